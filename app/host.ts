@@ -1,0 +1,247 @@
+import type { Handlers, HealResult, Payload, PushName } from './bridge/contract.ts';
+import type { AppConfig } from './config/schema.ts';
+import type { SelectedCashier } from './records/people.ts';
+import type { SyncResult } from './records/result.ts';
+import type { Shell, ShellWindow } from './shell/shell.ts';
+import type { LocalDatabase } from './store/database.ts';
+
+/**
+ * Everything that the host's modules share. `main.ts` fills it, one module after the other; a module gets
+ * the whole object, registers its handlers while it is made, and calls its neighbours only later. That is
+ * how modules that need each other in a circle find each other without importing each other.
+ *
+ * A module's tests build only the part that it uses: take `Pick<Host, …>` as the parameter's type.
+ */
+export interface Host {
+  readonly version: string;
+  /** The switches of the command line (`--dev`). */
+  readonly switches: readonly string[];
+  state: HostState;
+  config: ConfigStore;
+  shell: Shell;
+  window: MainWindow;
+  focus: FocusKeeper;
+  telemetry: Telemetry;
+  http: Http;
+  time: ShopTime;
+  database: LocalDatabase;
+  link: Link;
+  sync: Sync;
+  uploads: Uploads;
+  session: Session;
+  devices: Devices;
+  /** Registers a module's part of the bridge; refuses a request that already has a handler. */
+  handle(handlers: Handlers): void;
+}
+
+/** Facts that several modules read. Each has one owner, the only one who writes it. */
+export interface HostState {
+  /** Owner: link. The automaton's state, not what a forced-offline page sees. */
+  isOnline: boolean;
+  /** Owner: link. A switch for tests. */
+  forceOffline: boolean;
+  /** Owners: session; link, when the server declares the session ended or confirms a saved one. */
+  sessionId: string | null;
+  currentCashierId: number | null;
+  /** Owners: session, link. The store that the shop headers name. */
+  currentStoreId: number | null;
+  /** Owner: uploads. A sales upload is under way. */
+  syncInProgress: boolean;
+  /** Owner: sync. */
+  backgroundSyncInProgress: boolean;
+  /** Owner: sync. When the last background or periodic synchronisation ended. */
+  lastSyncTime: Date | null;
+  /** Owners: start-up, catalogue sync. A zone name or "UTC+5"; null while none is known. */
+  shopTimezone: string | null;
+  /** Owner: start-up; link reports it once and clears it. */
+  pendingDbRecovery: Record<string, unknown> | null;
+  /** Owner: receipt printing. When the driver print under way began, 0 when there is none. */
+  printingSince: number;
+  /** Owners: receipt printing, main window. */
+  printLostFocus: boolean;
+}
+
+export function startingState(): HostState {
+  return {
+    isOnline: true,
+    forceOffline: false,
+    sessionId: null,
+    currentCashierId: null,
+    currentStoreId: null,
+    syncInProgress: false,
+    backgroundSyncInProgress: false,
+    lastSyncTime: null,
+    shopTimezone: null,
+    pendingDbRecovery: null,
+    printingSince: 0,
+    printLostFocus: false,
+  };
+}
+
+/** Numbers that the host's synchronisation goes by. */
+export const SYNC_SETTINGS = {
+  checkIntervalMs: 10_000,
+  connectionTimeoutMs: 3_000,
+  offlineThreshold: 3,
+  onlineThreshold: 3,
+  briefOutageMs: 120_000,
+  reconnectSyncCooldownMs: 120_000,
+  productsSyncIntervalMs: 120_000,
+  salesHistoryDays: 7,
+} as const;
+
+/** `app/config/`: the only reader and writer of `config.json`. */
+export interface ConfigStore {
+  load(): AppConfig;
+  /** Writes the object whole. Load, change your own keys and save without a wait in between. */
+  save(config: AppConfig): boolean;
+  clear(): boolean;
+  isConfigured(): boolean;
+  getSelectedCashier(): SelectedCashier | null;
+  setSelectedCashier(cashier: SelectedCashier | null): void;
+}
+
+/** `app/shell/main-window.ts`: the one window, and which page stands in it. */
+export interface MainWindow {
+  /** The window, or null before it was made and after it was closed. */
+  current(): ShellWindow | null;
+  create(): Promise<void>;
+  /** Shows a local page by its base name ("select_cashier"), an installed page bundle first. */
+  showPage(name: string): void;
+  /** Opens the server's POS page through its sign-in redirect. */
+  showServerPos(sessionId: string): void;
+  isOnPosOfflinePage(): boolean;
+  minimizedByCashier(): boolean;
+  push<Name extends PushName>(name: Name, payload: Payload<Name>): void;
+}
+
+/** `app/shell/focus.ts` */
+export interface FocusKeeper {
+  refocusMainWindow(): void;
+  heal(
+    trigger: 'keys' | 'print' | 'navigation',
+    opts?: { keysProven?: boolean; force?: boolean },
+  ): Promise<HealResult>;
+}
+
+/** `app/link/telemetry.ts`: events for the shop's support. Never fails, never waits. */
+export interface Telemetry {
+  trackDebugEvent(eventType: string, details?: Record<string, unknown>): void;
+  trackSyncError(stage: string, endpoint: string, error: unknown): void;
+}
+
+export interface HttpOptions {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  timeout?: number;
+}
+
+/**
+ * A server's answer: the parsed JSON body for any status, or `raw` and `statusCode` when the body is no
+ * JSON. Nothing in it is certain; `app/link/answer.ts` has the tests that callers need.
+ */
+// biome-ignore lint/suspicious/noExplicitAny: fields of another program's answer, tested where they are read
+export type ServerAnswer = Record<string, any>;
+
+/** `app/link/http.ts`: the one client for the shop server. */
+export interface Http {
+  httpRequest(url: string, options?: HttpOptions): Promise<ServerAnswer>;
+  abortInflightRequests(reason: string): void;
+  isAbortedRequestError(error: unknown): boolean;
+  /** `X-Shop-Code`, `X-Cashier-Token` and `X-Store-Id`. */
+  shopHeaders(config: AppConfig): Record<string, string>;
+}
+
+/** `app/link/shop-time.ts` */
+export interface ShopTime {
+  parseUtcOffset(timezone: string | null | undefined): number;
+  /** "DD.MM.YYYY, HH:MM:SS" in the shop's time; null for no date. */
+  formatDateWithTimezone(date: Date | null | undefined): string | null;
+}
+
+export interface ProbeResult {
+  ok: boolean;
+  wasOnline: boolean;
+  transition: 'online' | 'offline' | null;
+}
+
+/** `app/link/`: the connect probe, the automaton that decides online or offline, and its transitions. */
+export interface Link {
+  /** One probe with all that its answer brings; false for every failure. */
+  checkConnection(): Promise<boolean>;
+  /** One probe that counts, or the one already under way. */
+  runConnProbe(): Promise<ProbeResult>;
+  connForceState(ok: boolean): void;
+  /** Arms the loop: first probe after the ordinary step. */
+  start(): void;
+}
+
+/** `app/sync/`: what comes down from the shop server, and when. */
+export interface Sync {
+  syncProductsFromServer(): Promise<SyncResult>;
+  smartSyncProducts(serverMark?: string | null): Promise<SyncResult>;
+  syncStock(options?: { metaOnly?: boolean }): Promise<SyncResult>;
+  syncStockIfNeeded(reason: string): Promise<SyncResult>;
+  syncCashiersFromServer(): Promise<SyncResult>;
+  syncCustomersFromServer(): Promise<SyncResult>;
+  syncLoyaltyMembersFromServer(): Promise<SyncResult>;
+  syncBankAccountsFromServer(): Promise<SyncResult>;
+  syncQuickProductsFromServer(): Promise<SyncResult>;
+  syncArticlesFromServer(): Promise<SyncResult>;
+  syncShiftSalesFromServer(): Promise<SyncResult>;
+  applySyncParams(raw: unknown): void;
+  refMarksReset(reason: string): void;
+  refMarksDropMoney(): void;
+  backgroundSyncOnReconnect(): Promise<void>;
+  startFastSalesSync(): Promise<void>;
+  /** Arms the upload, stock and catalogue timers. */
+  start(): void;
+}
+
+/** `app/sync/uploads/`: what goes up. A result, never an exception. */
+export interface Uploads {
+  syncOfflineSales(): Promise<SyncResult>;
+  syncOfflineRefunds(): Promise<SyncResult>;
+  syncCancelledItems(): Promise<SyncResult>;
+  syncPriceChecks(): Promise<SyncResult>;
+  syncDebtPaymentsToServer(): Promise<SyncResult>;
+  syncAdminAuthorizations(): Promise<SyncResult>;
+  getSendableUnsyncedSalesCount(): Promise<number>;
+  /** Sales that the server refused are sent again at the next upload, not after their hour. */
+  forgetRejections(): void;
+}
+
+/** `app/session/`: who works at this till. */
+export interface Session {
+  /** Ends the cashier's session here: state, kept PIN and saved row. */
+  signOut(): Promise<void>;
+  verifySessionOnServer(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'>;
+  sessionOwnerMatchesSelectedCashier(): boolean;
+  attemptSilentRelogin(): Promise<boolean>;
+  /** Keeps a checked PIN in memory for the silent sign-in after an outage. */
+  stashPin(cashierId: number, pin: string): void;
+  clearPin(): void;
+  shouldOfferAutoSwitch(moment: {
+    now: number;
+    isOnline: boolean;
+    hasSession: boolean;
+    onOfflinePage: boolean;
+    onlineSinceTs: number;
+  }): boolean;
+}
+
+/** `app/devices/`: what hangs on the till's ports. Each step may fail without stopping the till. */
+export interface Devices {
+  applyCustomerDisplaySettings(): Promise<{ ok: boolean; port?: string; error?: string }>;
+  applyScannerSettings(): Promise<{
+    ok: boolean;
+    enabled: boolean;
+    port?: string;
+    baud?: number;
+    error?: string;
+  }>;
+  closeCustomerDisplay(): Promise<void>;
+  closeScanner(): Promise<void>;
+  stopPrintHelpers(): Promise<void>;
+}

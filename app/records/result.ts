@@ -1,0 +1,26 @@
+/** What every answer of the host carries: `error` is a Russian text that a cashier can read. */
+export interface IpcResult {
+  success: boolean;
+  error?: string;
+}
+
+/** A list read always carries its list, so that a page never has to test for it. */
+export type ListResult<Key extends string, Row> = IpcResult & Record<Key, Row[]>;
+
+/** A single read answers null both for "not there" and, with `success` false, for a failure. */
+export type SingleResult<Key extends string, Row> = IpcResult & Record<Key, Row | null>;
+
+/** The answer of a synchronisation step; each step adds the counts that it knows. */
+export interface SyncResult extends IpcResult {
+  count?: number;
+  total?: number;
+  synced?: number;
+  errors?: number;
+  errorDetails?: unknown[];
+  deferred?: number;
+  skipped?: boolean | string;
+  inserted?: number;
+  updated?: number;
+  deleted?: number;
+  [key: string]: unknown;
+}

@@ -1,0 +1,143 @@
+import type { ChosenComponent, Flag } from './product.ts';
+
+export interface SaleItem {
+  product_id: number;
+  name?: string;
+  quantity: number;
+  price: number;
+  unit?: string;
+  total?: number;
+  discount?: number;
+  discount_percent?: number;
+  mark_code?: string | null;
+  chosen_components?: ChosenComponent[] | null;
+  is_bundle?: Flag;
+  service_fee?: boolean;
+  [key: string]: unknown;
+}
+
+/** A sale kept on this computer until the server has it. Fields not named here travel unchanged. */
+export interface OfflineSale {
+  operation_id: string;
+  receipt_number: string;
+  items: SaleItem[];
+  total: number;
+  payment_method: string;
+  cash_received: number;
+  change_amount: number;
+  cashier_id: number;
+  cashier_name: string;
+  register_id: number;
+  customer_id?: number | null;
+  debt_amount?: number;
+  [key: string]: unknown;
+}
+
+export interface UnsyncedSale extends OfflineSale {
+  local_id: number;
+  created_at: string;
+  reject_reason: string | null;
+  rejected_at: string | null;
+}
+
+/** The local copy of a sale that the server accepted: offline history and refunds read it. */
+export interface OnlineSaleMirror {
+  server_sale_id: number;
+  receipt_number: string;
+  items: SaleItem[];
+  total: number;
+  payment_method: string;
+  cash_received: number;
+  change_amount: number;
+  cashier_id: number;
+  cashier_name: string;
+  register_id: number;
+  customer_id?: number | null;
+  debt_amount?: number;
+  [key: string]: unknown;
+}
+
+/** A row of the local sales history: a sale made here or the mirror of an online one. */
+export interface LocalSale extends Omit<OfflineSale, 'operation_id'> {
+  id: number;
+  operation_id?: string;
+  server_sale_id: number | null;
+  created_at: string;
+  synced: Flag;
+}
+
+export interface RefundItem {
+  product_id: number;
+  quantity: number;
+  is_bundle?: Flag;
+  chosen_components?: ChosenComponent[] | string | null;
+  [key: string]: unknown;
+}
+
+/** A refund made without the server; `local_id` ("REF-…") is the server's key against doubles. */
+export interface RefundRecord {
+  local_id: string;
+  items: RefundItem[];
+  [key: string]: unknown;
+}
+
+export interface DebtPayment {
+  customer_id: number;
+  amount: number;
+  payment_method: string;
+  cashier_id: number;
+  cashier_name?: string;
+  created_at: string;
+  [key: string]: unknown;
+}
+
+export interface UnsyncedDebtPayment extends DebtPayment {
+  local_id: string;
+}
+
+export interface CancelledItem {
+  product_id: number;
+  product_name: string;
+  quantity: number;
+  price: number;
+  reason: string;
+  cashier_id: number;
+  register_id: number | null;
+  admin_id?: number | null;
+  pending_receipt_number?: string | null;
+  pending_chain_id?: string | null;
+  created_at: string;
+  [key: string]: unknown;
+}
+
+export interface PriceCheck {
+  product_id: number;
+  product_name: string;
+  price: number;
+  cashier_id: number;
+  register_id: number | null;
+  created_at: string;
+  [key: string]: unknown;
+}
+
+/** Records made on this computer that the server does not have yet. */
+export interface UnsyncedCounts {
+  sales: number;
+  refunds: number;
+  total: number;
+  [key: string]: number;
+}
+
+/** A receipt put aside. `synced`: 0 held here, 1 mirror of a server entry, 2 used up offline. */
+export interface HeldReceipt {
+  id?: number;
+  receipt_number: string;
+  items: unknown[];
+  synced?: 0 | 1 | 2;
+  server_id?: number | null;
+  chain_id?: string | null;
+  client_token?: string | null;
+  tomb_reason?: string | null;
+  created_at?: string;
+  [key: string]: unknown;
+}

@@ -1,0 +1,24 @@
+/** The online state as pages receive it; they act on `online`, the rest serves diagnostics. */
+export interface OnlineStatus {
+  online: boolean;
+  main_online?: boolean;
+  lastSync?: string | null;
+  sessionRestored?: boolean;
+  syncInProgress?: boolean;
+  probe?: string | null;
+  forced?: boolean;
+}
+
+/** A telemetry event on its way to the online POS page, whose tracker sends it to the server. */
+export interface DebugEvent {
+  event_type: string;
+  details: Record<string, unknown>;
+}
+
+/** Statistics of the local database, as `get-db-info` answers them. */
+export interface DbInfo {
+  productsCount: number;
+  db_mode?: 'worker' | 'direct';
+  lastSyncTime?: string | null;
+  [key: string]: unknown;
+}

@@ -1,0 +1,97 @@
+import type { Payload, PushName } from '../bridge/contract.ts';
+
+/**
+ * The desktop shell as the rest of the host sees it: one program, one main window. Everything that
+ * depends on the browser behind it stays on the other side of this interface.
+ */
+export interface Shell {
+  readonly userDataPath: string;
+  readonly downloadsPath: string;
+  /** Installed programs carry their own resources folder; a run from the sources has none. */
+  readonly resourcesPath: string | null;
+
+  openWindow(options: WindowOptions): Promise<ShellWindow>;
+
+  /** Asks everybody who listens to `onQuit`; the first one that answers "hold" keeps the program alive. */
+  quit(): void;
+  onQuit(listener: () => 'hold' | 'go'): void;
+  /** Ends the process at once; nobody is asked. */
+  exit(code: number): void;
+  /** Starts the program again, with the same command line, once this process has ended. */
+  relaunch(): void;
+  /** A second copy was started and has ended by itself. */
+  onSecondCopy(listener: () => void): void;
+}
+
+export interface WindowOptions {
+  title: string;
+  icon: string;
+  background: string;
+  /** Without it the window opens centred in its own size, else it covers the primary display. */
+  windowed: { width: number; height: number } | null;
+  minimum: { width: number; height: number };
+  /** Runs in every page before the page's own scripts. */
+  pageScript: string;
+  /** Answers a bridge call of the page; called only for pages that may use the bridge. */
+  answer: (name: string, args: unknown[]) => Promise<unknown>;
+}
+
+/** What a page tried to do by itself; `cancel` leaves the present page where it is. */
+export interface Navigation {
+  url: string;
+  cancel(): void;
+}
+
+export interface FailedLoad {
+  url: string;
+  code: string;
+  text: string;
+}
+
+export interface WindowEvents {
+  focus: [];
+  blur: [];
+  restore: [];
+  'enter-full-screen': [];
+  'leave-full-screen': [];
+  /** A page-made navigation, before anything is requested. */
+  navigate: [Navigation];
+  /** The main frame's document could not be loaded, and no newer load has replaced it. */
+  'load-failed': [FailedLoad];
+  'load-finished': [];
+  /** F11 was pressed, on whatever page. */
+  'full-screen-key': [];
+  closed: [];
+}
+
+export interface ShellWindow {
+  on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): void;
+
+  /** Shows a local page file or an address. Loads that come later replace the one under way. */
+  load(page: { file: string } | { url: string }): void;
+  /** The address of the page shown, or the empty text. */
+  url(): string;
+  isDestroyed(): boolean;
+
+  show(): void;
+  focus(): void;
+  blur(): void;
+  restore(): void;
+  minimize(): Promise<void>;
+  isFocused(): boolean;
+  isMinimized(): boolean;
+  isFullScreen(): boolean;
+  setFullScreen(full: boolean): void;
+
+  /** Gives the page inside the window the input focus, without touching the window itself. */
+  focusPage(): void;
+  /** Whether the page's document has the focus, or null when it does not answer. */
+  pageHasFocus(): Promise<boolean | null>;
+  repaint(): void;
+  zoom(): number;
+  setZoom(factor: number): void;
+  openDeveloperTools(): void;
+
+  /** Hands an event to the page shown; lost when there is none that may hear it. */
+  push<Name extends PushName>(name: Name, payload: Payload<Name>): void;
+}
