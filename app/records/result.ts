@@ -24,3 +24,8 @@ export interface SyncResult extends IpcResult {
   deleted?: number;
   [key: string]: unknown;
 }
+
+/** The text of whatever was thrown, for an answer's `error` and for the log. */
+export function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
