@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 import { rolldown } from 'rolldown';
+import { iconStyles } from './icons.ts';
 
 const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'app', 'renderer');
@@ -16,6 +17,8 @@ export async function buildPages(output = rendererOutput): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
   await mkdir(join(output, 'static', 'js'), { recursive: true });
   await cp(join(source, 'static'), join(output, 'static'), { recursive: true });
+  const icons = await iconStyles(join(source, 'static', 'img', 'icons'));
+  await appendFile(join(output, 'static', 'css', 'torvel.css'), icons);
   const written: string[] = [];
 
   for (const page of await folders(source)) {
