@@ -14,8 +14,14 @@ export interface ChosenComponent {
   [key: string]: unknown;
 }
 
-/** One choice slot of a bundle: the cashier picks among `options`. */
+/** One choice slot of a bundle: the cashier picks `choice_count` of the allowed products. */
 export interface BundleChoice {
+  bundle_id?: number;
+  name?: string;
+  choice_count?: number;
+  exact_count?: boolean;
+  allow_duplicates?: boolean;
+  allowed_product_ids?: number[];
   [key: string]: unknown;
 }
 
@@ -60,5 +66,92 @@ export interface ProductRow extends Product {
 
 /** A time of day in which a group of goods must not be sold. */
 export interface TimeRestriction {
+  id?: number;
+  name?: string;
+  /** "HH:MM"; the start belongs to the window, the end does not. */
+  time_start?: string;
+  time_end?: string;
+  product_ids?: (number | string)[];
+  [key: string]: unknown;
+}
+
+/** A running promotion of the shop: what it takes off, and from which products. */
+export interface Promotion extends Promo {
+  id?: number;
+  product_ids?: (number | string)[];
+  [key: string]: unknown;
+}
+
+/** The shop's fee for service, borne by the lines of products that carry `service_fee`. */
+export interface ServiceFee {
+  enabled: boolean;
+  percent: number;
+  name: string;
+}
+
+/** One product's stock as the server's stock list gives it. */
+export interface StockRow {
+  id: number;
+  stock_quantity: number | null;
+  [key: string]: unknown;
+}
+
+/** A group of products that the cashier adds by touch. */
+export interface QuickCategory {
+  id: number;
+  name: string;
+  color?: string | null;
+  icon?: string | null;
+  [key: string]: unknown;
+}
+
+/** A product's place in a quick group; `quick_name` is the short name for its tile. */
+export interface QuickProduct {
+  id: number;
+  category_id: number;
+  quick_name?: string | null;
+  [key: string]: unknown;
+}
+
+export interface ArticleAttribute {
+  name: string;
+  values: string[];
+  photos?: Record<string, string>;
+}
+
+export interface ArticleVariant {
+  /** One value for each attribute that has values, in the attributes' order. */
+  values: string[];
+  product: Product;
+  photo?: string | null;
+}
+
+/** A model that is sold in several variants, each an ordinary product. */
+export interface Article {
+  id: number;
+  name: string;
+  photo?: string | null;
+  attributes: ArticleAttribute[];
+  variants: ArticleVariant[];
+  /** Products of the model that stand outside its attributes. */
+  others?: Product[];
+  [key: string]: unknown;
+}
+
+export interface ArticleSummary {
+  id: number;
+  name: string;
+  price_min: number;
+  price_max: number;
+  stock: number;
+  photo: string | null;
+  [key: string]: unknown;
+}
+
+export interface ArticleCard {
+  article: { id: number; name: string; photo: string | null };
+  attributes: ArticleAttribute[];
+  variants: ArticleVariant[];
+  others: Product[];
   [key: string]: unknown;
 }

@@ -120,6 +120,14 @@ export interface PriceCheck {
   [key: string]: unknown;
 }
 
+export interface UnsyncedCancelledItem extends CancelledItem {
+  local_id: number;
+}
+
+export interface UnsyncedPriceCheck extends PriceCheck {
+  local_id: number;
+}
+
 /** Records made on this computer that the server does not have yet. */
 export interface UnsyncedCounts {
   sales: number;

@@ -1,2 +1,40 @@
+import * as articles from './articles.ts';
+import * as bankAccounts from './bank-accounts.ts';
+import * as batches from './batches.ts';
+import * as cashiers from './cashiers.ts';
+import * as catalogue from './catalogue.ts';
+import * as customers from './customers.ts';
+import * as debts from './debts.ts';
+import * as heldReceipts from './held-receipts.ts';
+import * as logs from './logs.ts';
+import * as loyalty from './loyalty.ts';
+import * as products from './products.ts';
+import * as quickProducts from './quick-products.ts';
+import * as refunds from './refunds.ts';
+import * as sales from './sales.ts';
+import * as session from './session.ts';
+import * as settings from './settings.ts';
+import * as shift from './shift.ts';
+import * as status from './status.ts';
+
 /** All operations of the local database, joined from the files by subject. */
-export const operations = {};
+export const operations = {
+  ...articles,
+  ...bankAccounts,
+  ...batches,
+  ...cashiers,
+  ...catalogue,
+  ...customers,
+  ...debts,
+  ...heldReceipts,
+  ...logs,
+  ...loyalty,
+  ...products,
+  ...quickProducts,
+  ...refunds,
+  ...sales,
+  ...session,
+  ...settings,
+  ...shift,
+  ...status,
+};
