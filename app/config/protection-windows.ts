@@ -1,0 +1,33 @@
+import koffi from 'koffi';
+import type { Protection } from './protection.ts';
+
+/** CRYPTPROTECT_UI_FORBIDDEN: a till that starts by itself must not wait for an answer to a dialog. */
+const NO_DIALOGS = 0x1;
+
+/** The data protection that Windows ties to the account the program runs under. */
+export function windowsProtection(): Protection {
+  const crypt32 = koffi.load('crypt32.dll');
+  const kernel32 = koffi.load('kernel32.dll');
+  const blob = koffi.struct({ size: 'uint32', data: 'uint8 *' });
+  const parameters = [koffi.pointer(blob), 'void *', 'void *', 'void *', 'void *', 'uint32'];
+  const answer = koffi.out(koffi.pointer(blob));
+  const protectData = crypt32.func('CryptProtectData', 'int', [...parameters, answer]);
+  const unprotectData = crypt32.func('CryptUnprotectData', 'int', [...parameters, answer]);
+  const localFree = kernel32.func('LocalFree', 'void *', ['void *']);
+
+  function call(run: typeof protectData, bytes: Buffer): Buffer {
+    const result: { size: number; data: unknown } = { size: 0, data: null };
+    const done = run({ size: bytes.length, data: bytes }, null, null, null, null, NO_DIALOGS, result);
+    if (!done) throw new Error('The data protection of Windows refused the text');
+    try {
+      return Buffer.from(koffi.decode(result.data, 'uint8', result.size));
+    } finally {
+      localFree(result.data);
+    }
+  }
+
+  return {
+    conceal: (text) => call(protectData, Buffer.from(text, 'utf8')).toString('base64'),
+    reveal: (concealed) => call(unprotectData, Buffer.from(concealed, 'base64')).toString('utf8'),
+  };
+}
