@@ -1,0 +1,161 @@
+import { once } from 'node:events';
+import { createServer, type RequestListener, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { Worker } from 'node:worker_threads';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startingState } from '../host.ts';
+import { createHttp } from './http.ts';
+
+const events: [string, unknown][] = [];
+const state = startingState();
+const http = createHttp({
+  state,
+  telemetry: { trackDebugEvent: (type, details) => events.push([type, details]), trackSyncError() {} },
+});
+
+const servers: Server[] = [];
+
+async function serve(listener: RequestListener): Promise<string> {
+  const server = createServer(listener).listen(0, '127.0.0.1');
+  servers.push(server);
+  await once(server, 'listening');
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+beforeEach(() => {
+  events.length = 0;
+  for (const level of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  for (const server of servers.splice(0)) {
+    server.close();
+    server.closeAllConnections();
+  }
+});
+
+function logged(): string {
+  return [console.log, console.warn, console.error]
+    .flatMap((log) => vi.mocked(log).mock.calls)
+    .map((line) => line.join(' '))
+    .join('\n');
+}
+
+describe('an answer', () => {
+  it('is the JSON body for any status, with the status hidden in it', async () => {
+    const url = await serve((_, response) => response.writeHead(500).end('{"success":false,"error":"Ой"}'));
+    const answer = await http.httpRequest(url);
+    expect(answer.__httpStatus).toBe(500);
+    expect(JSON.stringify(answer)).toBe('{"success":false,"error":"Ой"}');
+  });
+
+  it.each([
+    [502, '<html>Bad gateway</html>'],
+    [204, ''],
+    [200, 'null'],
+  ])('with status %i and the body "%s" is handed on as text', async (statusCode, raw) => {
+    const url = await serve((_, response) => response.writeHead(statusCode).end(raw));
+    expect(await http.httpRequest(url)).toEqual({ raw, statusCode });
+  });
+
+  it('keeps a letter whose bytes came in two pieces', async () => {
+    const bytes = Buffer.from('{"name":"Қант"}');
+    const url = await serve((_, response) => {
+      response.write(bytes.subarray(0, 10));
+      setTimeout(() => response.end(bytes.subarray(10)), 30);
+    });
+    expect(await http.httpRequest(url)).toEqual({ name: 'Қант' });
+  });
+
+  it('cut off in the middle is a failure, not a short answer', async () => {
+    const url = await serve((_, response) => {
+      response.writeHead(200, { 'Content-Length': 100 });
+      response.write('{"success":true}', () => response.destroy());
+    });
+    await expect(http.httpRequest(url)).rejects.toThrow();
+  });
+});
+
+it('logs neither session ids nor answers that may hold data of the shop', async () => {
+  const url = await serve((request, response) =>
+    response.end(request.url?.startsWith('/page') ? '<!DOCTYPE html>Portal' : 'token=secret'),
+  );
+  await http.httpRequest(`${url}/verify?session_id=secret`);
+  await http.httpRequest(`${url}/page`);
+  expect(logged()).toContain('/verify status: 200');
+  expect(logged()).toContain('Portal');
+  expect(logged()).not.toContain('secret');
+});
+
+describe('an end without an answer', () => {
+  it('comes with the time-out', async () => {
+    const url = await serve(() => {});
+    const error = await http.httpRequest(url, { timeout: 50 }).catch((reason) => reason);
+    expect(error.message).toBe('Request timeout');
+    expect(error.code).toBeUndefined();
+  });
+
+  it('comes for all requests at once when the till goes offline', async () => {
+    let arrived = 0;
+    const url = await serve((request, response) => {
+      arrived++;
+      if (request.url === '/body') response.write('{"half":');
+    });
+    const pending = ['/', '/', '/body'].map((path) => http.httpRequest(url + path).catch((reason) => reason));
+    await vi.waitFor(() => expect(arrived).toBe(3));
+    http.abortInflightRequests('переход в оффлайн');
+    for (const error of await Promise.all(pending)) {
+      expect(error.message).toBe('Request aborted (переход в оффлайн)');
+      expect(http.isAbortedRequestError(error)).toBe(true);
+    }
+    vi.mocked(console.log).mockClear();
+    http.abortInflightRequests('ещё раз');
+    expect(console.log).not.toHaveBeenCalled();
+  });
+
+  it('comes at once for an address that is none, or that nobody answers', async () => {
+    await expect(http.httpRequest('/api/cashier-app/connect')).rejects.toThrow('Invalid URL');
+    const url = await serve(() => {});
+    servers[0]!.close();
+    await expect(http.httpRequest(url)).rejects.toThrow('ECONNREFUSED');
+  });
+});
+
+it('waits a little longer for an answer that came while this process stood still', async () => {
+  // The server needs a thread of its own: this one is about to be blocked.
+  const worker = new Worker(
+    `const server = require('node:http').createServer((request, response) => {
+       setTimeout(() => response.end('{"success":true}'), 300);
+     }).listen(0, '127.0.0.1', () => require('node:worker_threads').parentPort.postMessage(server.address().port));`,
+    { eval: true },
+  );
+  const [port] = await once(worker, 'message');
+  const request = http.httpRequest(`http://127.0.0.1:${port}`, { timeout: 200 });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1300);
+  expect(await request).toEqual({ success: true });
+  await worker.terminate();
+});
+
+describe('a redirect', () => {
+  it('of the moved server gets the whole request, and the support hears of it', async () => {
+    const target = await serve(async (request, response) =>
+      response.end(JSON.stringify({ method: request.method, body: await text(request) })),
+    );
+    const moved = await serve((_, response) =>
+      response.writeHead(308, { Location: `${target}/connect` }).end('moved'),
+    );
+    const answer = await http.httpRequest(moved, { method: 'POST', body: '{"a":1}' });
+    expect(answer).toEqual({ method: 'POST', body: '{"a":1}' });
+    const [from, to] = [new URL(moved).host, new URL(target).host];
+    expect(events).toEqual([['pos.http.redirect', { status: 308, method: 'POST', from, to }]]);
+  });
+
+  it('in a circle ends', async () => {
+    const url = await serve((_, response) => response.writeHead(302, { Location: '/again' }).end());
+    await expect(http.httpRequest(url)).rejects.toThrow('Too many redirects');
+  });
+});

@@ -1,0 +1,147 @@
+import http from 'node:http';
+import https from 'node:https';
+import { text as readText } from 'node:stream/consumers';
+import type { AppConfig } from '../config/schema.ts';
+import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { parseAnswer } from './answer.ts';
+import { followRedirect, type Hop } from './redirect.ts';
+
+const DEFAULT_TIMEOUT_MS = 30_000;
+const LATE_TIMER_MS = 1_000;
+const LATE_TIMER_GRACE_MS = 1_500;
+const MAX_REDIRECTS = 20;
+
+// Every request opens its own connection: a kept one can be dead since the last outage, and a connect
+// probe over it would report a lost link. The agents still remember TLS sessions, which makes that cheap.
+const agents = { http: new http.Agent(), https: new https.Agent() };
+
+/** The host's one client for the shop server. */
+export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
+  /** One entry for each request in flight: it ends that request with the given error. */
+  const activeRequests = new Set<(error: Error) => void>();
+
+  function httpRequest(url: string, options: HttpOptions = {}): Promise<ServerAnswer> {
+    const { promise, resolve, reject } = Promise.withResolvers<ServerAnswer>();
+    const connection = new AbortController();
+    const timeout = options.timeout || DEFAULT_TIMEOUT_MS;
+    const startedAt = Date.now();
+    let timer = setTimeout(onTimer, timeout);
+    activeRequests.add(end);
+
+    exchange(url, options, connection.signal).then(
+      (answer) => finish(() => resolve(answer)),
+      (error) =>
+        finish(() => {
+          console.error('httpRequest error:', withoutQuery(url), errorText(error));
+          reject(error);
+        }),
+    );
+    return promise;
+
+    /** The first outcome wins; whatever comes later finds no entry and is ignored. */
+    function finish(settle: () => void): void {
+      if (!activeRequests.delete(end)) return;
+      clearTimeout(timer);
+      settle();
+    }
+
+    /** The caller learns the reason before the cut connection can report anything. */
+    function end(error: Error): void {
+      finish(() => reject(error));
+      connection.abort();
+    }
+
+    function onTimer(): void {
+      const late = Date.now() - startedAt - timeout;
+      if (late <= LATE_TIMER_MS) {
+        onTimeout();
+        return;
+      }
+      // This process stood still (heavy work, a sleeping computer): the answer may already be waiting.
+      console.warn(
+        `httpRequest: таймер опоздал на ${late} мс (процесс был занят) — ждём ответ ещё 1,5 с:`,
+        withoutQuery(url),
+      );
+      timer = setTimeout(onTimeout, LATE_TIMER_GRACE_MS);
+    }
+
+    function onTimeout(): void {
+      end(new Error('Request timeout'));
+    }
+  }
+
+  async function exchange(url: string, options: HttpOptions, signal: AbortSignal): Promise<ServerAnswer> {
+    const from = new URL(url);
+    let hop: Hop = {
+      url: from,
+      method: options.method ?? 'GET',
+      headers: options.headers ?? {},
+      body: options.body,
+    };
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+      const response = await send(hop, signal);
+      const status = response.statusCode ?? 0;
+      const next = followRedirect(hop, status, response.headers.location);
+      if (!next) {
+        console.log('httpRequest:', withoutQuery(url), 'status:', status);
+        return parseAnswer(status, await readText(response));
+      }
+      response.destroy();
+      console.log('httpRequest redirect:', status, from.host, '->', next.url.host);
+      host.telemetry.trackDebugEvent('pos.http.redirect', {
+        status,
+        method: next.method,
+        from: from.host,
+        to: next.url.host,
+      });
+      hop = next;
+    }
+    throw new Error('Too many redirects');
+  }
+
+  function abortInflightRequests(reason: string): void {
+    if (activeRequests.size === 0) return;
+    console.log('Отмена', activeRequests.size, 'активных запросов', `(${reason})`);
+    for (const end of [...activeRequests]) {
+      const message = reason ? `Request aborted (${reason})` : 'Request aborted';
+      end(Object.assign(new Error(message), { code: 'ABORTED_OFFLINE' }));
+    }
+  }
+
+  function shopHeaders(config: AppConfig): Record<string, string> {
+    return {
+      'X-Shop-Code': config.shop_code,
+      'X-Cashier-Token': config.token,
+      'X-Store-Id': String(host.state.currentStoreId || config.store_id || 1),
+    };
+  }
+
+  return { httpRequest, abortInflightRequests, isAbortedRequestError, shopHeaders };
+}
+
+/** The host itself cut the request on going offline: neither a network failure nor a time-out. */
+export function isAbortedRequestError(error: unknown): boolean {
+  return (error as { code?: unknown } | null | undefined)?.code === 'ABORTED_OFFLINE';
+}
+
+/** Sends one request and answers as soon as the head of the response is there. */
+function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const secure = hop.url.protocol === 'https:';
+    const request = (secure ? https : http).request(hop.url, {
+      method: hop.method,
+      headers: hop.headers,
+      agent: secure ? agents.https : agents.http,
+      signal,
+    });
+    request.on('response', resolve);
+    request.on('error', reject);
+    request.end(hop.body);
+  });
+}
+
+/** The query can carry a session id, which must not reach the log. */
+function withoutQuery(url: string): string {
+  return url.split(/[?#]/, 1)[0] ?? '';
+}

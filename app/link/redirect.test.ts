@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { followRedirect } from './redirect.ts';
+
+const post = {
+  url: new URL('https://shop.example/api/login'),
+  method: 'POST',
+  headers: { 'Content-Type': 'application/json', 'X-Shop-Code': 'corner' },
+  body: '{}',
+};
+
+it.each([
+  [301, 'GET'],
+  [302, 'GET'],
+  [303, 'GET'],
+  [307, 'POST'],
+  [308, 'POST'],
+])('after %i a POST goes on as %s', (status, method) => {
+  const next = followRedirect(post, status, '/moved');
+  expect(next?.url.href).toBe('https://shop.example/moved');
+  expect(next).toMatchObject({ method, headers: { 'X-Shop-Code': 'corner' } });
+  expect(next?.body).toBe(method === 'POST' ? '{}' : undefined);
+  expect('Content-Type' in next!.headers).toBe(method === 'POST');
+});
+
+it('takes other answers as they are', () => {
+  expect(followRedirect(post, 304, '/moved')).toBeNull();
+  expect(followRedirect(post, 302, undefined)).toBeNull();
+});
+
+it('never carries the token from a protected line to an open one', () => {
+  expect(() => followRedirect(post, 308, 'http://shop.example/api/login')).toThrow('refused');
+});

@@ -1,0 +1,34 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { MainWindow } from '../host.ts';
+import { createTelemetry } from './telemetry.ts';
+
+const push = vi.fn();
+const telemetry = createTelemetry({ window: { push } as unknown as MainWindow });
+
+beforeEach(() => {
+  push.mockReset();
+});
+
+it.each([
+  [new Error('Request timeout'), 'pos.sync.timeout', 'Request timeout'],
+  [new Error('x'.repeat(250)), 'pos.sync.failed', 'x'.repeat(200)],
+  ['plain text', 'pos.sync.failed', 'plain text'],
+  [undefined, 'pos.sync.failed', ''],
+])('tells the support of a failed synchronisation', (error, event_type, text) => {
+  telemetry.trackSyncError('stock', '/api/cashier-app/stock', error);
+  const details = { stage: 'stock', endpoint: '/api/cashier-app/stock', error: text };
+  expect(push).toHaveBeenCalledExactlyOnceWith('pos-debug-event', { event_type, details });
+});
+
+it('takes a request that the host cut on going offline for no failure', () => {
+  telemetry.trackSyncError('stock', '/stock', Object.assign(new Error('x'), { code: 'ABORTED_OFFLINE' }));
+  expect(push).not.toHaveBeenCalled();
+});
+
+it('never disturbs the work that raised the event', () => {
+  push.mockImplementation(() => {
+    throw new Error('the window is closing');
+  });
+  expect(() => telemetry.trackDebugEvent('pos.print.result')).not.toThrow();
+  expect(push).toHaveBeenCalledWith('pos-debug-event', { event_type: 'pos.print.result', details: {} });
+});
