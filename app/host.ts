@@ -195,8 +195,6 @@ export interface Sync {
   refMarksDropMoney(): void;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;
-  /** Ends the fast sales loop, if one runs: the line is gone. */
-  stopFastSalesSync(): void;
   /** Going offline ends the fast loop at once. */
   stopFastSalesSync(): void;
   /** Arms the upload, stock and catalogue timers. */
