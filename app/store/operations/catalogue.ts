@@ -9,12 +9,16 @@ import type {
 import type { IpcResult } from '../../records/result.ts';
 import type { Store } from '../store.ts';
 
-/** Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws. */
+/**
+ * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
+ * `serverTime` is the server's clock when it read the catalogue: the next delta is asked from there.
+ */
 export function syncProducts(
   _db: Store,
   _products: Product[],
   _bundleItems: BundleItem[],
   _bundleChoices: BundleChoice[],
+  _serverTime?: string | null,
 ): Promise<IpcResult & { count: number; bundles: number; choices: number }> {
   throw new Error('not built');
 }
