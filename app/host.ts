@@ -29,7 +29,6 @@ export interface Host {
   sync: Sync;
   uploads: Uploads;
   session: Session;
-  devices: Devices;
   /** Registers a module's part of the bridge; refuses a request that already has a handler. */
   handle(handlers: Handlers): void;
 }
@@ -231,19 +230,4 @@ export interface Session {
     onOfflinePage: boolean;
     onlineSinceTs: number;
   }): boolean;
-}
-
-/** `app/devices/`: what hangs on the till's ports. Each step may fail without stopping the till. */
-export interface Devices {
-  applyCustomerDisplaySettings(): Promise<{ ok: boolean; port?: string; error?: string }>;
-  applyScannerSettings(): Promise<{
-    ok: boolean;
-    enabled: boolean;
-    port?: string;
-    baud?: number;
-    error?: string;
-  }>;
-  closeCustomerDisplay(): Promise<void>;
-  closeScanner(): Promise<void>;
-  stopPrintHelpers(): Promise<void>;
 }

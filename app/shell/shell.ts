@@ -24,15 +24,16 @@ export interface Shell {
 }
 
 export interface WindowOptions {
-  title: string;
-  icon: string;
-  background: string;
-  /** Without it the window opens centred in its own size, else it covers the primary display. */
+  /** The local page to start with: the window opens with it already on its way to the screen. */
+  firstPage: string;
+  /** Null for the whole display, else a centred window of this size. */
   windowed: { width: number; height: number } | null;
-  minimum: { width: number; height: number };
-  /** Runs in every page before the page's own scripts. */
-  pageScript: string;
-  /** Answers a bridge call of the page; called only for pages that may use the bridge. */
+  /** The folders whose files are pages of the program; no other file opens in the window. */
+  pageFolders: string[];
+  developerTools: boolean;
+  /** Runs before the scripts of each page that may use the bridge: a local one, or the server's. */
+  bridgeScript: string;
+  /** Answers a bridge call; asked for calls of those pages only. */
   answer: (name: string, args: unknown[]) => Promise<unknown>;
 }
 
@@ -53,7 +54,8 @@ export interface WindowEvents {
   blur: [];
   restore: [];
   'enter-full-screen': [];
-  'leave-full-screen': [];
+  /** True when the cashier left it by a key that the browser keeps for itself. */
+  'leave-full-screen': [byKey: boolean];
   /** A page-made navigation, before anything is requested. */
   navigate: [Navigation];
   /** The main frame's document could not be loaded, and no newer load has replaced it. */
@@ -75,6 +77,7 @@ export interface ShellWindow {
 
   show(): void;
   focus(): void;
+  /** Makes the window system work out anew which page has the focus. */
   blur(): void;
   restore(): void;
   minimize(): Promise<void>;
@@ -90,7 +93,6 @@ export interface ShellWindow {
   repaint(): void;
   zoom(): number;
   setZoom(factor: number): void;
-  openDeveloperTools(): void;
 
   /** Hands an event to the page shown; lost when there is none that may hear it. */
   push<Name extends PushName>(name: Name, payload: Payload<Name>): void;

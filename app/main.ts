@@ -1,0 +1,57 @@
+import type { Handlers, RequestName } from './bridge/contract.ts';
+import { systemProtection } from './config/protection.ts';
+import { createConfigStore } from './config/store.ts';
+import { type Host, startingState } from './host.ts';
+import { startUp, watchQuit } from './lifecycle.ts';
+import { createHttp } from './link/http.ts';
+import { createLink } from './link/link.ts';
+import { createShopTime } from './link/shop-time.ts';
+import { createTelemetry } from './link/telemetry.ts';
+import { createLocalData } from './local-data/local-data.ts';
+import { createBinding } from './session/binding.ts';
+import { createSession } from './session/session.ts';
+import { openShell, userDataFolder } from './shell/desktop.ts';
+import { createFocusKeeper } from './shell/focus.ts';
+import { createMainWindow } from './shell/main-window.ts';
+import { createDatabase } from './store/proxy.ts';
+import { createSync } from './sync/sync.ts';
+import { createUploads } from './sync/uploads/uploads.ts';
+import { version } from './version.ts';
+
+const userDataPath = userDataFolder();
+const shell = await openShell(userDataPath);
+// Another copy runs already; it has been told and shows its window.
+if (!shell) process.exit(0);
+
+const handlers: Handlers = {};
+const host = {
+  version,
+  switches: process.argv.slice(2),
+  state: startingState(),
+  shell,
+  handle(part: Handlers) {
+    for (const name of Object.keys(part) as RequestName[]) {
+      if (handlers[name]) throw new Error(`Two modules answer the bridge request "${name}"`);
+    }
+    Object.assign(handlers, part);
+  },
+} as Partial<Host> as Host;
+
+host.config = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
+host.telemetry = createTelemetry(host);
+host.http = createHttp(host);
+host.time = createShopTime(host);
+host.database = createDatabase({ userDataPath, config: host.config });
+host.focus = createFocusKeeper(host);
+host.link = createLink(host);
+host.uploads = createUploads(host);
+host.sync = createSync(host);
+host.session = createSession(host);
+host.window = createMainWindow(host, handlers);
+createBinding(host);
+createLocalData(host);
+
+watchQuit(host);
+host.link.start();
+host.sync.start();
+await startUp(host);

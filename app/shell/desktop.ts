@@ -1,0 +1,90 @@
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { startBrowser } from './browser.ts';
+import { takeInstanceLock } from './instance.ts';
+import type { Shell } from './shell.ts';
+import { bindWindow } from './window.ts';
+
+/** Where this machine's till keeps its settings and its database; `TORVEL_USERDATA` moves it. */
+export function userDataFolder(env = process.env): string {
+  if (env.TORVEL_USERDATA) return env.TORVEL_USERDATA;
+  const base = env.APPDATA ?? env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
+  return join(base, 'torvel-till');
+}
+
+/** The shell of this process, or null when another copy holds the lock; that copy has then been told. */
+export async function openShell(userDataPath: string): Promise<Shell | null> {
+  const secondCopy: (() => void)[] = [];
+  const quitting: (() => 'hold' | 'go')[] = [];
+  let closeBrowser = () => {};
+  let startAgain = false;
+
+  await previousCopyEnded();
+  const first = await takeInstanceLock(userDataPath, () => {
+    for (const listener of secondCopy) listener();
+  });
+  if (!first) return null;
+
+  function exit(code: number): void {
+    closeBrowser();
+    if (!startAgain) process.exit(code);
+    // A program that started this one and lives as long as it does starts the next copy, too.
+    if (process.send) process.send('relaunch', () => process.exit(code));
+    else {
+      startNextCopy();
+      process.exit(code);
+    }
+  }
+
+  return {
+    userDataPath,
+    downloadsPath: join(homedir(), 'Downloads'),
+    resourcesPath: process.env.TORVEL_RESOURCES ?? null,
+
+    async openWindow(options) {
+      const extra = options.windowed
+        ? [`--window-size=${options.windowed.width},${options.windowed.height}`]
+        : ['--start-fullscreen'];
+      if (options.developerTools) extra.push('--auto-open-devtools-for-tabs');
+      const profile = join(userDataPath, 'browser');
+      const browser = startBrowser(profile, pathToFileURL(options.firstPage).href, extra);
+      closeBrowser = () => browser.process.kill();
+      return bindWindow(browser, options);
+    },
+
+    quit() {
+      const held = quitting.map((listener) => listener()).includes('hold');
+      if (!held) exit(0);
+    },
+    onQuit: (listener) => void quitting.push(listener),
+    exit,
+    relaunch() {
+      startAgain = true;
+    },
+    onSecondCopy: (listener) => void secondCopy.push(listener),
+  };
+}
+
+function startNextCopy(): void {
+  spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+    detached: true,
+    stdio: 'ignore',
+    env: { ...process.env, TORVEL_AFTER: String(process.pid) },
+  }).unref();
+}
+
+/** A copy that a restart has started waits for the one before it, which holds the lock to its end. */
+async function previousCopyEnded(): Promise<void> {
+  const pid = Number(process.env.TORVEL_AFTER);
+  delete process.env.TORVEL_AFTER;
+  for (let waited = 0; pid && waited < 10_000; waited += 50) {
+    try {
+      process.kill(pid, 0);
+    } catch {
+      return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}

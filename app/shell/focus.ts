@@ -1,0 +1,146 @@
+import type { HealResult } from '../bridge/contract.ts';
+import type { FocusKeeper, Host } from '../host.ts';
+import type { ShellWindow } from './shell.ts';
+
+/** A repair blurs and focuses the window: more often than this it would disturb the cashier itself. */
+const MIN_INTERVAL_MS = 5000;
+/** How long the window system needs after each stage before the page can be asked again. */
+const STAGE_WAIT_MS = { focus: 250, webcontents: 150, blurfocus: 250 };
+
+type Stage = keyof typeof STAGE_WAIT_MS;
+type HealedWindow = Pick<
+  ShellWindow,
+  'isDestroyed' | 'isFocused' | 'focus' | 'blur' | 'focusPage' | 'pageHasFocus'
+>;
+
+interface HealerDeps {
+  getWindow(): HealedWindow | null;
+  track?(eventType: string, details: Record<string, unknown>): void;
+  sleep?(ms: number): Promise<void>;
+  log?(...line: unknown[]): void;
+  now?(): number;
+}
+
+const plainSleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/**
+ * Mends the state in which the window gets the scanner's keys but the page inside believes itself
+ * unfocused, so that nothing is typed: from the gentlest step to the roughest, asking the page after each.
+ */
+export function createFocusHealer({ getWindow, track, sleep = plainSleep, log, now = Date.now }: HealerDeps) {
+  let lastAt = 0;
+
+  const live = () => {
+    const window = getWindow();
+    return window && !window.isDestroyed() ? window : null;
+  };
+
+  async function heal(
+    trigger: string,
+    { keysProven = false, force = false }: { keysProven?: boolean; force?: boolean } = {},
+  ): Promise<HealResult> {
+    const window = live();
+    if (!window) return { skipped: 'no_window' };
+    const focusedBefore = window.isFocused();
+    // The cashier may be at work in another program: only keys that arrive here prove the contrary.
+    if (!focusedBefore && !keysProven) return { skipped: 'window_not_focused' };
+    const pageFocus = await window.pageHasFocus();
+    if (pageFocus !== false) return { skipped: pageFocus ? 'already_focused' : 'unknown' };
+    const started = now();
+    if (!force && started - lastAt < MIN_INTERVAL_MS) return { skipped: 'throttled' };
+    lastAt = started;
+
+    const actions: [Stage, () => void][] = [
+      [
+        'webcontents',
+        () => {
+          window.focusPage();
+        },
+      ],
+      [
+        'blurfocus',
+        () => {
+          window.blur();
+          window.focus();
+          window.focusPage();
+        },
+      ],
+    ];
+    if (!focusedBefore) {
+      actions.unshift([
+        'focus',
+        () => {
+          window.focus();
+          window.focusPage();
+        },
+      ]);
+    }
+
+    let stage: Stage | 'none' = 'none';
+    try {
+      for (const [name, act] of actions) {
+        try {
+          act();
+        } catch (error) {
+          log?.('focus-heal stage', name, 'error:', (error as Error).message);
+        }
+        await sleep(STAGE_WAIT_MS[name]);
+        const healed = (await window.pageHasFocus()) === true;
+        // The blur must never leave the till without the focus that it had.
+        if (name === 'blurfocus' && live() && !window.isFocused()) window.focus();
+        if (healed) {
+          stage = name;
+          break;
+        }
+      }
+    } catch (error) {
+      log?.('focus-heal error:', (error as Error).message);
+    }
+
+    const record = {
+      trigger,
+      stage,
+      healed: stage !== 'none',
+      main_focused_before: focusedBefore,
+      main_focused_after: live()?.isFocused() ?? null,
+      ms: now() - started,
+    };
+    track?.('pos.window.refocus', record);
+    log?.('focus-heal', JSON.stringify(record));
+    return record;
+  }
+
+  return { heal };
+}
+
+export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'handle'>): FocusKeeper {
+  const { heal } = createFocusHealer({
+    getWindow: () => host.window.current(),
+    track: (eventType, details) => host.telemetry.trackDebugEvent(eventType, details),
+    log: console.log,
+  });
+
+  host.handle({
+    'window:heal-focus': async (opts) => {
+      try {
+        return await heal(opts?.trigger || 'keys', { keysProven: true });
+      } catch (error) {
+        return { skipped: 'error', error: (error as Error).message };
+      }
+    },
+  });
+
+  return {
+    heal,
+    refocusMainWindow() {
+      const window = host.window.current();
+      if (!window || window.isDestroyed()) return;
+      if (window.isMinimized()) {
+        if (host.window.minimizedByCashier()) return;
+        window.restore();
+      }
+      window.focus();
+      window.focusPage();
+    },
+  };
+}

@@ -1,0 +1,96 @@
+import type { WindowEvents } from './shell.ts';
+
+export interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  request: { url: string };
+  responseErrorReason?: string;
+  responseStatusCode?: number;
+}
+
+interface Surroundings {
+  mainFrame: string;
+  /** File addresses below these may open in the window. */
+  folders: string[];
+  /** Sends a command whose failure means no more than that the page has gone. */
+  order(method: string, params?: object): Promise<unknown>;
+  emit<Name extends 'navigate' | 'load-failed'>(name: Name, ...args: WindowEvents[Name]): void;
+}
+
+/** A server that takes the connection and then says nothing must not hold the cashier for minutes. */
+const SILENCE_MS = 20_000;
+
+/** Sees every document before it is asked for and before it is shown. */
+export function watchNavigation({ mainFrame, folders, order, emit }: Surroundings) {
+  /** The address that the host itself asked for, until its request has gone out. */
+  let expected: string | null = null;
+  /** Counts the host's loads: one that a later one replaced can't fail any more. */
+  let loads = 0;
+  /** The requests that are out, each with the load that was the latest when it went. */
+  const out = new Map<string, number>();
+
+  function ask({ requestId, request }: PausedRequest): void {
+    let cancelled = false;
+    if (request.url === expected) expected = null;
+    else {
+      emit('navigate', {
+        url: request.url,
+        cancel: () => {
+          cancelled = true;
+        },
+      });
+    }
+    const foreign =
+      request.url.startsWith('file:') && !folders.some((folder) => request.url.startsWith(folder));
+    if (cancelled || foreign) {
+      // "No content" leaves the present page where it is.
+      void order('Fetch.fulfillRequest', { requestId, responseCode: 204 });
+      return;
+    }
+    out.set(requestId, loads);
+    void order('Fetch.continueRequest', { requestId });
+  }
+
+  function answer({
+    requestId,
+    request,
+    responseErrorReason: reason,
+    responseStatusCode,
+  }: PausedRequest): void {
+    const replaced = out.get(requestId) !== loads;
+    out.delete(requestId);
+    // The error page of a proxy before the server has no way back for the cashier: that load failed, too.
+    if (!reason && responseStatusCode! < 500) {
+      void order('Fetch.continueRequest', { requestId });
+      return;
+    }
+    // "Aborted" keeps the present page on the screen in place of the browser's own error page.
+    void order('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    if (replaced || reason === 'Aborted') return;
+    emit('load-failed', { url: request.url, code: reason ?? `HTTP ${responseStatusCode}`, text: '' });
+  }
+
+  return {
+    /** Notes a load that the host starts now; the answer tells whether it is still the latest one. */
+    begin(url: string): () => boolean {
+      const mine = ++loads;
+      expected = url.split('#')[0]!;
+      const timer = setTimeout(() => {
+        if (mine !== loads || ![...out.values()].includes(mine)) return;
+        loads++;
+        void order('Page.stopLoading');
+        emit('load-failed', { url, code: 'TimedOut', text: 'The server took the request and said nothing' });
+      }, SILENCE_MS);
+      timer.unref();
+      return () => mine === loads;
+    },
+
+    paused(request: PausedRequest): void {
+      const answered = request.responseErrorReason !== undefined || request.responseStatusCode !== undefined;
+      if (request.frameId !== mainFrame)
+        void order('Fetch.continueRequest', { requestId: request.requestId });
+      else if (answered) answer(request);
+      else ask(request);
+    },
+  };
+}
