@@ -102,7 +102,7 @@ const sessionRequests = {
         cash_register_id?: number | null;
         opened_at?: string | null;
         server_shift_id?: number | null;
-      }) => IpcResult & { shift?: LocalShift }
+      }) => IpcResult & { shift?: LocalShift | null }
     >(),
   'close-local-shift': ask<() => IpcResult>(),
   'auto-online-go': ask<() => IpcResult>(),

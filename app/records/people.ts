@@ -109,8 +109,8 @@ export interface LocalShift {
 /** A shift as the server describes it to `shift-sales`. */
 export interface ServerShift {
   id: number;
-  cashier_id: number;
+  cashier_id: number | null;
   cashier_name: string;
   cash_register_id: number | null;
-  opened_at: string;
+  opened_at: string | null;
 }
