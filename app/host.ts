@@ -83,7 +83,7 @@ export const SYNC_SETTINGS = {
   connectionTimeoutMs: 3_000,
   offlineThreshold: 3,
   onlineThreshold: 3,
-  briefOutageMs: 120_000,
+  recentOfflineMs: 120_000,
   reconnectSyncCooldownMs: 120_000,
   productsSyncIntervalMs: 120_000,
   salesHistoryDays: 7,
