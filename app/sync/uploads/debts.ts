@@ -1,0 +1,39 @@
+import { errorText, type SyncResult } from '../../records/result.ts';
+import type { UnsyncedDebtPayment } from '../../records/sale.ts';
+import { marked, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+
+const PATH = '/api/cashier-app/sync-debt-payment';
+
+/** Sends the debt repayments one by one: one that fails does not stop those behind it. */
+export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
+  return uploadQueue(host, {
+    path: PATH,
+    read: () => host.database.getUnsyncedDebtPayments(),
+    async send(payments) {
+      let synced = 0;
+      let failure: unknown;
+      for (const payment of payments) {
+        try {
+          await sendPayment(host, payment);
+          synced++;
+        } catch (error) {
+          console.error('Погашение долга не отправлено:', errorText(error));
+          failure = error;
+          // The line is gone: each of the rest would only wait out its own time-out.
+          if (host.http.isAbortedRequestError(error)) break;
+        }
+      }
+      const total = payments.length;
+      return synced > 0
+        ? { success: true, synced, total }
+        : { success: false, error: errorText(failure), synced, total };
+    },
+  });
+}
+
+async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {
+  const { local_id, customer_id, amount, payment_method, cashier_id, created_at } = payment;
+  await sendRecords(host, PATH, { local_id, customer_id, amount, payment_method, cashier_id, created_at });
+  await marked(host.database.markDebtPaymentSynced(local_id));
+  host.sync.refMarksDropMoney();
+}

@@ -1,0 +1,61 @@
+import type { SyncResult } from '../../records/result.ts';
+import { batchResult, marked, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+
+/** The log of administrators' PINs that were checked here while the server was away. */
+export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
+  if (!host.state.isOnline) return { success: false, error: 'offline' };
+  const path = '/api/cashier-app/sync-admin-authorizations';
+  return uploadQueue(host, {
+    path,
+    stage: 'admin_authorizations',
+    read: () => host.database.getUnsyncedAdminAuthorizations(),
+    async send(log) {
+      const authorizations = log.map((row) => ({
+        local_id: row.local_id,
+        admin_id: row.admin_id,
+        cashier_id: row.cashier_id,
+        action_type: row.action_type,
+        details: row.details,
+        success: Boolean(row.success),
+        created_at: row.created_at,
+      }));
+      const answer = await sendRecords(host, path, { authorizations });
+      for (const localId of Array.isArray(answer.synced) ? answer.synced : []) {
+        if (localId) await marked(host.database.markAdminAuthorizationSynced(localId));
+      }
+      return { success: true, synced: answer.count ?? 0 };
+    },
+  });
+}
+
+/** The log of items that were taken out of carts. */
+export function syncCancelledItems(host: UploadHost): Promise<SyncResult> {
+  return syncItems(host, '/api/cashier-app/sync-cancelled-items', {
+    read: () => host.database.getUnsyncedCancelledItems(),
+    mark: (ids) => host.database.markCancelledItemsSynced(ids),
+  });
+}
+
+/** The log of price checks. */
+export function syncPriceChecks(host: UploadHost): Promise<SyncResult> {
+  return syncItems(host, '/api/cashier-app/sync-price-checks', {
+    read: () => host.database.getUnsyncedPriceChecks(),
+    mark: (ids) => host.database.markPriceChecksSynced(ids),
+  });
+}
+
+function syncItems(
+  host: UploadHost,
+  path: string,
+  log: { read: () => Promise<unknown[]>; mark: (ids: number[]) => Promise<{ success: boolean }> },
+): Promise<SyncResult> {
+  return uploadQueue(host, {
+    path,
+    read: log.read,
+    async send(items) {
+      const answer = await sendRecords(host, path, { items });
+      if (Array.isArray(answer.synced_ids)) await marked(log.mark(answer.synced_ids));
+      return batchResult(answer);
+    },
+  });
+}

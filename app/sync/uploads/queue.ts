@@ -1,0 +1,63 @@
+import type { Host, ServerAnswer } from '../../host.ts';
+import { httpStatus, isNotJson, isSuccess } from '../../link/answer.ts';
+import { errorText, type IpcResult, type SyncResult } from '../../records/result.ts';
+import { askServer } from '../server.ts';
+
+export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
+
+/** The server answered, but did not take the records: an error page, a refusal, an answer in another form. */
+export class NotTakenError extends Error {}
+
+interface Queue<Row> {
+  path: string;
+  /** Names the upload in telemetry; the small logs go without. */
+  stage?: string;
+  read: () => Promise<Row[]>;
+  /** Sends the rows and marks what the server took. What is not marked goes again with the next upload. */
+  send: (rows: Row[]) => Promise<SyncResult>;
+}
+
+/** One upload of a queue: never an exception, and no request for an empty queue. */
+export async function uploadQueue<Row>(host: UploadHost, queue: Queue<Row>): Promise<SyncResult> {
+  try {
+    const rows = await queue.read();
+    return rows.length === 0 ? { success: true, synced: 0 } : await queue.send(rows);
+  } catch (error) {
+    console.error('Ошибка отправки', queue.path, errorText(error));
+    if (queue.stage && !(error instanceof NotTakenError)) {
+      host.telemetry.trackSyncError(queue.stage, queue.path, error);
+    }
+    return { success: false, error: errorText(error) };
+  }
+}
+
+/** Posts records; returns only when the server says that it did its work. */
+export async function sendRecords(
+  host: UploadHost,
+  path: string,
+  body: unknown,
+  timeout?: number,
+): Promise<ServerAnswer> {
+  const answer = await askServer(host, path, { body, timeout });
+  if (!isSuccess(answer)) throw new NotTakenError(describeAnswer(answer));
+  return answer;
+}
+
+function describeAnswer(answer: ServerAnswer): string {
+  const status = `HTTP ${httpStatus(answer) || '?'}`;
+  if (isNotJson(answer)) return `${status} (ответ не JSON)`;
+  const reason = answer.error || answer.detail;
+  if (!reason) return status;
+  return `${status}: ${typeof reason === 'string' ? reason : JSON.stringify(reason)}`.slice(0, 200);
+}
+
+/** The counts that the server gives for a whole batch. */
+export function batchResult(answer: ServerAnswer): SyncResult {
+  return { success: true, synced: answer.synced_count ?? 0, errors: answer.errors_count ?? 0 };
+}
+
+/** A mark that was not stored is a failure, though the database answers it politely. */
+export async function marked(write: Promise<IpcResult>): Promise<void> {
+  const answer = await write;
+  if (!answer.success) throw new Error(answer.error || 'отметка об отправке не записана');
+}
