@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { systemProtection } from './protection.ts';
 import { type AppConfig, defaultConfig } from './schema.ts';
 import { createConfigStore } from './store.ts';
+import { surviveKills } from './survival.ts';
 
 const TOKEN = 'shop-token-Қазына';
 const paired = { server_url: 'https://shop.example', shop_code: 'K-1', token: TOKEN, cash_register_id: 7 };
@@ -175,3 +176,7 @@ test('a reset stays a reset, and says so when it could not be done', async () =>
   expect(store.clear()).toBe(false);
   expect(store.isConfigured()).toBe(true);
 });
+
+test('killed at any moment of a save, the next start finds that save or the one before', async () => {
+  expect(await surviveKills(100)).toContain('survived');
+}, 30_000);
