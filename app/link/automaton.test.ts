@@ -1,0 +1,131 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest';
+import {
+  applyConnParams,
+  connForceState,
+  connNextStepMs,
+  connRegisterProbe,
+  startingAutomaton,
+} from './automaton.ts';
+import { CONN_PARAM_DEFAULTS, readConnParams } from './conn-params.ts';
+
+beforeAll(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+const holds = { flap_count: 3, flap_holds_ms: [30_000, 60_000, 120_000] };
+
+/** Probes every `step` ms, one for each letter: "+" is a good one. Answers the changes by probe number. */
+function till(params?: Record<string, unknown>) {
+  const conn = startingAutomaton({ isOnline: true });
+  applyConnParams(conn, params);
+  let now = 0;
+
+  function probe(votes: string, step = 10_000): Record<number, string> {
+    const changes: Record<number, string> = {};
+    [...votes].forEach((vote, index) => {
+      now += step;
+      const change = connRegisterProbe(conn, vote === '+', now);
+      if (change) changes[index + 1] = change;
+    });
+    return changes;
+  }
+
+  return {
+    conn,
+    probe,
+    /** Good probes each second until the till is online; the seconds since the first of them. */
+    secondsToOnline(): number {
+      for (let seconds = 0; ; seconds++) if (probe('+', 1_000)[1]) return seconds;
+    },
+    sleep(ms: number) {
+      now += ms;
+    },
+    nextStep: () => connNextStepMs(conn, now),
+    force: (ok: boolean) => connForceState(conn, ok, now),
+  };
+}
+
+describe('online or offline', () => {
+  it('changes with the third equal probe in a row, never sooner', () => {
+    expect(till().probe('--+--+---++-++-+++')).toEqual({ 9: 'offline', 18: 'online' });
+  });
+
+  it('waits for the hold, which any failure starts anew', () => {
+    const { probe } = till({ online_hold_ms: 60_000 });
+    expect(probe('---+++++-++++++')).toEqual({ 3: 'offline' });
+    expect(probe('+')).toEqual({ 1: 'online' });
+  });
+
+  it('lets a computer that slept prove its link again', () => {
+    const { probe, sleep } = till({ online_hold_ms: 60_000 });
+    probe('---+++');
+    sleep(3_600_000);
+    expect(probe('++++++')).toEqual({});
+    expect(probe('+')).toEqual({ 1: 'online' });
+  });
+
+  it('asks for longer holds the more often the link breaks, and forgets after a quiet hour', () => {
+    const { probe, secondsToOnline, sleep } = till({ ...holds, flap_window_ms: 3_600_000 });
+    const seconds = [1, 2, 3, 4, 5, 6].map(() => {
+      probe('---');
+      return secondsToOnline();
+    });
+    expect(seconds).toEqual([2, 2, 30, 60, 120, 120]);
+    sleep(3_600_000);
+    probe('---');
+    expect(secondsToOnline()).toBe(2);
+  });
+
+  it('stands any flapping: a day of it, with each change earned', () => {
+    const { conn, probe } = till(holds);
+    let random = 7;
+    let votes = '';
+    for (let second = 0; second < 86_400; second += 3) {
+      random = (random * 48_271) % 2_147_483_647;
+      const up = random % 100 < (second % 7_200 < 3_600 ? 90 : 30);
+      votes += up ? '+' : '-';
+      const change = probe(up ? '+' : '-', 3_000)[1];
+      if (change) expect(votes.slice(-3)).toBe(change === 'online' ? '+++' : '---');
+      if (votes.endsWith('---')) expect(conn.host.isOnline).toBe(false);
+    }
+    expect(conn.connOfflineMarks.length).toBeLessThanOrEqual(50);
+  });
+});
+
+describe('the step to the next probe', () => {
+  it('is quick in doubt, long while calm', () => {
+    const { probe, nextStep } = till({ fail_step_ms: 3_000, base_step_ms: 40_000 });
+    expect(nextStep()).toBe(40_000);
+    probe('-');
+    expect(nextStep()).toBe(3_000);
+    probe('--', 3_000);
+    expect(nextStep()).toBe(3_000);
+    probe('-', 120_000);
+    expect(nextStep()).toBe(10_000);
+    probe('+');
+    expect(nextStep()).toBe(3_000);
+  });
+
+  it('counts the quick time from the first moment offline, whoever set it', () => {
+    const { force, sleep, nextStep } = till({ fail_step_ms: 3_000 });
+    force(false);
+    sleep(119_000);
+    force(false);
+    expect(nextStep()).toBe(3_000);
+    sleep(1_000);
+    expect(nextStep()).toBe(10_000);
+  });
+});
+
+it('takes each number of the server by itself', () => {
+  const defaults = CONN_PARAM_DEFAULTS;
+  expect(readConnParams([])).toBe(defaults);
+  expect(readConnParams({ fail_step_ms: '5000', flap_count: 2.5, base_step_ms: 40_001 })).toEqual(defaults);
+  expect(readConnParams({ doubt_probe: 1, online_hold_ms: 5_000 })).toEqual({
+    ...defaults,
+    online_hold_ms: 5_000,
+  });
+  expect(readConnParams({ flap_holds_ms: [1, 2, 3, 4, 5] }).flap_holds_ms).toEqual([1, 2, 3, 4, 5]);
+  expect(readConnParams({ flap_holds_ms: [1, 2, 3, 4, 5, 6] }).flap_holds_ms).toEqual([]);
+  expect(readConnParams({ flap_holds_ms: [600_001] }).flap_holds_ms).toEqual([]);
+});

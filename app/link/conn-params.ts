@@ -1,0 +1,63 @@
+import { SYNC_SETTINGS } from '../host.ts';
+
+/** The automaton's numbers, which the server sends with every good probe. */
+export interface ConnParams {
+  /** Step between probes while the link is in doubt. */
+  readonly fail_step_ms: number;
+  /** Time without a single failure before the till goes online. */
+  readonly online_hold_ms: number;
+  readonly flap_window_ms: number;
+  readonly flap_count: number;
+  /** Hold after the `flap_count`-th outage within the window, after the next one, and so on. */
+  readonly flap_holds_ms: readonly number[];
+  /** Queued sales go up with the first good probe, before the till is online again. */
+  readonly upload_on_first_ok: boolean;
+  /** Step between probes while the link is calm. */
+  readonly base_step_ms: number;
+  /** Pages may ask for a probe when one of their requests got no answer. */
+  readonly doubt_probe: boolean;
+}
+
+export const CONN_PARAM_DEFAULTS: ConnParams = {
+  fail_step_ms: SYNC_SETTINGS.checkIntervalMs,
+  online_hold_ms: 0,
+  flap_window_ms: 600_000,
+  flap_count: 3,
+  flap_holds_ms: [],
+  upload_on_first_ok: false,
+  base_step_ms: SYNC_SETTINGS.checkIntervalMs,
+  doubt_probe: false,
+};
+
+/** With the probe's own time-out added it stays below the gap that counts as a sleeping computer. */
+const CONN_BASE_STEP_MAX_MS = 40_000;
+
+/** Takes each number by itself: one that makes no sense falls back to its default. */
+export function readConnParams(raw: unknown): ConnParams {
+  if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return CONN_PARAM_DEFAULTS;
+  const sent = raw as Record<string, unknown>;
+  const defaults = CONN_PARAM_DEFAULTS;
+  const { checkIntervalMs } = SYNC_SETTINGS;
+  return {
+    fail_step_ms: connInt(sent.fail_step_ms, 1_000, checkIntervalMs) ?? defaults.fail_step_ms,
+    online_hold_ms: connInt(sent.online_hold_ms, 0, 300_000) ?? defaults.online_hold_ms,
+    flap_window_ms: connInt(sent.flap_window_ms, 60_000, 3_600_000) ?? defaults.flap_window_ms,
+    flap_count: connInt(sent.flap_count, 2, 20) ?? defaults.flap_count,
+    flap_holds_ms: readHolds(sent.flap_holds_ms) ?? defaults.flap_holds_ms,
+    upload_on_first_ok: sent.upload_on_first_ok === true,
+    base_step_ms: connInt(sent.base_step_ms, checkIntervalMs, CONN_BASE_STEP_MAX_MS) ?? defaults.base_step_ms,
+    doubt_probe: sent.doubt_probe === true,
+  };
+}
+
+/** The value when it is a whole number within the bounds; a text of digits is none. */
+export function connInt(value: unknown, min: number, max: number): number | undefined {
+  return Number.isInteger(value) && (value as number) >= min && (value as number) <= max
+    ? (value as number)
+    : undefined;
+}
+
+function readHolds(value: unknown): number[] | undefined {
+  if (!Array.isArray(value) || value.length > 5) return undefined;
+  return value.every((hold) => connInt(hold, 0, 600_000) !== undefined) ? [...value] : undefined;
+}

@@ -1,0 +1,101 @@
+import type { AppConfig } from '../config/schema.ts';
+import { type Host, type ServerAnswer, SYNC_SETTINGS } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { isNotJson, isSuccess } from './answer.ts';
+import { type Automaton, applyConnParams, type ProbeKind } from './automaton.ts';
+import { acceptedServerUrl } from './server-move.ts';
+import { changedSettings, sentSettings } from './shop-settings.ts';
+
+export type ProbeHost = Pick<
+  Host,
+  'version' | 'state' | 'config' | 'http' | 'window' | 'telemetry' | 'sync' | 'database'
+>;
+
+/**
+ * Asks the shop server whether it is there and accepts this till, and takes in the shop's rules that come
+ * with a good answer. False for every failure; never throws.
+ */
+export async function checkConnection(host: ProbeHost, conn: Automaton): Promise<boolean> {
+  const config = host.config.load();
+  if (!config.server_url) return false;
+  try {
+    const answer = await host.http.httpRequest(`${config.server_url}/api/cashier-app/connect`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        shop_code: config.shop_code,
+        token: config.token,
+        app_version: host.version,
+        cash_register_id: config.cash_register_id ?? null,
+      }),
+      timeout: SYNC_SETTINGS.connectionTimeoutMs,
+    });
+    if (answer.success) await takeIn(host, conn, config, answer);
+    conn.connLastProbeKind = isSuccess(answer) ? 'ok' : isNotJson(answer) ? 'not_json' : 'denied';
+    return isSuccess(answer);
+  } catch (error) {
+    conn.connLastProbeKind = failureKind(host, error);
+    return false;
+  }
+}
+
+function failureKind(host: ProbeHost, error: unknown): ProbeKind {
+  if (errorText(error) === 'Request timeout') return 'timeout';
+  return host.http.isAbortedRequestError(error) ? 'aborted' : 'net_error';
+}
+
+/** Each step fails by itself: the server did answer, and a busy database must not take the till offline. */
+async function takeIn(
+  host: ProbeHost,
+  conn: Automaton,
+  config: AppConfig,
+  answer: ServerAnswer,
+): Promise<void> {
+  const { pos_sig, loyalty, pos_block_sale_without_stock: blockSale } = answer;
+
+  await step('applyConnParams:', () => applyConnParams(conn, answer.conn));
+  await step('applySyncParams:', () => host.sync.applySyncParams(answer.sync));
+  await step('pos-ver:', () => {
+    if (typeof pos_sig !== 'string' || pos_sig.length < 1 || pos_sig.length > 64) return;
+    host.window.push('pos-ver', { sig: pos_sig });
+  });
+  if (answer.store_id) host.state.currentStoreId = answer.store_id;
+  await step('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
+  await step('Ошибка сохранения loyalty из /connect:', async () => {
+    if (typeof loyalty === 'object' && loyalty !== null) await host.database.setLoyaltySettings(loyalty);
+  });
+  await step('Не удалось сохранить pos_block_sale_without_stock из /connect:', async () => {
+    if (blockSale === undefined) return;
+    const { transitionToTrue } = await host.database.setPosBlockSaleWithoutStock(Boolean(blockSale));
+    if (!transitionToTrue) return;
+    console.log(
+      'Блокировка продаж без остатка ВКЛЮЧЕНА админом — следующий syncStock притащит полный список',
+    );
+  });
+}
+
+async function step(failure: string, work: () => void | Promise<void>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    console.error(failure, errorText(error));
+  }
+}
+
+function updateConfig(host: ProbeHost, asked: AppConfig, answer: ServerAnswer): void {
+  const changes = changedSettings(asked, answer);
+  const server_url = acceptedServerUrl(answer.server_url, asked.server_url);
+  if (server_url) {
+    changes.server_url = server_url;
+    console.log('Адрес сервера изменён по команде сервера:', server_url);
+    host.telemetry.trackDebugEvent('pos.domain.migrated', {
+      to: new URL(server_url).host,
+      source: 'connect',
+    });
+  }
+  if (Object.keys(changes).length === 0) return;
+  // Loaded afresh: a page may have saved its printer while the answer was on its way.
+  if (host.config.save({ ...host.config.load(), ...changes })) {
+    console.log('Config обновлён из сервера:', sentSettings(answer).join(', '));
+  }
+}

@@ -1,0 +1,21 @@
+import { type Host, type Link, SYNC_SETTINGS } from '../host.ts';
+import { connForceState, connMonoNow, startingAutomaton } from './automaton.ts';
+import { checkConnection, type ProbeHost } from './connect-probe.ts';
+import { onlineStatusHandlers } from './online-status.ts';
+import { createProbeLoop } from './probe-loop.ts';
+import { createTransitions, type TransitionHost } from './transitions.ts';
+
+/** Decides whether the till is online, and does what follows from it. */
+export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'handle'>): Link {
+  const conn = startingAutomaton(host.state);
+  const probe = () => checkConnection(host, conn);
+  const loop = createProbeLoop(conn, probe, createTransitions(host, conn));
+  host.handle(onlineStatusHandlers(host, conn, loop, probe));
+
+  return {
+    checkConnection: probe,
+    runConnProbe: loop.runConnProbe,
+    connForceState: (ok) => connForceState(conn, ok, connMonoNow()),
+    start: () => loop.scheduleConnProbe(SYNC_SETTINGS.checkIntervalMs),
+  };
+}

@@ -1,0 +1,79 @@
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { type Automaton, connForceState, connMonoNow } from './automaton.ts';
+import type { ProbeLoop } from './probe-loop.ts';
+
+const CONN_DOUBT_GAP_MS = 2_000;
+/** The server is alive and only slow: a loaded server must not get a probe with every slow scan. */
+const CONN_DOUBT_OK_BACKOFF_MS = 20_000;
+
+/** The requests by which pages read the online state, ask for a probe and report a doubt. */
+export function onlineStatusHandlers(
+  host: Pick<Host, 'state' | 'window'>,
+  conn: Automaton,
+  loop: ProbeLoop,
+  checkConnection: () => Promise<boolean>,
+): Handlers {
+  const { state } = host;
+  let connDoubtLastMono = Number.NEGATIVE_INFINITY;
+  let connDoubtQuietUntilMono = Number.NEGATIVE_INFINITY;
+
+  return {
+    'get-online-status': () => ({ online: effectiveOnline() }),
+
+    'check-connection': async () => {
+      if (isPosPage()) {
+        const { ok } = await loop.runConnProbe();
+        console.log('check-connection: проба =', ok, ', статус кассы =', state.isOnline);
+        return { online: ok, main_online: effectiveOnline() };
+      }
+      // Nobody works at the till yet, and the page's next step looks at the state at once.
+      connForceState(conn, await checkConnection(), connMonoNow());
+      console.log('check-connection (страница запуска): isOnline =', state.isOnline);
+      return { online: state.isOnline };
+    },
+
+    'conn-doubt': () => {
+      const now = connMonoNow();
+      if (!mayProbeOnDoubt(now)) return { probed: false };
+      connDoubtLastMono = now;
+      void loop.runConnProbe().then(({ ok }) => {
+        if (ok) connDoubtQuietUntilMono = connMonoNow() + CONN_DOUBT_OK_BACKOFF_MS;
+      });
+      return { probed: true };
+    },
+
+    'toggle-force-offline': () => {
+      state.forceOffline = !state.forceOffline;
+      const answer = { forceOffline: state.forceOffline, online: effectiveOnline() };
+      console.log('Force offline:', answer.forceOffline, '-> effective online:', answer.online);
+      host.window.push('online-status-changed', { online: answer.online, forced: answer.forceOffline });
+      return answer;
+    },
+  };
+
+  function effectiveOnline(): boolean {
+    return state.isOnline && !state.forceOffline;
+  }
+
+  function isPosPage(): boolean {
+    const url = host.window.current()?.url() ?? '';
+    return /^https?:/i.test(url) || host.window.isOnPosOfflinePage();
+  }
+
+  /**
+   * Only the first vote may come from a doubt: after a failure the loop is quick by itself, and more votes
+   * from the page would take the till offline sooner than the server's numbers allow.
+   */
+  function mayProbeOnDoubt(now: number): boolean {
+    return (
+      conn.params.doubt_probe &&
+      effectiveOnline() &&
+      conn.consecutiveConnectionFailures === 0 &&
+      now - connDoubtLastMono >= CONN_DOUBT_GAP_MS &&
+      now >= connDoubtQuietUntilMono &&
+      !loop.isProbing() &&
+      now - (conn.connLastProbeDoneMono ?? Number.NEGATIVE_INFINITY) >= CONN_DOUBT_GAP_MS
+    );
+  }
+}

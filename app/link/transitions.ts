@@ -1,0 +1,177 @@
+import { type Host, type ProbeResult, SYNC_SETTINGS } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import type { Automaton } from './automaton.ts';
+import { createEarlyUpload } from './early-upload.ts';
+
+const AUTO_ONLINE_OFFER_GAP_MS = 30_000;
+const SESSION_INVALID_MESSAGE =
+  'Сессия истекла. Для продолжения работы онлайн необходимо перезапустить приложение.';
+
+export type TransitionHost = Pick<
+  Host,
+  'state' | 'window' | 'http' | 'time' | 'telemetry' | 'database' | 'sync' | 'uploads' | 'session'
+>;
+
+/**
+ * What a counted probe means for the rest of the till. Runs may overlap: one that brings the till back
+ * online waits for the session check while later probes are already handled.
+ */
+export function createTransitions(
+  host: TransitionHost,
+  conn: Automaton,
+): (probe: ProbeResult) => Promise<void> {
+  const { state } = host;
+  const earlyUpload = createEarlyUpload(host);
+  // Wall-clock times: pages and other modules compare them with theirs.
+  let lastOfflineAt: number | null = null;
+  let lastReconnectSyncAt = 0;
+  let lastAutoOnlineCheckSentAt = 0;
+
+  return async function connAfterProbe({ ok, transition }) {
+    try {
+      if (ok) reportRepairedDatabase();
+      if (!state.isOnline) sendEarly(ok);
+      if (transition === 'offline') goOffline();
+      if (transition === 'online' && !(await goOnline())) return;
+      await offerOnlinePage();
+    } catch (error) {
+      console.error('Ошибка цикла проверки соединения:', error);
+    }
+  };
+
+  /** Not at start: only an online page passes the event on. */
+  function reportRepairedDatabase(): void {
+    const note = state.pendingDbRecovery;
+    if (!note) return;
+    state.pendingDbRecovery = null;
+    host.telemetry.trackDebugEvent('pos.db.corrupt_recovered', note);
+  }
+
+  function sendEarly(ok: boolean): void {
+    if (ok && conn.params.upload_on_first_ok) {
+      void earlyUpload.connEarlyUpload();
+    } else if (!ok && earlyUpload.isBusy()) {
+      host.http.abortInflightRequests('связь пропала во время отправки чеков');
+    }
+  }
+
+  function goOffline(): void {
+    const failures = conn.consecutiveConnectionFailures;
+    console.log(`Соединение потеряно после ${failures} неудачных проверок, переходим в оффлайн режим`);
+    conn.connectionRestoredAt = null;
+    lastOfflineAt = Date.now();
+    host.sync.refMarksReset('связь пропала');
+    // On a dead line they would hold the uploads and syncs until their time-outs, up to a minute.
+    host.http.abortInflightRequests('переход в оффлайн');
+    earlyUpload.forgetLast();
+    host.sync.stopFastSalesSync();
+    host.window.push('online-status-changed', {
+      online: false,
+      lastSync: host.time.formatDateWithTimezone(state.lastSyncTime),
+      probe: conn.connLastProbeKind,
+    });
+  }
+
+  /** False when the link dropped again before the till was back. */
+  async function goOnline(): Promise<boolean> {
+    console.log('Соединение восстановлено (стабильное), синхронизируем...');
+    conn.connectionRestoredAt = Date.now();
+    host.sync.refMarksReset('связь вернулась');
+    const brief = lastOfflineAt !== null && Date.now() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
+
+    const invalidated = await checkSession();
+    if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
+      await signInSilently('реконнект');
+    }
+    // After the silent sign-in: a cashier with a new session must not be told to restart.
+    if (invalidated && !state.sessionId) {
+      host.window.push('session-invalid', { message: SESSION_INVALID_MESSAGE });
+    }
+    if (!state.isOnline) {
+      console.log('Связь пропала, пока проверяли сессию, — возврат в онлайн отменён');
+      return false;
+    }
+    host.window.push('online-status-changed', {
+      online: true,
+      lastSync: host.time.formatDateWithTimezone(state.lastSyncTime),
+      sessionRestored: Boolean(state.sessionId),
+      syncInProgress: !brief,
+    });
+    startSync(brief);
+    return true;
+  }
+
+  /** Asks the server about the session in memory or the saved one; true when it declared it ended. */
+  async function checkSession(): Promise<boolean> {
+    const checked = state.sessionId ?? (await host.database.getSession())?.session_id;
+    if (!checked) return false;
+    const verdict = await host.session.verifySessionOnServer(checked);
+    if (verdict === 'valid') {
+      if (!state.sessionId) {
+        const saved = await host.database.getSession();
+        state.sessionId = saved?.session_id ?? null;
+        state.currentCashierId = saved?.cashier_id ?? null;
+      }
+      console.log('Сессия подтверждена сервером');
+    }
+    // A cashier who signed in while the server was asked has a new session, which stays.
+    if (verdict === 'invalid' && state.sessionId === checked) dropSession();
+    return verdict === 'invalid';
+  }
+
+  function startSync(brief: boolean): void {
+    const recent = Date.now() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
+    if (brief || recent) {
+      const reason = brief ? 'Короткий оффлайн (<2 мин)' : 'Полная синхронизация была недавно (кулдаун)';
+      console.log(reason, '— только отправка оффлайн-продаж');
+      host.uploads.syncOfflineSales().catch((error) => console.error('Ошибка быстрой синхронизации:', error));
+      return;
+    }
+    lastReconnectSyncAt = Date.now();
+    syncAll().catch((error) => console.error('Ошибка пост-синк проверки несинхронизированных:', error));
+  }
+
+  async function syncAll(): Promise<void> {
+    await host.sync.backgroundSyncOnReconnect();
+    if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) await host.sync.startFastSalesSync();
+  }
+
+  /** A cashier who signed in offline would otherwise stay on the offline page for the whole day. */
+  async function offerOnlinePage(): Promise<void> {
+    if (!state.isOnline || state.forceOffline || !host.window.isOnPosOfflinePage()) return;
+    conn.connectionRestoredAt ??= Date.now();
+    if (!state.sessionId) await signInSilently('фон');
+    if (state.sessionId && !host.session.sessionOwnerMatchesSelectedCashier()) {
+      console.log(
+        '[online-recovery] Сессия принадлежит другому кассиру — сбрасываем (авто-переход запрещён)',
+      );
+      dropSession();
+    }
+    const now = Date.now();
+    if (!state.sessionId || now - lastAutoOnlineCheckSentAt < AUTO_ONLINE_OFFER_GAP_MS) return;
+    const agreed = host.session.shouldOfferAutoSwitch({
+      now,
+      isOnline: state.isOnline,
+      hasSession: true,
+      onOfflinePage: host.window.isOnPosOfflinePage(),
+      onlineSinceTs: conn.connectionRestoredAt ?? 0,
+    });
+    if (!agreed) return;
+    lastAutoOnlineCheckSentAt = now;
+    host.window.push('auto-online-check', undefined);
+  }
+
+  async function signInSilently(moment: string): Promise<void> {
+    try {
+      await host.session.attemptSilentRelogin();
+    } catch (error) {
+      console.error(`[online-recovery] Тихий пере-логин (${moment}):`, errorText(error));
+    }
+  }
+
+  /** In memory only: sales must not go out under this session's name. */
+  function dropSession(): void {
+    state.sessionId = null;
+    state.currentCashierId = null;
+  }
+}
