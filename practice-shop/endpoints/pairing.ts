@@ -1,0 +1,91 @@
+import { randomInt } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
+import { checkShop, forTills } from '../guards.ts';
+import { type Call, json, type Routes } from '../http.ts';
+import { readSettings } from '../settings.ts';
+
+/** The code that binds a till to this register; a used one is followed by the next. */
+export function pairingCode(db: DatabaseSync, registerId: number): string {
+  const open = db.prepare('SELECT code FROM pairing_codes WHERE register_id = ? AND used_at IS NULL');
+  const code = open.get(registerId)?.code as string | undefined;
+  if (code) return code;
+  const made = String(randomInt(1_000_000)).padStart(6, '0');
+  // A code that was ever given out is not given out again: an old note must not bind a till.
+  db.prepare('INSERT OR IGNORE INTO pairing_codes (code, register_id) VALUES (?, ?)').run(made, registerId);
+  return pairingCode(db, registerId);
+}
+
+/** The pairing page asks from a page of its own, hence the open origin. */
+function pair({ db, body, origin }: Call): object {
+  const found = db
+    .prepare(
+      `SELECT registers.id, registers.name, used_at FROM pairing_codes
+       JOIN registers ON registers.id = register_id WHERE code = ?`,
+    )
+    .get(String(body.code)) as { id: number; name: string; used_at: string | null } | undefined;
+  const anywhere = { 'access-control-allow-origin': '*' };
+  if (!found || found.used_at) {
+    const error = found ? 'Код уже использован. Возьмите новый код в кабинете.' : 'Неверный код подключения';
+    return json({ success: false, error }, 404, anywhere);
+  }
+  db.prepare('UPDATE pairing_codes SET used_at = ? WHERE code = ?').run(new Date().toISOString(), body.code);
+  const { shop_code, token, store_id, shop_name } = readSettings(db);
+  const cash_register = { id: found.id, name: found.name };
+  return json(
+    { success: true, server_url: origin, shop_code, token, store_id, shop_name, cash_register },
+    200,
+    anywhere,
+  );
+}
+
+/** What every good probe tells the till, so that a change in the shop reaches it within seconds. */
+const forTheTill = [
+  'store_id',
+  'ofd_provider',
+  'webkassa_enabled',
+  'rekassa_enabled',
+  'ofd_fiscal_mode',
+  'pos_rounding_mode',
+  'debt_sales_enabled',
+  'pos_quick_weighted_separate_lines',
+  'pos_ask_weight_on_add',
+  'pos_liter_quick_qty',
+  'multi_cashier_enabled',
+  'pos_require_admin_for_actions',
+  'universal_product_enabled',
+  'universal_product_id',
+  'pos_block_sale_without_stock',
+  'loyalty',
+  'conn',
+  'sync',
+] as const;
+
+function connect({ db, body }: Call): object {
+  const settings = readSettings(db);
+  checkShop(settings, body.shop_code, body.token);
+  if (body.cash_register_id) {
+    db.prepare('UPDATE registers SET app_version = ?, seen_at = ? WHERE id = ?').run(
+      String(body.app_version ?? ''),
+      new Date().toISOString(),
+      Number(body.cash_register_id),
+    );
+  }
+  return {
+    success: true,
+    message: 'Подключение установлено',
+    shop_name: settings.shop_name,
+    ...Object.fromEntries(forTheTill.map((name) => [name, settings[name]])),
+    ...(settings.server_url && { server_url: settings.server_url }),
+  };
+}
+
+export const pairing: Routes = {
+  'POST /api/cashier-app/pair': pair,
+  'POST /api/cashier-app/connect': connect,
+  ...forTills({
+    'GET /api/cashier-app/cash-registers': ({ db }) => ({
+      success: true,
+      registers: db.prepare('SELECT id, name FROM registers ORDER BY id').all(),
+    }),
+  }),
+};

@@ -1,0 +1,107 @@
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import type { DatabaseSync } from 'node:sqlite';
+
+/** One request as the endpoints see it. */
+export interface Call {
+  db: DatabaseSync;
+  params: Record<string, string>;
+  query: URLSearchParams;
+  headers: IncomingHttpHeaders;
+  // biome-ignore lint/suspicious/noExplicitAny: another program's JSON, tested where it is read
+  body: Record<string, any>;
+  /** The address under which the caller reached the shop. */
+  origin: string;
+}
+
+export class Answer {
+  readonly status: number;
+  readonly headers: Record<string, string>;
+  readonly body: string | Buffer;
+  constructor(status: number, body: string | Buffer, headers: Record<string, string>) {
+    this.status = status;
+    this.body = body;
+    this.headers = headers;
+  }
+}
+
+/** Answers a plain record, sent as JSON with status 200, or an `Answer`. */
+// biome-ignore lint/suspicious/noExplicitAny: each area narrows the call to what its guard has checked
+export type Handler = (call: any) => object;
+
+/** "METHOD /path/:parameter" to its handler. */
+export type Routes = Record<string, Handler>;
+
+export function json(record: object, status = 200, headers: Record<string, string> = {}): Answer {
+  return new Answer(status, JSON.stringify(record), {
+    'content-type': 'application/json; charset=utf-8',
+    ...headers,
+  });
+}
+
+export function html(text: string, status = 200, headers: Record<string, string> = {}): Answer {
+  return new Answer(status, text, { 'content-type': 'text/html; charset=utf-8', ...headers });
+}
+
+export function redirect(to: string, headers: Record<string, string> = {}, status = 302): Answer {
+  return new Answer(status, '', { location: to, ...headers });
+}
+
+/** Thrown by a handler that refuses: nothing it wrote stays, and the caller reads why. */
+export class Refusal extends Error {
+  readonly answer: Answer;
+  constructor(status: number, error: string, more: object = {}) {
+    super(error);
+    this.answer = json({ success: false, error, ...more }, status);
+  }
+}
+
+export function refuse(status: number, error: string, more?: object): never {
+  throw new Refusal(status, error, more);
+}
+
+export type FindRoute = (
+  method: string,
+  path: string,
+) => { handler: Handler; params: Record<string, string> } | null;
+
+export function router(routes: Routes): FindRoute {
+  const patterns = Object.entries(routes)
+    .filter(([route]) => route.includes(':'))
+    .map(([route, handler]) => ({ parts: route.split('/'), handler }));
+  return (method, path) => {
+    const fixed = routes[`${method} ${path}`];
+    if (fixed) return { handler: fixed, params: {} };
+    const parts = `${method} ${path}`.split('/');
+    for (const pattern of patterns) {
+      if (pattern.parts.length !== parts.length) continue;
+      const params: Record<string, string> = {};
+      const fits = pattern.parts.every((part, at) => {
+        if (!part.startsWith(':')) return part === parts[at];
+        params[part.slice(1)] = decodeURIComponent(parts[at]!);
+        return true;
+      });
+      if (fits) return { handler: pattern.handler, params };
+    }
+    return null;
+  };
+}
+
+/** The JSON of a request; the content type is not looked at, for the pairing page sends it as plain text. */
+export async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk);
+  if (!chunks.length) return {};
+  let body: unknown;
+  try {
+    body = JSON.parse(Buffer.concat(chunks).toString('utf8'));
+  } catch {
+    refuse(400, 'Запрос не читается');
+  }
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) refuse(400, 'Запрос не читается');
+  return body as Record<string, unknown>;
+}
+
+export function cookie(headers: IncomingHttpHeaders, name: string): string | null {
+  const pairs = (headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='));
+  return pairs.find(([key]) => key === name)?.[1] ?? null;
+}

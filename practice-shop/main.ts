@@ -1,0 +1,41 @@
+import { parseArgs } from 'node:util';
+import { people } from './seed.ts';
+import { createShop } from './server.ts';
+
+/** `node practice-shop/main.ts [--port 8080] [--data shop.db] [--products 100000] [--json]` */
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string' },
+    data: { type: 'string' },
+    products: { type: 'string' },
+    json: { type: 'boolean' },
+  },
+});
+
+const shop = await createShop({
+  port: Number(values.port ?? 0),
+  dataPath: values.data,
+  products: Number(values.products ?? 0),
+});
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void shop.close());
+
+const about = {
+  url: shop.url,
+  browser_url: `${shop.url}/pos`,
+  pairing_code: shop.pairingCode(),
+  people: people.map(({ id, name, role, pin }) => ({ id, name, role, pin })),
+};
+if (values.json) {
+  console.log(JSON.stringify(about));
+} else {
+  const { shop_name } = shop.settings();
+  const line = ({ name, pin, role }: (typeof about.people)[number]) =>
+    `  ${pin ?? 'нет '}  ${name}${role === 'admin' ? ' (администратор)' : ''}`;
+  console.log(`${shop_name}: ${about.url}
+
+Код подключения кассы:  ${about.pairing_code}
+Касса в браузере:       ${about.browser_url}
+
+PIN-коды:
+${about.people.map(line).join('\n')}`);
+}

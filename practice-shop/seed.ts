@@ -1,0 +1,205 @@
+import { randomBytes } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
+import { ean13 } from './goods/codes.ts';
+import { articles, bundles, departments, promotions } from './goods/departments.ts';
+import { hashPin } from './pins.ts';
+import { saveSettings } from './settings.ts';
+
+/** The people of the shop with their PINs, which the shop prints for whoever tries the till. */
+export const people = [
+  { id: 1, username: 'aigerim', name: 'Айгерим Сулейменова', role: 'cashier', pin: '1111' },
+  { id: 2, username: 'aliya', name: 'Алия Нурпеисова', role: 'cashier', pin: '2222' },
+  { id: 3, username: 'daniyar', name: 'Данияр Ахметов', role: 'cashier', pin: '3333' },
+  { id: 4, username: 'erlan', name: 'Ерлан Касымов', role: 'cashier', pin: '4444' },
+  { id: 5, username: 'irina', name: 'Ирина Ковалёва', role: 'cashier', pin: '5555' },
+  { id: 6, username: 'madina', name: 'Мадина Жумабаева', role: 'cashier', pin: '6666' },
+  { id: 7, username: 'timur', name: 'Тимур Оспанов', role: 'cashier', pin: '7777' },
+  { id: 8, username: 'saule', name: 'Сауле Бекмуратова', role: 'cashier', pin: null },
+  { id: 9, username: 'gulnara', name: 'Гульнара Исаева', role: 'admin', pin: '9999' },
+] as const;
+
+const customers: [name: string, phone: string, debt: number, limit: number | null, blocked?: 1][] = [
+  ['Бакытжан Сеитов', '+7 701 555 10 01', 4350, 20_000],
+  ['Жанар Омарова', '+7 702 555 10 02', 0, 15_000],
+  ['Виктор Лебедев', '+7 705 555 10 03', 12_780, 15_000],
+  ['Айдос Мукашев', '+7 707 555 10 04', 30_000, 30_000, 1],
+  ['Роза Касенова', '+7 747 555 10 05', 690, 10_000],
+  ['Кафе «Самал»', '+7 727 555 10 06', 58_400, null],
+  ['Нурлан Абенов', '+7 771 555 10 07', 0, 5000],
+  ['Светлана Ким', '+7 775 555 10 08', 2150, 10_000],
+  ['Ерболат Тулегенов', '+7 776 555 10 09', 0, 20_000],
+  ['Школа № 12', '+7 727 555 10 10', 17_300, 100_000],
+];
+
+const memberNames =
+  `Айнур Байжанова, Алексей Петров, Асхат Жунусов, Ботагоз Алиева, Галина Сергеева, Дамир Хасенов,
+  Динара Смагулова, Евгения Цой, Жандос Кенжебаев, Зарина Искакова, Игорь Волков, Камила Рахимова, Қайрат Әбдіров,
+  Лаура Тлеубаева, Марат Исмаилов, Наталья Ли, Олжас Сатпаев, Перизат Нұрланқызы, Руслан Гафуров, Салтанат Ермекова,
+  Татьяна Орлова, Улан Досов, Фарида Юсупова, Шолпан Мусина, Юлия Шмидт`.split(/,\s+/);
+
+let pinHashes: (string | null)[] | undefined;
+
+/** Fills an empty shop. Products beyond those that the shop really sells are made up, for speed tests. */
+export function fillShop(db: DatabaseSync, productCount: number): void {
+  saveSettings(db, { token: randomBytes(24).toString('base64url') });
+  const register = db.prepare('INSERT INTO registers (id, name) VALUES (?, ?)');
+  for (const id of [1, 2, 3]) register.run(id, `Касса ${id}`);
+  fillPeople(db);
+  fillGoods(db);
+  fillUp(db, productCount);
+}
+
+function fillPeople(db: DatabaseSync): void {
+  // Slow by design; once for all shops of a process is enough.
+  pinHashes ??= people.map(({ pin }) => (pin ? hashPin(pin) : null));
+  const person = db.prepare('INSERT INTO people (id, username, name, role, pin_hash) VALUES (?, ?, ?, ?, ?)');
+  for (const [at, { id, username, name, role }] of people.entries()) {
+    person.run(id, username, name, role, pinHashes[at]!);
+  }
+
+  const customer = db.prepare(
+    'INSERT INTO customers (name, phone, current_debt, debt_limit, debt_blocked) VALUES (?, ?, ?, ?, ?)',
+  );
+  for (const [name, phone, debt, limit, blocked] of customers)
+    customer.run(name, phone, debt, limit, blocked ?? 0);
+
+  const member = db.prepare(
+    `INSERT INTO loyalty_members (card_code, name, phone, discount_percent, bonus_percent, balance)
+     VALUES (?, ?, ?, ?, ?, ?)`,
+  );
+  for (const [at, name] of memberNames.entries()) {
+    const card = ean13(`990${String(at + 1).padStart(9, '0')}`);
+    const phone = `+7 701 444 ${String(20 + at)} ${String(10 + at)}`;
+    member.run(card, name, phone, at % 3 ? 0 : 5, at % 2 ? 3 : 1.5, (at * 317) % 2400);
+  }
+  db.exec(`UPDATE loyalty_members SET status = 'blocked', blocked_reason = 'карта утеряна' WHERE id = 4;
+    UPDATE loyalty_members SET balance = 512.5 WHERE id = 2;
+    UPDATE loyalty_members SET balance = -20 WHERE id = 5;
+    INSERT INTO bank_accounts (id, name) VALUES (1, 'Алатау Банк'), (2, 'Банк «Дала»');`);
+}
+
+function fillGoods(db: DatabaseSync): void {
+  const promotion = db.prepare('INSERT INTO promotions (id, name, percent) VALUES (?, ?, ?)');
+  for (const { id, name, percent } of promotions) promotion.run(id, name, percent);
+
+  const category = db.prepare('INSERT INTO categories (id, name, icon, color) VALUES (?, ?, ?, ?)');
+  for (const [at, department] of departments.entries()) {
+    const number = at + 1;
+    category.run(number, department.name, department.icon, department.color);
+    for (const [row, line] of department.goods.trim().split('\n').entries()) {
+      const [name = '', price, unit = '', notes = ''] = line.split('|').map((part) => part.trim());
+      const code = String(number * 100 + row + 1).padStart(4, '0');
+      const weighed = unit === 'кг';
+      addProduct(db, {
+        name,
+        price: Number(price),
+        unit: unit || 'шт.',
+        barcode: weighed ? `271${code}` : (/\d{13}/.exec(notes)?.[0] ?? ean13(`48700020${code}`)),
+        stock_quantity: notes.includes('нет') ? 0 : weighed ? 18.5 + row : 12 + ((row * 37) % 90),
+        category_id: number,
+        promotion_id: Number(/акция (\d+)/.exec(notes)?.[1]) || null,
+        is_quick: notes.includes('быстрый') ? 1 : 0,
+      });
+    }
+  }
+  db.exec(`INSERT INTO sale_bans (name, category_id, time_start, time_end)
+    SELECT 'Пиво ночью', id, '23:00', '08:00' FROM categories WHERE name = 'Пиво'`);
+
+  const universal = addProduct(db, {
+    name: 'Универсальный товар',
+    price: 0,
+    barcode: ean13('487099990001'),
+    stock_quantity: null,
+    is_universal: 1,
+  });
+  saveSettings(db, { universal_product_id: universal });
+  fillArticles(db);
+  fillBundles(db);
+}
+
+function fillArticles(db: DatabaseSync): void {
+  const article = db.prepare('INSERT INTO articles (id, name, name_lower, attributes) VALUES (?, ?, ?, ?)');
+  const variant = db.prepare(
+    'INSERT INTO article_variants (article_id, product_id, choice) VALUES (?, ?, ?)',
+  );
+  for (const [at, { name, price, attributes }] of articles.entries()) {
+    article.run(at + 1, name, name.toLowerCase(), JSON.stringify(attributes));
+    const choices = attributes.reduce<string[][]>(
+      (all, { values }) => all.flatMap((chosen) => values.map((value) => [...chosen, value])),
+      [[]],
+    );
+    for (const [row, choice] of choices.entries()) {
+      const product = addProduct(db, {
+        name: `${name} ${choice.join(' ')}`,
+        price,
+        barcode: ean13(`48709${String(at + 1).padStart(3, '0')}${String(row + 1).padStart(4, '0')}`),
+        stock_quantity: (row * 5) % 14,
+      });
+      variant.run(at + 1, product, JSON.stringify(choice));
+    }
+  }
+}
+
+function fillBundles(db: DatabaseSync): void {
+  const find = db.prepare('SELECT id FROM products WHERE name = ?');
+  const idOf = (name: string) => Number(find.get(name)!.id);
+  const item = db.prepare(
+    'INSERT INTO bundle_items (bundle_id, product_id, quantity, is_bonus) VALUES (?, ?, ?, ?)',
+  );
+  const slot = db.prepare(
+    'INSERT INTO bundle_choices (bundle_id, name, choice_count, allowed_product_ids) VALUES (?, ?, ?, ?)',
+  );
+  for (const [at, bundle] of bundles.entries()) {
+    const id = addProduct(db, {
+      name: bundle.name,
+      price: bundle.price,
+      barcode: ean13(`487099${String(at + 1).padStart(6, '0')}`),
+      stock_quantity: null,
+      is_bundle: 1,
+    });
+    for (const { product, quantity } of bundle.components) item.run(id, idOf(product), quantity, 0);
+    for (const { product, quantity } of bundle.gifts) item.run(id, idOf(product), quantity, 1);
+    for (const choice of bundle.choices) {
+      slot.run(id, choice.name, choice.choice_count, JSON.stringify(choice.products.map(idOf)));
+    }
+  }
+}
+
+function fillUp(db: DatabaseSync, productCount: number): void {
+  const { count } = db.prepare('SELECT count(*) AS count FROM products').get() as { count: number };
+  for (let at = count; at < productCount; at++) {
+    addProduct(db, {
+      name: `Товар складской № ${at}`,
+      price: 100 + ((at * 7) % 9900),
+      barcode: ean13(`4879${String(at).padStart(8, '0')}`),
+      stock_quantity: at % 200,
+    });
+  }
+}
+
+export interface NewProduct {
+  name: string;
+  price: number;
+  barcode: string;
+  unit?: string;
+  stock_quantity?: number | null;
+  category_id?: number | null;
+  promotion_id?: number | null;
+  is_universal?: 0 | 1;
+  is_bundle?: 0 | 1;
+  is_quick?: 0 | 1;
+  quick_added?: 0 | 1;
+}
+
+export function addProduct(db: DatabaseSync, product: NewProduct): number {
+  const row = {
+    ...product,
+    name_lower: product.name.toLowerCase(),
+    cost_price: Math.round(product.price * 0.78),
+  };
+  const names = Object.keys(row);
+  const added = db
+    .prepare(`INSERT INTO products (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`)
+    .run(...Object.values(row));
+  return Number(added.lastInsertRowid);
+}

@@ -1,0 +1,68 @@
+import type { DatabaseSync } from 'node:sqlite';
+
+/** What the shop's administrator decides, under the names that the tills know. */
+export const defaultSettings = {
+  shop_name: 'Магазин «Достық»',
+  shop_code: 'dostyk',
+  token: '',
+  store_id: 1,
+  timezone: 'Asia/Almaty',
+
+  ofd_provider: 'none',
+  webkassa_enabled: false,
+  rekassa_enabled: false,
+  ofd_fiscal_mode: 'all',
+  pos_rounding_mode: 'none',
+  debt_sales_enabled: true,
+  pos_quick_weighted_separate_lines: false,
+  pos_ask_weight_on_add: true,
+  pos_liter_quick_qty: 0,
+  multi_cashier_enabled: false,
+  pos_require_admin_for_actions: false,
+  universal_product_enabled: true,
+  universal_product_id: null as number | null,
+
+  pos_block_sale_without_stock: false,
+  pos_vorlan_legacy_scan: false,
+  promotions_enabled: true,
+  service_fee_enabled: false,
+  service_fee_percent: 10,
+  service_fee_name: 'Обслуживание',
+  split_bank_accounts: false,
+  loyalty: {
+    enabled: true,
+    cashier_exact_only: false,
+    allow_offline_redeem: true,
+    max_bonus_payment_percent: 30,
+    accrue_with_discount: true,
+    accrue_on_bonus_paid: false,
+  },
+
+  /** How the tills watch the link and synchronise; null leaves them to their own numbers. */
+  conn: {
+    fail_step_ms: 2000,
+    online_hold_ms: 0,
+    base_step_ms: 10_000,
+    upload_on_first_ok: true,
+    doubt_probe: true,
+  } as Record<string, unknown> | null,
+  sync: { bundle: true, full_every_ms: 600_000 } as Record<string, unknown> | null,
+  /** An address that the tills are told to move to. */
+  server_url: null as string | null,
+};
+
+export type Settings = typeof defaultSettings;
+
+export function readSettings(db: DatabaseSync): Settings {
+  const rows = db.prepare('SELECT name, value FROM settings').all() as { name: string; value: string }[];
+  const changed = Object.fromEntries(rows.map((row) => [row.name, JSON.parse(row.value)]));
+  return { ...defaultSettings, ...changed };
+}
+
+export function saveSettings(db: DatabaseSync, changes: Partial<Settings>): void {
+  const save = db.prepare('INSERT OR REPLACE INTO settings (name, value) VALUES (?, ?)');
+  for (const [name, value] of Object.entries(changes)) {
+    if (!(name in defaultSettings)) throw new Error(`The shop has no setting "${name}"`);
+    save.run(name, JSON.stringify(value));
+  }
+}
