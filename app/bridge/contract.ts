@@ -9,7 +9,7 @@ import type {
   LoyaltyRules,
   SelectedCashier,
 } from '../records/people.ts';
-import type { BundleItem, ProductRow, TimeRestriction } from '../records/product.ts';
+import type { BundleItem, Product, ProductRow, TimeRestriction } from '../records/product.ts';
 import type { IpcResult, ListResult, SingleResult, SyncResult } from '../records/result.ts';
 import type {
   CancelledItem,
@@ -123,7 +123,7 @@ const catalogueRequests = {
   'search-products-offline': ask<(query: string) => ListResult<'products', ProductRow>>(),
   'get-product-by-barcode-offline': ask<(barcode: string) => SingleResult<'product', ProductRow>>(),
   'get-bundle-items-offline': ask<(bundleId: number) => ListResult<'items', BundleItem>>(),
-  'upsert-products-offline': ask<(products: Loose[]) => LooseResult>(),
+  'upsert-products-offline': ask<(products: Product[]) => IpcResult & { count?: number }>(),
   'get-quick-categories-offline':
     ask<(page?: number) => IpcResult & { categories: Loose[]; page: number; pages: number }>(),
   'get-quick-products-offline':
@@ -170,7 +170,7 @@ const peopleRequests = {
   'get-loyalty-member-by-id-offline': ask<(id: number) => LoyaltyMember | null>(),
   'set-loyalty-member-balance-offline': ask<(id: number, balance: number) => IpcResult>(),
   'get-loyalty-members-count': ask<() => number>(),
-  'sync-bank-accounts': ask<(accounts: BankAccount[]) => LooseResult>(),
+  'sync-bank-accounts': ask<(accounts: BankAccount[]) => IpcResult & { count?: number }>(),
   'get-bank-accounts': ask<() => BankAccount[]>(),
   'save-pending-receipt-offline': ask<(receipt: HeldReceipt) => IpcResult & { id?: number }>(),
   'get-pending-receipts-offline': ask<() => ListResult<'receipts', HeldReceipt>>(),
