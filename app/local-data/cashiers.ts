@@ -1,0 +1,42 @@
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { guarded, list } from './answers.ts';
+import { pull } from './pull.ts';
+
+/** Who may work at this till while the server can't say. */
+export function cashierHandlers(
+  host: Pick<Host, 'state' | 'config' | 'database' | 'sync' | 'session'>,
+): Handlers {
+  /** An open shift belongs to one cashier; without one, the till stays with whoever last signed in online. */
+  async function refusalFor(cashierId: number): Promise<string | null> {
+    const shift = await host.database.getLocalShift();
+    const owner = shift?.owner_cashier_id || host.config.load().last_online_cashier_id;
+    if (!owner || String(owner) === String(cashierId)) return null;
+    return shift?.owner_cashier_id
+      ? 'На этой кассе открыта смена другого кассира'
+      : 'В оффлайн-режиме работать может только последний активный кассир';
+  }
+
+  return {
+    'sync-cashiers': () => pull(host, 'кассиров', () => host.sync.syncCashiersFromServer()),
+
+    'get-cashiers-offline': () => list('cashiers', () => host.database.getCashiers()),
+
+    'get-cashiers-count': async () => ({ count: await host.database.getCashiersCount() }),
+
+    'verify-cashier-pin-offline': (cashierId, pin) =>
+      guarded(async () => {
+        const refusal = await refusalFor(cashierId);
+        if (refusal) return { success: false, error: refusal };
+        const answer = await host.database.verifyCashierPin(cashierId, pin);
+        // The host signs this cashier in on the server by itself once the network is back.
+        if (answer.success) host.session.stashPin(cashierId, pin);
+        return answer;
+      }),
+
+    'verify-admin-pin-offline': (pin, actionType, details) =>
+      guarded(() =>
+        host.database.verifyAdminPinOffline(pin, actionType, details, host.state.currentCashierId),
+      ),
+  };
+}

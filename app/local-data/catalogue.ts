@@ -1,0 +1,61 @@
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { errorText, type IpcResult } from '../records/result.ts';
+import { guarded, list, single } from './answers.ts';
+
+const ARTICLES_PER_PAGE = 20;
+
+/** The goods of the shop as this till last received them. */
+export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
+  return {
+    'search-products-offline': (query) => list('products', () => host.database.searchProducts(query)),
+
+    'get-product-by-barcode-offline': (barcode) =>
+      single('product', () => host.database.getProductByBarcode(barcode)),
+
+    'get-bundle-items-offline': (bundleId) => list('items', () => host.database.getBundleItems(bundleId)),
+
+    async 'upsert-products-offline'(products) {
+      const answer = await guarded(() => host.database.upsertProductsFromServer(products || []));
+      if (!answer.success) console.error('Ошибка upsert-products-offline:', answer.error);
+      return answer;
+    },
+
+    'get-quick-categories-offline': (page) =>
+      paged(() => host.database.getQuickCategories(page || 1), { categories: [], page: 1, pages: 1 }),
+
+    'get-quick-products-offline': (categoryId, page) =>
+      paged(() => host.database.getQuickProductsByCategory(categoryId, page || 1), {
+        items: [],
+        page: 1,
+        pages: 1,
+      }),
+
+    'get-articles-offline': (page, query) =>
+      paged(() => host.database.getArticles(page || 1, ARTICLES_PER_PAGE, query || ''), {
+        items: [],
+        page: 1,
+        pages: 1,
+        total: 0,
+      }),
+
+    'get-article-variants-offline': (articleId) =>
+      guarded(async () => {
+        const article = await host.database.getArticleVariants(articleId);
+        return article ? { success: true, ...article } : { success: false, error: 'Артикул не найден' };
+      }),
+
+    async 'get-category-restrictions'() {
+      try {
+        return await host.database.getCategoryRestrictions();
+      } catch (error) {
+        console.error('Ошибка get-category-restrictions:', errorText(error));
+        return [];
+      }
+    },
+  };
+}
+
+function paged<Page extends object>(read: () => Promise<Page>, none: Page): Promise<IpcResult & Page> {
+  return guarded(async () => ({ success: true, ...(await read()) }), none);
+}

@@ -1,0 +1,59 @@
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { guarded, list } from './answers.ts';
+
+/**
+ * Sales, refunds and repayments that the server does not have yet. `success` means that the record is on
+ * the disk, however busy a synchronisation keeps the database: the page prints the receipt on it.
+ */
+export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
+  /** Stock figures that could not follow are no reason to have the cashier ring up the same goods again. */
+  function withStockLogged<Answer extends { stock_error?: string }>({ stock_error, ...answer }: Answer) {
+    if (stock_error) console.error('Чек сохранён, но остатки не обновлены:', stock_error);
+    return answer;
+  }
+
+  return {
+    'save-offline-sale': (sale) =>
+      guarded(async () => withStockLogged(await host.database.saveSaleWithStock(sale))),
+
+    'save-offline-refund': (refund) =>
+      guarded(async () => withStockLogged(await host.database.saveRefundWithStock(refund))),
+
+    'save-offline-debt-payment': (payment) => guarded(() => host.database.saveOfflineDebtPayment(payment)),
+
+    'save-online-sale': (sale) => guarded(() => host.database.saveOnlineSale(sale)),
+
+    'save-cancelled-item': (item) => guarded(() => host.database.saveCancelledItem(item)),
+
+    'save-price-check': (item) => guarded(() => host.database.savePriceCheck(item)),
+
+    'update-product-stock': (productId, delta) =>
+      guarded(() => host.database.updateProductStock(productId, delta)),
+
+    'clear-synced-sales': () => guarded(() => host.database.clearSyncedSales()),
+
+    'get-offline-sales-history': (limit) => list('sales', () => host.database.getSalesHistory(limit || 50)),
+
+    'get-offline-sales-history-by-product': (query, limit) =>
+      list('sales', () => host.database.getSalesHistoryByProduct(query, limit || 500)),
+
+    'get-offline-refunds': () => list('refunds', () => host.database.getOfflineRefunds()),
+
+    async 'get-unsynced-sales'() {
+      const answer = await list('sales', () => host.database.getUnsyncedSales());
+      return { ...answer, count: answer.sales.length };
+    },
+
+    'get-unsynced-debt-payments': () => list('payments', () => host.database.getUnsyncedDebtPayments()),
+
+    // A count that can't be read fails the call: 0 would tell the page that nothing is left to send.
+    'get-unsynced-count': async () => ({ count: await host.database.getUnsyncedCount() }),
+
+    'get-unsynced-debt-payments-count': async () => ({
+      count: await host.database.getUnsyncedDebtPaymentsCount(),
+    }),
+
+    'get-all-unsynced-counts': () => host.database.getAllUnsyncedCounts(),
+  };
+}

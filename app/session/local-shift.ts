@@ -1,0 +1,47 @@
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { errorText } from '../records/result.ts';
+
+/**
+ * The till's own record of the open shift. It tells after a restart without the server whose shift stands
+ * open here, and so who alone may sign in.
+ */
+export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): Handlers {
+  async function guarded<Answer>(request: string, work: () => Promise<Answer>) {
+    try {
+      await host.database.init();
+      return await work();
+    } catch (error) {
+      console.error(`${request}:`, errorText(error));
+      return { success: false, error: errorText(error) };
+    }
+  }
+
+  return {
+    async 'get-local-shift'() {
+      const answer = await guarded('get-local-shift', async () => ({
+        success: true,
+        shift: await host.database.getLocalShift(),
+      }));
+      return { shift: null, ...answer };
+    },
+
+    'open-local-shift': (asked) =>
+      guarded('open-local-shift', () => {
+        const chosen = host.config.getSelectedCashier();
+        const shift = {
+          cashier_id: asked?.cashier_id || chosen?.id || host.state.currentCashierId,
+          cashier_name: asked?.cashier_name || chosen?.display_name || chosen?.name || '',
+          // Sales are filed under the shift's register: only the one bound to this machine is right.
+          cash_register_id: host.config.load().cash_register_id || asked?.cash_register_id || null,
+          opened_at: asked?.opened_at || null,
+        };
+        if (!asked?.server_shift_id) return host.database.openLocalShift(shift);
+        // The server's shift replaces a stale record, which would lock the till for the wrong cashier.
+        const serverShift = { id: asked.server_shift_id, ...shift };
+        return host.database.applyServerShift(serverShift, shift.cash_register_id);
+      }),
+
+    'close-local-shift': () => guarded('close-local-shift', () => host.database.closeLocalShift()),
+  };
+}

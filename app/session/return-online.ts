@@ -1,0 +1,67 @@
+import type { Host } from '../host.ts';
+import { errorText, type IpcResult } from '../records/result.ts';
+import type { OnlineRecovery } from './online-recovery.ts';
+import type { ServerSession } from './server-session.ts';
+
+/** Brings a till that works on the offline page back to the server's page. */
+export function createReturnOnline(
+  host: Pick<Host, 'state' | 'config' | 'http' | 'window'>,
+  session: ServerSession,
+  recovery: OnlineRecovery,
+) {
+  /** Signs the cashier in again with the PIN kept in memory; true when that made a session. */
+  async function attemptSilentRelogin(): Promise<boolean> {
+    const now = Date.now();
+    if (host.state.sessionId || !recovery.shouldAttemptSilentLogin(now)) return false;
+    const config = host.config.load();
+    if (!config.server_url || !config.shop_code || !config.token) return false;
+
+    const login = await recovery.trySilentLogin({
+      httpRequest: host.http.httpRequest,
+      serverUrl: config.server_url,
+      shopCode: config.shop_code,
+      token: config.token,
+      storeId: host.state.currentStoreId || config.store_id,
+      cashRegisterId: config.cash_register_id,
+      now,
+    });
+    if (!login.attempted) return false;
+    if (!login.success) {
+      const kind = login.explicit ? 'отказ сервера' : 'сеть';
+      console.log(`[online-recovery] Тихий вход не удался (${kind}):`, login.error);
+      return false;
+    }
+    if (host.state.sessionId) {
+      console.log('[online-recovery] Кассир уже вошёл сам, тихая сессия не нужна');
+      return false;
+    }
+    await session.adopt(login.cashierId, login.data);
+    console.log('[online-recovery] Тихий вход выполнен, кассир', login.cashierId);
+    return true;
+  }
+
+  /** The offline page has found a safe moment. */
+  function go(): IpcResult {
+    const refuse = (error: string): IpcResult => ({ success: false, error });
+    const { isOnline, forceOffline, sessionId } = host.state;
+    if (forceOffline || !isOnline || !sessionId) return refuse('Нет сети или серверной сессии');
+    try {
+      const window = host.window.current();
+      if (!window || window.isDestroyed()) return refuse('Нет окна');
+      if (!host.window.isOnPosOfflinePage()) return refuse('Касса уже не на оффлайн-странице');
+      if (!session.isOfSelectedCashier()) {
+        session.drop();
+        return refuse('Сессия принадлежит другому кассиру');
+      }
+      if (!host.config.load().server_url) return refuse('Не настроен адрес сервера');
+      recovery.markSwitchAttempt(Date.now());
+      console.log('[online-recovery] Переключаем кассу в онлайн-режим');
+      host.window.showServerPos(sessionId);
+      return { success: true };
+    } catch (error) {
+      return refuse(errorText(error));
+    }
+  }
+
+  return { attemptSilentRelogin, go };
+}
