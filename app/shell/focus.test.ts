@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { createFocusHealer } from './focus.ts';
+
+/** A window whose page gets its focus back at the given step. */
+function windowThatHealsAt(step: 'focus' | 'focusPage' | 'blur' | 'never', focused = true) {
+  const done: string[] = [];
+  let pageFocused = false;
+  let windowFocused = focused;
+  const act = (name: string) => () => {
+    done.push(name);
+    if (name === 'focus') windowFocused = true;
+    if (name === 'blur') windowFocused = false;
+    if (name === step) pageFocused = true;
+  };
+  const window = {
+    isDestroyed: () => false,
+    isFocused: () => windowFocused,
+    pageHasFocus: async () => pageFocused,
+    focus: act('focus'),
+    blur: act('blur'),
+    focusPage: act('focusPage'),
+  };
+  return { window, done };
+}
+
+function healerFor(window: ReturnType<typeof windowThatHealsAt>['window'], clock = { now: 10_000 }) {
+  const reports: object[] = [];
+  const healer = createFocusHealer({
+    getWindow: () => window,
+    track: (_, details) => reports.push(details),
+    sleep: async (ms) => {
+      clock.now += ms;
+    },
+    now: () => clock.now,
+  });
+  return { healer, reports, clock };
+}
+
+test('the gentlest step that helps is the last one', async () => {
+  const cases = [
+    { step: 'focus', focused: false, stage: 'focus' },
+    { step: 'focusPage', focused: true, stage: 'webcontents' },
+    { step: 'blur', focused: true, stage: 'blurfocus' },
+    { step: 'never', focused: true, stage: 'none' },
+  ] as const;
+  for (const { step, focused, stage } of cases) {
+    const { window } = windowThatHealsAt(step, focused);
+    const { healer, reports } = healerFor(window);
+    const result = await healer.heal('keys', { keysProven: true });
+    expect(result).toMatchObject({ stage, healed: stage !== 'none', main_focused_after: true });
+    expect(reports).toEqual([result]);
+  }
+});
+
+test('another program keeps the focus that the cashier gave it', async () => {
+  const { window, done } = windowThatHealsAt('focus', false);
+  const { healer, reports } = healerFor(window);
+  expect(await healer.heal('print')).toEqual({ skipped: 'window_not_focused' });
+  expect([done, reports]).toEqual([[], []]);
+});
+
+test('repairs that do not help are not repeated within five seconds', async () => {
+  const { window } = windowThatHealsAt('never');
+  const { healer, clock } = healerFor(window);
+  await healer.heal('keys', { keysProven: true });
+  clock.now += 3000;
+  expect(await healer.heal('keys', { keysProven: true })).toEqual({ skipped: 'throttled' });
+  clock.now += 3000;
+  expect(await healer.heal('keys', { keysProven: true })).toMatchObject({ stage: 'none' });
+});
