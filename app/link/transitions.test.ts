@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  type Automaton,
+  applyConnParams,
+  connMonoNow,
+  connRegisterProbe,
+  startingAutomaton,
+} from './automaton.ts';
+import { fakeHost } from './fake-host.ts';
+import { createTransitions } from './transitions.ts';
+
+let host: ReturnType<typeof fakeHost>;
+let conn: Automaton;
+let handle: ReturnType<typeof createTransitions>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  host = fakeHost();
+  conn = startingAutomaton(host.state);
+  handle = createTransitions(host.asHost, conn);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Counts probes ten seconds apart ("+" is a good one) and waits until the last one is handled. */
+async function probe(votes: string): Promise<void> {
+  for (const vote of votes) {
+    await vi.advanceTimersByTimeAsync(10_000);
+    const [ok, wasOnline] = [vote === '+', host.state.isOnline];
+    await handle({ ok, wasOnline, transition: connRegisterProbe(conn, ok, connMonoNow()) });
+  }
+}
+
+const online = () => host.pushed('online-status-changed');
+
+describe('going offline', () => {
+  it('cuts what waits for the dead line and tells the page', async () => {
+    host.state.lastSyncTime = new Date('2026-03-01T05:00:00Z');
+    conn.connLastProbeKind = 'timeout';
+    const abort = vi.spyOn(host.http, 'abortInflightRequests');
+    await probe('--');
+    expect(online()).toEqual([]);
+    await probe('-');
+    expect(abort).toHaveBeenCalledWith('переход в оффлайн');
+    expect(host.sync.stopFastSalesSync).toHaveBeenCalled();
+    expect(online()).toEqual([{ online: false, lastSync: '01.03.2026, 10:00:00', probe: 'timeout' }]);
+  });
+});
+
+describe('coming back', () => {
+  it('after a short outage sends the sales alone', async () => {
+    await probe('---+++');
+    expect(online()[1]).toMatchObject({ online: true, syncInProgress: false });
+    expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
+    expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
+  });
+
+  it('after a long one synchronises everything, then whatever sales are left', async () => {
+    host.uploads.getSendableUnsyncedSalesCount.mockResolvedValue(2);
+    await probe(`${'-'.repeat(15)}+++`);
+    expect(online()[1]).toMatchObject({ online: true, syncInProgress: true });
+    expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
+    expect(host.sync.startFastSalesSync).toHaveBeenCalledOnce();
+  });
+
+  it('synchronises everything at most once in two minutes', async () => {
+    host.state.isOnline = false;
+    await probe('+++');
+    host.state.isOnline = false;
+    await probe('+');
+    expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
+    expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
+  });
+
+  it('takes the saved session back once the server confirms it', async () => {
+    host.database.getSession.mockResolvedValue({ session_id: 'saved', cashier_id: 5 });
+    await probe('---+++');
+    expect(host.session.verifySessionOnServer).toHaveBeenCalledWith('saved');
+    expect(host.state).toMatchObject({ sessionId: 'saved', currentCashierId: 5 });
+    expect(online()[1]).toMatchObject({ sessionRestored: true });
+  });
+
+  it.each([
+    ['unknown', 'old', 0],
+    ['invalid', null, 1],
+  ])('with the verdict "%s" has the session %s', async (verdict, sessionId, notices) => {
+    host.state.sessionId = 'old';
+    host.session.verifySessionOnServer.mockResolvedValue(verdict);
+    await probe('---+++');
+    expect(host.state.sessionId).toBe(sessionId);
+    expect(host.pushed('session-invalid')).toHaveLength(notices);
+  });
+
+  it('keeps the session of a cashier who signed in while the old one was checked', async () => {
+    host.state.sessionId = 'old';
+    host.session.verifySessionOnServer.mockImplementation(async () => {
+      host.state.sessionId = 'new';
+      return 'invalid';
+    });
+    await probe('---+++');
+    expect(host.state.sessionId).toBe('new');
+    expect(host.pushed('session-invalid')).toEqual([]);
+  });
+
+  it('tells no cashier to restart whom the till could sign in again', async () => {
+    host.page.url = 'file:///till/pos_offline/pos_offline.html';
+    host.state.sessionId = 'old';
+    host.session.verifySessionOnServer.mockResolvedValue('invalid');
+    host.session.attemptSilentRelogin.mockImplementation(async () => {
+      host.state.sessionId = 'new';
+      return true;
+    });
+    await probe('---+++');
+    expect(host.pushed('session-invalid')).toEqual([]);
+    expect(online()[1]).toMatchObject({ sessionRestored: true });
+  });
+
+  it('is called off when the link drops during the session check', async () => {
+    host.state.sessionId = 'old';
+    host.session.verifySessionOnServer.mockImplementation(async () => {
+      host.state.isOnline = false;
+      return 'unknown';
+    });
+    await probe('---+++');
+    expect(online()).toHaveLength(1);
+    expect(host.uploads.syncOfflineSales).not.toHaveBeenCalled();
+  });
+});
+
+describe('the early upload', () => {
+  beforeEach(() => {
+    applyConnParams(conn, { upload_on_first_ok: true, online_hold_ms: 300_000 });
+    host.uploads.getSendableUnsyncedSalesCount.mockResolvedValue(1);
+    host.database.getUnsyncedRefunds.mockResolvedValue([{}]);
+  });
+
+  it('sends sales and refunds with the first good probe, then every 30 seconds', async () => {
+    await probe('---+');
+    expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
+    expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledOnce();
+    await probe('++');
+    expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
+    await probe('+');
+    expect(host.uploads.syncOfflineSales).toHaveBeenCalledTimes(2);
+    expect(online()).toHaveLength(1);
+  });
+
+  it('is cut when the link drops again', async () => {
+    const abort = vi.spyOn(host.http, 'abortInflightRequests');
+    host.uploads.syncOfflineSales.mockReturnValue(new Promise(() => {}));
+    await probe('---+-');
+    expect(abort).toHaveBeenLastCalledWith('связь пропала во время отправки чеков');
+  });
+});
+
+describe('on the offline page with a good link', () => {
+  beforeEach(() => {
+    host.page.url = 'file:///till/pos_offline/pos_offline.html';
+    host.state.sessionId = 'mine';
+  });
+
+  it('offers the online page at most every 30 seconds, counting from the first such probe', async () => {
+    const since = Date.now() + 10_000;
+    await probe('++++');
+    expect(host.pushed('auto-online-check')).toHaveLength(2);
+    expect(host.session.shouldOfferAutoSwitch).toHaveBeenLastCalledWith(
+      expect.objectContaining({ onlineSinceTs: since, now: since + 30_000 }),
+    );
+  });
+
+  it("drops another cashier's session instead", async () => {
+    host.session.sessionOwnerMatchesSelectedCashier.mockReturnValue(false);
+    await probe('+');
+    expect(host.state.sessionId).toBeNull();
+    expect(host.pushed('auto-online-check')).toEqual([]);
+  });
+
+  it('does nothing while the tester holds the till offline', async () => {
+    host.state.forceOffline = true;
+    host.state.sessionId = null;
+    await probe('---++++');
+    expect(host.session.attemptSilentRelogin).not.toHaveBeenCalled();
+    expect(host.pushed('auto-online-check')).toEqual([]);
+    expect(online().map((status) => status.online)).toEqual([false, true]);
+  });
+});
+
+it('reports a repaired database once, with the first good probe', async () => {
+  host.state.pendingDbRecovery = { kept: 12 };
+  await probe('-');
+  expect(host.pushed('pos-debug-event')).toEqual([]);
+  await probe('++');
+  const event = { event_type: 'pos.db.corrupt_recovered', details: { kept: 12 } };
+  expect(host.pushed('pos-debug-event')).toEqual([event]);
+});
