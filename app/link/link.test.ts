@@ -1,0 +1,214 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Link } from '../host.ts';
+import { fakeHost } from './fake-host.ts';
+import { createLink } from './link.ts';
+import { ALLOWED_SERVER_HOSTS, acceptedServerUrl } from './server-move.ts';
+
+type Listener = (request: IncomingMessage, response: ServerResponse) => void;
+
+const good =
+  (fields: object = {}): Listener =>
+  (_, response) =>
+    response.end(JSON.stringify({ success: true, ...fields }));
+const refuses: Listener = (_, response) => response.writeHead(401).end('{"success":false}');
+
+let host: ReturnType<typeof fakeHost>;
+let link: Link;
+/** How the shop server answers at the moment, and the questions that it got. */
+let shop: Listener;
+let asked: unknown[];
+const server = createServer((request, response) => shop(request, response));
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  host = fakeHost();
+  const server_url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  host.config.save({ ...host.config.load(), server_url });
+  host.config.save.mockClear();
+  link = createLink(host.asHost);
+  asked = [];
+  shop = good();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  server.close();
+  server.closeAllConnections();
+});
+
+describe('the shop server', () => {
+  it('is asked with what binds this till', async () => {
+    shop = async (request, response) => {
+      asked.push(request.url, await json(request));
+      good()(request, response);
+    };
+    expect(await link.checkConnection()).toBe(true);
+    const body = { shop_code: 'corner', token: 'secret', app_version: '3.1.4', cash_register_id: null };
+    expect(asked).toEqual(['/api/cashier-app/connect', body]);
+  });
+
+  it('may have moved: the question follows it whole', async () => {
+    shop = async (request, response) => {
+      if (request.url !== '/moved') response.writeHead(308, { Location: '/moved' }).end();
+      else
+        response.end(
+          JSON.stringify({ success: ((await json(request)) as { token?: string }).token === 'secret' }),
+        );
+    };
+    expect(await link.checkConnection()).toBe(true);
+  });
+
+  it.each<[string, Listener]>([
+    ['not_json', (_, response) => response.writeHead(502).end('<html>Bad gateway</html>')],
+    ['denied', refuses],
+    ['denied', good({ success: 1 })],
+    ['net_error', (request) => request.destroy()],
+    [
+      'net_error',
+      (_, response) => {
+        response.writeHead(200, { 'Content-Length': 500 });
+        response.write('{"success":true}', () => response.destroy());
+      },
+    ],
+    ['timeout', () => {}],
+  ])('takes the till offline with the third failure: %s', async (probe, listener) => {
+    shop = refuses;
+    await link.runConnProbe();
+    await link.runConnProbe();
+    expect(host.state.isOnline).toBe(true);
+    shop = listener;
+    expect(await link.runConnProbe()).toEqual({ ok: false, wasOnline: true, transition: 'offline' });
+    expect(host.pushed('online-status-changed')).toEqual([{ online: false, lastSync: null, probe }]);
+
+    shop = good();
+    for (let votes = 0; votes < 3; votes++) await link.runConnProbe();
+    await vi.waitFor(() => expect(host.pushed('online-status-changed')[1]).toMatchObject({ online: true }));
+  });
+
+  it('is left alone while the till is not bound to one', async () => {
+    host.config.save({ ...host.config.load(), server_url: '' });
+    shop = () => asked.push('anything');
+    expect(await link.checkConnection()).toBe(false);
+    expect(asked).toEqual([]);
+  });
+});
+
+describe('a good answer', () => {
+  it('brings the shop rules, and leaves alone what a page saved meanwhile', async () => {
+    shop = (request, response) => {
+      host.config.save({ ...host.config.load(), scanner_port: 'COM3' });
+      good({ store_id: 4, universal_product_id: null, debt_sales_enabled: true })(request, response);
+    };
+    await link.checkConnection();
+    expect(host.config.load()).toMatchObject({
+      store_id: 4,
+      universal_product_id: null,
+      scanner_port: 'COM3',
+    });
+    expect(host.state.currentStoreId).toBe(4);
+
+    shop = good({ store_id: 4, universal_product_id: null });
+    host.config.save.mockClear();
+    await link.checkConnection();
+    expect(host.config.save).not.toHaveBeenCalled();
+  });
+
+  it('stays good when the database or another step fails', async () => {
+    host.sync.applySyncParams.mockImplementation(() => {
+      throw new Error('broken');
+    });
+    host.database.setLoyaltySettings.mockRejectedValue(new Error('worker restarts'));
+    shop = good({ loyalty: { enabled: true }, pos_block_sale_without_stock: null });
+    expect(await link.checkConnection()).toBe(true);
+    expect(host.database.setPosBlockSaleWithoutStock).toHaveBeenCalledWith(false);
+  });
+
+  it('tells the page its version signature when it is one', async () => {
+    for (const pos_sig of ['', 'x'.repeat(65), 7, 'x'.repeat(64)]) {
+      shop = good({ pos_sig });
+      await link.checkConnection();
+    }
+    expect(host.pushed('pos-ver')).toEqual([{ sig: 'x'.repeat(64) }]);
+  });
+
+  it('moves the till to another address of the platform', async () => {
+    const server_url = `https://${ALLOWED_SERVER_HOSTS[0]}`;
+    shop = good({ server_url: `${server_url}//` });
+    await link.checkConnection();
+    expect(host.config.load().server_url).toBe(server_url);
+    const details = { to: ALLOWED_SERVER_HOSTS[0], source: 'connect' };
+    expect(host.pushed('pos-debug-event')).toEqual([{ event_type: 'pos.domain.migrated', details }]);
+  });
+
+  it.each([
+    `http://${ALLOWED_SERVER_HOSTS[0]}`,
+    `https://${ALLOWED_SERVER_HOSTS[0]}:8443`,
+    `https://${ALLOWED_SERVER_HOSTS[0]}@forged.example`,
+    'https://forged.example',
+    'nonsense',
+    '',
+    7,
+  ])('never moves it to %s', (sent) => {
+    expect(acceptedServerUrl(sent, '')).toBeNull();
+  });
+});
+
+describe('a page that asks', () => {
+  it('at start gets the state set from one probe', async () => {
+    shop = refuses;
+    expect(await host.handlers['check-connection']()).toEqual({ online: false });
+    expect(host.state.isOnline).toBe(false);
+    expect(host.pushed('online-status-changed')).toEqual([]);
+    shop = good();
+    expect(await host.handlers['check-connection']()).toEqual({ online: true });
+  });
+
+  it.each(['https://shop.example/pos', 'file:///till/pos_offline/pos_offline.html'])(
+    'from %s casts one vote like any other',
+    async (url) => {
+      host.page.url = url;
+      shop = refuses;
+      expect(await host.handlers['check-connection']()).toEqual({ online: false, main_online: true });
+    },
+  );
+
+  it('sees the till offline while the tester wants it', async () => {
+    host.page.url = 'https://shop.example/pos';
+    expect(host.handlers['toggle-force-offline']()).toEqual({ forceOffline: true, online: false });
+    expect(host.handlers['get-online-status']()).toEqual({ online: false });
+    expect(await host.handlers['check-connection']()).toEqual({ online: true, main_online: false });
+    host.handlers['toggle-force-offline']();
+    expect(host.pushed('online-status-changed')).toEqual([
+      { online: false, forced: true },
+      { online: true, forced: false },
+    ]);
+  });
+
+  it('in doubt gets a probe, but never more than the link needs', async () => {
+    // Only the clocks stand still: the requests are real.
+    vi.useFakeTimers({ toFake: ['performance'] });
+    const doubt = async (laterMs: number) => {
+      vi.advanceTimersByTime(laterMs);
+      const { probed } = await host.handlers['conn-doubt']('scan');
+      if (probed) await link.runConnProbe();
+      return probed;
+    };
+    expect(await doubt(0)).toBe(false);
+    shop = good({ conn: { doubt_probe: true } });
+    await link.runConnProbe();
+    expect(await doubt(1_999)).toBe(false);
+    expect(await doubt(1)).toBe(true);
+    expect(await doubt(19_999)).toBe(false);
+    shop = refuses;
+    expect(await doubt(1)).toBe(true);
+    expect(await doubt(60_000)).toBe(false);
+  });
+});
