@@ -11,7 +11,7 @@ import type { Store } from '../store.ts';
 
 /**
  * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
- * `serverTime` is the server's clock when it read the catalogue: the next delta is asked from there.
+ * `serverTime`, the time of the answer that brought the catalogue, is where the next delta starts.
  */
 export function syncProducts(
   _db: Store,
