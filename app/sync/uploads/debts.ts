@@ -1,6 +1,7 @@
 import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedDebtPayment } from '../../records/sale.ts';
-import { marked, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { stored } from '../stored.ts';
+import { sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-debt-payment';
 
@@ -34,6 +35,6 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {
   const { local_id, customer_id, amount, payment_method, cashier_id, created_at } = payment;
   await sendRecords(host, PATH, { local_id, customer_id, amount, payment_method, cashier_id, created_at });
-  await marked(host.database.markDebtPaymentSynced(local_id));
+  await stored(host.database.markDebtPaymentSynced(local_id));
   host.sync.refMarksDropMoney();
 }

@@ -1,5 +1,6 @@
 import type { SyncResult } from '../../records/result.ts';
-import { batchResult, marked, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { stored } from '../stored.ts';
+import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 /** The log of administrators' PINs that were checked here while the server was away. */
 export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
@@ -21,7 +22,7 @@ export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncRes
       }));
       const answer = await sendRecords(host, path, { authorizations });
       for (const localId of Array.isArray(answer.synced) ? answer.synced : []) {
-        if (localId) await marked(host.database.markAdminAuthorizationSynced(localId));
+        if (localId) await stored(host.database.markAdminAuthorizationSynced(localId));
       }
       return { success: true, synced: answer.count ?? 0 };
     },
@@ -54,7 +55,7 @@ function syncItems(
     read: log.read,
     async send(items) {
       const answer = await sendRecords(host, path, { items });
-      if (Array.isArray(answer.synced_ids)) await marked(log.mark(answer.synced_ids));
+      if (Array.isArray(answer.synced_ids)) await stored(log.mark(answer.synced_ids));
       return batchResult(answer);
     },
   });

@@ -1,6 +1,6 @@
 import type { Host, ServerAnswer } from '../../host.ts';
 import { httpStatus, isNotJson, isSuccess } from '../../link/answer.ts';
-import { errorText, type IpcResult, type SyncResult } from '../../records/result.ts';
+import { errorText, type SyncResult } from '../../records/result.ts';
 import { askServer } from '../server.ts';
 
 export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
@@ -54,10 +54,4 @@ function describeAnswer(answer: ServerAnswer): string {
 /** The counts that the server gives for a whole batch. */
 export function batchResult(answer: ServerAnswer): SyncResult {
   return { success: true, synced: answer.synced_count ?? 0, errors: answer.errors_count ?? 0 };
-}
-
-/** A mark that was not stored is a failure, though the database answers it politely. */
-export async function marked(write: Promise<IpcResult>): Promise<void> {
-  const answer = await write;
-  if (!answer.success) throw new Error(answer.error || 'отметка об отправке не записана');
 }

@@ -1,6 +1,7 @@
 import type { SyncResult } from '../../records/result.ts';
 import type { RefundRecord } from '../../records/sale.ts';
-import { batchResult, marked, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { stored } from '../stored.ts';
+import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-refunds';
 const TIMEOUT_MS = 60_000;
@@ -29,7 +30,7 @@ export function createRefundsUpload(host: UploadHost) {
   async function send(refunds: RefundRecord[]): Promise<SyncResult> {
     const answer = await sendRecords(host, PATH, { refunds }, TIMEOUT_MS);
     for (const refund of Array.isArray(answer.synced) ? answer.synced : []) {
-      await marked(host.database.markRefundSynced(refund.local_id, refund.server_id));
+      await stored(host.database.markRefundSynced(refund.local_id, refund.server_id));
       host.sync.refMarksDropMoney();
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];

@@ -1,7 +1,8 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
-import { batchResult, marked, NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { stored } from '../stored.ts';
+import { batchResult, NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
 const TIMEOUT_MS = 60_000;
@@ -79,7 +80,7 @@ export function createSalesUpload(host: UploadHost) {
     await host.database.beginSaveBatch();
     try {
       for (const sale of synced) {
-        await marked(host.database.markSaleSynced(sale.local_id, sale.server_id));
+        await stored(host.database.markSaleSynced(sale.local_id, sale.server_id));
         host.sync.refMarksDropMoney();
         saleRejectNextTry.delete(sale.local_id);
       }
@@ -96,7 +97,7 @@ export function createSalesUpload(host: UploadHost) {
     saleRejectNextTry.set(refusal.local_id, Date.now() + REJECTED_SALE_RETRY_MS);
     const reason = String(refusal.error || 'Сервер не принял чек').slice(0, 300);
     try {
-      await marked(host.database.markSaleRejected(refusal.local_id, reason));
+      await stored(host.database.markSaleRejected(refusal.local_id, reason));
     } catch (error) {
       console.error('Причина отказа не записана:', errorText(error));
     }

@@ -1,0 +1,123 @@
+import type { Host, ServerAnswer, Sync } from '../host.ts';
+import { isSuccess } from '../link/answer.ts';
+import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
+import { errorText, type SyncResult } from '../records/result.ts';
+import { askServer } from './server.ts';
+import { applyShopRules } from './shop-rules.ts';
+
+type CatalogueHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
+
+const FULL = '/api/cashier-app/products';
+const HASH = '/api/cashier-app/products/hash';
+const INCREMENTAL = '/api/cashier-app/products/incremental';
+const FULL_TIMEOUT_MS = 60_000;
+// An unreachable server must not hold up the sync for long before it has even begun.
+const HASH_TIMEOUT_MS = 3_000;
+
+/** The local copy of the shop's catalogue, from which the till sells when the server can't be reached. */
+export function createCatalogueSync(
+  host: CatalogueHost,
+): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
+  async function syncProductsFromServer(): Promise<SyncResult> {
+    try {
+      const answer = await askServer(host, FULL, { timeout: FULL_TIMEOUT_MS });
+      if (!answer.success || !answer.products) {
+        return { success: false, error: answer.error || 'Ошибка получения товаров' };
+      }
+      if (answer.timezone) {
+        host.state.shopTimezone = answer.timezone;
+        await host.database.saveTimezone(answer.timezone);
+      }
+      const result = await storeWhole(host, answer);
+      await applyShopRules(host, answer);
+      return result;
+    } catch (error) {
+      return failed('products_full', FULL, error);
+    }
+  }
+
+  /** `serverMark` is the server's catalogue hash, when the caller has it already. */
+  async function smartSyncProducts(serverMark?: string | null): Promise<SyncResult> {
+    try {
+      const { needsSync, serverHash } = await checkProductsNeedSync(serverMark);
+      if (!needsSync) return { success: true, skipped: true, reason: 'hash_match' };
+
+      const since = await host.database.getLastSyncTimestamp();
+      const query = since ? `?since=${encodeURIComponent(since)}` : '';
+      const answer = await askServer(host, INCREMENTAL + query);
+      if (!answer.success) return { success: false, error: answer.error };
+
+      const result = answer.is_incremental ? await storeDelta(host, answer) : await storeWhole(host, answer);
+      await applyShopRules(host, answer);
+      if (serverHash && result.success) await host.database.saveProductsHash(serverHash);
+      return result;
+    } catch (error) {
+      return failed('products_incremental', INCREMENTAL, error);
+    }
+  }
+
+  /** Without the server's hash only a download can tell what changed. */
+  async function checkProductsNeedSync(serverMark?: string | null) {
+    const serverHash = serverMark || (await askHash());
+    const needsSync = !serverHash || serverHash !== (await host.database.getProductsHash());
+    return { needsSync, serverHash };
+  }
+
+  async function askHash(): Promise<string | null> {
+    try {
+      const answer = await askServer(host, HASH, { timeout: HASH_TIMEOUT_MS, store: false });
+      return isSuccess(answer) ? answer.hash || null : null;
+    } catch (error) {
+      console.error('Хеш каталога не получен:', errorText(error));
+      return null;
+    }
+  }
+
+  function failed(stage: string, path: string, error: unknown): SyncResult {
+    host.telemetry.trackSyncError(stage, path, error);
+    return { success: false, error: errorText(error) };
+  }
+
+  return { syncProductsFromServer, smartSyncProducts };
+}
+
+async function storeWhole({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
+  const result = await database.syncProducts(
+    answer.products || [],
+    answer.bundle_items || [],
+    answer.bundle_choices || [],
+    answer.server_time,
+  );
+  if (!result.success) return { ...result };
+  // The switch goes first: turned on, it clears the stock mark, and this catalogue brought all stock.
+  if (answer.pos_block_sale_without_stock !== undefined) {
+    await database.setPosBlockSaleWithoutStock(Boolean(answer.pos_block_sale_without_stock));
+  }
+  if (answer.server_time) await database.setStockLastSyncedAt(answer.server_time);
+  return { ...result };
+}
+
+async function storeDelta({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
+  const products: Product[] = answer.products || [];
+  const result = await database.syncProductsIncremental(
+    products,
+    answer.all_product_ids,
+    answer.sync_timestamp,
+  );
+  // Older servers send no components: those kept here must then stay.
+  const items: BundleItem[] | null = Array.isArray(answer.bundle_items) ? answer.bundle_items : null;
+  const choices: BundleChoice[] = answer.bundle_choices || [];
+  const bundles = new Set<number>();
+  for (const product of products) if (product.is_bundle) bundles.add(product.id);
+  for (const part of [...choices, ...(items ?? [])]) bundles.add(part.bundle_id as number);
+  try {
+    if (bundles.size > 0) {
+      // The server sends the full composition of every bundle it names; one without parts has lost them.
+      if (items) await database.replaceBundleItemsForBundles([...bundles], items);
+      await database.replaceBundleChoicesForBundles([...bundles], choices);
+    }
+  } catch (error) {
+    console.error('Состав наборов не обновлён:', errorText(error));
+  }
+  return { ...result };
+}

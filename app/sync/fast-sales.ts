@@ -1,0 +1,55 @@
+import type { Host, Sync } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { pause } from './pause.ts';
+
+const DELAY_MS = 60_000;
+const STEP_MS = 2_000;
+
+/** After an outage: sales that a background run left in the queue go up as soon as the server takes them. */
+export function createFastSales(
+  host: Pick<Host, 'state' | 'database' | 'uploads' | 'window'>,
+): Pick<Sync, 'startFastSalesSync' | 'stopFastSalesSync'> {
+  let fastSyncInterval: NodeJS.Timeout | null = null;
+
+  async function startFastSalesSync(): Promise<void> {
+    stopFastSalesSync();
+    await pause(DELAY_MS);
+    if (!host.state.isOnline) {
+      console.log('Соединение потеряно, отмена ускоренной синхронизации');
+      return;
+    }
+    // Another start may have waited out its minute in the meantime.
+    stopFastSalesSync();
+    fastSyncInterval = setInterval(async () => {
+      try {
+        await tick();
+      } catch (error) {
+        console.error('Ошибка тика ускоренной синхронизации:', errorText(error));
+      }
+    }, STEP_MS);
+  }
+
+  async function tick(): Promise<void> {
+    if (!host.state.isOnline) {
+      stopFastSalesSync();
+      return;
+    }
+    if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) {
+      await host.uploads.syncOfflineSales();
+      return;
+    }
+    // The tick before this one may have been slow to find the queue empty, too.
+    if (!fastSyncInterval) return;
+    stopFastSalesSync();
+    if ((await host.database.getUnsyncedCount()) === 0) {
+      host.window.push('sync-complete', { message: 'Все оффлайн-продажи синхронизированы' });
+    }
+  }
+
+  function stopFastSalesSync(): void {
+    if (fastSyncInterval) clearInterval(fastSyncInterval);
+    fastSyncInterval = null;
+  }
+
+  return { startFastSalesSync, stopFastSalesSync };
+}

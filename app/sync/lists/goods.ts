@@ -1,0 +1,35 @@
+import type { ServerAnswer } from '../../host.ts';
+import type { SyncResult } from '../../records/result.ts';
+import { type ListsHost, pullList } from './pull.ts';
+
+/** Quick products and article variants: what the cashier picks by touch. */
+export function createGoodsLists(host: ListsHost) {
+  function syncQuickProductsFromServer(): Promise<SyncResult> {
+    return pullList(host, '/api/cashier-app/quick-products', applyQuickProductsData);
+  }
+
+  async function applyQuickProductsData(data: ServerAnswer): Promise<SyncResult> {
+    if (!data.success || !data.categories) {
+      return { success: false, error: data.error || 'Ошибка получения быстрых товаров' };
+    }
+    return { ...(await host.database.syncQuickProducts(data.categories, data.products || [])) };
+  }
+
+  function syncArticlesFromServer(): Promise<SyncResult> {
+    return pullList(host, '/api/cashier-app/articles', applyArticlesData);
+  }
+
+  async function applyArticlesData(data: ServerAnswer): Promise<SyncResult> {
+    if (!data.success || !Array.isArray(data.articles)) {
+      return { success: false, error: data.error || 'Ошибка получения артикулов' };
+    }
+    return { ...(await host.database.syncArticles(data.articles)) };
+  }
+
+  return {
+    syncQuickProductsFromServer,
+    applyQuickProductsData,
+    syncArticlesFromServer,
+    applyArticlesData,
+  };
+}

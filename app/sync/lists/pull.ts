@@ -1,0 +1,23 @@
+import type { Host, ServerAnswer } from '../../host.ts';
+import { errorText, type SyncResult } from '../../records/result.ts';
+import { askServer, type ServerAccess } from '../server.ts';
+
+export type ListsHost = ServerAccess & Pick<Host, 'database' | 'telemetry'>;
+
+/** Stores a server answer; the reference bundle brings the same answers as the lists' own endpoints. */
+export type Apply = (data: ServerAnswer) => Promise<SyncResult>;
+
+/** Asks for one list and stores it. A failed pull leaves the list as it was. */
+export async function pullList(
+  host: ServerAccess,
+  path: string,
+  apply: Apply,
+  none: Partial<SyncResult> = {},
+): Promise<SyncResult> {
+  try {
+    return await apply(await askServer(host, path));
+  } catch (error) {
+    console.error('Список не получен:', path.split('?', 1)[0], errorText(error));
+    return { success: false, ...none, error: errorText(error) };
+  }
+}

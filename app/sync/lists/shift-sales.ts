@@ -1,0 +1,49 @@
+import type { ServerAnswer } from '../../host.ts';
+import { errorText, type SyncResult } from '../../records/result.ts';
+import { askServer } from '../server.ts';
+import { stored } from '../stored.ts';
+import type { ListsHost } from './pull.ts';
+
+const PATH = '/api/cashier-app/shift-sales';
+
+/** The current shift's sales, kept for refunds without the server, and the shift itself. */
+export function createShiftSalesList(host: ListsHost) {
+  async function syncShiftSalesFromServer(): Promise<SyncResult> {
+    try {
+      const registerId = host.config.load().cash_register_id;
+      const cashier = host.config.getSelectedCashier();
+      const query = [
+        ...(cashier?.id ? [`cashier_id=${cashier.id}`] : []),
+        ...(registerId ? [`register_id=${registerId}`] : []),
+      ].join('&');
+      return await applyShiftSalesData(await askServer(host, query ? `${PATH}?${query}` : PATH), registerId);
+    } catch (error) {
+      host.telemetry.trackSyncError('shift_sales', PATH, error);
+      return { success: false, error: errorText(error) };
+    }
+  }
+
+  async function applyShiftSalesData(
+    data: ServerAnswer,
+    deviceRegisterId: number | null,
+  ): Promise<SyncResult> {
+    let alignFailed = false;
+    // Without a register the server tells of this cashier's shift only, and somebody else's may be open here.
+    if (data.success && deviceRegisterId && data.shift !== undefined) {
+      try {
+        await host.database.init();
+        await stored(host.database.applyServerShift(data.shift, deviceRegisterId));
+      } catch (error) {
+        alignFailed = true;
+        console.error('Смена кассы не сверена с сервером:', errorText(error));
+      }
+    }
+    if (!data.success || !data.sales) {
+      return { success: false, error: data.error || 'Ошибка получения продаж смены' };
+    }
+    const result = await host.database.syncShiftSales(data.sales);
+    return alignFailed ? { ...result, alignFailed } : { ...result };
+  }
+
+  return { syncShiftSalesFromServer, applyShiftSalesData };
+}

@@ -1,0 +1,66 @@
+import type { Host, Sync } from '../host.ts';
+import { errorText, type SyncResult } from '../records/result.ts';
+import { uploadAll } from './upload-all.ts';
+
+const OFFLINE: SyncResult = { success: false, error: 'Нет соединения с сервером' };
+
+/** What pages may ask of the synchronisation. */
+export function handleSyncRequests(
+  host: Pick<Host, 'state' | 'database' | 'uploads' | 'handle'>,
+  sync: Sync,
+): void {
+  const online = (work: () => Promise<SyncResult>) => async () => (host.state.isOnline ? work() : OFFLINE);
+
+  host.handle({
+    'sync-products': online(sync.syncProductsFromServer),
+    'smart-sync-products': online(async () =>
+      (await hasProducts()) ? sync.smartSyncProducts() : sync.syncProductsFromServer(),
+    ),
+    'sync-stock': () => sync.syncStock(),
+    'sync-quick-products': online(sync.syncQuickProductsFromServer),
+    'sync-shift-sales': online(sync.syncShiftSalesFromServer),
+    'force-sync-all': online(forceSyncAll),
+    'sync-offline-sales': online(() => {
+      host.uploads.forgetRejections();
+      return host.uploads.syncOfflineSales();
+    }),
+    'sync-debt-payments': online(() => host.uploads.syncDebtPaymentsToServer()),
+  });
+
+  /** When in doubt, the whole catalogue comes. */
+  async function hasProducts(): Promise<boolean> {
+    try {
+      return (await host.database.getSyncInfo()).products_count > 0;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Everything that waits here goes up before a shift closes or a new version is installed. */
+  async function forceSyncAll(): Promise<SyncResult> {
+    try {
+      // The cause of a refusal may be gone by now; the cashier does not wait an hour for the next try.
+      host.uploads.forgetRejections();
+      await uploadAll(host.uploads);
+      if (await host.database.getPosBlockSaleWithoutStock()) {
+        await clearStockMark();
+        await sync.syncStock();
+      } else {
+        await sync.syncStockIfNeeded('force_sync_all');
+      }
+      return { success: true };
+    } catch (error) {
+      console.error('force-sync-all error:', errorText(error));
+      return { success: false, error: errorText(error) };
+    }
+  }
+
+  /** Without the mark the whole stock list comes; with it, a delta does as well. */
+  async function clearStockMark(): Promise<void> {
+    try {
+      await host.database.setStockLastSyncedAt('');
+    } catch (error) {
+      console.error('Отметка остатков не сброшена:', errorText(error));
+    }
+  }
+}

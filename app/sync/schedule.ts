@@ -1,0 +1,170 @@
+import { type Host, SYNC_SETTINGS, type Sync } from '../host.ts';
+import { errorText, type SyncResult } from '../records/result.ts';
+import { joined } from './joined.ts';
+import type { ReferenceLists } from './lists/lists.ts';
+import { pause } from './pause.ts';
+import { uploadAll } from './upload-all.ts';
+
+export type ScheduleHost = Pick<Host, 'state' | 'database' | 'uploads' | 'window' | 'time'>;
+export type Pulls = Pick<Sync, 'smartSyncProducts' | 'syncStockIfNeeded'> &
+  Omit<ReferenceLists, `apply${string}`> & {
+    syncRefsBundle(): Promise<{ productsMark: string | null } | null>;
+  };
+
+const UPLOAD_TICK_MS = 30_000;
+// The offsets keep these timers off the connect probes' step and off each other.
+const UPLOAD_TICK_OFFSET_MS = 15_000;
+const PERIODIC_OFFSET_MS = 5_000;
+const BACKGROUND_LIMIT_MS = 15 * 60_000;
+const BREATH_MS = 50;
+
+/**
+ * When data moves between the till and its shop. Uploads always come before pulls: stock, debts and bonuses
+ * of the server then include what this till has done.
+ */
+export function createSchedule(host: ScheduleHost, pulls: Pulls) {
+  const { state } = host;
+  let bankAccountsPulled = false;
+  /** The background run that holds the flag; a run that hung and was released has lost it. */
+  let backgroundRun: object | null = null;
+
+  function start(): void {
+    startStaggeredInterval(uploadTick, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
+    startStaggeredInterval(periodicSync, SYNC_SETTINGS.productsSyncIntervalMs, PERIODIC_OFFSET_MS);
+  }
+
+  async function uploadTick(): Promise<void> {
+    if (!state.isOnline || state.syncInProgress) return;
+    try {
+      const sales = await host.uploads.getSendableUnsyncedSalesCount();
+      const refunds = await host.database.getUnsyncedRefunds();
+      if (sales > 0) await host.uploads.syncOfflineSales();
+      if (refunds.length > 0) await host.uploads.syncOfflineRefunds();
+      // A background run pulls stock itself.
+      if (!state.backgroundSyncInProgress) await pulls.syncStockIfNeeded('fast');
+    } catch (error) {
+      console.error('Ошибка периодического syncStock:', errorText(error));
+    }
+  }
+
+  const periodicSync = joined(async () => {
+    if (!state.isOnline || state.syncInProgress || state.backgroundSyncInProgress) return;
+    try {
+      await uploadAll(host.uploads);
+      await pause(BREATH_MS);
+      await inSaveBatch(async () => {
+        const bundle = await pullBundle();
+        await pulls.smartSyncProducts(bundle?.productsMark);
+        await pause(BREATH_MS);
+        await pulls.syncStockIfNeeded('periodic');
+        await pause(BREATH_MS);
+        if (!bundle) await runSteps([...goodsAndPeople, pulls.syncShiftSalesFromServer]);
+        // Otherwise a new till would not know them when it first goes offline.
+        if (!bankAccountsPulled) await pullBankAccounts();
+      });
+      state.lastSyncTime = new Date();
+      await host.database.cleanupOldSales(SYNC_SETTINGS.salesHistoryDays);
+    } catch (error) {
+      console.error('Ошибка периодической синхронизации:', errorText(error));
+    }
+  });
+
+  async function pullBundle(): Promise<{ productsMark: string | null } | null> {
+    try {
+      return await pulls.syncRefsBundle();
+    } catch (error) {
+      console.error('Ошибка общего запроса справочников:', errorText(error));
+      return null;
+    }
+  }
+
+  async function pullBankAccounts(): Promise<SyncResult> {
+    const result = await pulls.syncBankAccountsFromServer();
+    if (result.success) bankAccountsPulled = true;
+    return result;
+  }
+
+  async function backgroundSyncOnReconnect(): Promise<void> {
+    if (state.backgroundSyncInProgress) {
+      console.log('Фоновая синхронизация уже выполняется');
+      return;
+    }
+    const run = {};
+    backgroundRun = run;
+    state.backgroundSyncInProgress = true;
+    const limit = setTimeout(release, BACKGROUND_LIMIT_MS);
+    // On a dead line every further step would only wait out its own time-out.
+    const mayGoOn = () => {
+      if (!state.isOnline) throw new Error('связь потеряна — фоновая синхронизация остановлена');
+      if (backgroundRun !== run) throw new Error('фоновая синхронизация длилась слишком долго');
+    };
+    try {
+      await uploadAll(host.uploads, mayGoOn);
+      host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
+      await pause(100);
+      await inSaveBatch(() =>
+        runSteps(
+          [
+            () => pulls.smartSyncProducts(),
+            () => pulls.syncStockIfNeeded('reconnect'),
+            ...goodsAndPeople,
+            pullBankAccounts,
+            pulls.syncShiftSalesFromServer,
+          ],
+          mayGoOn,
+        ),
+      );
+      state.lastSyncTime = new Date();
+      host.window.push('sync-progress', {
+        stage: 'complete',
+        message: 'Синхронизация завершена',
+        lastSync: host.time.formatDateWithTimezone(state.lastSyncTime),
+      });
+    } catch (error) {
+      console.error('Ошибка фоновой синхронизации:', errorText(error));
+    } finally {
+      release();
+    }
+
+    function release(): void {
+      clearTimeout(limit);
+      if (backgroundRun !== run) return;
+      backgroundRun = null;
+      state.backgroundSyncInProgress = false;
+    }
+  }
+
+  const goodsAndPeople = [
+    pulls.syncCashiersFromServer,
+    pulls.syncQuickProductsFromServer,
+    pulls.syncArticlesFromServer,
+    pulls.syncCustomersFromServer,
+    // After the sales upload: the server has then counted their bonuses.
+    pulls.syncLoyaltyMembersFromServer,
+  ];
+
+  async function runSteps(steps: (() => Promise<unknown>)[], before: () => void = () => {}): Promise<void> {
+    for (const step of steps) {
+      before();
+      await step();
+      await pause(BREATH_MS);
+    }
+  }
+
+  /** All pulls of one run reach the disk together; money records saved meanwhile don't wait for that. */
+  async function inSaveBatch(work: () => Promise<void>): Promise<void> {
+    await host.database.beginSaveBatch();
+    try {
+      await work();
+    } finally {
+      await host.database.endSaveBatch();
+    }
+  }
+
+  return { start, backgroundSyncOnReconnect };
+}
+
+/** The first run comes after `offsetMs` and one whole period. Each run has a guard of its own. */
+function startStaggeredInterval(run: () => Promise<void>, periodMs: number, offsetMs: number): void {
+  setTimeout(() => setInterval(run, periodMs), offsetMs);
+}

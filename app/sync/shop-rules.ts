@@ -1,0 +1,41 @@
+import type { Host, ServerAnswer } from '../host.ts';
+import { errorText } from '../records/result.ts';
+
+/**
+ * The shop's rules travel with every catalogue answer. Each is stored by itself: one that fails must not
+ * take the others, or the catalogue, with it.
+ */
+export async function applyShopRules(host: Pick<Host, 'database'>, answer: ServerAnswer): Promise<void> {
+  const { database } = host;
+  async function guarded(rule: string, store: () => Promise<unknown>): Promise<void> {
+    try {
+      await store();
+    } catch (error) {
+      console.error(`Не сохранено из каталога (${rule}):`, errorText(error));
+    }
+  }
+
+  if (answer.promotions_enabled) {
+    await guarded('promotions', () => database.syncPromotions(answer.promotions || []));
+  }
+  await guarded('category_restrictions', () =>
+    database.syncCategoryRestrictions(answer.category_restrictions || []),
+  );
+  if (answer.service_fee_enabled !== undefined) {
+    await guarded('service_fee', () =>
+      database.setServiceFee(
+        Boolean(answer.service_fee_enabled),
+        Number(answer.service_fee_percent) || 0,
+        answer.service_fee_name || 'Обслуживание',
+      ),
+    );
+  }
+  if (typeof answer.loyalty === 'object' && answer.loyalty !== null) {
+    await guarded('loyalty', () => database.setLoyaltySettings(answer.loyalty));
+  }
+  if (answer.pos_vorlan_legacy_scan !== undefined) {
+    await guarded('pos_vorlan_legacy_scan', () =>
+      database.setPosVorlanLegacyScan(Boolean(answer.pos_vorlan_legacy_scan)),
+    );
+  }
+}

@@ -1,0 +1,65 @@
+import type { Host, Sync } from '../host.ts';
+import { errorText, type SyncResult } from '../records/result.ts';
+import { askServer } from './server.ts';
+import { stored } from './stored.ts';
+
+type StockHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
+
+const PATH = '/api/cashier-app/stock';
+const TIMEOUT_MS = 10_000;
+const STOCK_META_PING_INTERVAL_MS = 300_000;
+
+/**
+ * The till reads stock only while the shop forbids sales without it, so only then is stock pulled. Pull it
+ * after the uploads: the server's figures must include what this till has sold.
+ */
+export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'syncStockIfNeeded'> {
+  let lastStockMetaPingAt = 0;
+
+  /** `metaOnly` asks for the shop's switch alone, without the list. */
+  async function syncStock({ metaOnly = false } = {}): Promise<SyncResult> {
+    if (!host.state.isOnline) return { success: false, error: 'offline' };
+    const { database } = host;
+    try {
+      const since = await database.getStockLastSyncedAt();
+      const mark = since ? `?since=${encodeURIComponent(since)}` : '';
+      const query = metaOnly ? '?meta_only=true' : mark;
+      const answer = await askServer(host, PATH + query, { timeout: TIMEOUT_MS, store: false });
+      if (!answer.success) return { success: false, error: answer.error || 'invalid response' };
+
+      let turnedOn = false;
+      if (answer.pos_block_sale_without_stock !== undefined) {
+        const on = Boolean(answer.pos_block_sale_without_stock);
+        turnedOn = (await database.setPosBlockSaleWithoutStock(on)).transitionToTrue;
+      }
+      const rows = Array.isArray(answer.stock) ? answer.stock : [];
+      if (rows.length > 0) await stored(database.updateStockBatch(rows));
+      // Turning the switch on has just cleared the mark, so that the whole list comes next.
+      if (answer.server_time && !metaOnly && !turnedOn) {
+        await database.setStockLastSyncedAt(answer.server_time);
+      }
+      return {
+        success: true,
+        count: rows.length,
+        incremental: Boolean(answer.incremental),
+        meta_only: Boolean(answer.meta_only),
+      };
+    } catch (error) {
+      host.telemetry.trackSyncError('stock', PATH, error);
+      return { success: false, error: errorText(error) };
+    }
+  }
+
+  /** The gate of every scheduled pull; while the switch is off it only asks now and then whether it still is. */
+  async function syncStockIfNeeded(reason: string): Promise<SyncResult> {
+    if (await host.database.getPosBlockSaleWithoutStock()) return syncStock();
+    const now = Date.now();
+    if (now - lastStockMetaPingAt < STOCK_META_PING_INTERVAL_MS) {
+      return { success: true, skipped: true, reason: `block_off_${reason}` };
+    }
+    lastStockMetaPingAt = now;
+    return syncStock({ metaOnly: true });
+  }
+
+  return { syncStock, syncStockIfNeeded };
+}

@@ -1,0 +1,20 @@
+import { connInt } from '../link/conn-params.ts';
+
+/** The server's say on the reference bundle, sent with every good connect probe. */
+export interface SyncParams {
+  readonly bundle: boolean;
+  /** How long after a full fetch the till may send marks. */
+  readonly full_every_ms: number;
+}
+
+export const SYNC_PARAM_DEFAULTS: SyncParams = { bundle: false, full_every_ms: 600_000 };
+
+/** A server that sends nothing usable wants the defaults. */
+export function readSyncParams(raw: unknown): SyncParams {
+  if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return SYNC_PARAM_DEFAULTS;
+  const sent = raw as Record<string, unknown>;
+  return {
+    bundle: sent.bundle === true,
+    full_every_ms: connInt(sent.full_every_ms, 120_000, 3_600_000) ?? SYNC_PARAM_DEFAULTS.full_every_ms,
+  };
+}
