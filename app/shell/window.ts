@@ -37,6 +37,8 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   let state = 'normal' as WindowState;
   let asked: WindowState | null = null;
   let backToFullScreen = false;
+  /** A state that nobody is meant to notice, between full screen and minimised. */
+  let onTheWay = false;
   let zoom = 1;
 
   // ---- which page may use the bridge
@@ -116,6 +118,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     state = now;
     const wanted = asked === now;
     asked = null;
+    if (onTheWay) return;
     if (now === 'fullscreen') events.emit('enter-full-screen');
     else if (before === 'minimized') {
       if (backToFullScreen) void setState('fullscreen');
@@ -128,7 +131,11 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     const { windowId } = await tools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
     asked = next;
     await tools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: next } });
-    await readState();
+    // The window system obeys in its own time, or not at all.
+    for (let looks = 0; looks < 20 && state !== next; looks++) {
+      await readState();
+      if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
+    }
   }
 
   const { frameTree } = await page<{ frameTree: { frame: { id: string; url: string } } }>(
@@ -204,8 +211,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
       // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
       const wasFull = state === 'fullscreen';
       if (wasFull) {
-        state = 'normal';
-        await setState('normal');
+        onTheWay = true;
+        await setState('normal').finally(() => {
+          onTheWay = false;
+        });
       }
       backToFullScreen = wasFull;
       await setState('minimized');
