@@ -1,0 +1,31 @@
+/** `npm test`: everything that must hold, one check after the other, and a summary. */
+import { spawnSync } from 'node:child_process';
+import { provideDisplay, root, setUp, toolsEnv } from './setup.mjs';
+
+const checks = {
+  'Format and lint': 'biome check .',
+  'Types of the host': 'tsc --noEmit',
+  'Types of the pages': 'tsc --noEmit -p app/renderer',
+  'Build of the pages': 'node scripts/build.ts',
+  'Unit tests': 'vitest run --passWithNoTests',
+  'Whole program': 'vitest run --passWithNoTests --config vitest.e2e.config.ts',
+  Windows: 'node scripts/test-windows.mjs',
+};
+
+setUp('browser', 'display', 'wine');
+await provideDisplay();
+
+const results = Object.entries(checks).map(([name, command]) => {
+  console.log(`\n── ${name}: ${command}`);
+  const started = Date.now();
+  const { status } = spawnSync(command, { cwd: root, env: toolsEnv, shell: true, stdio: 'inherit' });
+  return { name, passed: status === 0, seconds: ((Date.now() - started) / 1000).toFixed(1) };
+});
+
+const failed = results.filter((result) => !result.passed).length;
+console.log('\n── Summary');
+for (const { name, passed, seconds } of results) {
+  console.log(`${passed ? '✔' : '✘'} ${name.padEnd(20)} ${seconds.padStart(6)} s`);
+}
+console.log(`\nChecks: ${results.length - failed} passed, ${failed} failed`);
+process.exit(failed ? 1 : 0);
