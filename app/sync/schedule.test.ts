@@ -1,0 +1,178 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startingState } from '../host.ts';
+import { createFastSales } from './fast-sales.ts';
+import { createSchedule, type Pulls, type ScheduleHost } from './schedule.ts';
+
+const MINUTE = 60_000;
+const UPLOADS = ['sales', 'refunds', 'cancelled', 'price checks', 'debts', 'admin'];
+const LISTS = ['cashiers', 'quick', 'articles', 'customers', 'loyalty'];
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A till whose neighbours only write down that they were called, and in which order. */
+function till() {
+  const done: string[] = [];
+  const queue = { sales: 0, heldBack: 0 };
+  const step = (name: string, answer: object = { success: true }) =>
+    vi.fn(async (reason?: unknown): Promise<never> => {
+      done.push(typeof reason === 'string' ? `${name} ${reason}` : name);
+      return answer as never;
+    });
+  const syncRefsBundle = vi.fn(async (): Promise<{ productsMark: string | null } | null> => null);
+  const pulls = {
+    syncRefsBundle,
+    smartSyncProducts: step('catalogue'),
+    syncStockIfNeeded: step('stock'),
+    syncCashiersFromServer: step('cashiers'),
+    syncQuickProductsFromServer: step('quick'),
+    syncArticlesFromServer: step('articles'),
+    syncCustomersFromServer: step('customers'),
+    syncLoyaltyMembersFromServer: step('loyalty'),
+    syncBankAccountsFromServer: step('bank accounts'),
+    syncShiftSalesFromServer: step('shift sales'),
+  } satisfies Pulls;
+  const state = startingState();
+  const push = vi.fn();
+  const host = {
+    state,
+    window: { push },
+    time: { formatDateWithTimezone: () => '26.12.2026, 12:00:00' },
+    uploads: {
+      syncOfflineSales: step('sales'),
+      syncOfflineRefunds: step('refunds'),
+      syncCancelledItems: step('cancelled'),
+      syncPriceChecks: step('price checks'),
+      syncDebtPaymentsToServer: step('debts'),
+      syncAdminAuthorizations: step('admin'),
+      getSendableUnsyncedSalesCount: async () => queue.sales,
+    },
+    database: {
+      getUnsyncedRefunds: async () => [],
+      getUnsyncedCount: async () => queue.sales + queue.heldBack,
+      beginSaveBatch: step('['),
+      endSaveBatch: step(']'),
+      cleanupOldSales: step('cleanup'),
+    },
+  } as unknown as ScheduleHost;
+  return { host, state, pulls, done, queue, push, schedule: createSchedule(host, pulls) };
+}
+
+test('the periodic run sends every queue, then pulls inside one save batch', async () => {
+  const { schedule, done, pulls, state } = till();
+  schedule.start();
+  await vi.advanceTimersByTimeAsync(124_999);
+  expect(done.filter((name) => name !== 'stock fast')).toEqual([]);
+
+  await vi.advanceTimersByTimeAsync(10_000);
+  const lists = [...LISTS, 'shift sales', 'bank accounts'];
+  const first = done.filter((name) => name !== 'stock fast');
+  expect(first).toEqual([...UPLOADS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup']);
+  expect(state.lastSyncTime).toBeInstanceOf(Date);
+
+  // With the bundle no single pulls; the bank accounts are known by now.
+  pulls.syncRefsBundle.mockResolvedValue({ productsMark: 'm1' });
+  done.length = 0;
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  const second = done.filter((name) => name !== 'stock fast');
+  expect(second).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ']', 'cleanup']);
+});
+
+test('scheduled runs give way: to being offline, to a sales upload, to a background run, to themselves', async () => {
+  const { schedule, done, state, pulls } = till();
+  schedule.start();
+  const idle = [{ isOnline: false }, { syncInProgress: true }] as const;
+  for (const busy of idle) {
+    const before = { ...state };
+    Object.assign(state, busy);
+    await vi.advanceTimersByTimeAsync(2 * MINUTE + 10_000);
+    expect(done).toEqual([]);
+    Object.assign(state, before);
+  }
+  state.backgroundSyncInProgress = true;
+  await vi.advanceTimersByTimeAsync(4 * MINUTE);
+  expect(done).toEqual([]);
+
+  state.backgroundSyncInProgress = false;
+  pulls.smartSyncProducts.mockReturnValue(new Promise<never>(() => {}));
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect(done.filter((name) => name === '[')).toHaveLength(1);
+});
+
+test('the background run sends first, tells the page, then pulls everything', async () => {
+  const { schedule, done, push, state } = till();
+  const run = schedule.backgroundSyncOnReconnect();
+  await schedule.backgroundSyncOnReconnect();
+  expect(state.backgroundSyncInProgress).toBe(true);
+  await vi.runAllTimersAsync();
+  await run;
+  const lists = [...LISTS, 'bank accounts', 'shift sales'];
+  expect(done).toEqual([...UPLOADS, '[', 'catalogue', 'stock reconnect', ...lists, ']']);
+  expect(push.mock.calls.map(([name, payload]) => [name, payload.stage, payload.lastSync])).toEqual([
+    ['sync-progress', 'critical_sent', undefined],
+    ['sync-progress', 'complete', '26.12.2026, 12:00:00'],
+  ]);
+  expect(state.backgroundSyncInProgress).toBe(false);
+});
+
+test('a background run that loses the line stops and leaves no batch open', async () => {
+  const { schedule, done, push, state, pulls } = till();
+  pulls.smartSyncProducts.mockImplementation(async () => {
+    state.isOnline = false;
+    return undefined as never;
+  });
+  const run = schedule.backgroundSyncOnReconnect();
+  await vi.runAllTimersAsync();
+  await run;
+  expect(done).toEqual([...UPLOADS, '[', ']']);
+  expect(push).toHaveBeenCalledTimes(1);
+  expect(state).toMatchObject({ lastSyncTime: null, backgroundSyncInProgress: false });
+});
+
+test('a background run that hangs is released, and its late end leaves the next one its flag', async () => {
+  const { schedule, done, state, pulls } = till();
+  const hung = Promise.withResolvers<never>();
+  pulls.smartSyncProducts.mockReturnValueOnce(hung.promise);
+  void schedule.backgroundSyncOnReconnect();
+  await vi.advanceTimersByTimeAsync(15 * MINUTE);
+  expect(state.backgroundSyncInProgress).toBe(false);
+
+  pulls.smartSyncProducts.mockReturnValueOnce(new Promise<never>(() => {}));
+  void schedule.backgroundSyncOnReconnect();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  done.length = 0;
+  hung.resolve(undefined as never);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(done).toEqual([']']);
+  expect(state.backgroundSyncInProgress).toBe(true);
+});
+
+test('the fast loop sends every two seconds until nothing can be sent', async () => {
+  const { host, done, queue, push, state } = till();
+  const fast = createFastSales(host);
+  queue.sales = 2;
+  vi.mocked(host.uploads.syncOfflineSales).mockImplementation(async () => {
+    done.push('sales');
+    queue.sales--;
+    return { success: true };
+  });
+  void fast.startFastSalesSync();
+  void fast.startFastSalesSync();
+  await vi.advanceTimersByTimeAsync(MINUTE + 1_999);
+  expect(done).toEqual([]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(done).toEqual(['sales', 'sales']);
+  expect(push.mock.calls).toEqual([['sync-complete', { message: 'Все оффлайн-продажи синхронизированы' }]]);
+
+  // A refused sale is still here: nothing to send, and nothing to celebrate.
+  queue.heldBack = 1;
+  void fast.startFastSalesSync();
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(push).toHaveBeenCalledTimes(1);
+
+  queue.sales = 1;
+  void fast.startFastSalesSync();
+  state.isOnline = false;
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(done).toHaveLength(2);
+});
