@@ -30,7 +30,7 @@ CREATE TABLE categories (
 CREATE TABLE promotions (id INTEGER PRIMARY KEY, name TEXT NOT NULL, percent REAL NOT NULL) STRICT;
 CREATE TABLE products (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, name_lower TEXT NOT NULL,
-  barcode TEXT NOT NULL UNIQUE, ntin TEXT, price REAL NOT NULL, cost_price REAL,
+  barcode TEXT NOT NULL UNIQUE, ntin TEXT, price REAL NOT NULL,
   unit TEXT NOT NULL DEFAULT 'шт.', stock_quantity REAL,
   category_id INTEGER REFERENCES categories, promotion_id INTEGER REFERENCES promotions,
   is_universal INTEGER NOT NULL DEFAULT 0, is_bundle INTEGER NOT NULL DEFAULT 0,
@@ -74,14 +74,76 @@ CREATE TABLE loyalty_members (
 ) STRICT;
 CREATE TABLE bank_accounts (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;
 
+/* Starts at the time of birth, so that no till takes another shop's catalogue for this one's. */
 CREATE TABLE catalogue (revision INTEGER NOT NULL) STRICT;
-INSERT INTO catalogue VALUES (1);
+INSERT INTO catalogue VALUES (CAST(unixepoch('subsec') * 1000 AS INTEGER));
+
+/* A bundle has no stock of its own: as many can be sold as its components last for. */
+CREATE VIEW goods AS
+  SELECT products.*, promotions.percent AS promo_percent, promotions.name AS promo_name,
+    CASE WHEN is_bundle THEN (
+      SELECT min(CAST(part.stock_quantity / item.quantity AS INTEGER)) FROM bundle_items AS item
+      JOIN products AS part ON part.id = item.product_id
+      WHERE item.bundle_id = products.id AND NOT item.is_bonus
+    ) ELSE stock_quantity END AS stock
+  FROM products LEFT JOIN promotions ON promotions.id = promotion_id;
+
+CREATE TABLE shifts (
+  id INTEGER PRIMARY KEY, cashier_id INTEGER NOT NULL REFERENCES people,
+  register_id INTEGER NOT NULL REFERENCES registers, opened_at TEXT NOT NULL,
+  opening_cash REAL NOT NULL DEFAULT 0,
+  closed_at TEXT, closing_cash REAL, bill_counts TEXT, comment TEXT, summary TEXT
+) STRICT;
+CREATE UNIQUE INDEX one_open_shift_a_cashier ON shifts (cashier_id) WHERE closed_at IS NULL;
+CREATE UNIQUE INDEX one_open_shift_a_register ON shifts (register_id) WHERE closed_at IS NULL;
+
+/* "operation_id" stands here without its "#ofd"; "local_number" is the receipt number that a till gave. */
+CREATE TABLE sales (
+  id INTEGER PRIMARY KEY, operation_id TEXT NOT NULL UNIQUE, receipt_number TEXT NOT NULL UNIQUE,
+  local_number TEXT, came_by TEXT NOT NULL CHECK (came_by IN ('online', 'upload')),
+  shift_id INTEGER NOT NULL REFERENCES shifts, register_id INTEGER NOT NULL REFERENCES registers,
+  cashier_id INTEGER NOT NULL REFERENCES people, seller_id INTEGER, created_at TEXT NOT NULL,
+  payment_method TEXT NOT NULL, total REAL NOT NULL, discount_amount REAL NOT NULL,
+  service_fee_amount REAL NOT NULL, received REAL NOT NULL, change_amount REAL NOT NULL,
+  customer_id INTEGER, fiscal_number TEXT, loyalty TEXT, sent TEXT NOT NULL
+) STRICT;
+CREATE INDEX sales_of_shift ON sales (shift_id);
+CREATE TABLE sale_items (
+  id INTEGER PRIMARY KEY, sale_id INTEGER NOT NULL REFERENCES sales,
+  product_id INTEGER NOT NULL, name TEXT NOT NULL, quantity REAL NOT NULL, price REAL NOT NULL,
+  unit TEXT NOT NULL, total REAL NOT NULL, discount REAL NOT NULL, mark_code TEXT,
+  is_bundle INTEGER NOT NULL, chosen_components TEXT, refunded REAL NOT NULL DEFAULT 0
+) STRICT;
+CREATE INDEX items_of_sale ON sale_items (sale_id);
+/* How a sale was paid: cash, card or debt; money that went to a bank account names it. */
+CREATE TABLE sale_payments (
+  sale_id INTEGER NOT NULL REFERENCES sales, kind TEXT NOT NULL CHECK (kind IN ('cash', 'card', 'debt')),
+  amount REAL NOT NULL, bank_account_id INTEGER REFERENCES bank_accounts
+) STRICT;
+CREATE INDEX payments_of_sale ON sale_payments (sale_id);
+CREATE TABLE refunds (
+  id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, sale_id INTEGER NOT NULL REFERENCES sales,
+  shift_id INTEGER NOT NULL REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
+  total REAL NOT NULL, cash_amount REAL NOT NULL, card_amount REAL NOT NULL, reason TEXT, sent TEXT NOT NULL
+) STRICT;
+CREATE INDEX refunds_of_shift ON refunds (shift_id);
+CREATE TABLE debt_payments (
+  id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, customer_id INTEGER NOT NULL REFERENCES customers,
+  shift_id INTEGER REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
+  amount REAL NOT NULL, payment_method TEXT NOT NULL
+) STRICT;
+
+/* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
+CREATE TABLE reports (
+  id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,
+  received_at TEXT NOT NULL DEFAULT (${now}), UNIQUE (kind, key)
+) STRICT;
 `;
 
 /** Made after the first filling, which would only wake them for each of its rows. */
 export const triggers = `
 CREATE TRIGGER product_changed AFTER UPDATE OF
-  name, barcode, ntin, price, cost_price, unit, category_id, promotion_id,
+  name, barcode, ntin, price, unit, category_id, promotion_id,
   is_universal, is_bundle, is_quick, quick_added, service_fee ON products
 BEGIN UPDATE products SET updated_at = ${now} WHERE id = new.id; END;
 CREATE TRIGGER product_touched AFTER UPDATE OF updated_at ON products

@@ -95,6 +95,7 @@ function fillGoods(db: DatabaseSync): void {
         price: Number(price),
         unit: unit || 'шт.',
         barcode: weighed ? `271${code}` : (/\d{13}/.exec(notes)?.[0] ?? ean13(`48700020${code}`)),
+        ...(!weighed && { ntin: ean13(`02000000${code}`) }),
         stock_quantity: notes.includes('нет') ? 0 : weighed ? 18.5 + row : 12 + ((row * 37) % 90),
         category_id: number,
         promotion_id: Number(/акция (\d+)/.exec(notes)?.[1]) || null,
@@ -181,6 +182,7 @@ export interface NewProduct {
   name: string;
   price: number;
   barcode: string;
+  ntin?: string;
   unit?: string;
   stock_quantity?: number | null;
   category_id?: number | null;
@@ -192,11 +194,7 @@ export interface NewProduct {
 }
 
 export function addProduct(db: DatabaseSync, product: NewProduct): number {
-  const row = {
-    ...product,
-    name_lower: product.name.toLowerCase(),
-    cost_price: Math.round(product.price * 0.78),
-  };
+  const row = { ...product, name_lower: product.name.toLowerCase() };
   const names = Object.keys(row);
   const added = db
     .prepare(`INSERT INTO products (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`)

@@ -1,46 +1,102 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { type Client, createClient } from './client.ts';
 import { ean13 } from './goods/codes.ts';
 import { createShop, type Shop } from './server.ts';
 
 let shop: Shop;
+let till: Client;
 beforeAll(async () => {
   shop = await createShop();
+  till = createClient(shop);
 });
 afterAll(() => shop.close());
 
-const post = (path: string, body: unknown) =>
-  fetch(shop.url + path, { method: 'POST', body: JSON.stringify(body) });
-
-describe('what the shop sells', () => {
-  test('has about 300 products, each with a valid code', () => {
-    const products = shop.db.prepare('SELECT name, barcode, price, is_universal FROM products').all();
-    expect(products.length).toBeGreaterThan(280);
-    for (const { name, barcode, price, is_universal } of products) {
-      const code = String(barcode);
-      expect(code.length === 7 ? code.slice(0, 2) : ean13(code.slice(0, 12)), String(name)).toBe(
-        code.length === 7 ? '27' : code,
-      );
-      if (!is_universal) expect(price, String(name)).toBeGreaterThan(0);
-    }
-  });
+test('the shop sells about 300 products, each with a valid code', () => {
+  const products = shop.db.prepare('SELECT name, barcode, price, is_universal FROM products').all();
+  expect(products.length).toBeGreaterThan(280);
+  for (const { name, barcode, price, is_universal } of products) {
+    const code = String(barcode);
+    const valid = code.length === 7 ? code.startsWith('27') : ean13(code.slice(0, 12)) === code;
+    expect(valid && (is_universal || Number(price) > 0), String(name)).toBeTruthy();
+  }
 });
 
 describe('pairing', () => {
   test('a code binds its register once and names what the till needs to connect', async () => {
     const code = shop.pairingCode(2);
-    const answer = await post('/api/cashier-app/pair', { code, app_version: '3.1.4' });
-    expect(answer.headers.get('access-control-allow-origin')).toBe('*');
-    const paired = await answer.json();
+    const { body: paired, headers } = await till.post('/api/cashier-app/pair', {
+      code,
+      app_version: '3.1.4',
+    });
+    expect(headers.get('access-control-allow-origin')).toBe('*');
     expect(paired).toMatchObject({ success: true, store_id: 1, cash_register: { id: 2, name: 'Касса 2' } });
-
-    const again = await post('/api/cashier-app/pair', { code });
-    expect([again.status, (await again.json()).success]).toEqual([404, false]);
+    expect(await till.post('/api/cashier-app/pair', { code })).toMatchObject({ status: 404 });
     expect(shop.pairingCode(2)).not.toBe(code);
 
     const { shop_code, token } = paired;
-    const connected = await (await post('/api/cashier-app/connect', { shop_code, token })).json();
-    expect(connected).toMatchObject({ success: true, store_id: 1, pos_rounding_mode: 'none' });
-    const refused = await post('/api/cashier-app/connect', { shop_code, token: 'guess' });
-    expect([refused.status, (await refused.json()).success]).toEqual([401, false]);
+    const connected = await till.post('/api/cashier-app/connect', { shop_code, token });
+    expect(connected.body).toMatchObject({ success: true, store_id: 1, pos_rounding_mode: 'none' });
+    const refused = await till.post('/api/cashier-app/connect', { shop_code, token: 'guess' });
+    expect(refused).toMatchObject({ status: 401, body: { success: false } });
   });
+
+  test('without the right shop headers nothing is told', async () => {
+    const stranger = createClient(shop);
+    for (const header of ['x-shop-code', 'x-cashier-token', 'x-store-id']) {
+      const kept = stranger.headers[header]!;
+      stranger.headers[header] = '0';
+      expect((await stranger.get('/api/cashier-app/cashiers-offline')).body.success, header).toBe(false);
+      stranger.headers[header] = kept;
+    }
+  });
+});
+
+describe('signing in', () => {
+  test('takes the right PIN only, and the session opens the POS page until it is ended', async () => {
+    const login = { cashier_id: 2, pin: '1111', cash_register_id: 1 };
+    expect(await till.post('/api/cashier-app/login', login)).toMatchObject({ status: 401 });
+    const id = await till.signIn(2);
+    expect((await till.get(`/api/cashier-app/verify-session?session_id=${id}`)).body.valid).toBe(true);
+    const redirect = await till.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
+    expect([redirect.headers.get('location'), redirect.headers.get('set-cookie')]).toEqual([
+      '/pos',
+      expect.stringContaining(id),
+    ]);
+
+    shop.endSessions();
+    const ended = await till.get(`/api/cashier-app/verify-session?session_id=${id}`);
+    expect(ended).toMatchObject({ status: 401, body: { valid: false } });
+    const sentAway = await till.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
+    expect(sentAway.headers.get('location')).toBe('/login');
+  });
+
+  test('a cashier without a PIN cannot sign in at a till', async () => {
+    await expect(till.signIn(8, '')).rejects.toThrow('Неверный PIN-код');
+  });
+});
+
+test('misbehaves as often as asked, and records what it then does not confirm', async () => {
+  const payment = { local_id: 'D1', customer_id: 1, amount: 100, payment_method: 'cash', cashier_id: 1 };
+  const path = '/api/cashier-app/sync-debt-payment';
+  const send = () => till.post(path, { ...payment, created_at: new Date().toISOString() });
+  const debt = () => shop.db.prepare('SELECT current_debt FROM customers WHERE id = 1').get()!.current_debt;
+
+  shop.misbehave({ path, fault: 'refuse', status: 409, times: 1 });
+  shop.misbehave({ path, fault: 'html-502', times: 1 });
+  expect([(await send()).status, (await send()).status, debt()]).toEqual([409, 502, 4350]);
+
+  for (const fault of ['lost-answer', 'cut-body'] as const) {
+    shop.misbehave({ path, fault, times: 1 });
+    await expect(send(), fault).rejects.toThrow();
+  }
+  expect((await send()).body.success).toBe(true);
+  expect(debt()).toBe(4250);
+
+  shop.misbehave({ path: '/api/*', fault: 'silence' });
+  await expect(fetch(shop.url + path, { signal: AbortSignal.timeout(200) })).rejects.toThrow();
+  shop.behave();
+  await shop.unplug();
+  await expect(send()).rejects.toThrow();
+  await shop.plugIn();
+  expect((await send()).status).toBe(200);
 });

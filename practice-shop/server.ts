@@ -1,13 +1,18 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { DatabaseSync } from 'node:sqlite';
+import { catalogue } from './endpoints/catalogue.ts';
 import { homePage } from './endpoints/home.ts';
+import { referenceLists } from './endpoints/lists.ts';
 import { pairing, pairingCode } from './endpoints/pairing.ts';
+import { signingIn } from './endpoints/sign-in.ts';
+import { uploads } from './endpoints/uploads.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
 import { Answer, json, Refusal, readBody, router } from './http.ts';
 import { schema, triggers } from './schema.ts';
 import { fillShop } from './seed.ts';
 import { readSettings, type Settings, saveSettings } from './settings.ts';
+import { wholeOrNothing } from './transaction.ts';
 
 export interface ShopOptions {
   /** Where the shop keeps its data; in memory when not given. */
@@ -41,6 +46,8 @@ export interface Shop {
   misbehave(how: Misbehaviour): void;
   /** Ends the misbehaviour asked for with this path, or all of it. */
   behave(path?: string): void;
+  /** Ends all sessions, or those of one cashier, as an administrator may at any moment. */
+  endSessions(cashierId?: number): void;
   /** Pulls the plug: open connections break and new ones are refused, until `plugIn`. */
   unplug(): Promise<void>;
   /** Back at the same address with the same data. */
@@ -48,7 +55,14 @@ export interface Shop {
   close(): Promise<void>;
 }
 
-const findRoute = router({ ...homePage, ...pairing });
+const findRoute = router({
+  ...homePage,
+  ...pairing,
+  ...signingIn,
+  ...catalogue,
+  ...referenceLists,
+  ...uploads,
+});
 
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
@@ -77,6 +91,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
         body,
         origin: `http://${request.headers.host}`,
       };
+      // A refused or failed request leaves nothing behind.
       return wholeOrNothing(db, () => {
         const result = route.handler(call);
         return result instanceof Answer ? result : json(result);
@@ -120,6 +135,11 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     pairingCode: (registerId = 1) => pairingCode(db, registerId),
     misbehave: faults.misbehave,
     behave: faults.behave,
+    endSessions(cashierId) {
+      db.prepare(
+        'UPDATE sessions SET ended_at = ? WHERE ended_at IS NULL AND cashier_id = coalesce(?, cashier_id)',
+      ).run(new Date().toISOString(), cashierId ?? null);
+    },
     unplug,
     plugIn: () => listen(port),
     async close() {
@@ -141,19 +161,6 @@ function openData(path: string, products: number): DatabaseSync {
     });
   }
   return db;
-}
-
-/** A refused or failed request leaves nothing behind. */
-function wholeOrNothing<Result>(db: DatabaseSync, work: () => Result): Result {
-  db.exec('BEGIN');
-  try {
-    const result = work();
-    db.exec('COMMIT');
-    return result;
-  } catch (error) {
-    db.exec('ROLLBACK');
-    throw error;
-  }
 }
 
 function failure(error: unknown): Answer {

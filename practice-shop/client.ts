@@ -1,0 +1,47 @@
+import type { Shop } from './server.ts';
+
+export interface Reply {
+  status: number;
+  headers: Headers;
+  // biome-ignore lint/suspicious/noExplicitAny: what tests read of an answer
+  body: any;
+}
+
+/** Asks the shop as a till's program does, or after `signIn` as its POS page, for tests and scripts. */
+export function createClient(shop: Shop, registerId = 1) {
+  const { shop_code, token, store_id } = shop.settings();
+  const headers: Record<string, string> = {
+    'x-shop-code': shop_code,
+    'x-cashier-token': token,
+    'x-store-id': String(store_id),
+  };
+
+  async function ask(method: string, path: string, sent?: object): Promise<Reply> {
+    const answer = await fetch(shop.url + path, {
+      method,
+      headers,
+      redirect: 'manual',
+      ...(sent && { body: JSON.stringify(sent) }),
+    });
+    const text = await answer.text();
+    const isJson = answer.headers.get('content-type')?.startsWith('application/json');
+    return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text };
+  }
+
+  return {
+    headers,
+    get: (path: string) => ask('GET', path),
+    post: (path: string, sent: object = {}) => ask('POST', path, sent),
+    delete: (path: string) => ask('DELETE', path),
+    /** Answers the session id; requests carry its cookie from now on. */
+    async signIn(cashierId = 1, pin = String(cashierId).repeat(4)): Promise<string> {
+      const login = { cashier_id: cashierId, pin, cash_register_id: registerId };
+      const { body } = await ask('POST', '/api/cashier-app/login', login);
+      if (!body.success) throw new Error(body.error);
+      headers.cookie = `torvel_session=${body.session_id}`;
+      return body.session_id;
+    },
+  };
+}
+
+export type Client = ReturnType<typeof createClient>;

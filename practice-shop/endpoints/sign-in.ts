@@ -1,0 +1,81 @@
+import { randomBytes } from 'node:crypto';
+import type { Cashier } from '../../app/records/people.ts';
+import { findSession, forTills, sessionCookie, type TillCall } from '../guards.ts';
+import { type Call, json, type Routes, redirect, refuse } from '../http.ts';
+import { pinMatches } from '../pins.ts';
+import { shopTime } from '../shop-time.ts';
+
+function cashiers({ db, settings }: TillCall): object {
+  const allowed_registers = db.prepare('SELECT id, name FROM registers ORDER BY id').all();
+  const rows = db
+    .prepare(
+      `SELECT people.id, username, name, pin_hash IS NOT NULL AS has_pin, opened_at, register_id
+       FROM people LEFT JOIN shifts ON cashier_id = people.id AND closed_at IS NULL
+       WHERE role = 'cashier' AND NOT locked ORDER BY people.id`,
+    )
+    .all();
+  const list = rows.map((row) => ({
+    id: row.id,
+    username: row.username,
+    name: row.name,
+    display_name: row.name,
+    has_pin: Boolean(row.has_pin),
+    has_open_shift: Boolean(row.opened_at),
+    shift_opened_at: row.opened_at ? shopTime(String(row.opened_at), settings) : null,
+    register_id: row.register_id,
+    allowed_registers,
+  })) as Cashier[];
+  return { success: true, cashiers: list };
+}
+
+/** Starts a cashier's session at a register; the PIN must be right, and a cashier without one has none to give. */
+export function signIn(
+  { db, body }: Pick<Call, 'db' | 'body'>,
+  { pinNeeded }: { pinNeeded: boolean },
+): string {
+  const cashier = db
+    .prepare("SELECT id, pin_hash FROM people WHERE id = ? AND role = 'cashier' AND NOT locked")
+    .get(Number(body.cashier_id)) as { id: number; pin_hash: string | null } | undefined;
+  if (!cashier) refuse(404, 'Кассир не найден');
+  const welcome = cashier.pin_hash ? pinMatches(body.pin, cashier.pin_hash) : !pinNeeded;
+  if (!welcome) refuse(401, 'Неверный PIN-код');
+  const register = Number(body.cash_register_id) || null;
+  if (register && !db.prepare('SELECT 1 FROM registers WHERE id = ?').get(register))
+    refuse(404, 'Касса не найдена');
+  const id = randomBytes(24).toString('base64url');
+  db.prepare('INSERT INTO sessions (id, cashier_id, register_id, created_at) VALUES (?, ?, ?, ?)').run(
+    id,
+    cashier.id,
+    register,
+    new Date().toISOString(),
+  );
+  return id;
+}
+
+export function sessionHeader(id: string): Record<string, string> {
+  return { 'set-cookie': `${sessionCookie}=${id}; Path=/; HttpOnly; SameSite=Lax` };
+}
+
+/** The till's window comes here by itself, without the shop's headers: the session id is its pass. */
+function toThePos(call: Call): object {
+  const session = findSession(call, call.query.get('session_id'));
+  return session ? redirect('/pos', sessionHeader(session.id)) : redirect('/login');
+}
+
+export const signingIn: Routes = {
+  'GET /api/cashier-app/auth-redirect': toThePos,
+  ...forTills({
+    'GET /api/cashier-app/cashiers': cashiers,
+    'POST /api/cashier-app/login': (call) => ({
+      success: true,
+      session_id: signIn(call, { pinNeeded: true }),
+      store_id: call.settings.store_id,
+    }),
+    'GET /api/cashier-app/verify-session': (call) => {
+      const session = findSession(call, call.query.get('session_id'));
+      return session
+        ? { success: true, valid: true, cashier_id: session.cashier_id }
+        : json({ success: false, valid: false, error: 'Сессия завершена' }, 401);
+    },
+  }),
+};

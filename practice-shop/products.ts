@@ -1,0 +1,102 @@
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
+import type { BundleChoice, BundleItem, Product } from '../app/records/product.ts';
+
+interface GoodsRow {
+  id: number;
+  name: string;
+  barcode: string;
+  ntin: string | null;
+  price: number;
+  unit: string;
+  stock: number | null;
+  promo_percent: number | null;
+  promo_name: string | null;
+  is_universal: number;
+  is_bundle: number;
+  quick_added: number;
+  service_fee: number;
+}
+
+/** Products as the tills know them; `where` is SQL over the view `goods`. */
+export function findProducts(db: DatabaseSync, where = '', ...values: SQLInputValue[]): Product[] {
+  const rows = db.prepare(`SELECT * FROM goods ${where}`).all(...values) as unknown as GoodsRow[];
+  return rows.map((row) => toProduct(db, row));
+}
+
+function toProduct(db: DatabaseSync, row: GoodsRow): Product {
+  const product: Product = {
+    id: row.id,
+    name: row.name,
+    barcode: row.barcode,
+    ntin: row.ntin,
+    price: row.price,
+    unit: row.unit,
+    stock_quantity: row.stock,
+    is_universal: Boolean(row.is_universal),
+    is_bundle: Boolean(row.is_bundle),
+    quick_added: Boolean(row.quick_added),
+    service_fee: Boolean(row.service_fee),
+    is_weight_product: row.unit === 'кг',
+    promo: row.promo_percent ? { percent: row.promo_percent, name: row.promo_name ?? '' } : null,
+  };
+  if (!row.is_bundle) return product;
+  const components = bundleItems(db, [row.id]);
+  return {
+    ...product,
+    components,
+    bonus_components: components.filter((item) => item.is_bonus),
+    bundle_choices: bundleChoices(db, [row.id]),
+  };
+}
+
+/** The whole composition of these bundles, or of all. */
+export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[] {
+  const rows = db
+    .prepare(
+      `SELECT bundle_id, product_id, products.name, quantity, is_bonus FROM bundle_items
+       JOIN products ON products.id = product_id ${amongThese('bundle_id', bundleIds)} ORDER BY bundle_items.rowid`,
+    )
+    .all() as unknown as BundleItem[];
+  return rows.map((row) => ({ ...row, is_bonus: Boolean(row.is_bonus) }));
+}
+
+export function bundleChoices(db: DatabaseSync, bundleIds?: number[]): BundleChoice[] {
+  const rows = db
+    .prepare(`SELECT * FROM bundle_choices ${amongThese('bundle_id', bundleIds)} ORDER BY id`)
+    .all();
+  return rows.map((row) => ({
+    ...row,
+    exact_count: Boolean(row.exact_count),
+    allow_duplicates: Boolean(row.allow_duplicates),
+    allowed_product_ids: JSON.parse(String(row.allowed_product_ids)),
+  }));
+}
+
+function amongThese(column: string, ids?: number[]): string {
+  return ids ? `WHERE ${column} IN (${ids.map(Number).join(', ')})` : '';
+}
+
+interface Sold {
+  product_id: number;
+  quantity: number;
+  chosen_components?: { product_id: number; quantity?: number }[] | null;
+}
+
+/**
+ * Moves the stock by what was sold (times −1) or brought back (times 1). A bundle moves its components:
+ * the fixed ones and those the cashier chose, gifts only when he gave them.
+ */
+export function moveStock(
+  db: DatabaseSync,
+  { product_id, quantity, chosen_components }: Sold,
+  times: 1 | -1,
+): void {
+  const move = db.prepare('UPDATE products SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?');
+  const fixed = bundleItems(db, [product_id]).filter((item) => !item.is_bonus);
+  const parts = [...fixed, ...(chosen_components ?? [])];
+  if (!parts.length) {
+    move.run(quantity * times, product_id);
+    return;
+  }
+  for (const part of parts) move.run((part.quantity || 1) * quantity * times, part.product_id);
+}

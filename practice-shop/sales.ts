@@ -1,0 +1,191 @@
+import type { DatabaseSync } from 'node:sqlite';
+import type { SaleItem } from '../app/records/sale.ts';
+import { refuse } from './http.ts';
+import { moveStock } from './products.ts';
+import type { Settings } from './settings.ts';
+
+export interface Payment {
+  kind: 'cash' | 'card' | 'debt';
+  amount: number;
+  bank_account_id?: number | null;
+}
+
+/** A sale as the shop books it, whether it came online or by upload. */
+export interface NewSale {
+  operation_id: string;
+  local_number?: string | null;
+  came_by: 'online' | 'upload';
+  shift_id: number;
+  register_id: number;
+  cashier_id: number;
+  seller_id?: number | null;
+  created_at: string;
+  items: SaleItem[];
+  payment_method: string;
+  payments: Payment[];
+  total: number;
+  discount_amount: number;
+  service_fee_amount: number;
+  received: number;
+  change_amount: number;
+  customer_id?: number | null;
+  loyalty?: LoyaltyPart | null;
+  /** The whole record as it was sent, for whoever wants to know. */
+  sent: object;
+}
+
+/** What a sale says about its loyalty member. */
+export interface LoyaltyPart {
+  member_id: number;
+  bonus_spent: number;
+}
+
+export interface BookedSale {
+  id: number;
+  receipt_number: string;
+  total: number;
+  change_amount: number;
+  fiscal_number: string | null;
+  loyalty: string | null;
+}
+
+/** The mark "#ofd" only asks for fiscalisation: with and without it the id names the same sale. */
+export function saleKey(operationId: unknown): string {
+  return String(operationId ?? '').replace(/#ofd$/, '');
+}
+
+export function findSale(db: DatabaseSync, operationId: unknown): BookedSale | null {
+  const sale = db.prepare('SELECT * FROM sales WHERE operation_id = ?').get(saleKey(operationId));
+  return (sale as unknown as BookedSale | undefined) ?? null;
+}
+
+export function nextReceiptNumber(db: DatabaseSync): string {
+  const { last } = db.prepare('SELECT coalesce(max(id), 0) AS last FROM sales').get() as { last: number };
+  return String(10_001 + last);
+}
+
+export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): BookedSale {
+  const loyalty = sale.loyalty ? moveBonuses(db, settings, sale, sale.loyalty) : null;
+  const { lastInsertRowid } = db
+    .prepare(
+      `INSERT INTO sales (operation_id, receipt_number, local_number, came_by, shift_id, register_id, cashier_id,
+         seller_id, created_at, payment_method, total, discount_amount, service_fee_amount, received,
+         change_amount, customer_id, loyalty, sent)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      saleKey(sale.operation_id),
+      nextReceiptNumber(db),
+      sale.local_number ?? null,
+      sale.came_by,
+      sale.shift_id,
+      sale.register_id,
+      sale.cashier_id,
+      sale.seller_id ?? null,
+      sale.created_at,
+      sale.payment_method,
+      sale.total,
+      sale.discount_amount,
+      sale.service_fee_amount,
+      sale.received,
+      sale.change_amount,
+      sale.customer_id ?? null,
+      loyalty && JSON.stringify(loyalty),
+      JSON.stringify(sale.sent),
+    );
+  const id = Number(lastInsertRowid);
+  for (const item of sale.items) bookItem(db, id, item);
+  const payment = db.prepare(
+    'INSERT INTO sale_payments (sale_id, kind, amount, bank_account_id) VALUES (?, ?, ?, ?)',
+  );
+  for (const { kind, amount, bank_account_id } of sale.payments) {
+    if (amount) payment.run(id, kind, amount, bank_account_id ?? null);
+    if (kind === 'debt') addDebt(db, sale.customer_id, amount);
+  }
+  return findSale(db, sale.operation_id)!;
+}
+
+function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
+  const product = db.prepare('SELECT name, unit, is_bundle FROM products WHERE id = ?').get(item.product_id);
+  db.prepare(
+    `INSERT INTO sale_items (sale_id, product_id, name, quantity, price, unit, total, discount, mark_code,
+       is_bundle, chosen_components) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    saleId,
+    item.product_id,
+    item.name ?? String(product?.name ?? ''),
+    item.quantity,
+    item.price,
+    item.unit ?? String(product?.unit ?? 'шт.'),
+    item.total ?? item.price * item.quantity,
+    item.discount ?? 0,
+    item.mark_code ?? null,
+    Number(product?.is_bundle ?? 0),
+    item.chosen_components ? JSON.stringify(item.chosen_components) : null,
+  );
+  moveStock(db, item, -1);
+}
+
+/** What customers owe; a repayment is a negative debt. */
+export function addDebt(db: DatabaseSync, customerId: number | null | undefined, amount: number): void {
+  const owes = db
+    .prepare('UPDATE customers SET current_debt = current_debt + ? WHERE id = ?')
+    .run(amount, customerId ?? null);
+  if (!owes.changes) refuse(404, 'Клиент не найден');
+}
+
+/** Takes the bonuses that were spent from the member and adds those that the sale earns. */
+function moveBonuses(
+  db: DatabaseSync,
+  { loyalty: rules }: Settings,
+  sale: NewSale,
+  part: LoyaltyPart,
+): object | null {
+  const member = db.prepare('SELECT * FROM loyalty_members WHERE id = ?').get(part.member_id);
+  if (!member) return null;
+  const sum = (field: string) => sale.items.reduce((all, item) => all + (Number(item[field]) || 0), 0);
+  const discount = sum('loyalty_discount');
+  const spent = Number(part.bonus_spent) || 0;
+  const earnsNothing =
+    member.status !== 'active' ||
+    sale.payment_method === 'debt' ||
+    (discount > 0 && rules.accrue_with_discount === false);
+  const base = sum('total') + (rules.accrue_on_bonus_paid ? spent : 0);
+  const accrued = earnsNothing ? 0 : Math.floor(base * Number(member.bonus_percent) + 1e-6) / 100;
+  const balance = Math.round((Number(member.balance) - spent + accrued) * 100) / 100;
+  db.prepare('UPDATE loyalty_members SET balance = ? WHERE id = ?').run(balance, part.member_id);
+  return {
+    member_id: part.member_id,
+    balance,
+    bonus_spent: spent,
+    bonus_accrued: accrued,
+    discount_amount: discount,
+  };
+}
+
+/** Splits a receipt among the ways in which it was paid; a left part that went to a bank is no cash. */
+export function splitPayment(
+  sale: { payment_method?: unknown; bank_account_id?: number | null; bank_account_id_left?: number | null },
+  total: number,
+  cashPart: number,
+): Payment[] {
+  const card = { kind: 'card', bank_account_id: sale.bank_account_id ?? null } as const;
+  const left = sale.bank_account_id_left
+    ? ({ kind: 'card', bank_account_id: sale.bank_account_id_left } as const)
+    : ({ kind: 'cash' } as const);
+  switch (sale.payment_method) {
+    case 'cash':
+      return [{ kind: 'cash', amount: total }];
+    case 'card':
+      return [{ ...card, amount: total }];
+    case 'mixed':
+      return [
+        { ...left, amount: cashPart },
+        { ...card, amount: total - cashPart },
+      ];
+    case 'debt':
+      return [{ kind: 'debt', amount: total }];
+    default:
+      return refuse(400, 'Неизвестный способ оплаты');
+  }
+}

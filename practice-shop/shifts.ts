@@ -1,0 +1,55 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { refuse } from './http.ts';
+
+export interface Shift {
+  id: number;
+  cashier_id: number;
+  cashier_name: string;
+  register_id: number;
+  register_name: string;
+  opened_at: string;
+  opening_cash: number;
+}
+
+const openShifts = `SELECT shifts.id, cashier_id, people.name AS cashier_name, register_id,
+    registers.name AS register_name, opened_at, opening_cash
+  FROM shifts JOIN people ON people.id = cashier_id JOIN registers ON registers.id = register_id
+  WHERE closed_at IS NULL`;
+
+export function openShiftOf(db: DatabaseSync, who: { cashier: number } | { register: number }): Shift | null {
+  const [column, id] = 'cashier' in who ? ['cashier_id', who.cashier] : ['register_id', who.register];
+  return (db.prepare(`${openShifts} AND ${column} = ?`).get(id) as Shift | undefined) ?? null;
+}
+
+/** One open shift a cashier and one a register: money of two people never lies in one drawer. */
+export function openShift(
+  db: DatabaseSync,
+  { cashier, register, cash = 0, at }: { cashier: number; register: number; cash?: number; at?: string },
+): Shift {
+  const own = openShiftOf(db, { cashier });
+  if (own)
+    refuse(409, `У вас уже есть открытая смена (${own.register_name})`, { code: 'SHIFT_ALREADY_OPEN' });
+  const other = openShiftOf(db, { register });
+  if (other) refuse(409, `На этой кассе уже открыта смена: ${other.cashier_name}`);
+  db.prepare('INSERT INTO shifts (cashier_id, register_id, opened_at, opening_cash) VALUES (?, ?, ?, ?)').run(
+    cashier,
+    register,
+    at ?? new Date().toISOString(),
+    cash,
+  );
+  return openShiftOf(db, { cashier })!;
+}
+
+/**
+ * The shift that a record made without the server belongs to: its money lies in the drawer of its register.
+ * When no shift is open there, the day began without the server, and the shift opens now.
+ */
+export function shiftForUpload(
+  db: DatabaseSync,
+  { cashier, register, at }: { cashier: number; register: number; at: string },
+): Shift {
+  const open = (register && openShiftOf(db, { register })) || openShiftOf(db, { cashier });
+  if (open) return open;
+  if (!register) refuse(409, 'Касса не указана, а смена кассира не открыта');
+  return openShift(db, { cashier, register, at });
+}
