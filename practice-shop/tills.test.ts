@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type Client, createClient } from './client.ts';
+import { createShop, type Shop } from './server.ts';
+
+let shop: Shop;
+let till: Client;
+beforeEach(async () => {
+  shop = await createShop();
+  till = createClient(shop);
+});
+afterEach(() => shop.close());
+
+/** Times count in milliseconds; what happens within one belongs to both deltas that meet there. */
+const nextMoment = () => new Promise((done) => setTimeout(done, 2));
+const api = '/api/cashier-app';
+const idOf = (name: string) =>
+  Number(shop.db.prepare('SELECT id FROM products WHERE name = ?').get(name)!.id);
+const stockOf = (name: string) =>
+  shop.db.prepare('SELECT stock FROM goods WHERE name = ?').get(name)!.stock as number;
+
+describe('catalogue', () => {
+  test('the hash moves with every change that a till must fetch, and only with those', async () => {
+    const hash = async () => (await till.get(`${api}/products/hash`)).body.hash;
+    const mark = async () => (await till.post(`${api}/sync-bundle`)).body.refs.products.mark;
+    let last = await hash();
+    expect(await mark()).toBe(last);
+
+    shop.db.exec('UPDATE products SET stock_quantity = 1 WHERE id = 1');
+    expect(await hash(), 'stock travels by itself').toBe(last);
+    const changes = {
+      price: 'UPDATE products SET price = 485 WHERE id = 1',
+      removal: "DELETE FROM products WHERE name = 'Спички'",
+      promotion: 'UPDATE promotions SET percent = 20 WHERE id = 1',
+      composition: 'DELETE FROM bundle_items WHERE is_bonus',
+      ban: "UPDATE sale_bans SET time_end = '09:00'",
+    };
+    for (const [what, sql] of Object.entries(changes)) {
+      shop.db.exec(sql);
+      expect(await hash(), what).not.toBe(last);
+      last = await hash();
+    }
+    shop.change({ service_fee_enabled: true });
+    expect(await hash()).not.toBe(last);
+  });
+
+  test('a delta from the mark of the whole catalogue brings what changed and the ids that are left', async () => {
+    const whole = (await till.get(`${api}/products`)).body;
+    expect(whole).toMatchObject({ success: true, timezone: 'Asia/Almaty' });
+    expect(whole.bundle_choices[0]).toMatchObject({ choice_count: 1, exact_count: true });
+    await nextMoment();
+    shop.db.exec("UPDATE products SET price = 485 WHERE id = 1; DELETE FROM products WHERE name = 'Спички'");
+    const lunch = idOf('Обед «Түскі ас»');
+    shop.db.exec(`DELETE FROM bundle_items WHERE bundle_id = ${lunch}`);
+    await nextMoment();
+    const since = encodeURIComponent(whole.server_time);
+    const delta = (await till.get(`${api}/products/incremental?since=${since}`)).body;
+    expect(delta.is_incremental).toBe(true);
+    expect(delta.products.map((product: { id: number }) => product.id)).toEqual([1, lunch]);
+    expect(delta.products[0].price).toBe(485);
+    expect(delta.all_product_ids).toHaveLength(whole.products.length - 1);
+    expect([delta.bundle_items, delta.bundle_choices]).toMatchObject([[], [{ bundle_id: lunch }]]);
+
+    const none = (await till.get(`${api}/products/incremental?since=${delta.sync_timestamp}`)).body;
+    expect(none.products).toEqual([]);
+    expect((await till.get(`${api}/products/incremental`)).body).toMatchObject({ is_incremental: false });
+  });
+
+  test('stock comes as a delta, with the bundles whose components moved', async () => {
+    const whole = (await till.get(`${api}/stock`)).body;
+    const products = shop.db.prepare('SELECT id FROM products').all();
+    expect([whole.incremental, whole.stock.length]).toEqual([false, products.length]);
+    await nextMoment();
+    shop.db.prepare('UPDATE products SET stock_quantity = 5 WHERE id = ?').run(idOf('Самса с мясом'));
+    const { stock } = (await till.get(`${api}/stock?since=${whole.server_time}`)).body;
+    expect(stock).toEqual([
+      { id: idOf('Самса с мясом'), stock_quantity: 5 },
+      { id: idOf('Обед «Түскі ас»'), stock_quantity: 2 },
+    ]);
+    const ping = (await till.get(`${api}/stock?meta_only=true`)).body;
+    expect([ping.meta_only, ping.pos_block_sale_without_stock, ping.stock]).toEqual([true, false, undefined]);
+  });
+});
+
+test('the reference bundle sends a list again only when its mark is no longer the one known', async () => {
+  const ask = async (known = {}) =>
+    (await till.post(`${api}/sync-bundle`, { known, cashier_id: 1, register_id: 1 })).body.refs;
+  const first = await ask();
+  expect(Object.keys(first)).toEqual([
+    'cashiers',
+    'quick',
+    'articles',
+    'customers',
+    'loyalty',
+    'shift_sales',
+    'products',
+  ]);
+  for (const [name, path] of Object.entries({
+    customers: 'customers',
+    quick: 'quick-products',
+    loyalty: 'loyalty-members',
+  })) {
+    expect(first[name].data, name).toEqual((await till.get(`${api}/${path}`)).body);
+  }
+  expect(first.shift_sales.data.shift).toBeNull();
+  expect(first.cashiers.data.admin_authorizers[0].pin_hash).toMatch(/^scrypt\$16384\$8\$1\$[^$]+\$[^$]+$/);
+
+  const known = Object.fromEntries(
+    Object.entries<{ mark: string }>(first).map(([name, { mark }]) => [name, mark]),
+  );
+  shop.db.exec('UPDATE customers SET current_debt = 5 WHERE id = 1');
+  const second = await ask(known);
+  expect(second.cashiers).toEqual({ mark: known.cashiers, same: true });
+  expect(second.customers.data.customers).toContainEqual(expect.objectContaining({ id: 1, current_debt: 5 }));
+});
+
+describe('uploads', () => {
+  const sale = (more: object = {}) => ({
+    local_id: 1,
+    operation_id: 'OP-261226-101500-abc123',
+    receipt_number: 'OFF-261226-000123',
+    created_at: '2026-12-26T05:15:00.000Z',
+    items: [{ product_id: 1, name: 'Молоко', quantity: 2, price: 480, total: 960 }],
+    total: 960,
+    payment_method: 'cash',
+    cash_received: 1000,
+    change_amount: 40,
+    cashier_id: 1,
+    register_id: 2,
+    ...more,
+  });
+  const send = async (...sales: object[]) => (await till.post(`${api}/sync-sales`, { sales })).body;
+  const booked = (table: string) => shop.db.prepare(`SELECT count(*) AS count FROM ${table}`).get()!.count;
+
+  test('a sale is booked once, with or without its "#ofd", and opens the day that began without the shop', async () => {
+    const before = stockOf('Молоко 2,5%, 1 л');
+    const first = await send(sale());
+    expect(first).toMatchObject({ success: true, synced: [{ local_id: 1, server_id: 1 }], errors: [] });
+    const again = await send(sale({ local_id: 7, operation_id: `${sale().operation_id}#ofd` }));
+    expect(again.synced).toEqual([{ local_id: 7, server_id: 1 }]);
+    expect([booked('sales'), stockOf('Молоко 2,5%, 1 л')]).toEqual([1, before - 2]);
+
+    const { shift, sales } = (await till.get(`${api}/shift-sales?cashier_id=1&register_id=2`)).body;
+    expect(shift).toMatchObject({ cashier_id: 1, cash_register_id: 2, opened_at: sale().created_at });
+    expect(sales).toMatchObject([
+      { server_sale_id: 1, operation_id: sale().operation_id, cash_received: 1000 },
+    ]);
+  });
+
+  test('a sale that can never be booked is refused for good and holds up no other', async () => {
+    const answer = await send(
+      sale({ local_id: 1, cashier_id: 99 }),
+      sale({ local_id: 2, operation_id: 'OP-2' }),
+      sale({ local_id: 3, operation_id: 'OP-3', payment_method: 'debt', customer_id: 99 }),
+    );
+    expect(answer.synced).toEqual([{ local_id: 2, server_id: expect.any(Number) }]);
+    expect(answer.errors).toMatchObject([
+      { local_id: 1, error: 'Кассир не найден', retry: 'rare' },
+      { local_id: 3, error: 'Клиент не найден', retry: 'rare' },
+    ]);
+    expect([booked('sales'), booked('sale_items')]).toEqual([1, 1]);
+  });
+
+  test('a bundle takes its components, and its refund by the local receipt number brings them back once', async () => {
+    const parts = ['Самса с мясом', 'Айран 2,5%, 0,5 л', 'Булочка с маком'];
+    const before = parts.map(stockOf);
+    const lunch = {
+      product_id: idOf('Обед «Түскі ас»'),
+      quantity: 2,
+      price: 1290,
+      total: 2580,
+      is_bundle: true,
+      chosen_components: [{ product_id: idOf('Айран 2,5%, 0,5 л'), quantity: 1 }],
+    };
+    const refund = {
+      local_id: 'REF-1',
+      original_sale_id: null,
+      original_receipt: sale().receipt_number,
+      items: [{ ...lunch, quantity: 1, chosen_components: JSON.stringify(lunch.chosen_components) }],
+      total: 1290,
+      cash_amount: 1290,
+      card_amount: 0,
+      cashier_id: 1,
+      created_at: '2026-12-26T06:00:00.000Z',
+    };
+    const takeBack = async () => (await till.post(`${api}/sync-refunds`, { refunds: [refund] })).body;
+    const early = await takeBack();
+    expect(early.errors[0].retry, 'its sale may still come').toBeUndefined();
+
+    await send(sale({ items: [lunch], total: 2580 }));
+    expect(parts.map(stockOf)).toEqual([before[0]! - 4, before[1]! - 2, before[2]]);
+    const first = await takeBack();
+    expect((await takeBack()).synced).toEqual(first.synced);
+    expect(parts.map(stockOf)).toEqual([before[0]! - 2, before[1]! - 1, before[2]]);
+    expect(shop.db.prepare('SELECT refunded FROM sale_items').all()).toEqual([{ refunded: 1 }]);
+  });
+
+  test('logs are kept once, though the row numbers of two tills are the same', async () => {
+    const item = { local_id: 1, product_id: 1, created_at: '2026-12-26T06:00:00.000Z', register_id: 1 };
+    for (const items of [[item], [item], [{ ...item, register_id: 2 }]]) {
+      const answer = (await till.post(`${api}/sync-cancelled-items`, { items })).body;
+      expect(answer).toMatchObject({ success: true, synced_ids: [1], synced_count: 1 });
+    }
+    expect(booked('reports')).toBe(2);
+  });
+});
