@@ -1,0 +1,92 @@
+/**
+ * A till to try out: the till's window and a practice shop behind it, which end together. Both keep their data
+ * in a folder of their own, so that a second start goes on where the first one ended.
+ */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, openSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { systemProtection } from '../app/config/protection.ts';
+import { createConfigStore } from '../app/config/store.ts';
+import { people } from '../practice-shop/seed.ts';
+import { createShop, type Shop } from '../practice-shop/server.ts';
+import { buildPages } from './pages.ts';
+
+/** Always the same, for the till remembers its shop's address. */
+const PORT = Number(process.env.TORVEL_SHOP_PORT ?? 4780);
+
+const home = join(homedir(), '.torvel-practice');
+const tillData = join(home, 'till');
+const logFile = join(home, 'till.log');
+mkdirSync(tillData, { recursive: true });
+const log = openSync(logFile, 'w');
+
+const shop = await openShop();
+await buildPages();
+const isPaired = await tellTillItsShop(shop.url);
+console.log(welcome(shop, isPaired));
+
+let till = startTill();
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
+
+async function openShop(): Promise<Shop> {
+  try {
+    return await createShop({ port: PORT, dataPath: join(home, 'shop.db') });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    console.error(
+      `Port ${PORT} is taken: the practice shop runs already, or set TORVEL_SHOP_PORT to a free one.`,
+    );
+    process.exit(1);
+  }
+}
+
+/** Saves the newcomer typing the address. Answers whether the till is paired already. */
+async function tellTillItsShop(url: string): Promise<boolean> {
+  const protection = await systemProtection(tillData);
+  const store = createConfigStore({ userDataPath: tillData, protection });
+  const config = store.load();
+  if (config.server_url !== url) store.save({ ...config, server_url: url });
+  return store.isConfigured();
+}
+
+function startTill(): ChildProcess {
+  const child = spawn(process.execPath, ['app/main.ts', ...process.argv.slice(2)], {
+    cwd: resolve(import.meta.dirname, '..'),
+    env: { ...process.env, TORVEL_USERDATA: tillData },
+    stdio: ['ignore', log, log, 'ipc'],
+  });
+  let startAgain = false;
+  child.on('message', (message) => {
+    startAgain = message === 'relaunch';
+  });
+  child.on('exit', async (code) => {
+    if (startAgain) {
+      till = startTill();
+      return;
+    }
+    if (code) console.error(`The till ended with an error. Its log: ${logFile}`);
+    await shop.close();
+    process.exit(code ?? 0);
+  });
+  return child;
+}
+
+function welcome({ url, pairingCode, settings }: Shop, isPaired: boolean): string {
+  const pins = people.map(
+    ({ name, role, pin }) => `  ${pin ?? 'none'}  ${name}${role === 'admin' ? ', administrator' : ''}`,
+  );
+  const pairing = isPaired
+    ? 'The till is paired with the shop already.'
+    : `Pair the till: «Подключить по коду», then ${pairingCode()}`;
+  return `
+${settings().shop_name} is open. ${pairing}
+
+PINs:
+${pins.join('\n')}
+
+Browser edition: ${url}/pos
+Data and log:    ${home} (delete it to begin anew)
+
+Close the till's window to end.`;
+}
