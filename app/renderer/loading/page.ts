@@ -1,0 +1,143 @@
+import { errorText, type SyncResult } from '../../records/result.ts';
+import { type Host, whenBridge } from '../lib/bridge.ts';
+import { byId, fullscreenKey, make, pause } from '../lib/page.ts';
+import { rendererUpdateStep } from './renderer-update.ts';
+import { markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
+
+const READING_MS = 2000;
+
+async function startLoading(host: Host): Promise<void> {
+  try {
+    setStatus('Проверка обновлений...');
+    setProgress(3);
+    if ((await rendererUpdateStep(host)) === 'reloading') return;
+
+    setStatus('Инициализация базы данных...');
+    setProgress(10);
+    await host.initDatabase();
+
+    setStatus('Проверка соединения с сервером...');
+    setProgress(20);
+    const { online } = await host.checkConnection();
+    const ready = online ? await synchronise(host) : await showLocalData(host);
+    if (!ready) return;
+  } catch (error) {
+    showFinal('Ошибка инициализации', errorText(error));
+    markOffline();
+    return;
+  }
+  await pause(READING_MS);
+  await goToNextPage(host);
+}
+
+/** Answers whether the till can work with what it has. */
+async function showLocalData(host: Host): Promise<boolean> {
+  showFinal('Нет соединения с сервером', 'Работа в оффлайн режиме');
+  setProgress(100);
+  markOffline();
+  const info = await host.getDbInfo();
+  if (!info) return false;
+  const cashiers = await host.getCashiersCount();
+  const customers = await host.getCustomersCount();
+  byId('statsHeader').textContent = 'В локальной базе (оффлайн)';
+  showFigure('products', info.productsCount);
+  showFigure('quick', 0);
+  showFigure('cashiers', cashiers?.count);
+  showFigure('customers', customers?.count);
+  if (info.productsCount > 0 && cashiers?.count > 0) {
+    showFinal('Готово к работе', 'Используются данные из последней синхронизации');
+    return true;
+  }
+  showFinal('Нет локальных данных', 'Необходимо подключение к серверу для первой синхронизации');
+  return false;
+}
+
+async function synchronise(host: Host): Promise<true> {
+  setStatus('Проверка обновлений товаров...');
+  setProgress(40);
+  const catalogue = await host.smartSyncProducts();
+  const downloaded = catalogue.count || catalogue.total || 0;
+
+  setStatus('Синхронизация кассиров...');
+  setProgress(50);
+  const cashiers = await host.syncCashiers();
+  if (cashiers.error) console.error('The cashiers did not come down:', cashiers.error);
+  showFigure('cashiers', cashiers.count);
+
+  setStatus('Синхронизация быстрых товаров...');
+  setProgress(55);
+  const quick = await attempt(() => host.syncQuickProducts());
+  showFigure('quick', quick?.products);
+
+  setStatus('Синхронизация клиентов...');
+  setProgress(65);
+  const customers = await attempt(() => host.syncCustomers());
+  showFigure('customers', customers?.count);
+  await attempt(() => host.syncLoyaltyMembers?.());
+
+  setStatus('Синхронизация продаж...');
+  setProgress(80);
+  const sales = await host.syncOfflineSales();
+
+  setStatus('Загрузка истории продаж...');
+  setProgress(95);
+  await attempt(() => host.syncShiftSales());
+
+  const info = await attempt(() => host.getDbInfo());
+  showFigure('products', Number(info?.productsCount) > 0 ? info?.productsCount : downloaded);
+  showFinal('Синхронизация завершена!');
+  setProgress(100);
+  showSyncSummary(catalogue, sales);
+  return true;
+}
+
+/** For what a till can open without: a failure is logged, and the start goes on. */
+async function attempt<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  try {
+    return await ask();
+  } catch (error) {
+    console.error('A step of the synchronisation failed', error);
+    return undefined;
+  }
+}
+
+function showSyncSummary(catalogue: SyncResult, sales: SyncResult): void {
+  const { inserted = 0, updated = 0, deleted = 0, count = 0 } = catalogue;
+  const incremental = !catalogue.skipped && catalogue.inserted !== undefined;
+  const changes = [
+    inserted > 0 && `+${inserted} новых`,
+    updated > 0 && `~${updated} обновлённых`,
+    deleted > 0 && `-${deleted} удалённых`,
+  ].filter((text) => text !== false);
+
+  const main = byId('summaryMain');
+  if (catalogue.skipped || (incremental && !changes.length)) {
+    main.replaceChildren('Товары актуальны ', make('strong', {}, '✓'));
+  } else if (incremental) {
+    main.replaceChildren('Товары: ');
+    for (const [at, change] of changes.entries()) main.append(at ? ', ' : '', make('strong', {}, change));
+  } else if (count > 0) {
+    main.replaceChildren('Загружено ', make('strong', {}, `${count} товаров`));
+  } else return;
+
+  if (incremental && (inserted > 0 || updated > 0)) {
+    const badge = byId('badge');
+    badge.textContent = [inserted > 0 && `+${inserted}`, updated > 0 && `~${updated}`]
+      .filter(Boolean)
+      .join('/');
+    badge.classList.toggle('new', inserted > 0);
+    badge.hidden = false;
+  }
+  if (Number(sales.synced) > 0) {
+    byId('summaryMore').textContent = `Отправлено ${sales.synced} оффлайн-продаж на сервер`;
+  }
+  byId('summary').hidden = false;
+}
+
+async function goToNextPage(host: Host): Promise<void> {
+  const cashier = await host.getSelectedCashier();
+  await host.navigateTo(cashier?.id ? 'pos' : 'select_cashier');
+}
+
+fullscreenKey();
+whenBridge(startLoading);

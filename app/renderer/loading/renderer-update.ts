@@ -1,0 +1,72 @@
+import type { Host } from '../lib/bridge.ts';
+import { byId, pause } from '../lib/page.ts';
+import { setProgress, setStatus, showFinal } from './screen.ts';
+
+const CHECK_MS = 15_000;
+const DOWNLOAD_MS = 60_000;
+const TIMED_OUT = new Error('timeout');
+
+/**
+ * Installs a newer page bundle before anything else starts. It never stops the start: what goes wrong leaves
+ * the till on the pages that it has.
+ */
+export async function rendererUpdateStep(host: Host): Promise<'reloading' | 'done'> {
+  for (;;) {
+    const outcome = await tryUpdate(host).catch((error) => {
+      if (error === TIMED_OUT) return 'stuck' as const;
+      console.error('The page bundle could not be updated', error);
+      return 'done' as const;
+    });
+    if (outcome !== 'stuck') return outcome;
+    if ((await askStuck()) === 'continue') {
+      setStatus('Запуск на текущей версии...');
+      return 'done';
+    }
+  }
+}
+
+async function tryUpdate(host: Host): Promise<'reloading' | 'done' | 'stuck'> {
+  const update = await withTimeout(host.checkRendererUpdate(), CHECK_MS);
+  if (update?.hasUpdate !== true || !update.url) return 'done';
+
+  const megabytes = update.size ? (update.size / 1024 / 1024).toFixed(1) : '?';
+  setStatus(`Обновление интерфейса (${megabytes} МБ)...`);
+  setProgress(5);
+  // A download that the page gave up on still reports; it must not turn the later steps' progress back.
+  let waiting = true;
+  host.onRendererDownloadProgress?.((percent) => {
+    if (waiting) setProgress(Math.round(3 + percent * 0.05));
+  });
+  const download = host.downloadRendererUpdate(update.url, update.latestVersion ?? '');
+  const answer = await withTimeout(download, DOWNLOAD_MS).finally(() => {
+    waiting = false;
+  });
+  if (answer?.success !== true) return /timeout/i.test(String(answer?.error)) ? 'stuck' : 'done';
+
+  setStatus('Обновление установлено!');
+  setProgress(8);
+  await pause(500);
+  location.reload();
+  return 'reloading';
+}
+
+/** Gives up waiting; the host's own work goes on. */
+function withTimeout<Answer>(promise: Promise<Answer>, ms: number): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(TIMED_OUT), ms);
+    promise.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+function askStuck(): Promise<'retry' | 'continue'> {
+  showFinal('Обновление интерфейса не загрузилось', 'Выберите, что делать');
+  byId('stuck').hidden = false;
+  return new Promise((resolve) => {
+    for (const choice of ['retry', 'continue'] as const) {
+      byId(choice).onclick = () => {
+        byId('stuck').hidden = true;
+        resolve(choice);
+      };
+    }
+  });
+}

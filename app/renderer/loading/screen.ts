@@ -1,0 +1,31 @@
+import { byId } from '../lib/page.ts';
+
+/** What the till is doing now; the spinner turns until `showFinal`. */
+export function setStatus(text: string, detail = ''): void {
+  byId('status').textContent = text;
+  byId('detail').textContent = detail;
+  byId('spinner').hidden = false;
+}
+
+/** A status that stays: nothing is under way any more. */
+export function showFinal(text: string, detail = ''): void {
+  setStatus(text, detail);
+  byId('spinner').hidden = true;
+}
+
+export function setProgress(percent: number): void {
+  byId('bar').style.width = `${percent}%`;
+  byId('percent').textContent = `${percent}%`;
+}
+
+export function markOffline(): void {
+  byId('offline').hidden = false;
+}
+
+export type Figure = 'products' | 'quick' | 'cashiers' | 'customers';
+
+/** Shows a count of the local database as soon as it is known. */
+export function showFigure(name: Figure, value: unknown): void {
+  byId(name).textContent = (Number(value) || 0).toLocaleString('ru-RU');
+  byId('figures').hidden = false;
+}

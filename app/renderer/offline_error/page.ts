@@ -1,0 +1,53 @@
+import { errorText } from '../../records/result.ts';
+import { type Host, whenBridge } from '../lib/bridge.ts';
+import { byId, pause } from '../lib/page.ts';
+
+const AUTO_CHECK_MS = 5000;
+const MESSAGE_MS = 3000;
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+function showStatus(text: string, kind: 'busy' | 'result'): void {
+  clearTimeout(hiding);
+  byId('text').textContent = text;
+  byId('line').hidden = false;
+  byId('line').querySelector<HTMLElement>('.spinner')!.hidden = kind === 'result';
+  if (kind === 'result') {
+    hiding = setTimeout(() => {
+      byId('line').hidden = true;
+    }, MESSAGE_MS);
+  }
+}
+
+async function retry(host: Host): Promise<void> {
+  showStatus('Проверка соединения...', 'busy');
+  try {
+    if ((await host.checkConnection()).online) {
+      showStatus('Соединение восстановлено! Загрузка...', 'busy');
+      await pause(500);
+      await host.navigateTo('pos');
+    } else showStatus('Сервер недоступен. Попробуйте позже.', 'result');
+  } catch (error) {
+    showStatus(`Ошибка: ${errorText(error)}`, 'result');
+  }
+}
+
+function start(host: Host): void {
+  const back = () => host.navigateTo('select_cashier');
+  byId('retry').addEventListener('click', () => retry(host));
+  byId('back').addEventListener('click', back);
+  document.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') back();
+    // A button that has the focus takes Enter itself.
+    else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) retry(host);
+  });
+  setInterval(async () => {
+    try {
+      if ((await host.checkConnection()).online) await host.navigateTo('pos');
+    } catch {
+      // The next check comes soon enough.
+    }
+  }, AUTO_CHECK_MS);
+}
+
+whenBridge(start);

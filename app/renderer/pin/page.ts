@@ -1,0 +1,157 @@
+import type { SelectedCashier } from '../../records/people.ts';
+import { errorText } from '../../records/result.ts';
+import { type Host, whenBridge } from '../lib/bridge.ts';
+import { listenToNumberKeys } from '../lib/number-keys.ts';
+import { byId, getInitials } from '../lib/page.ts';
+
+const PIN_LENGTH = 4;
+const ERROR_MS = 1500;
+const READING_MS_PER_LETTER = 60;
+const POLL_MS = 3000;
+
+const dots = byId('dots');
+const errorLine = byId('error');
+const busy = byId('busy');
+
+let host: Host | undefined;
+let cashier: SelectedCashier | null = null;
+let pin = '';
+let isOnline = true;
+let isProcessing = false;
+let pinTimer: ReturnType<typeof setTimeout> | undefined;
+let errorTimer: ReturnType<typeof setTimeout> | undefined;
+
+function initApi(bridge: Host): void {
+  host = bridge;
+  loadCashier(bridge).catch((error) => console.error('The chosen cashier could not be read', error));
+  bridge
+    .getConfig?.()
+    .then((config) => {
+      byId('register').textContent = config.cash_register_name;
+    })
+    .catch((error) => console.error('The configuration could not be read', error));
+  bridge.onOnlineStatusChanged?.((status) => updateOnlineStatus(status.online));
+  setInterval(async () => {
+    try {
+      updateOnlineStatus((await bridge.getOnlineStatus()).online);
+    } catch (error) {
+      console.error('The online state could not be read', error);
+    }
+  }, POLL_MS);
+}
+
+function updateOnlineStatus(online: boolean): void {
+  isOnline = online;
+  byId('offline').hidden = online;
+}
+
+async function loadCashier(bridge: Host): Promise<void> {
+  cashier = await bridge.getSelectedCashier();
+  if (!cashier) return goBack();
+  byId('name').textContent = cashier.name ?? '';
+  byId('avatar').textContent = getInitials(cashier.name);
+  updateOnlineStatus((await bridge.getOnlineStatus()).online);
+}
+
+function drawDots(): void {
+  for (const [at, dot] of [...dots.children].entries()) dot.className = at < pin.length ? 'filled' : '';
+  dots.classList.remove('shake');
+}
+
+function addDigit(digit: string): void {
+  if (isProcessing || pin.length === PIN_LENGTH) return;
+  pin += digit;
+  drawDots();
+  if (pin.length === PIN_LENGTH) submitPin();
+}
+
+function removeDigit(): void {
+  if (isProcessing || !pin) return;
+  pin = pin.slice(0, -1);
+  drawDots();
+}
+
+function clearPin(): void {
+  if (isProcessing) return;
+  pin = '';
+  drawDots();
+}
+
+async function submitPin(): Promise<void> {
+  clearTimeout(pinTimer);
+  errorLine.hidden = true;
+  if (!host) return showError('Приложение не инициализировано');
+  if (!cashier) return;
+  isProcessing = true;
+  busy.classList.add('show');
+  try {
+    updateOnlineStatus((await host.getOnlineStatus()).online);
+    if (isOnline) await signInOnline(host, cashier);
+    else await signInOffline(host, cashier);
+  } catch (error) {
+    showError(`Ошибка: ${errorText(error)}`);
+  } finally {
+    busy.classList.remove('show');
+    isProcessing = false;
+  }
+}
+
+async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
+  const answer = await bridge.login(chosen.id, pin);
+  if (answer.success) await bridge.navigateTo('pos');
+  else showError('Неверный PIN');
+}
+
+async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<void> {
+  const answer = await bridge.verifyCashierPinOffline(chosen.id, pin);
+  if (!answer.success) {
+    // The till's own copy may lack a cashier or a PIN that the server has got since.
+    return showError(
+      'Нет связи с сервером. PIN сверяется по ранее загруженным данным — если кассира создали только что, дождитесь связи и перезапустите программу',
+    );
+  }
+  const { id, display_name, name, username, register_id } = answer.cashier ?? chosen;
+  await bridge.setSelectedCashier({
+    id,
+    name: display_name || name || (username as string),
+    register_id: register_id ?? chosen.register_id ?? null,
+    offline: true,
+  });
+  await bridge.navigateTo('pos');
+}
+
+function showError(message: string): void {
+  errorLine.textContent = message;
+  errorLine.hidden = false;
+  for (const dot of dots.children) dot.classList.add('wrong');
+  dots.classList.add('shake');
+  pinTimer = setTimeout(clearPin, ERROR_MS);
+  clearTimeout(errorTimer);
+  errorTimer = setTimeout(
+    () => {
+      errorLine.hidden = true;
+    },
+    Math.max(ERROR_MS, message.length * READING_MS_PER_LETTER),
+  );
+}
+
+async function goBack(): Promise<void> {
+  if (!host) return;
+  try {
+    await host.logout();
+  } catch (error) {
+    console.error('The session could not be ended', error);
+  }
+  await host.navigateTo('select_cashier');
+}
+
+listenToNumberKeys({ digit: addDigit, back: removeDigit, clear: clearPin });
+byId('other').addEventListener('click', goBack);
+document.addEventListener('keydown', (event) => {
+  if (isProcessing || event.ctrlKey || event.altKey || event.metaKey) return;
+  if (/^[0-9]$/.test(event.key)) addDigit(event.key);
+  else if (event.key === 'Backspace') removeDigit();
+  else if (event.key.toLowerCase() === 'c') clearPin();
+  else if (event.key === 'Escape') goBack();
+});
+whenBridge(initApi);

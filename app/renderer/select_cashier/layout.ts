@@ -1,0 +1,42 @@
+/** Pixels of a small till; a large screen enlarges them like everything else. */
+const GAP = 16;
+const MIN_W = 196;
+const COMPACT_MIN_W = 250;
+const FULL_MIN_H = 160;
+const FULL_MAX_H = 210;
+const COMPACT_MIN_H = 72;
+const COMPACT_MAX_H = 96;
+
+export interface Layout {
+  cols: number;
+  /** Cards on a page. */
+  per: number;
+  /** Height of a card. */
+  ch: number;
+  /** Cards are rows, because the place is too low for full ones. */
+  compact: boolean;
+  scroll: boolean;
+}
+
+/** Fits `count` cards into a place: on one page if they go there, in rows as even as possible. */
+export function layout(count: number, place: { width: number; height: number }): Layout {
+  const compact = place.height < FULL_MIN_H;
+  const [minWidth, minHeight, maxHeight] = compact
+    ? [COMPACT_MIN_W, COMPACT_MIN_H, COMPACT_MAX_H]
+    : [MIN_W, FULL_MIN_H, FULL_MAX_H];
+  const most = howMany(place.width, minWidth);
+  const rows = Math.min(howMany(place.height, minHeight), Math.ceil(count / most) || 1);
+  const cols = Math.min(most, Math.ceil(count / rows) || 1);
+  const height = Math.floor((place.height - GAP * (rows - 1)) / rows);
+  return {
+    cols,
+    per: cols * rows,
+    ch: Math.min(maxHeight, Math.max(minHeight, height)),
+    compact,
+    scroll: place.height < COMPACT_MIN_H,
+  };
+}
+
+function howMany(room: number, size: number): number {
+  return Math.max(1, Math.floor((room + GAP) / (size + GAP)));
+}

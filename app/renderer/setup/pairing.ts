@@ -1,0 +1,187 @@
+import { errorText, type IpcResult } from '../../records/result.ts';
+import type { Host } from '../lib/bridge.ts';
+import { listenToNumberKeys } from '../lib/number-keys.ts';
+import { byId, pause } from '../lib/page.ts';
+import { fields, fillFields, isShown, type StatusKind, showOnly, showStatus } from './screen.ts';
+import { PAIR_DEFAULT_SERVERS, pairServers, serverToSave } from './servers.ts';
+
+const CODE_LENGTH = 6;
+const ANSWER_MS = 15_000;
+const WRONG_MS = 1500;
+
+/** Nothing in it is certain: it comes from whatever answered at the address. */
+type PairAnswer = Partial<
+  Record<'error' | 'server_url' | 'shop_code' | 'token' | 'shop_name', string> & {
+    success: boolean;
+    store_id: number;
+    cash_register: { id?: number; name?: string };
+  }
+>;
+
+const boxes = byId('boxes');
+let host: Host | undefined;
+let pairDigits = '';
+/** Stays set after a success: the page has done its work and takes no more input. */
+let pairBusy = false;
+let wrongTimer: ReturnType<typeof setTimeout> | undefined;
+
+export function pairingReady(bridge: Host): void {
+  host = bridge;
+}
+
+export function showStepCode(): void {
+  showOnly('stepCode');
+  pairReset();
+  const [first] = pairServers(fields.server.value);
+  byId('server').textContent = first === PAIR_DEFAULT_SERVERS[0] ? '' : `Сервер: ${first}`;
+  (document.activeElement as HTMLElement | null)?.blur();
+}
+
+function pairReset(): void {
+  pairDigits = '';
+  setBusy(false);
+  pairStatus('');
+  pairRender();
+}
+
+function setBusy(busy: boolean): void {
+  pairBusy = busy;
+  byId('numberKeys').classList.toggle('waiting', busy);
+  byId<HTMLButtonElement>('codeBack').disabled = busy;
+}
+
+function pairStatus(kind: StatusKind, text = ''): void {
+  showStatus('statusCode', kind, text);
+}
+
+/** Draws the code as it stands, without any mark of an earlier one. */
+function pairRender(): void {
+  clearTimeout(wrongTimer);
+  boxes.className = 'boxes';
+  for (const [at, box] of [...boxes.children].entries()) {
+    box.textContent = pairDigits[at] ?? '';
+    box.className = at < pairDigits.length ? 'filled' : at === pairDigits.length ? 'active' : '';
+  }
+}
+
+function pairAddDigit(digit: string): void {
+  if (pairBusy || pairDigits.length === CODE_LENGTH) return;
+  pairDigits += digit;
+  pairRender();
+  if (pairDigits.length === CODE_LENGTH) pairSubmit();
+}
+
+function pairBackspace(): void {
+  if (pairBusy) return;
+  pairDigits = pairDigits.slice(0, -1);
+  pairRender();
+}
+
+function pairClear(): void {
+  if (pairBusy) return;
+  pairDigits = '';
+  pairRender();
+}
+
+/** The refused code stays readable for a moment, while a new one can be typed at once. */
+function pairFail(message: string): void {
+  setBusy(false);
+  pairDigits = '';
+  boxes.className = 'boxes wrong shake';
+  pairStatus('error', message);
+  clearTimeout(wrongTimer);
+  wrongTimer = setTimeout(pairRender, WRONG_MS);
+}
+
+async function pairSubmit(): Promise<void> {
+  if (!host) return pairFail('Приложение не инициализировано. Перезапустите программу.');
+  setBusy(true);
+  pairStatus('loading', 'Проверка…');
+  const found = await firstAnswer(host, pairDigits);
+  if (!found) return pairFail('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.');
+
+  const { server, status, answer } = found;
+  if (status !== 200 || answer.success !== true) {
+    return pairFail(answer.error || `Ошибка сервера (${status})`);
+  }
+  const { shop_code, token, cash_register: register = {} } = answer;
+  if (!shop_code || !token || !register.id) {
+    return pairFail('Сервер вернул неполные данные. Попробуйте ещё раз или введите вручную.');
+  }
+  const serverUrl = serverToSave(answer.server_url, server);
+  // Filled before the save: the code is used up, and with these a failed save can be repeated by hand.
+  fillFields(serverUrl, shop_code, token);
+  try {
+    expectSaved(await host.saveConnection(serverUrl, shop_code, token, answer.store_id || 1));
+    expectSaved(await host.saveCashRegister(register.id, register.name ?? ''));
+  } catch (error) {
+    return pairFail(`Не удалось сохранить настройки: ${errorText(error)}`);
+  }
+  boxes.className = 'boxes accepted';
+  pairStatus('success', `Подключено: ${answer.shop_name || shop_code} · ${register.name || 'касса'}`);
+  await pause(1200);
+  await host.navigateTo('loading');
+}
+
+/** Turns a refused save into an error, with the host's reason. */
+export function expectSaved(answer: IpcResult): void {
+  if (!answer.success) throw new Error(answer.error || 'файл настроек не записан');
+}
+
+interface Found {
+  server: string;
+  status: number;
+  answer: PairAnswer;
+}
+
+/** The first server that answers decides, whatever it says. */
+async function firstAnswer(bridge: Host, code: string): Promise<Found | null> {
+  for (const server of pairServers(fields.server.value)) {
+    try {
+      return { server, ...(await pairFetch(bridge, server, code)) };
+    } catch (error) {
+      console.warn(`No answer from ${server}`, error);
+    }
+  }
+  return null;
+}
+
+async function pairFetch(bridge: Host, server: string, code: string): Promise<Omit<Found, 'server'>> {
+  const aborter = new AbortController();
+  const timer = setTimeout(() => aborter.abort(), ANSWER_MS);
+  try {
+    const response = await fetch(`${server}/api/cashier-app/pair`, {
+      method: 'POST',
+      // Plain text needs no permission of the server before a request from another origin.
+      headers: { 'Content-Type': 'text/plain' },
+      body: JSON.stringify({ code, app_version: await appVersion(bridge) }),
+      signal: aborter.signal,
+    });
+    const answer = await response.json().catch(() => null);
+    return { status: response.status, answer: answer ?? {} };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function appVersion(bridge: Host): Promise<string> {
+  try {
+    return String(await bridge.getAppVersion());
+  } catch {
+    return '';
+  }
+}
+
+export function listenToPairing(goBack: () => void): void {
+  listenToNumberKeys({ digit: pairAddDigit, back: pairBackspace, clear: pairClear });
+  byId('codeBack').addEventListener('click', goBack);
+  document.addEventListener('keydown', (event) => {
+    if (!isShown('stepCode') || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (/^[0-9]$/.test(event.key)) pairAddDigit(event.key);
+    else if (event.key === 'Backspace') pairBackspace();
+    else if (event.key === 'Delete') pairClear();
+    else if (event.key === 'Escape' && !pairBusy) goBack();
+    else return;
+    event.preventDefault();
+  });
+}

@@ -1,0 +1,36 @@
+import { byId, make } from '../lib/page.ts';
+
+const steps = ['step1', 'stepCode', 'step2'] as const;
+type Step = (typeof steps)[number];
+
+export const fields = {
+  server: byId<HTMLInputElement>('serverUrl'),
+  shopCode: byId<HTMLInputElement>('shopCode'),
+  token: byId<HTMLInputElement>('token'),
+};
+
+export function fillFields(serverUrl: string, shopCode: string, token: string): void {
+  if (serverUrl) fields.server.value = serverUrl;
+  if (shopCode) fields.shopCode.value = shopCode;
+  if (token) fields.token.value = token;
+}
+
+export function showOnly(step: Step): void {
+  for (const id of steps) byId(id).hidden = id !== step;
+}
+
+export function isShown(step: Step): boolean {
+  return !byId(step).hidden;
+}
+
+export type StatusKind = 'success' | 'error' | 'loading' | '';
+
+/** The status line of a step; without a kind it is empty. */
+export function showStatus(id: 'status1' | 'statusCode' | 'status2', kind: StatusKind, text = ''): void {
+  const line = byId(id);
+  line.className = `status ${kind}`;
+  line.replaceChildren(
+    ...(kind === 'loading' ? [make('span', { className: 'spinner' })] : []),
+    ...(kind ? [make('span', {}, text)] : []),
+  );
+}
