@@ -4,6 +4,7 @@ import type { DatabaseSync } from 'node:sqlite';
 /** One request as the endpoints see it. */
 export interface Call {
   db: DatabaseSync;
+  path: string;
   params: Record<string, string>;
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
@@ -11,6 +12,8 @@ export interface Call {
   body: Record<string, any>;
   /** The address under which the caller reached the shop. */
   origin: string;
+  /** The folder of the built pages. */
+  pages: string;
 }
 
 export class Answer {
@@ -28,7 +31,7 @@ export class Answer {
 // biome-ignore lint/suspicious/noExplicitAny: each area narrows the call to what its guard has checked
 export type Handler = (call: any) => object;
 
-/** "METHOD /path/:parameter" to its handler. */
+/** "METHOD /path/:parameter" to its handler; a last part "*" takes the rest of the path. */
 export type Routes = Record<string, Handler>;
 
 export function json(record: object, status = 200, headers: Record<string, string> = {}): Answer {
@@ -66,16 +69,18 @@ export type FindRoute = (
 
 export function router(routes: Routes): FindRoute {
   const patterns = Object.entries(routes)
-    .filter(([route]) => route.includes(':'))
+    .filter(([route]) => /:|\*$/.test(route))
     .map(([route, handler]) => ({ parts: route.split('/'), handler }));
   return (method, path) => {
     const fixed = routes[`${method} ${path}`];
     if (fixed) return { handler: fixed, params: {} };
     const parts = `${method} ${path}`.split('/');
     for (const pattern of patterns) {
-      if (pattern.parts.length !== parts.length) continue;
+      const open = pattern.parts.at(-1) === '*';
+      if (open ? pattern.parts.length > parts.length : pattern.parts.length !== parts.length) continue;
       const params: Record<string, string> = {};
       const fits = pattern.parts.every((part, at) => {
+        if (part === '*') return true;
         if (!part.startsWith(':')) return part === parts[at];
         params[part.slice(1)] = decodeURIComponent(parts[at]!);
         return true;

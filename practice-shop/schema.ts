@@ -133,6 +133,20 @@ CREATE TABLE debt_payments (
   amount REAL NOT NULL, payment_method TEXT NOT NULL
 ) STRICT;
 
+CREATE TABLE payment_purposes (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;
+CREATE TABLE cash_operations (
+  id INTEGER PRIMARY KEY, shift_id INTEGER NOT NULL REFERENCES shifts,
+  type TEXT NOT NULL CHECK (type IN ('cash_in', 'cash_out')), amount REAL NOT NULL,
+  comment TEXT NOT NULL, purpose_id INTEGER REFERENCES payment_purposes, created_at TEXT NOT NULL
+) STRICT;
+/* "items" as the till sent them; a receipt leaves the list by being restored, sold or deleted. */
+CREATE TABLE held_receipts (
+  id INTEGER PRIMARY KEY, receipt_number TEXT NOT NULL, shift_id INTEGER NOT NULL REFERENCES shifts,
+  chain_id TEXT NOT NULL, client_token TEXT UNIQUE, origin_offline_number TEXT,
+  items TEXT NOT NULL, total_amount REAL NOT NULL, note TEXT, created_at TEXT NOT NULL,
+  left_by TEXT CHECK (left_by IN ('restore', 'sale', 'delete')), left_at TEXT, admin_id INTEGER
+) STRICT;
+
 /* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
 CREATE TABLE reports (
   id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,

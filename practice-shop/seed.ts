@@ -75,7 +75,9 @@ function fillPeople(db: DatabaseSync): void {
   db.exec(`UPDATE loyalty_members SET status = 'blocked', blocked_reason = 'карта утеряна' WHERE id = 4;
     UPDATE loyalty_members SET balance = 512.5 WHERE id = 2;
     UPDATE loyalty_members SET balance = -20 WHERE id = 5;
-    INSERT INTO bank_accounts (id, name) VALUES (1, 'Алатау Банк'), (2, 'Банк «Дала»');`);
+    INSERT INTO bank_accounts (id, name) VALUES (1, 'Алатау Банк'), (2, 'Банк «Дала»');
+    INSERT INTO payment_purposes (id, name) VALUES
+      (1, 'Размен'), (2, 'Инкассация'), (3, 'Закуп товара'), (4, 'Заработная плата'), (5, 'Прочее');`);
 }
 
 function fillGoods(db: DatabaseSync): void {

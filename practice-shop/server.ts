@@ -1,10 +1,14 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { catalogue } from './endpoints/catalogue.ts';
+import { frame } from './endpoints/frame.ts';
 import { homePage } from './endpoints/home.ts';
 import { referenceLists } from './endpoints/lists.ts';
+import { pages } from './endpoints/pages.ts';
 import { pairing, pairingCode } from './endpoints/pairing.ts';
+import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
 import { uploads } from './endpoints/uploads.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
@@ -22,6 +26,8 @@ export interface ShopOptions {
   /** How many products the shop sells; it never has fewer than the 300 or so of its own. */
   products?: number;
   settings?: Partial<Settings>;
+  /** Where the built pages lie. */
+  pages?: string;
 }
 
 /** A request that the shop received, as tests count them. */
@@ -62,6 +68,9 @@ const findRoute = router({
   ...catalogue,
   ...referenceLists,
   ...uploads,
+  ...pages,
+  ...frame,
+  ...shifts,
 });
 
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
@@ -85,6 +94,8 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
       if (!route) return json({ success: false, error: 'Не найдено' }, 404);
       const call = {
         db,
+        pages: options.pages ?? join(import.meta.dirname, '..', 'build', 'renderer'),
+        path: pathname,
         params: route.params,
         query: searchParams,
         headers: request.headers,

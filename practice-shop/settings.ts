@@ -22,6 +22,17 @@ export const defaultSettings = {
   universal_product_enabled: true,
   universal_product_id: null as number | null,
 
+  /** Only the online POS page is told of these. */
+  quick_add_product_enabled: true,
+  pos_allow_price_edit: false,
+  pos_allow_discount: true,
+  pos_max_discount_percent: 50,
+  pos_allow_cash_operations: true,
+  pos_allow_x_report: true,
+  pos_auto_closing_cash: false,
+  pos_skip_salary_step: false,
+  pos_print_webkassa_receipt: false,
+
   pos_block_sale_without_stock: false,
   pos_vorlan_legacy_scan: false,
   promotions_enabled: true,
@@ -47,6 +58,10 @@ export const defaultSettings = {
     doubt_probe: true,
   } as Record<string, unknown> | null,
   sync: { bundle: true, full_every_ms: 600_000 } as Record<string, unknown> | null,
+  /** Switches of the POS page's newer behaviours; only those named here as false are off. */
+  flags: {} as Record<string, unknown>,
+  /** Whether the fiscal operator answers. */
+  ofd_reachable: true,
   /** An address that the tills are told to move to. */
   server_url: null as string | null,
 };

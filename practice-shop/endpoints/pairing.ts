@@ -3,6 +3,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { checkShop, forTills } from '../guards.ts';
 import { type Call, json, type Routes } from '../http.ts';
 import { readSettings } from '../settings.ts';
+import { pageVersions } from '../versions.ts';
 
 /** The code that binds a till to this register; a used one is followed by the next. */
 export function pairingCode(db: DatabaseSync, registerId: number): string {
@@ -60,7 +61,7 @@ const forTheTill = [
   'sync',
 ] as const;
 
-function connect({ db, body }: Call): object {
+function connect({ db, body, pages }: Call): object {
   const settings = readSettings(db);
   checkShop(settings, body.shop_code, body.token);
   if (body.cash_register_id) {
@@ -74,6 +75,7 @@ function connect({ db, body }: Call): object {
     success: true,
     message: 'Подключение установлено',
     shop_name: settings.shop_name,
+    pos_sig: pageVersions(pages, settings).sig,
     ...Object.fromEntries(forTheTill.map((name) => [name, settings[name]])),
     ...(settings.server_url && { server_url: settings.server_url }),
   };

@@ -1,0 +1,147 @@
+import { readFileSync } from 'node:fs';
+import { extname, join, resolve, sep } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
+import { findSession, sessionCookie } from '../guards.ts';
+import { Answer, type Call, cookie, html, json, type Routes, redirect } from '../http.ts';
+import { nextReceiptNumber } from '../sales.ts';
+import { readSettings, type Settings } from '../settings.ts';
+import { pageVersions } from '../versions.ts';
+import { saleBans } from './catalogue.ts';
+import { sessionHeader, signIn } from './sign-in.ts';
+
+/** What the shop's rules are called on the POS page. */
+const pageSettings = [
+  'ofd_provider',
+  'webkassa_enabled',
+  'rekassa_enabled',
+  'ofd_fiscal_mode',
+  'pos_rounding_mode',
+  'debt_sales_enabled',
+  'multi_cashier_enabled',
+  'split_bank_accounts',
+  'quick_add_product_enabled',
+  'pos_allow_price_edit',
+  'pos_allow_discount',
+  'pos_max_discount_percent',
+  'pos_allow_cash_operations',
+  'pos_allow_x_report',
+  'pos_auto_closing_cash',
+  'pos_skip_salary_step',
+  'pos_print_webkassa_receipt',
+  'pos_block_sale_without_stock',
+  'pos_require_admin_for_actions',
+  'pos_quick_weighted_separate_lines',
+  'pos_ask_weight_on_add',
+  'pos_liter_quick_qty',
+  'service_fee_enabled',
+  'service_fee_percent',
+  'service_fee_name',
+  'loyalty',
+  'universal_product_enabled',
+  'universal_product_id',
+] as const satisfies (keyof Settings)[];
+
+/** Fills the built page with its data; the page must not stay in a cache, for it belongs to one cashier. */
+function page(pages: string, name: string, data: Record<string, unknown>): object {
+  const constants = Object.entries(data).map(
+    ([constant, value]) => `const ${constant} = ${JSON.stringify(value).replaceAll('<', '\\u003c')};`,
+  );
+  let template: string;
+  try {
+    template = readFileSync(join(pages, `${name}.html`), 'utf8');
+  } catch {
+    return html('Страницы кассы ещё не собраны: npm run build', 503);
+  }
+  const script = `<script>\n${constants.join('\n')}\n</script>`;
+  return html(
+    template.replace('<!-- page-data -->', () => script),
+    200,
+    { 'cache-control': 'no-store' },
+  );
+}
+
+function pos(call: Call): object {
+  const { db, pages } = call;
+  const session = findSession(call, cookie(call.headers, sessionCookie));
+  if (!session) return redirect('/login');
+  const settings = readSettings(db);
+  const { id, username, name } = db
+    .prepare('SELECT id, username, name FROM people WHERE id = ?')
+    .get(session.cashier_id)!;
+  const register = db.prepare('SELECT name FROM registers WHERE id = ?').get(session.register_id);
+  const versions = pageVersions(pages, settings);
+  return page(pages, 'pos_online', {
+    storeSettings: Object.fromEntries(pageSettings.map((setting) => [setting, settings[setting]])),
+    currentUser: { id, username, full_name: name, display_name: name, register_id: session.register_id ?? 0 },
+    POS_RESTRICTIONS: saleBans(db),
+    POS_REGISTER_ID: session.register_id ?? 0,
+    POS_REGISTER_NAME: register?.name ?? '',
+    POS_STORE_ID: settings.store_id,
+    POS_STORE_NAME: settings.shop_name,
+    POS_STATIC_VERSION: versions.version,
+    POS_SETTINGS_VERSION: versions.settings_version,
+    POS_NEXT_RECEIPT: nextReceiptNumber(db),
+    POS_BANK_ACCOUNTS: db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all(),
+  });
+}
+
+function login({ db, pages }: Call): object {
+  const cashiers = db
+    .prepare("SELECT id, name, pin_hash, locked FROM people WHERE role = 'cashier' ORDER BY id")
+    .all();
+  return page(pages, 'browser_login', {
+    CASHIERS: cashiers.map((row) => ({
+      id: row.id,
+      display_name: row.name,
+      has_pin: Boolean(row.pin_hash),
+      is_locked: Boolean(row.locked),
+    })),
+    REGISTERS: db.prepare('SELECT id, name FROM registers ORDER BY id').all(),
+  });
+}
+
+export function endSession(db: DatabaseSync, id: string | null): void {
+  db.prepare('UPDATE sessions SET ended_at = ? WHERE id = ? AND ended_at IS NULL').run(
+    new Date().toISOString(),
+    id,
+  );
+}
+
+const leave = (answer: () => object) => (call: Call) => {
+  endSession(call.db, cookie(call.headers, sessionCookie));
+  return answer();
+};
+
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.txt': 'text/plain; charset=utf-8',
+};
+
+function staticFile({ pages, path }: Call): object {
+  const folder = join(pages, 'static');
+  const file = resolve(pages, `.${decodeURIComponent(path)}`);
+  const type = types[extname(file)];
+  const missing = () => json({ success: false, error: 'Не найдено' }, 404);
+  if (!type || !file.startsWith(folder + sep)) return missing();
+  try {
+    return new Answer(200, readFileSync(file), { 'content-type': type, 'cache-control': 'no-cache' });
+  } catch {
+    return missing();
+  }
+}
+
+export const pages: Routes = {
+  'GET /pos': pos,
+  'GET /login': login,
+  'GET /logout': leave(() => redirect('/login')),
+  'POST /pos/cashier-login': (call: Call) =>
+    json({ success: true }, 200, sessionHeader(signIn(call, { pinNeeded: false }))),
+  'POST /pos/cashier-logout': leave(() => ({ success: true, redirect: '/login' })),
+  'POST /api/session/logout': leave(() => ({ success: true })),
+  'GET /static/*': staticFile,
+};

@@ -1,0 +1,204 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { fiscalShift, ofdEnabled } from '../fiscal.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { heldReceipts } from '../held.ts';
+import { json, type Routes, refuse } from '../http.ts';
+import { shiftSums } from '../shift-sums.ts';
+import { openShift, openShiftOf, type Shift } from '../shifts.ts';
+import { shopTime } from '../shop-time.ts';
+
+const recently = 3 * 3600_000;
+
+/** The shift of the cashier who asks; without one nothing of a shift can be done. */
+export function ownShift({ db, session }: CashierCall): Shift {
+  return openShiftOf(db, { cashier: session.cashier_id }) ?? refuse(400, 'Нет открытой смены');
+}
+
+function forThePage(db: DatabaseSync, shift: Shift): object {
+  const { expected_cash, is_empty } = shiftSums(db, shift);
+  const opened_hours_ago = (Date.now() - Date.parse(shift.opened_at)) / 3600_000;
+  return { ...shift, opened_hours_ago, expected_cash, is_empty };
+}
+
+function current(call: CashierCall): object {
+  const { db, session } = call;
+  const shift = openShiftOf(db, { cashier: session.cashier_id });
+  if (!shift) return { success: true, shift: null, ...recentClose(call) };
+  if (session.register_id && shift.register_id !== session.register_id) {
+    refuse(409, `У вас уже открыта смена на другой кассе: ${shift.register_name}`);
+  }
+  return { success: true, shift: forThePage(db, shift) };
+}
+
+/** Who has just handed in a shift is asked before the next one begins. */
+function recentClose({ db, settings, session }: CashierCall): object {
+  const closed = db
+    .prepare('SELECT max(closed_at) AS at FROM shifts WHERE cashier_id = ? AND register_id = ?')
+    .get(session.cashier_id, session.register_id)?.at as string | null;
+  const ago = closed ? Date.now() - Date.parse(closed) : Number.POSITIVE_INFINITY;
+  if (!closed || ago > recently) return {};
+  return { recent_close: { closed_at: shopTime(closed, settings), minutes_ago: Math.floor(ago / 60_000) } };
+}
+
+function open({ db, session, body }: CashierCall): object {
+  const register = session.register_id ?? refuse(400, 'Касса не выбрана');
+  const shift = openShift(db, {
+    cashier: session.cashier_id,
+    register,
+    cash: Number(body.opening_cash) || 0,
+  });
+  return { success: true, shift: forThePage(db, shift) };
+}
+
+function xReport(call: CashierCall): object {
+  const { db, settings } = call;
+  if (!settings.pos_allow_x_report) refuse(403, 'X-отчёт отключён в настройках магазина');
+  const shift = ownShift(call);
+  const { sales, refunds, ...cash } = shiftSums(db, shift);
+  return {
+    success: true,
+    report: {
+      shift: { register_name: shift.register_name, opened_at: shift.opened_at },
+      cashier: { name: shift.cashier_name },
+      generated_at: new Date().toISOString(),
+      sales: { ...sales, split_bank_accounts: settings.split_bank_accounts },
+      refunds,
+      cash: {
+        opening_cash: shift.opening_cash,
+        sales_cash: sales.cash,
+        cash_in: cash.cash_in,
+        debt_payments_cash: cash.debt_payments_cash,
+        cash_out: cash.cash_out,
+        refunds_cash: refunds.cash,
+        expected_cash: cash.expected_cash,
+      },
+    },
+  };
+}
+
+function ofdTimer(call: CashierCall): object {
+  const shift = openShiftOf(call.db, { cashier: call.session.cashier_id });
+  const timer = shift && ofdEnabled(call.settings) ? fiscalShift(call.db, shift.id) : null;
+  return { timer: timer && { ...timer, warn_seconds: 3 * 3600 } };
+}
+
+function close(call: CashierCall): object {
+  const { db, settings, body } = call;
+  const shift = ownShift(call);
+  const { sales, refunds, ...cash } = shiftSums(db, shift);
+  const pending = heldReceipts(db, shift.id).map(({ items, ...receipt }) => receipt);
+  if (pending.length) {
+    refuse(400, 'Есть отложенные чеки. Завершите или удалите их.', { code: 'PENDING_RECEIPTS', pending });
+  }
+  const counted = Number(body.closing_cash) || 0;
+  if (body.expect_empty && !cash.is_empty) {
+    refuse(409, 'В смене появились операции — пересчитайте наличные', { code: 'SHIFT_NOT_EMPTY' });
+  }
+  if (!body.expect_empty && cash.is_empty && counted > 0) {
+    refuse(409, 'В смене не было ни одной операции — пересчитывать не нужно', { code: 'SHIFT_EMPTY' });
+  }
+  const closing_cash = settings.pos_auto_closing_cash || cash.is_empty ? cash.expected_cash : counted;
+  const summary = {
+    register_name: shift.register_name,
+    opened_at: shift.opened_at,
+    closed_at: new Date().toISOString(),
+    sales_count: sales.count,
+    total_sales: sales.total,
+    total_refunds: refunds.total,
+    sales_cash: sales.cash,
+    sales_card: sales.card,
+    sales_debt: sales.debt,
+    sales_by_bank: Object.fromEntries(sales.by_bank.map(({ name, ...sum }) => [name, sum])),
+    opening_cash: shift.opening_cash,
+    cash_in: cash.cash_in,
+    debt_payments_cash: cash.debt_payments_cash,
+    cash_out: cash.cash_out,
+    refunds_cash: refunds.cash,
+    expected_cash: cash.expected_cash,
+    closing_cash,
+    cash_difference: closing_cash - cash.expected_cash,
+  };
+  db.prepare(
+    'UPDATE shifts SET closed_at = ?, closing_cash = ?, bill_counts = ?, comment = ?, summary = ? WHERE id = ?',
+  ).run(
+    summary.closed_at,
+    closing_cash,
+    JSON.stringify(body.bill_counts ?? {}),
+    String(body.comment ?? ''),
+    JSON.stringify(summary),
+    shift.id,
+  );
+  const notReported = ofdEnabled(settings) && !settings.ofd_reachable;
+  return {
+    success: true,
+    shift_summary: summary,
+    ...(notReported && { ofd_zreport_error: 'ОФД не отвечает: смена в ОФД осталась открытой' }),
+  };
+}
+
+/** The salary is told from other money by its comment, whichever window it was taken in. */
+const salary = 'Заработная плата';
+
+function operations(db: DatabaseSync, shiftId: number) {
+  return db
+    .prepare('SELECT type, comment, amount, created_at FROM cash_operations WHERE shift_id = ? ORDER BY id')
+    .all(shiftId) as { type: string; comment: string; amount: number; created_at: string }[];
+}
+
+const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
+  const { db, settings, body } = call;
+  const shift = ownShift(call);
+  const amount = Number(body.amount);
+  const comment = String(body.comment ?? '');
+  if (!(amount > 0)) refuse(400, 'Неверная сумма');
+  if (!settings.pos_allow_cash_operations && !body.salary_step) {
+    refuse(403, 'Внесение и изъятие отключены в настройках магазина');
+  }
+  // Whoever lost the answer sends the same once more.
+  const earlier = operations(db, shift.id).filter((one) => one.type === type);
+  const justNow = Date.now() - 120_000;
+  const repeated = earlier.some(
+    (one) => one.amount === amount && one.comment === comment && Date.parse(one.created_at) > justNow,
+  );
+  if (repeated) return { success: true, duplicate: true };
+  const taken = body.salary_step && earlier.find((one) => one.comment.includes(salary));
+  if (taken) {
+    refuse(409, 'Зарплата уже изъята в этой смене', {
+      salary_already_taken: true,
+      existing_amount: taken.amount,
+    });
+  }
+  const { expected_cash } = shiftSums(db, shift);
+  if (type === 'cash_out' && !body.salary_step && amount > expected_cash) {
+    refuse(400, `В кассе по расчёту только ${expected_cash} ₸`);
+  }
+  const { lastInsertRowid } = db
+    .prepare(
+      `INSERT INTO cash_operations (shift_id, type, amount, comment, purpose_id, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+    )
+    .run(shift.id, type, amount, comment, body.purpose_id ?? null, new Date().toISOString());
+  return { success: true, payment_number: `${type === 'cash_in' ? 'ПКО' : 'РКО'}-${lastInsertRowid}` };
+};
+
+export const shifts: Routes = forCashiers({
+  'GET /api/shift/current': current,
+  'POST /api/shift/open': open,
+  'GET /api/shift/x-report': xReport,
+  'GET /api/shift/ofd-timer': ofdTimer,
+  'POST /api/shift/close': close,
+  'POST /api/shift/cash-in': moveCash('cash_in'),
+  'POST /api/shift/cash-out': moveCash('cash_out'),
+  'GET /api/shift/:id': ({ db, session, params }) => {
+    const own = db
+      .prepare('SELECT 1 FROM shifts WHERE id = ? AND cashier_id = ?')
+      .get(Number(params.id), session.cashier_id);
+    return own
+      ? { success: true, operations: operations(db, Number(params.id)) }
+      : json({ success: false, error: 'Смена не найдена' }, 404);
+  },
+  'GET /api/payment-purposes': ({ db }) => ({
+    success: true,
+    purposes: db.prepare('SELECT id, name FROM payment_purposes ORDER BY id').all(),
+  }),
+});

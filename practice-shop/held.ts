@@ -1,0 +1,26 @@
+import type { DatabaseSync } from 'node:sqlite';
+
+export interface HeldEntry {
+  id: number;
+  receipt_number: string;
+  chain_id: string;
+  items: unknown[];
+  items_count: number;
+  total_amount: number;
+  created_at: string;
+  origin_offline_number: string | null;
+}
+
+/** The receipts that a shift has put aside and not taken up again. */
+export function heldReceipts(db: DatabaseSync, shiftId: number): HeldEntry[] {
+  return db
+    .prepare(
+      `SELECT id, receipt_number, chain_id, items, total_amount, created_at, origin_offline_number
+       FROM held_receipts WHERE shift_id = ? AND left_by IS NULL ORDER BY id`,
+    )
+    .all(shiftId)
+    .map((row) => {
+      const items = JSON.parse(String(row.items));
+      return { ...(row as unknown as HeldEntry), items, items_count: items.length };
+    });
+}
