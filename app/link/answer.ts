@@ -19,12 +19,8 @@ export function httpStatus(answer: ServerAnswer): number {
 export function parseAnswer(status: number, body: string): ServerAnswer {
   try {
     const value = JSON.parse(body);
-    if (typeof value === 'object' && value !== null) {
-      // Hidden, so that it neither travels to a page nor shows up among the server's own fields.
-      Object.defineProperty(value, '__httpStatus', { value: status, enumerable: false });
-    }
     // Callers read fields of the answer at once, which a null would not survive.
-    if (value !== null) return value;
+    if (value !== null) return withStatus(value, status);
   } catch {
     // Only an error page is safe to log: other texts can hold data of the shop.
     const isPage = /^\s*<(!doctype|html)/i.test(body);
@@ -32,4 +28,12 @@ export function parseAnswer(status: number, body: string): ServerAnswer {
     console.error('httpRequest: failed to parse JSON, raw:', shown);
   }
   return { raw: body, statusCode: status };
+}
+
+/** Hidden in it, so that it neither travels to a page nor shows up among the server's own fields. */
+export function withStatus(value: unknown, status: number): ServerAnswer {
+  if (typeof value === 'object' && value !== null) {
+    Object.defineProperty(value, '__httpStatus', { value: status, enumerable: false });
+  }
+  return value as ServerAnswer;
 }

@@ -56,7 +56,8 @@ describe('an answer', () => {
     [502, '<html>Bad gateway</html>'],
     [204, ''],
     [200, 'null'],
-  ])('with status %i and the body "%s" is handed on as text', async (statusCode, raw) => {
+    [200, '['.repeat(1_000_000)],
+  ])('that is no record (status %i) is handed on as text', async (statusCode, raw) => {
     const url = await serve((_, response) => response.writeHead(statusCode).end(raw));
     expect(await http.httpRequest(url)).toEqual({ raw, statusCode });
   });

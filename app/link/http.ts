@@ -1,16 +1,18 @@
 import http from 'node:http';
 import https from 'node:https';
-import { text as readText } from 'node:stream/consumers';
 import type { AppConfig } from '../config/schema.ts';
 import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
-import { parseAnswer } from './answer.ts';
+import { parseAnswer, withStatus } from './answer.ts';
+import { parseInSlices } from './json-slices.ts';
 import { followRedirect, type Hop } from './redirect.ts';
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
 const MAX_REDIRECTS = 20;
+/** Some hundred kilobytes, as the network hands them over. */
+const LARGE_BODY_CHUNKS = 8;
 
 // Every request opens its own connection: a kept one can be dead since the last outage, and a connect
 // probe over it would report a lost link. The agents still remember TLS sessions, which makes that cheap.
@@ -85,7 +87,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
       const next = followRedirect(hop, status, response.headers.location);
       if (!next) {
         console.log('httpRequest:', withoutQuery(url), 'status:', status);
-        return parseAnswer(status, await readText(response));
+        return readAnswer(status, response);
       }
       response.destroy();
       console.log('httpRequest redirect:', status, from.host, '->', next.url.host);
@@ -139,6 +141,19 @@ function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
     request.on('error', reject);
     request.end(hop.body);
   });
+}
+
+async function readAnswer(status: number, response: http.IncomingMessage): Promise<ServerAnswer> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of response) chunks.push(chunk);
+  if (chunks.length >= LARGE_BODY_CHUNKS) {
+    try {
+      return withStatus(await parseInSlices(chunks), status);
+    } catch {
+      // No JSON after all: handed on as text below.
+    }
+  }
+  return parseAnswer(status, new TextDecoder().decode(Buffer.concat(chunks)));
 }
 
 /** The query can carry a session id, which must not reach the log. */

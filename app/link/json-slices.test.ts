@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { parseInSlices } from './json-slices.ts';
+
+const product = { name: 'Сок "Да-да", 1 л [\\]}', price: 450, parts: [[1], { ids: [] }], promo: null };
+
+/** The text in pieces that split letters, escapes and numbers. */
+function* pieces(json: string, size: number): Generator<Uint8Array> {
+  const bytes = Buffer.from(json);
+  for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size);
+}
+
+it.each([
+  { success: true, refs: { goods: { data: [product, [], {}] } }, none: [], text: ',]"\\' },
+  { success: true, products: Array(3_000).fill(product), ids: Array(40_000).fill(7), server_time: 'x' },
+  [[1, 2], { list: [3] }],
+  [],
+  'a text',
+])('reads what JSON.parse reads', async (value) => {
+  for (const size of [1, 7, 65_536]) {
+    expect(await parseInSlices(pieces(JSON.stringify(value), size))).toEqual(value);
+  }
+});
+
+it('refuses what was cut off', async () => {
+  const json = JSON.stringify({ success: true, products: Array(3_000).fill(product) });
+  for (const length of [json.length - 1, json.length - 2, 200_000]) {
+    await expect(parseInSlices(pieces(json.slice(0, length), 65_536))).rejects.toThrow(SyntaxError);
+  }
+});
+
+it('lets the till work on while it reads a whole catalogue', async () => {
+  let turns = 0;
+  const timer = setInterval(() => turns++);
+  await parseInSlices(pieces(JSON.stringify({ products: Array(100_000).fill(product) }), 65_536));
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(5);
+});
