@@ -6,8 +6,8 @@
 export const ALLOWED_SERVER_HOSTS: readonly string[] = [
   'torvel.example',
   'www.torvel.example',
-  'torvel-shop.example',
-  'www.torvel-shop.example',
+  'kassa.torvel.example',
+  'www.kassa.torvel.example',
 ];
 
 /** The new base address when the server may move the till there, else null. */
