@@ -2,38 +2,70 @@ import { existsSync } from 'node:fs';
 import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 import { rolldown } from 'rolldown';
+import { posScripts } from '../app/renderer/pos/order.ts';
 import { iconStyles } from './icons.ts';
 
 const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'app', 'renderer');
-const posScripts = join(source, 'pos', 'scripts');
+const posFolder = join(source, 'pos', 'scripts');
 export const rendererOutput = join(root, 'build', 'renderer');
 
 /**
  * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
- * becomes a classic script of the POS page. Answers the names of the files written.
+ * becomes a classic script of the POS pages. Answers the names of the files written. A test that names its
+ * pages doesn't wait for the others.
  */
-export async function buildPages(output = rendererOutput): Promise<string[]> {
+export async function buildPages(output = rendererOutput, only?: readonly string[]): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
   await mkdir(join(output, 'static', 'js'), { recursive: true });
   await cp(join(source, 'static'), join(output, 'static'), { recursive: true });
   const icons = await iconStyles(join(source, 'static', 'img', 'icons'));
   await appendFile(join(output, 'static', 'css', 'torvel.css'), icons);
   const written: string[] = [];
+  const names = await posScriptFolders();
 
   for (const page of await folders(source)) {
     const markup = join(source, page, 'page.html');
-    if (!existsSync(markup)) continue;
-    await writeFile(join(output, `${page}.html`), await joinFragments(markup));
+    if (!existsSync(markup) || (only && !only.includes(page))) continue;
+    await writeFile(join(output, `${page}.html`), posEdition(await joinFragments(markup), page, names));
     written.push(`${page}.html`);
     const script = join(source, page, 'page.ts');
     if (existsSync(script)) written.push(await buildScript(script, page, output));
   }
-  for (const name of await folders(posScripts)) {
-    const script = join(posScripts, name, 'index.ts');
-    if (existsSync(script)) written.push(await buildScript(script, name, output, join(posScripts, name)));
+  for (const name of names) {
+    const folder = join(posFolder, name);
+    written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
   return written;
+}
+
+/** The POS scripts that exist, in their loading order. */
+async function posScriptFolders(): Promise<string[]> {
+  const present = (await folders(posFolder)).filter((name) => existsSync(join(posFolder, name, 'index.ts')));
+  for (const name of present) {
+    if (!posScripts.some((script) => script.name === name)) {
+      throw new Error(`The script ${name} has no place in app/renderer/pos/order.ts`);
+    }
+  }
+  return posScripts.map(({ name }) => name).filter((name) => present.includes(name));
+}
+
+/**
+ * Both POS pages are joined from the same fragments. What stands between `<!-- only pos_online -->` and
+ * `<!-- end only -->` stays on that page alone, and `<!-- scripts static/js/ -->` becomes the tags of the POS
+ * scripts that the page loads.
+ */
+function posEdition(markup: string, page: string, present: string[]): string {
+  return markup
+    .replace(/\s*<!-- only (\w+) -->(.*?)<!-- end only -->/gs, (_, only: string, part: string) =>
+      only === page ? part.trimEnd() : '',
+    )
+    .replace(/<!-- scripts (\S+) -->/g, (_, path: string) =>
+      posScripts
+        .filter(({ name, only }) => present.includes(name) && (!only || page === `pos_${only}`))
+        .map(({ name }) => `<script src="${path}${name}.js"></script>`)
+        .join('\n'),
+    );
 }
 
 /** Puts the fragment files named by `<!-- include path -->` in their place; paths count from the file. */
@@ -58,7 +90,7 @@ async function buildScript(input: string, name: string, output: string, ownFolde
     external: (id, importer) => {
       if (!ownFolder || !importer || !id.startsWith('.')) return false;
       const target = resolve(importer, '..', id);
-      return target.startsWith(posScripts + sep) && !target.startsWith(ownFolder + sep);
+      return target.startsWith(posFolder + sep) && !target.startsWith(ownFolder + sep);
     },
   });
   await bundle.write({

@@ -1,0 +1,297 @@
+/**
+ * What the scripts of the POS pages share: the page's variables with their owners, and the functions that a
+ * page may lack. A variable is a property of the page's global object, so every script reads and sets the same
+ * one; its owner gives it its first value while it loads.
+ */
+import type { StoreSettings as HostSettings } from '../../bridge/contract.ts';
+import type { AdminAuth, BankAccount } from '../../records/people.ts';
+import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
+
+/** One line of the open receipt. Sums and discounts are never stored on it. */
+export interface CartLine {
+  product_id: number;
+  name: string;
+  barcode: string;
+  ntin?: string | null;
+  /** Tenge for one unit. */
+  price: number;
+  /** Pieces, kilograms or litres. */
+  quantity: number;
+  unit: string;
+  /** Stock when the line was made; absent or null: no figure has arrived. */
+  stock_quantity?: number | null;
+  is_universal?: boolean;
+  quick_added?: boolean;
+  promo?: Promo | null;
+  service_fee?: boolean;
+  is_bundle?: boolean;
+  chosen_components?: ChosenComponent[];
+  mark_code?: string;
+  /** The line's check box is ticked. */
+  selected?: boolean;
+  /** A marking code was scanned but could not be read. */
+  mark_unreadable?: boolean;
+}
+
+/** The cashier's shift as the server sends it, or the register's own one (`is_offline`). */
+export interface CurrentShift {
+  id: number;
+  register_id?: number | null;
+  register_name?: string | null;
+  opened_at: string;
+  opened_hours_ago?: number;
+  expected_cash?: number;
+  is_empty?: boolean;
+  is_offline?: true;
+  local_uid?: string | null;
+  owner_cashier_id?: number | null;
+  owner_name?: string;
+  [key: string]: unknown;
+}
+
+/** The shop's rules. An absent field counts as off, or as its reader's own default. */
+export type StoreSettings = Partial<HostSettings> & {
+  ofd_provider?: string;
+  webkassa_enabled?: boolean;
+  rekassa_enabled?: boolean;
+  ofd_fiscal_mode?: string;
+  /** "none", or a step and a direction: "1up", "5down", "10up" … */
+  pos_rounding_mode?: string;
+  debt_sales_enabled?: boolean;
+  multi_cashier_enabled?: boolean;
+  split_bank_accounts?: boolean;
+  quick_add_product_enabled?: boolean;
+  pos_allow_price_edit?: boolean;
+  pos_require_admin_for_actions?: boolean;
+  pos_quick_weighted_separate_lines?: boolean;
+  pos_ask_weight_on_add?: boolean;
+  /** Litres that one press of a quick draught product sells. */
+  pos_liter_quick_qty?: number;
+  universal_product_enabled?: boolean | null;
+  universal_product_id?: number | null;
+  /** These come only with the online page's document. */
+  pos_allow_discount?: boolean;
+  pos_max_discount_percent?: number;
+  pos_allow_cash_operations?: boolean;
+  pos_allow_x_report?: boolean;
+  pos_auto_closing_cash?: boolean;
+  pos_skip_salary_step?: boolean;
+  pos_print_webkassa_receipt?: boolean;
+};
+
+/** The signed-in cashier; `id` is 0 when there is none. */
+export interface CurrentUser {
+  id: number;
+  username: string;
+  full_name: string;
+  display_name: string;
+  name?: string;
+  /** 0 when no register is known, never 1: that is a real one. */
+  register_id?: number;
+}
+
+/** Off is only `false`, `0`, "false" or "0"; everything else and a missing name are on. */
+export type PosFlags = Record<string, unknown>;
+
+export interface PaymentPurpose {
+  id: number;
+  name: string;
+}
+
+export type PaymentMethod = 'cash' | 'card' | 'mixed' | 'debt';
+export type ToastKind = 'success' | 'error' | 'warning' | 'info';
+
+declare global {
+  // Set by the online page's document, or by pos-offline on the offline page. The document may set them as
+  // constants, which `window` does not show, and the offline page sets some late: read them behind `typeof`.
+  var storeSettings: StoreSettings | undefined;
+  var currentUser: CurrentUser | undefined;
+  var POS_RESTRICTIONS: TimeRestriction[] | undefined;
+  var cashiersList: { id: number; name: string }[] | undefined;
+
+  // Set by the online page's document only.
+  var POS_REGISTER_ID: number | undefined;
+  var POS_REGISTER_NAME: string | undefined;
+  var POS_STORE_ID: number | undefined;
+  var POS_STORE_NAME: string | undefined;
+  var POS_STATIC_VERSION: string | undefined;
+  /** The number that the next receipt will get. */
+  var POS_NEXT_RECEIPT: string | number | undefined;
+  var POS_BANK_ACCOUNTS: BankAccount[] | undefined;
+  var currentShiftNumber: string | number | undefined;
+
+  // pos-offline, on the offline page only.
+  var isOfflineMode: true | undefined;
+  /** Kept once `currentUser` is the chosen cashier. */
+  var offlineUserReady: Promise<void> | undefined;
+
+  // pos-core
+  var cart: CartLine[];
+  /** -1 when no row is selected. */
+  var selectedIndex: number;
+  /** Set by pos-payment and pos-debt. */
+  var paymentMethod: PaymentMethod;
+  /** The scheduled search of pos-search. */
+  var posSearchTimeout: ReturnType<typeof setTimeout> | undefined;
+  /** Set through `setOnlineStatus`. */
+  var isOnline: boolean;
+  /** Set by pos-shifts alone; null while no shift is known. */
+  var currentShift: CurrentShift | null;
+  var currentSellerId: number | null;
+  var currentSellerName: string | null;
+  /** The manual discounts; set by pos-discounts. */
+  var cartDiscountPercent: number;
+  var itemDiscounts: Record<number, number>;
+  var _itemDiscountIndex: number;
+  /** When a request last failed, in epoch milliseconds. */
+  var posNetFailAt: number | undefined;
+  var POS_FLAGS: PosFlags | undefined;
+  var pendingUpdate: Record<string, unknown> | null;
+
+  // pos-keys
+  /** The characters of a scan that is being typed. */
+  var _scannerBuffer: string;
+
+  // pos-keyboard
+  /** What the on-screen keyboard edits. Whoever changes it calls `updateKeyboardPreview`. */
+  var keyboardValue: string;
+  var _vkTargetInputId: string;
+
+  // pos-shifts
+  var paymentPurposes: PaymentPurpose[];
+
+  // pos-search
+  var localSearchMode: boolean;
+
+  // pos-pricecheck
+  var priceCheckMode: boolean;
+
+  // pos-payment
+  var currentPaymentInput: 'received' | 'mixedCash' | 'mixedCard';
+  var _receivedAuto: boolean;
+  var _mixedCashManual: boolean;
+  var _mixedCardManual: boolean;
+  var bankAccounts: BankAccount[];
+  var splitBankAccountsEnabled: boolean;
+  var selectedBankAccountId: number | null;
+  /** Null: the left part of a mixed payment is cash. */
+  var selectedBankAccountIdLeft: number | null;
+
+  // pos-sale
+  var isProcessingSale: boolean;
+
+  // pos-pending
+  var pendingReceipts: Record<string, unknown>[] | undefined;
+  var _restoredPendingNumber: string | null | undefined;
+  var _restoredChainId: string | null | undefined;
+
+  // pos-debt
+  var selectedCustomerForDebt: { id: number; name: string } | null | undefined;
+
+  // pos-print
+  var receiptSettings: Record<string, unknown> | undefined;
+  var printerSettings: Record<string, unknown> | undefined;
+
+  // pos-scanner-hw
+  /** The register's label in telemetry; unknown until the host has answered. */
+  var posScannerRegister: string | undefined;
+
+  // pos-terminal
+  var _posTerminalBusy: boolean | undefined;
+
+  interface Window extends Scripts, Expected {}
+}
+
+/**
+ * The functions of the scripts as `window` offers them: `window.cdClear?.()` calls one where the page has it.
+ * A new script adds its line here and drops from `Expected` what it brings.
+ */
+type Exports<Script> = Partial<Omit<Script, 'default'>>;
+type Core = Exports<typeof import('./scripts/pos-core/index.ts')>;
+interface Scripts extends Core {}
+
+/** Functions of scripts that are still to come, as far as others call them. */
+interface Expected {
+  // pos-shifts
+  checkCurrentShift?(opts?: { quiet?: boolean }): Promise<void>;
+  loadPaymentPurposes?(): Promise<void>;
+  showCloseShiftModal?(): Promise<void>;
+  refreshOfdShiftTimer?(): Promise<void>;
+  _isLocalShiftMode?(): boolean;
+  restoreAdminSessionAndRedirect?(): void;
+  // pos-cart
+  renderCart?(): void;
+  addToCart?(product: Product): false | undefined;
+  isOfdEnabled?(): boolean;
+  getCartTotal?(): number;
+  increaseQuantity?(): void;
+  decreaseQuantity?(): void;
+  deleteSelected?(): void;
+  closeChangePriceModal?(): void;
+  posTimeRestrictionFor?(item: object): string | null;
+  invalidatePosRestrictionSets?(): void;
+  // pos-search
+  handleSearch?(query: string): void;
+  handleSearchKeydown?(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'target'>): unknown;
+  initLocalSearchMode?(): void;
+  // pos-quick
+  closeQuickProductsModal?(): void;
+  onQtyModalClosed?(): void;
+  flashCartRow?(index: number): void;
+  focusWeightRowAndAskWeight?(index: number, showHint?: boolean): void;
+  // pos-payment
+  openPaymentModal?(): void;
+  closePaymentModal?(): void;
+  paymentNumpadPress?(key: string): void;
+  updatePaymentDisplay?(): void;
+  _mixedRefill?(typedField?: string): void;
+  calculateMixedRemaining?(): void;
+  initBankAccounts?(accounts: BankAccount[], enabled: boolean): void;
+  // pos-sale
+  completeSale?(): Promise<void>;
+  // pos-loyalty
+  initLoyalty?(): void;
+  // pos-pending
+  initPendingReceipts?(): Promise<void>;
+  loadPendingReceipts?(): Promise<void>;
+  syncOfflinePendingReceipts?(): Promise<void>;
+  flushPendingTombstones?(reason: string): Promise<{ total: number; deleted: number; failed: number }>;
+  openPendingModal?(): Promise<void>;
+  closePendingModal?(): void;
+  resetRestoredPendingLink?(): void;
+  // pos-print
+  loadReceiptSettings?(): Promise<void>;
+  initPrinterSettings?(): Promise<void>;
+  autoPrintReceipt?(sale: object): Promise<void>;
+  printXReport?(report: object): void;
+  _watchPrintResult?<Answer>(answer: Promise<Answer>): Promise<Answer>;
+  // pos-escpos
+  escposSyncFlags?(): void;
+  escposHandled?(build: () => unknown, fallback: () => void, drawer?: object): boolean;
+  // pos-history and pos-refunds
+  onHistorySearchKeydown?(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'stopPropagation'>): void;
+  closeHistoryModal?(): void;
+  loadSalesHistory?(page: number): Promise<void>;
+  closeRefundModal?(): void;
+  logCancelledItem?(line: CartLine, reason: string, admin?: AdminAuth | null): Promise<void>;
+  // pos-debt
+  openCustomerSelectModal?(): void;
+  closeCustomerSelectModal?(): void;
+  closeDebtPaymentModal?(): void;
+  // pos-customer-display
+  cdClear?(): void;
+  cdShowItemPrice?(amount: number): void;
+  cdShowCartTotal?(amount: number): void;
+  // pos-scanner-hw
+  posScannerHwNote?(code: string, source: string): void;
+  posScannerHwKeydown?(event: KeyboardEvent): boolean;
+  posInputWasScanSpeed?(length?: number): boolean;
+  posScanNoteRepeat?(dropped: boolean): void;
+  // pos-sync
+  exitPos?(): void;
+  reloadPosInterface?(): Promise<void>;
+  closeExtraFunctionsModal?(): void;
+  // pos-terminal
+  terminalOperationAlive?(): boolean;
+  terminalCartChanged?(): void;
+}

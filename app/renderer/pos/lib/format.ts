@@ -1,0 +1,52 @@
+/** Whole tenge, or a fixed number of decimals, with a space between thousands: 13 649. */
+export function formatNumber(num: number, decimals = 0): string {
+  const text = decimals > 0 ? Number(num).toFixed(decimals) : String(Math.round(num));
+  const [whole = '', rest] = text.split('.');
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ' ');
+  return rest === undefined ? grouped : `${grouped}.${rest}`;
+}
+
+/** 2, 1.5 or 0.845: at most three decimals and no idle zeros. */
+export function formatWeight(value: number): string {
+  return Number.isInteger(value) ? String(value) : String(Number(value.toFixed(3)));
+}
+
+/** 26.12.2025 08:02, by the clock of this computer. */
+export function formatDateTime(date: Date): string {
+  return `${two(date.getDate())}.${two(date.getMonth() + 1)}.${date.getFullYear()} ${clock(date)}`;
+}
+
+export function formatTime(isoString: string | null | undefined): string {
+  return isoString ? clock(new Date(isoString)) : '';
+}
+
+/** 08:02 */
+export function clock(date: Date): string {
+  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+/** 2025-12-26, by the clock of this computer. */
+export function localDay(date: Date): string {
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+/** Safe between tags. Quotes stay as they are, so never build an attribute with it. */
+export function escapeHtml(text: unknown): string {
+  if (!text) return '';
+  return String(text)
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('\u00a0', '&nbsp;');
+}
+
+const weightUnits = ['кг', 'кг.', 'г', 'г.', 'л', 'л.', 'мл', 'мл.'];
+
+/** Goods that are weighed or poured, not counted. */
+export function isWeightUnit(unit: string | null | undefined): boolean {
+  return weightUnits.includes((unit ?? '').toLowerCase());
+}
+
+function two(part: number): string {
+  return String(part).padStart(2, '0');
+}

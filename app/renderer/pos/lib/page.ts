@@ -1,0 +1,45 @@
+import { make } from '../../lib/page.ts';
+
+/** The program's own window, not an ordinary browser. Only there may a script move the focus. */
+export function isDesktop(): boolean {
+  return Boolean(window.DesktopBridge);
+}
+
+/** An element by its id; null on a page that lacks it. */
+export function find<Type extends HTMLElement = HTMLElement>(id: string): Type | null {
+  return document.getElementById(id) as Type | null;
+}
+
+export function setText(id: string, text: string | number): void {
+  const element = find(id);
+  if (element) element.textContent = String(text);
+}
+
+export function setShown(id: string, shown: boolean): void {
+  const element = find(id);
+  if (element) element.hidden = !shown;
+}
+
+/** The open windows, in page order. The on-screen keyboard is none. */
+export function openWindows(): Element[] {
+  return [...document.querySelectorAll('.modal-overlay.show')];
+}
+
+export function isOpen(id: string): boolean {
+  return find(id)?.classList.contains('show') ?? false;
+}
+
+/** Opens or closes a window; nothing on a page that lacks it. */
+export function showWindow(id: string, open = true): void {
+  find(id)?.classList.toggle('show', open);
+}
+
+/** Takes the focus off whatever holds it, so that a scan reaches the page and not a button. */
+export function dropFocus(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
+export function withTenge(amount: string, gap = ' '): (string | HTMLElement)[] {
+  return [`${amount}${gap}`, make('span', { className: 'tenge' }, '₸')];
+}

@@ -1,0 +1,41 @@
+/**
+ * The scripts of the POS pages, in the order in which they load. The online page serves the desktop program
+ * and the browser edition alike. All scripts of a page share one global scope: a function that a later script
+ * declares again replaces the earlier one. A name without a folder in `scripts/` is passed over.
+ */
+export const posScripts: readonly { name: string; only?: 'offline' | 'online' }[] = [
+  { name: 'pos-offline', only: 'offline' },
+  { name: 'pos-go-online', only: 'offline' },
+  { name: 'pos-core' },
+  { name: 'pos-connectivity', only: 'online' },
+  { name: 'pos-telemetry', only: 'online' },
+  { name: 'pos-keys' },
+  { name: 'pos-quantity' },
+  { name: 'pos-keyboard' },
+  { name: 'pos-admin-auth' },
+  { name: 'pos-shifts' },
+  { name: 'pos-cart' },
+  { name: 'pos-search' },
+  { name: 'pos-bundle' },
+  { name: 'pos-quick' },
+  { name: 'pos-variant-choice' },
+  { name: 'pos-pricecheck' },
+  { name: 'pos-discounts' },
+  { name: 'pos-payment' },
+  { name: 'pos-sale' },
+  { name: 'pos-loyalty' },
+  { name: 'pos-pending' },
+  { name: 'pos-print' },
+  { name: 'pos-escpos' },
+  { name: 'pos-history' },
+  { name: 'pos-refunds' },
+  { name: 'pos-debt' },
+  { name: 'pos-customer-display' },
+  { name: 'pos-scanner-hw' },
+  { name: 'pos-sync' },
+  { name: 'pos-terminal', only: 'online' },
+  { name: 'pos-delivery', only: 'online' },
+  { name: 'pos-supply-request', only: 'online' },
+  { name: 'pos-online', only: 'online' },
+  { name: 'pos-curtain', only: 'offline' },
+];

@@ -1,0 +1,78 @@
+import type { CartLine, ToastKind } from '../../globals.ts';
+import { lineSum } from '../../lib/money.ts';
+import { find, isDesktop, openWindows } from '../../lib/page.ts';
+
+const FETCH_TIMEOUT_MS = 1000;
+
+/** The line's sum before discounts, in whole tenge. */
+export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number {
+  const mode = (typeof storeSettings !== 'undefined' && storeSettings?.pos_rounding_mode) || 'none';
+  return lineSum(item.price, item.quantity, window.isOfdEnabled?.() ?? false, mode);
+}
+
+/**
+ * A request to the shop server that gives up when no answer has begun in time; the body may take longer. Any
+ * status is an answer; a failure reaches the caller unchanged.
+ */
+export function fetchWithTimeout(
+  url: string,
+  options: RequestInit = {},
+  timeoutMs?: number,
+): Promise<Response> {
+  return timed(timeoutMs, (signal) => fetch(url, { ...options, signal }));
+}
+
+/** The same, but the whole answer must be there in time: a body that stalls is a failure too. */
+export function fetchWholeWithTimeout(
+  url: string,
+  options: RequestInit = {},
+  timeoutMs?: number,
+): Promise<Response> {
+  return timed(timeoutMs, async (signal) => {
+    const response = await fetch(url, { ...options, signal });
+    await response.clone().arrayBuffer();
+    return response;
+  });
+}
+
+async function timed(
+  timeoutMs: number | undefined,
+  request: (signal: AbortSignal) => Promise<Response>,
+): Promise<Response> {
+  const cancel = new AbortController();
+  const timer = setTimeout(() => cancel.abort(), timeoutMs || FETCH_TIMEOUT_MS);
+  try {
+    return await request(cancel.signal);
+  } catch (error) {
+    posNetFailAt = Date.now();
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** A short notice. The text is never read as markup. */
+export function showToast(msg: string, type: ToastKind = 'success', duration = 3000): void {
+  const toast = document.createElement('div');
+  toast.className = `toast toast-${type}`;
+  toast.textContent = msg;
+  find('toastContainer')?.append(toast);
+  setTimeout(() => toast.remove(), duration);
+}
+
+/** Brings the cursor back to where the scanner types, unless a window or another field needs it. */
+export function focusSearchInput(): void {
+  if (!isDesktop() || openWindows().length > 0) return;
+  const focused = document.activeElement;
+  const typing = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
+  if (typing && focused.id !== 'searchInput') return;
+  find('searchInput')?.focus();
+}
+
+/** A fresh key by which the server knows a repeated request. */
+export function posClientToken(): string {
+  // Over plain http to another machine the page has no randomUUID.
+  if (crypto.randomUUID) return crypto.randomUUID();
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}

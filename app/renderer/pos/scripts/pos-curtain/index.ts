@@ -1,0 +1,14 @@
+import { find } from '../../lib/page.ts';
+
+/** A till with a broken stylesheet must still sell. */
+const LONGEST_WAIT_MS = 3000;
+
+function liftCurtain(): void {
+  document.body.classList.remove('pos-loading');
+  document.querySelector('.pos-curtain')?.remove();
+}
+
+const styles = find<HTMLLinkElement>('posStyles');
+if (styles?.sheet) liftCurtain();
+else styles?.addEventListener('load', liftCurtain);
+setTimeout(liftCurtain, LONGEST_WAIT_MS);
