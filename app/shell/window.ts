@@ -8,6 +8,9 @@ import type { ShellWindow, WindowEvents, WindowOptions } from './shell.ts';
 
 type WindowState = 'normal' | 'maximized' | 'minimized' | 'fullscreen';
 
+/** Marks a page that has its script, so that no page gets it twice. */
+const WATCHED = '__torvelWatched';
+
 interface PageContext {
   id: number;
   uniqueId: string;
@@ -40,6 +43,8 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   /** A state that nobody is meant to notice, between full screen and minimised. */
   let onTheWay = false;
   let zoom = 1;
+  /** The first page is on its way to the screen before it can be given its script: it gets it late. */
+  let opening = true;
 
   // ---- which page may use the bridge
 
@@ -49,7 +54,8 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   const mayUseBridge = (origin: string) => origin.startsWith('file:') || origin === serverOrigin;
 
   function pageScript(): string {
-    return `if (self === top) {
+    return `if (self === top && !self.${WATCHED}) {
+      Object.defineProperty(self, '${WATCHED}', { value: true });
       ${watchScript({ binding: BINDING, zoom })}
       if (location.protocol === 'file:' || location.origin === ${JSON.stringify(serverOrigin)}) {
         ${options.bridgeScript}
@@ -145,7 +151,9 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   address = frameTree.frame.url;
 
   tools.on('Runtime.executionContextCreated', sessionId, ({ context: made }: { context: PageContext }) => {
-    if (made.auxData.isDefault && made.auxData.frameId === mainFrame) context = made;
+    if (!made.auxData.isDefault || made.auxData.frameId !== mainFrame) return;
+    context = made;
+    if (opening) run(pageScript()).catch(() => {});
   });
   tools.on('Runtime.bindingCalled', sessionId, (call: never) => void hear(call));
   const navigation = watchNavigation({
@@ -158,7 +166,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   tools.on('Page.frameNavigated', sessionId, ({ frame }: { frame: { id: string; url: string } }) => {
     if (frame.id === mainFrame) address = frame.url;
   });
-  tools.on('Page.loadEventFired', sessionId, () => events.emit('load-finished'));
+  tools.on('Page.loadEventFired', sessionId, () => {
+    opening = false;
+    events.emit('load-finished');
+  });
   tools.on('Inspector.targetCrashed', sessionId, () => void order('Page.reload'));
   tools.on('Inspector.detached', sessionId, close);
   browser.process.on('exit', close);
@@ -180,8 +191,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
       patterns: ['Request', 'Response'].map((requestStage) => ({ resourceType: 'Document', requestStage })),
     }),
   ]);
-  // The first page is on the screen already; it waits for its bridge.
-  await run(pageScript());
+  await run(pageScript()).catch(() => {});
   focused = (await run('document.hasFocus()')).result?.value === true;
   await readState();
   if (!options.windowed && state !== 'fullscreen') void setState('fullscreen').catch(() => {});
