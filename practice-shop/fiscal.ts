@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
+import type { BookedSale } from './sales.ts';
 import type { Settings } from './settings.ts';
 
 const day = 24 * 3600;
@@ -21,4 +22,39 @@ export function fiscalShift(
   if (!first) return null;
   const seconds_left = Math.max(0, day - Math.floor((Date.now() - Date.parse(first)) / 1000));
   return { expired: seconds_left === 0, seconds_left };
+}
+
+/**
+ * Registers a sale with the fiscal operator where the shop's rules, or the customer (`force`), want it, and
+ * answers what the receipt prints. A sale that the operator did not take stands all the same.
+ */
+export function fiscalise(db: DatabaseSync, settings: Settings, sale: BookedSale, force = false): object {
+  if (sale.fiscal_number) return receiptPart(settings, sale, sale.fiscal_number);
+  const mode = settings.ofd_fiscal_mode;
+  const paid = db.prepare('SELECT 1 FROM sale_payments WHERE sale_id = ? AND kind = ?');
+  const wanted = ofdEnabled(settings) && (force || mode === 'all' || Boolean(paid.get(sale.id, mode)));
+  if (!wanted) return {};
+  if (!settings.ofd_reachable) return { fiscal_error: 'ОФД не отвечает' };
+  if (fiscalShift(db, sale.shift_id)?.expired) return { fiscal_error: 'Смена в ОФД открыта больше 24 часов' };
+  const fiscal_number = String(700_000_000_000 + sale.id);
+  db.prepare('UPDATE sales SET fiscal_number = ? WHERE id = ?').run(fiscal_number, sale.id);
+  return receiptPart(settings, sale, fiscal_number);
+}
+
+function receiptPart(settings: Settings, sale: BookedSale, fiscal_number: string): object {
+  const ticket_url = `https://ofd.example/ticket?i=${fiscal_number}&s=${sale.total}`;
+  return {
+    fiscal_number,
+    fiscal: {
+      check_number: fiscal_number,
+      ticket_url,
+      qr_code: ticket_url,
+      unique_number: 'SWK00000001',
+      registration_number: '010100000001',
+      check_order_number: sale.id,
+      address: `г. Алматы, ${settings.shop_name}`,
+      offline_mode: false,
+      datetime: sale.created_at,
+    },
+  };
 }

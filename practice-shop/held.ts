@@ -24,3 +24,26 @@ export function heldReceipts(db: DatabaseSync, shiftId: number): HeldEntry[] {
       return { ...(row as unknown as HeldEntry), items, items_count: items.length };
     });
 }
+
+/** Takes a receipt off its list, named by its id, its token or either of its numbers; false when it is gone. */
+export function leaveList(
+  db: DatabaseSync,
+  which: { id?: number; token?: string; number?: string },
+  by: 'restore' | 'sale' | 'delete',
+  { at, admin }: { at?: string; admin?: number | null } = {},
+): boolean {
+  const { changes } = db
+    .prepare(
+      `UPDATE held_receipts SET left_by = :by, left_at = :at, admin_id = :admin WHERE left_by IS NULL AND
+         (id = :id OR client_token = :token OR receipt_number = :number OR origin_offline_number = :number)`,
+    )
+    .run({
+      id: which.id ?? null,
+      token: which.token ?? null,
+      number: which.number ?? null,
+      by,
+      at: at ?? new Date().toISOString(),
+      admin: admin ?? null,
+    });
+  return changes > 0;
+}

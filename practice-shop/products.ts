@@ -76,27 +76,28 @@ function amongThese(column: string, ids?: number[]): string {
   return ids ? `WHERE ${column} IN (${ids.map(Number).join(', ')})` : '';
 }
 
-interface Sold {
+export interface Sold {
   product_id: number;
   quantity: number;
   chosen_components?: { product_id: number; quantity?: number }[] | null;
 }
 
 /**
- * Moves the stock by what was sold (times −1) or brought back (times 1). A bundle moves its components:
- * the fixed ones and those the cashier chose, gifts only when he gave them.
+ * What leaves the stock with a line. A bundle takes its components: the fixed ones and those the cashier
+ * chose, gifts only when he gave them.
  */
-export function moveStock(
-  db: DatabaseSync,
-  { product_id, quantity, chosen_components }: Sold,
-  times: 1 | -1,
-): void {
+export function stockOfLine(db: DatabaseSync, line: Sold): { product_id: number; quantity: number }[] {
+  const fixed = bundleItems(db, [line.product_id]).filter((item) => !item.is_bonus);
+  const parts = [...fixed, ...(line.chosen_components ?? [])];
+  if (!parts.length) return [line];
+  return parts.map((part) => ({
+    product_id: part.product_id,
+    quantity: (part.quantity || 1) * line.quantity,
+  }));
+}
+
+/** Takes a line off the stock (times −1) or brings it back (times 1). */
+export function moveStock(db: DatabaseSync, line: Sold, times: 1 | -1): void {
   const move = db.prepare('UPDATE products SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?');
-  const fixed = bundleItems(db, [product_id]).filter((item) => !item.is_bonus);
-  const parts = [...fixed, ...(chosen_components ?? [])];
-  if (!parts.length) {
-    move.run(quantity * times, product_id);
-    return;
-  }
-  for (const part of parts) move.run((part.quantity || 1) * quantity * times, part.product_id);
+  for (const part of stockOfLine(db, line)) move.run(part.quantity * times, part.product_id);
 }

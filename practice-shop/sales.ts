@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { SaleItem } from '../app/records/sale.ts';
+import { leaveList } from './held.ts';
 import { refuse } from './http.ts';
 import { moveStock } from './products.ts';
 import type { Settings } from './settings.ts';
@@ -29,6 +30,9 @@ export interface NewSale {
   received: number;
   change_amount: number;
   customer_id?: number | null;
+  /** The held receipt that was restored and then sold, by its number and its chain. */
+  source_pending_receipt?: string | null;
+  source_chain_id?: string | null;
   loyalty?: LoyaltyPart | null;
   /** The whole record as it was sent, for whoever wants to know. */
   sent: object;
@@ -43,8 +47,11 @@ export interface LoyaltyPart {
 export interface BookedSale {
   id: number;
   receipt_number: string;
+  shift_id: number;
+  created_at: string;
   total: number;
   change_amount: number;
+  customer_id: number | null;
   fiscal_number: string | null;
   loyalty: string | null;
 }
@@ -70,8 +77,8 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
     .prepare(
       `INSERT INTO sales (operation_id, receipt_number, local_number, came_by, shift_id, register_id, cashier_id,
          seller_id, created_at, payment_method, total, discount_amount, service_fee_amount, received,
-         change_amount, customer_id, loyalty, sent)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+         change_amount, customer_id, source_chain_id, loyalty, sent)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       saleKey(sale.operation_id),
@@ -90,6 +97,7 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
       sale.received,
       sale.change_amount,
       sale.customer_id ?? null,
+      sale.source_chain_id ?? null,
       loyalty && JSON.stringify(loyalty),
       JSON.stringify(sale.sent),
     );
@@ -102,6 +110,7 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
     if (amount) payment.run(id, kind, amount, bank_account_id ?? null);
     if (kind === 'debt') addDebt(db, sale.customer_id, amount);
   }
+  if (sale.source_pending_receipt) leaveList(db, { number: sale.source_pending_receipt }, 'sale');
   return findSale(db, sale.operation_id)!;
 }
 

@@ -105,7 +105,7 @@ CREATE TABLE sales (
   cashier_id INTEGER NOT NULL REFERENCES people, seller_id INTEGER, created_at TEXT NOT NULL,
   payment_method TEXT NOT NULL, total REAL NOT NULL, discount_amount REAL NOT NULL,
   service_fee_amount REAL NOT NULL, received REAL NOT NULL, change_amount REAL NOT NULL,
-  customer_id INTEGER, fiscal_number TEXT, loyalty TEXT, sent TEXT NOT NULL
+  customer_id INTEGER, source_chain_id TEXT, fiscal_number TEXT, loyalty TEXT, sent TEXT NOT NULL
 ) STRICT;
 CREATE INDEX sales_of_shift ON sales (shift_id);
 CREATE TABLE sale_items (

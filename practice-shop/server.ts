@@ -2,17 +2,11 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { catalogue } from './endpoints/catalogue.ts';
-import { frame } from './endpoints/frame.ts';
-import { homePage } from './endpoints/home.ts';
-import { referenceLists } from './endpoints/lists.ts';
-import { pages } from './endpoints/pages.ts';
-import { pairing, pairingCode } from './endpoints/pairing.ts';
-import { shifts } from './endpoints/shifts.ts';
-import { signingIn } from './endpoints/sign-in.ts';
-import { uploads } from './endpoints/uploads.ts';
+import { controls } from './control.ts';
+import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
 import { Answer, json, Refusal, readBody, router } from './http.ts';
+import { findRoute } from './routes.ts';
 import { schema, triggers } from './schema.ts';
 import { fillShop } from './seed.ts';
 import { readSettings, type Settings, saveSettings } from './settings.ts';
@@ -61,65 +55,53 @@ export interface Shop {
   close(): Promise<void>;
 }
 
-const findRoute = router({
-  ...homePage,
-  ...pairing,
-  ...signingIn,
-  ...catalogue,
-  ...referenceLists,
-  ...uploads,
-  ...pages,
-  ...frame,
-  ...shifts,
-});
-
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
+  const pages = options.pages ?? join(import.meta.dirname, '..', 'build', 'renderer');
   const faults = createFaults();
   const requests: LogEntry[] = [];
 
+  const inside = {
+    change: (settings: Partial<Settings>) => saveSettings(db, settings),
+    misbehave: faults.misbehave,
+    behave: faults.behave,
+    endSessions(cashierId?: number) {
+      db.prepare(
+        'UPDATE sessions SET ended_at = ? WHERE ended_at IS NULL AND cashier_id = coalesce(?, cashier_id)',
+      ).run(new Date().toISOString(), cashierId ?? null);
+    },
+  };
+  const findControl = router(controls(inside));
+
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const method = request.method ?? 'GET';
-    const { pathname, search, searchParams } = new URL(request.url ?? '/', 'http://shop');
-    const entry: LogEntry = { method, path: pathname, query: search, status: 0 };
-    requests.push(entry);
+    const { method = 'GET', url = '/', headers } = request;
+    const { pathname: path, search, searchParams: query } = new URL(url, 'http://shop');
+    const body = await readBody(request);
+    const origin = `http://${headers.host}`;
+    const handleBy = (find: typeof findRoute) => () =>
+      answerSafely(() => {
+        const route = find(method, path);
+        if (!route) return json({ success: false, error: 'Не найдено' }, 404);
+        const call = { db, pages, path, params: route.params, query, headers, body, origin };
+        // A refused or failed request leaves nothing behind.
+        return wholeOrNothing(db, () => route.handler(call));
+      });
+
+    if (path.startsWith('/practice/')) return send(response, handleBy(findControl)());
+    const entry: LogEntry = { method, path, query: search, status: 0 };
+    if (requests.push(entry) > 10_000) requests.shift();
     response.on('finish', () => {
       entry.status = response.statusCode;
     });
-
-    const body = await readBody(request);
-    const handle = (): Answer => {
-      const route = findRoute(method, pathname);
-      if (!route) return json({ success: false, error: 'Не найдено' }, 404);
-      const call = {
-        db,
-        pages: options.pages ?? join(import.meta.dirname, '..', 'build', 'renderer'),
-        path: pathname,
-        params: route.params,
-        query: searchParams,
-        headers: request.headers,
-        body,
-        origin: `http://${request.headers.host}`,
-      };
-      // A refused or failed request leaves nothing behind.
-      return wholeOrNothing(db, () => {
-        const result = route.handler(call);
-        return result instanceof Answer ? result : json(result);
-      });
-    };
-
-    const fault = faults.hitting(pathname);
-    if (fault) return answerWrongly(fault, request.url ?? '/', response, handle);
-    const { status, headers, body: text } = handle();
-    response.writeHead(status, headers).end(text);
+    const fault = faults.hitting(path);
+    if (fault) return answerWrongly(fault, url, response, handleBy(findRoute));
+    send(response, handleBy(findRoute)());
   }
 
   const server = createServer((request, response) => {
-    serve(request, response).catch((error: unknown) => {
-      if (response.headersSent || response.destroyed) return;
-      const { status, headers, body } = error instanceof Refusal ? error.answer : failure(error);
-      response.writeHead(status, headers).end(body);
+    serve(request, response).catch((error) => {
+      if (!response.headersSent) send(response, refusalOf(error));
     });
   });
   const listen = (port: number) =>
@@ -138,19 +120,12 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   await listen(options.port ?? 0);
   const { port } = server.address() as AddressInfo;
   return {
+    ...inside,
     url: `http://127.0.0.1:${port}`,
     db,
     requests,
     settings: () => readSettings(db),
-    change: (settings) => saveSettings(db, settings),
     pairingCode: (registerId = 1) => pairingCode(db, registerId),
-    misbehave: faults.misbehave,
-    behave: faults.behave,
-    endSessions(cashierId) {
-      db.prepare(
-        'UPDATE sessions SET ended_at = ? WHERE ended_at IS NULL AND cashier_id = coalesce(?, cashier_id)',
-      ).run(new Date().toISOString(), cashierId ?? null);
-    },
     unplug,
     plugIn: () => listen(port),
     async close() {
@@ -161,7 +136,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
 }
 
 function openData(path: string, products: number): DatabaseSync {
-  const db = new DatabaseSync(path);
+  const db = new DatabaseSync(path, { timeout: 5000 });
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
   const empty = !db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'settings'").get();
   if (empty) {
@@ -174,7 +149,22 @@ function openData(path: string, products: number): DatabaseSync {
   return db;
 }
 
-function failure(error: unknown): Answer {
+/** Refusals and mistakes are answers too, so that a fault can spoil them like any other. */
+function answerSafely(handle: () => object): Answer {
+  try {
+    const result = handle();
+    return result instanceof Answer ? result : json(result);
+  } catch (error) {
+    return refusalOf(error);
+  }
+}
+
+function refusalOf(error: unknown): Answer {
+  if (error instanceof Refusal) return error.answer;
   console.error('[practice-shop]', error);
   return json({ success: false, error: 'Ошибка сервера' }, 500);
+}
+
+function send(response: ServerResponse, { status, headers, body }: Answer): void {
+  response.writeHead(status, headers).end(body);
 }

@@ -47,6 +47,8 @@ export const defaultSettings = {
     max_bonus_payment_percent: 30,
     accrue_with_discount: true,
     accrue_on_bonus_paid: false,
+    default_discount_percent: 0,
+    default_bonus_percent: 3,
   },
 
   /** How the tills watch the link and synchronise; null leaves them to their own numbers. */

@@ -9,9 +9,17 @@ import { shopTime } from '../shop-time.ts';
 
 const recently = 3 * 3600_000;
 
-/** The shift of the cashier who asks; without one nothing of a shift can be done. */
-export function ownShift({ db, session }: CashierCall): Shift {
-  return openShiftOf(db, { cashier: session.cashier_id }) ?? refuse(400, 'Нет открытой смены');
+/** The cashier's shift; one that is open on another register can't be worked on from here. */
+function shiftHere({ db, session }: CashierCall): Shift | null {
+  const shift = openShiftOf(db, { cashier: session.cashier_id });
+  if (shift && session.register_id && shift.register_id !== session.register_id) {
+    refuse(409, `У вас уже открыта смена на другой кассе: ${shift.register_name}`);
+  }
+  return shift;
+}
+
+export function ownShift(call: CashierCall): Shift {
+  return shiftHere(call) ?? refuse(400, 'Нет открытой смены');
 }
 
 function forThePage(db: DatabaseSync, shift: Shift): object {
@@ -21,13 +29,9 @@ function forThePage(db: DatabaseSync, shift: Shift): object {
 }
 
 function current(call: CashierCall): object {
-  const { db, session } = call;
-  const shift = openShiftOf(db, { cashier: session.cashier_id });
+  const shift = shiftHere(call);
   if (!shift) return { success: true, shift: null, ...recentClose(call) };
-  if (session.register_id && shift.register_id !== session.register_id) {
-    refuse(409, `У вас уже открыта смена на другой кассе: ${shift.register_name}`);
-  }
-  return { success: true, shift: forThePage(db, shift) };
+  return { success: true, shift: forThePage(call.db, shift) };
 }
 
 /** Who has just handed in a shift is asked before the next one begins. */

@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { AdminAuthLog } from '../../app/records/people.ts';
 import type { RefundRecord, UnsyncedDebtPayment, UnsyncedSale } from '../../app/records/sale.ts';
+import { fiscalise } from '../fiscal.ts';
 import { forTills, type TillCall } from '../guards.ts';
 import { Refusal, type Routes, refuse } from '../http.ts';
 import { moveStock } from '../products.ts';
@@ -34,8 +35,12 @@ function takeEach<Row extends Uploaded>(db: DatabaseSync, rows: unknown, book: (
 }
 
 function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSale): number {
+  const force = String(sale.operation_id).endsWith('#ofd');
   const known = findSale(db, sale.operation_id);
-  if (known) return known.id;
+  if (known) {
+    fiscalise(db, settings, known, force);
+    return known.id;
+  }
   if (!sale.operation_id || !sale.items?.length) refuse(400, 'Чек без товаров или без номера операции');
   if (!exists(db, 'people', sale.cashier_id)) refuse(404, 'Кассир не найден');
   if (sale.register_id && !exists(db, 'registers', sale.register_id)) refuse(404, 'Касса не найдена');
@@ -48,7 +53,7 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   const received = Number(sale.cash_received) || 0;
   const change = Number(sale.change_amount) || 0;
   const cashPart = Math.min(total, Math.max(0, received - change));
-  return bookSale(db, settings, {
+  const booked = bookSale(db, settings, {
     operation_id: sale.operation_id,
     local_number: sale.receipt_number,
     came_by: 'upload',
@@ -66,10 +71,14 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
     received,
     change_amount: change,
     customer_id: sale.customer_id,
+    source_pending_receipt: sale.source_pending_receipt as string | null,
+    source_chain_id: sale.source_chain_id as string | null,
     // The till's own table keeps the member with the first item only.
     loyalty: (sale.loyalty ?? sale.items[0]?._loyalty) as LoyaltyPart | null,
     sent: sale,
-  }).id;
+  });
+  fiscalise(db, settings, booked, force);
+  return booked.id;
 }
 
 function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
@@ -77,15 +86,13 @@ function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
   if (known) return Number(known.id);
   const sale = db
     .prepare(
-      `SELECT id, register_id FROM sales WHERE id = ? OR receipt_number = ? OR local_number = ?
-       ORDER BY id = ? DESC, id DESC`,
+      `SELECT id, register_id FROM sales
+       WHERE id = :id OR receipt_number = :receipt OR local_number = :receipt
+       ORDER BY id = :id DESC, id DESC`,
     )
-    .get(
-      refund.original_sale_id as number | null,
-      String(refund.original_receipt),
-      String(refund.original_receipt),
-      refund.original_sale_id as number | null,
-    ) as { id: number; register_id: number } | undefined;
+    .get({ id: Number(refund.original_sale_id) || null, receipt: String(refund.original_receipt) }) as
+    | { id: number; register_id: number }
+    | undefined;
   if (!sale) refuse(409, `Чек ${refund.original_receipt} ещё не получен`);
   const cashier = Number(refund.cashier_id);
   const created_at = String(refund.created_at);

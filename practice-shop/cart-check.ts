@@ -1,0 +1,51 @@
+import type { Product } from '../app/records/product.ts';
+import type { SaleItem } from '../app/records/sale.ts';
+import { saleBans } from './endpoints/catalogue.ts';
+import type { CashierCall } from './guards.ts';
+import { refuse } from './http.ts';
+import { findProducts, stockOfLine } from './products.ts';
+import { shopTime } from './shop-time.ts';
+
+/** Refuses what the shop can't sell now: goods it does not know, goods banned at this hour, goods it lacks. */
+export function checkCart(call: CashierCall, items: SaleItem[]): void {
+  if (!items?.length) refuse(400, 'Корзина пуста');
+  const { db, settings } = call;
+  const ids = JSON.stringify(items.map((item) => item.product_id));
+  const products = new Map(
+    findProducts(db, 'WHERE id IN (SELECT value FROM json_each(?))', ids).map((product) => [
+      product.id,
+      product,
+    ]),
+  );
+  const unknown = items.find((item) => !products.has(item.product_id));
+  if (unknown) refuse(400, `Товар № ${unknown.product_id} удалён из каталога`);
+
+  const now = shopTime(Date.now(), settings);
+  const bans = saleBans(db).filter((ban) => inWindow(now, ban.time_start!, ban.time_end!));
+  const banned = [...products.values()].flatMap(({ id, name }) => {
+    const ban = bans.find(({ product_ids }) => product_ids!.includes(id));
+    return ban ? [{ name, reason: ban.name }] : [];
+  });
+  if (banned.length) refuse(403, 'Сейчас запрещена продажа', { code: 'TIME_RESTRICTED', items: banned });
+  if (settings.pos_block_sale_without_stock) checkStock(call, items);
+}
+
+/** A window may run over midnight; one that ends where it starts lasts all day. */
+export function inWindow(now: string, start: string, end: string): boolean {
+  if (start < end) return start <= now && now < end;
+  return start === end || now >= start || now < end;
+}
+
+function checkStock({ db }: CashierCall, items: SaleItem[]): void {
+  const needed = new Map<number, number>();
+  for (const { product_id, quantity } of items.flatMap((item) => stockOfLine(db, item))) {
+    needed.set(product_id, (needed.get(product_id) ?? 0) + quantity);
+  }
+  const short = [...needed].flatMap(([id, requested]) => {
+    const { name, unit, stock_quantity } =
+      findProducts(db, 'WHERE id = ?', id)[0] ?? ({} as Partial<Product>);
+    const enough = stock_quantity == null || stock_quantity >= requested;
+    return enough ? [] : [{ name, unit, available: stock_quantity, requested }];
+  });
+  if (short.length) refuse(409, 'Недостаточно остатков', { code: 'INSUFFICIENT_STOCK', items: short });
+}

@@ -1,0 +1,110 @@
+import type { ArticleSummary, Product } from '../../app/records/product.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { json, type Routes, refuse } from '../http.ts';
+import { findProducts } from '../products.ts';
+import { addProduct } from '../seed.ts';
+import { readArticle } from './lists.ts';
+
+const missing = () => json({ success: false, error: 'Товар не найден' }, 404);
+
+/** Every word must stand in the name; names that begin with the text come first. A code matches from its start. */
+function search({ db, query }: CashierCall): object {
+  const text = (query.get('q') ?? '').trim().toLowerCase();
+  if (!text) return { success: true, products: [] };
+  const words = text.split(/\s+/);
+  const products = findProducts(
+    db,
+    `WHERE (${words.map(() => 'instr(name_lower, ?)').join(' AND ')}) OR instr(barcode, ?) = 1
+     ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 30`,
+    ...words,
+    text,
+    text,
+  );
+  return { success: true, products };
+}
+
+/** A code that the shop has never seen becomes a product whose price is still to be set. */
+function quickAdd({ db, settings, params }: CashierCall): object {
+  const barcode = params.barcode!;
+  const known = findProducts(db, 'WHERE barcode = ?', barcode)[0];
+  if (known) return known;
+  if (!settings.quick_add_product_enabled || !/^\d{4,13}$/.test(barcode)) return missing();
+  const id = addProduct(db, {
+    name: `Новый товар ${barcode}`,
+    price: 0,
+    barcode,
+    stock_quantity: 0,
+    quick_added: 1,
+  });
+  return findProducts(db, 'WHERE id = ?', id)[0]!;
+}
+
+function updatePrice({ db, settings, params, body }: CashierCall): object {
+  const price = Number(body.sale_price);
+  const product = db.prepare('SELECT quick_added FROM products WHERE id = ?').get(Number(params.id));
+  if (!product) return missing();
+  if (!(price > 0)) refuse(400, 'Неверная цена');
+  if (!settings.pos_allow_price_edit && !product.quick_added)
+    refuse(403, 'Изменение цены на кассе отключено');
+  db.prepare('UPDATE products SET price = ? WHERE id = ?').run(price, Number(params.id));
+  return { success: true };
+}
+
+/** One page of a list, counted from 1. */
+function paged<Row>(rows: Row[], asked: string | null, size: number) {
+  const pages = Math.max(1, Math.ceil(rows.length / size));
+  const page = Math.min(pages, Math.max(1, Number(asked) || 1));
+  return { items: rows.slice((page - 1) * size, page * size), page, pages, total: rows.length };
+}
+
+function quickProducts({ db, query }: CashierCall): object {
+  const category = Number(query.get('category_id'));
+  if (category) {
+    const products = findProducts(db, 'WHERE is_quick AND category_id = ? ORDER BY id', category);
+    return { success: true, type: 'products', ...paged(products, query.get('page'), 24) };
+  }
+  const groups = db
+    .prepare(
+      'SELECT * FROM categories WHERE id IN (SELECT category_id FROM products WHERE is_quick) ORDER BY id',
+    )
+    .all();
+  return { success: true, type: 'categories', ...paged(groups, query.get('page'), 12) };
+}
+
+function articles({ db, query }: CashierCall): object {
+  const rows = db
+    .prepare(
+      `SELECT articles.id, articles.name, min(price) AS price_min, max(price) AS price_max,
+         total(stock_quantity) AS stock, NULL AS photo
+       FROM articles JOIN article_variants ON article_id = articles.id JOIN products ON products.id = product_id
+       WHERE instr(articles.name_lower, ?) GROUP BY articles.id ORDER BY articles.name_lower`,
+    )
+    .all((query.get('q') ?? '').trim().toLowerCase()) as unknown as ArticleSummary[];
+  return { success: true, ...paged(rows, query.get('page'), 20) };
+}
+
+function article({ db, params }: CashierCall): object {
+  const found = readArticle(db, Number(params.id));
+  if (!found) return json({ success: false, error: 'Артикул не найден' }, 404);
+  const { id, name, photo, ...choice } = found;
+  return { success: true, article: { id, name, photo }, ...choice };
+}
+
+export const goods: Routes = forCashiers({
+  'GET /api/pos/product/:barcode': ({ db, params }): Product | object =>
+    findProducts(db, 'WHERE barcode = ?', params.barcode!)[0] ?? missing(),
+  'GET /api/pos/search': search,
+  'POST /api/pos/quick-add/:barcode': quickAdd,
+  'POST /api/pos/update-price/:id': updatePrice,
+  'POST /api/pos/products-by-ids': ({ db, body }) => ({
+    success: true,
+    products: findProducts(
+      db,
+      'WHERE id IN (SELECT value FROM json_each(?))',
+      JSON.stringify(body.ids ?? []),
+    ),
+  }),
+  'GET /api/pos/quick-products': quickProducts,
+  'GET /api/pos/articles': articles,
+  'GET /api/pos/articles/:id': article,
+});

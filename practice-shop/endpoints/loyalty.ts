@@ -1,0 +1,84 @@
+import type { DatabaseSync } from 'node:sqlite';
+import type { LoyaltyMember } from '../../app/records/people.ts';
+import { ean13 } from '../goods/codes.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { type Routes, refuse } from '../http.ts';
+
+/** The ten digits by which a phone is known, however it was written; null for anything else. */
+function phoneKey(text: string): string | null {
+  if (!/^[\d\s()+-]+$/.test(text)) return null;
+  const digits = text.replace(/\D/g, '').replace(/^[78](?=\d{10}$)/, '');
+  return digits.length === 10 ? digits : null;
+}
+
+function allMembers(db: DatabaseSync): LoyaltyMember[] {
+  return db.prepare('SELECT * FROM loyalty_members ORDER BY name').all() as unknown as LoyaltyMember[];
+}
+
+function checkProgramme({ settings }: CashierCall): void {
+  if (!settings.loyalty.enabled) refuse(409, 'Программа лояльности выключена');
+}
+
+function search(call: CashierCall): object {
+  checkProgramme(call);
+  const { db, settings, query } = call;
+  const text = (query.get('q') ?? '').trim().toLowerCase();
+  const phone = phoneKey(text);
+  const isExact = (member: LoyaltyMember) =>
+    member.card_code === text || (phone !== null && phoneKey(member.phone ?? '') === phone);
+  // Who may not browse the shop's customers gets only the one that he can name.
+  if (settings.loyalty.cashier_exact_only) {
+    return { success: true, members: text ? allMembers(db).filter(isExact).slice(0, 1) : [], pages: 1 };
+  }
+  const digits = text.replace(/\D/g, '');
+  const found = allMembers(db).filter(
+    (member) =>
+      isExact(member) ||
+      member.name.toLowerCase().includes(text) ||
+      (digits && (member.phone?.replace(/\D/g, '').includes(digits) || member.card_code?.includes(digits))),
+  );
+  const size = Number(query.get('page_size')) || 20;
+  const page = Number(query.get('page')) || 1;
+  return {
+    success: true,
+    members: found.slice((page - 1) * size, page * size),
+    pages: Math.max(1, Math.ceil(found.length / size)),
+  };
+}
+
+function create(call: CashierCall): object {
+  checkProgramme(call);
+  const { db, settings, body } = call;
+  const name = String(body.name ?? '').trim();
+  const phone = phoneKey(String(body.phone ?? ''));
+  if (!name || !phone) refuse(400, 'Укажите имя и телефон клиента');
+  const existing = allMembers(db).find((member) => phoneKey(member.phone ?? '') === phone);
+  if (existing) refuse(409, `Телефон уже у клиента ${existing.name}`, { code: 'PHONE_DUPLICATE', existing });
+  const { last } = db.prepare('SELECT max(id) AS last FROM loyalty_members').get() as { last: number };
+  const { default_discount_percent, default_bonus_percent } = settings.loyalty;
+  const { lastInsertRowid } = db
+    .prepare(
+      `INSERT INTO loyalty_members (card_code, name, phone, discount_percent, bonus_percent)
+       VALUES (?, ?, ?, ?, ?)`,
+    )
+    .run(
+      ean13(`990${String(last + 1).padStart(9, '0')}`),
+      name,
+      `+7${phone}`,
+      default_discount_percent,
+      default_bonus_percent,
+    );
+  const member = db.prepare('SELECT * FROM loyalty_members WHERE id = ?').get(lastInsertRowid);
+  return { success: true, member };
+}
+
+export const loyalty: Routes = forCashiers({
+  'GET /api/pos/loyalty/by-code': (call) => {
+    checkProgramme(call);
+    const code = call.query.get('code');
+    const member = allMembers(call.db).find(({ card_code }) => card_code === code);
+    return member ? { success: true, member } : refuse(404, 'Карта клиента не найдена');
+  },
+  'GET /api/pos/loyalty/search': search,
+  'POST /api/pos/loyalty/members': create,
+});

@@ -1,0 +1,33 @@
+import { catalogue } from './endpoints/catalogue.ts';
+import { frame } from './endpoints/frame.ts';
+import { goods } from './endpoints/goods.ts';
+import { held } from './endpoints/held.ts';
+import { homePage } from './endpoints/home.ts';
+import { referenceLists } from './endpoints/lists.ts';
+import { loyalty } from './endpoints/loyalty.ts';
+import { pages } from './endpoints/pages.ts';
+import { pairing } from './endpoints/pairing.ts';
+import { sale } from './endpoints/sale.ts';
+import { shifts } from './endpoints/shifts.ts';
+import { signingIn } from './endpoints/sign-in.ts';
+import { uploads } from './endpoints/uploads.ts';
+import { type Routes, router } from './http.ts';
+
+/** Each area with its own file. */
+const areas: Routes[] = [
+  homePage,
+  pairing,
+  signingIn,
+  catalogue,
+  referenceLists,
+  uploads,
+  pages,
+  frame,
+  shifts,
+  goods,
+  sale,
+  held,
+  loyalty,
+];
+
+export const findRoute = router(Object.assign({}, ...areas));
