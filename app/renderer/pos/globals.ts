@@ -208,7 +208,8 @@ declare global {
  */
 type Exports<Script> = Partial<Omit<Script, 'default'>>;
 type Core = Exports<typeof import('./scripts/pos-core/index.ts')>;
-interface Scripts extends Core {}
+type Cart = Exports<typeof import('./scripts/pos-cart/index.ts')>;
+interface Scripts extends Core, Cart {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
@@ -222,8 +223,6 @@ interface Expected {
   // pos-cart
   renderCart?(): void;
   addToCart?(product: Product): false | undefined;
-  isOfdEnabled?(): boolean;
-  getCartTotal?(): number;
   increaseQuantity?(): void;
   decreaseQuantity?(): void;
   deleteSelected?(): void;
@@ -250,6 +249,11 @@ interface Expected {
   // pos-sale
   completeSale?(): Promise<void>;
   // pos-loyalty
+  /** What the chosen customer gets off this line, in percent. */
+  getLoyaltyDiscountPercent?(line: CartLine): number;
+  /** The share of the spent bonuses that falls on this line, in tenge. */
+  getItemBonusAmount?(line: CartLine): number;
+  _loyRenderCartRow?(): void;
   initLoyalty?(): void;
   // pos-pending
   initPendingReceipts?(): Promise<void>;
