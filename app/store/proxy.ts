@@ -1,11 +1,144 @@
 import type { ConfigStore } from '../host.ts';
+import { errorText } from '../records/result.ts';
 import type { LocalDatabase } from './database.ts';
+import { type DatabaseThread, startDatabaseThread } from './database-thread.ts';
+import type { serveDatabase } from './serve.ts';
 
-/** The local database in a worker thread, or on the host's own event loop when there can't be one. */
-export function createDatabase(_outside: {
+/** Crashes in a row that are still answered by a new worker. */
+const MAX_RESPAWNS = 5;
+/** The crash of a worker that lived longer opens a new series. */
+const CRASH_WINDOW_MS = 60_000;
+
+/** Awaited, or returned from an asynchronous function, the database must not be taken for a promise. */
+const NO_PROMISE = new Set(['then', 'catch', 'finally']);
+
+interface Outside {
   userDataPath: string;
   config: Pick<ConfigStore, 'load'>;
   log?: Pick<Console, 'log' | 'error'>;
-}): LocalDatabase {
-  throw new Error('not built');
+}
+
+/**
+ * The local database: any operation by its name, each call a promise. It runs in a worker thread, so that
+ * long work stops neither the scanner nor the sale screen. Where the configuration forbids that, or no
+ * worker stays alive, it runs on the host's own event loop until the program ends.
+ */
+export function createDatabase({ userDataPath, config, log = console }: Outside): LocalDatabase {
+  let mode: 'worker' | 'direct' | null = null;
+  let thread: DatabaseThread | null = null;
+  let direct: Promise<ReturnType<typeof serveDatabase>> | null = null;
+  let generation = 0;
+  let crashes = 0;
+
+  function chooseMode(): 'worker' | 'direct' {
+    if (mode) return mode;
+    if (isWorkerForbidden()) return useDirect('db_worker_enabled=false в config.json');
+    log.log('[db-proxy] режим: worker');
+    mode = 'worker';
+    return mode;
+  }
+
+  function isWorkerForbidden(): boolean {
+    try {
+      return config.load().db_worker_enabled === false;
+    } catch {
+      return false;
+    }
+  }
+
+  function startThread(): DatabaseThread {
+    generation++;
+    const startedAt = Date.now();
+    log.log('[db-proxy] Запуск db-worker');
+    const started = startDatabaseThread(userDataPath, log, (code) => {
+      if (thread !== started) return;
+      thread = null;
+      afterCrash(code, startedAt);
+    });
+    return started;
+  }
+
+  /** The next call starts a new worker, which reads the database from the disk. */
+  function afterCrash(code: number, startedAt: number): void {
+    log.error(`[db-worker] поток завершился (code=${code})`);
+    crashes = Date.now() - startedAt > CRASH_WINDOW_MS ? 1 : crashes + 1;
+    if (crashes > MAX_RESPAWNS) useDirect(`воркер крашнулся ${crashes} раз подряд`);
+    else
+      log.error(`[db-proxy] воркер будет перезапущен при следующем обращении (${crashes}/${MAX_RESPAWNS})`);
+  }
+
+  function useDirect(reason: string): 'direct' {
+    if (mode === 'direct') return mode;
+    log.error('[db-proxy] БД переходит в прямой режим:', reason);
+    generation++;
+    mode = 'direct';
+    const last = thread;
+    thread = null;
+    direct = openDirect(last);
+    return mode;
+  }
+
+  async function openDirect(last: DatabaseThread | null): Promise<ReturnType<typeof serveDatabase>> {
+    // Two writers must never hold the file together.
+    await last?.stop().catch(() => {});
+    const module = (await import('./serve.ts')).serveDatabase(userDataPath);
+    try {
+      module.call('init', []);
+    } catch (error) {
+      log.error('[db-proxy] direct init error:', errorText(error));
+    }
+    return module;
+  }
+
+  /** Null: there is no worker any more, the database runs in direct mode. */
+  async function readyThread(): Promise<DatabaseThread | null> {
+    thread ??= startThread();
+    const wanted = thread;
+    try {
+      await wanted.ready;
+      return wanted;
+    } catch (error) {
+      useDirect(`воркер не поднялся: ${errorText(error)}`);
+      return null;
+    }
+  }
+
+  async function call(name: string, args: unknown[]): Promise<unknown> {
+    if (chooseMode() === 'worker') {
+      const ready = await readyThread();
+      if (ready) return ready.call(name, args);
+    }
+    return (await direct!).call(name, args);
+  }
+
+  async function close(): Promise<unknown> {
+    if (chooseMode() === 'direct') return (await direct!).call('close', []);
+    const last = thread;
+    if (last) {
+      try {
+        await last.ready;
+        await last.call('close', []);
+      } catch (error) {
+        log.error('[db-proxy] ошибка close в воркере:', errorText(error));
+      }
+      thread = null;
+      await last.stop().catch(() => {});
+    }
+    return { success: true };
+  }
+
+  const own: Record<string, unknown> = {
+    __proto__: null,
+    close,
+    getDbMode: async () => chooseMode(),
+    getDbGeneration: () => generation,
+  };
+
+  return new Proxy(own, {
+    get: (_, name) => {
+      if (typeof name !== 'string' || NO_PROMISE.has(name)) return undefined;
+      return own[name] ?? ((...args: unknown[]) => call(name, args));
+    },
+    has: () => true,
+  }) as unknown as LocalDatabase;
 }

@@ -1,6 +1,134 @@
-import type { DatabaseSync } from 'node:sqlite';
+import { join } from 'node:path';
+import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+import type { Promo } from '../records/product.ts';
+import { errorText } from '../records/result.ts';
+import { openSound } from './recovery.ts';
+
+export type CatalogueTable = 'products_a' | 'products_b';
+
+/** A change of one product's stock by a signed amount. */
+export interface StockMove {
+  productId: number;
+  delta: number;
+}
 
 /** An open local database: what every operation gets as its first argument. */
 export interface Store {
   sql: DatabaseSync;
+  prepared: Map<string, StatementSync>;
+  /** The catalogue in force; a new one is written into the other table. */
+  catalogue: CatalogueTable;
+  /** Stock changes made while a new catalogue is being written, to be repeated on it; else null. */
+  movesToRepeat: StockMove[] | null;
+  /** Settles when the last asked change of the catalogue is done: they run one after the other. */
+  catalogueWork: Promise<unknown>;
+  /** The promotions by product, once somebody asked. */
+  promotions: Map<number, Promo> | null;
+  /** Open save batches of all callers together. */
+  batches: number;
+  /** Some commit may not have reached the disk yet. */
+  unflushed: boolean;
+  flushesEachCommit: boolean;
+}
+
+export function openStore(userDataPath: string): Store {
+  const db: Store = {
+    sql: openSound(join(userDataPath, 'till.db')),
+    prepared: new Map(),
+    catalogue: 'products_a',
+    movesToRepeat: null,
+    catalogueWork: Promise.resolve(),
+    promotions: null,
+    batches: 0,
+    unflushed: false,
+    flushesEachCommit: true,
+  };
+  db.catalogue = getSetting(db, 'catalogue') ?? 'products_a';
+  return db;
+}
+
+export function closeStore(db: Store): void {
+  flush(db);
+  db.sql.close();
+}
+
+export function prepared(db: Store, sql: string): StatementSync {
+  let statement = db.prepared.get(sql);
+  if (!statement) {
+    statement = db.sql.prepare(sql);
+    db.prepared.set(sql, statement);
+  }
+  return statement;
+}
+
+export function all<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row[] {
+  return prepared(db, sql).all(...values) as Row[];
+}
+
+export function one<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row | undefined {
+  return prepared(db, sql).get(...values) as Row | undefined;
+}
+
+/** Answers the number of rows changed. */
+export function run(db: Store, sql: string, ...values: SQLInputValue[]): number {
+  return Number(prepared(db, sql).run(...values).changes);
+}
+
+/**
+ * Runs `work` as one transaction: all of it happens or, when it throws, nothing. Outside a save batch, and
+ * always with `durable`, the answer means that a power cut can't undo it. Inside a batch only a crash of the
+ * program can't: the disk is not waited for, which is what makes batches quick.
+ */
+export function change<Result>(db: Store, work: () => Result, durable = db.batches === 0): Result {
+  if (db.sql.isTransaction) return work();
+  if (db.flushesEachCommit !== durable) {
+    db.sql.exec(`PRAGMA synchronous = ${durable ? 'FULL' : 'NORMAL'}`);
+    db.flushesEachCommit = durable;
+  }
+  run(db, 'BEGIN IMMEDIATE');
+  try {
+    const result = work();
+    run(db, 'COMMIT');
+    // The log is flushed as one file, so a durable commit takes all earlier ones with it.
+    db.unflushed = !durable;
+    return result;
+  } catch (error) {
+    if (db.sql.isTransaction) run(db, 'ROLLBACK');
+    throw error;
+  }
+}
+
+/** Runs `work` inside a change that goes on without it should it fail; answers the failure's text, or null. */
+export function attempt(db: Store, work: () => void): string | null {
+  run(db, 'SAVEPOINT attempt');
+  try {
+    work();
+    run(db, 'RELEASE attempt');
+    return null;
+  } catch (error) {
+    // A full disk, for instance, ends the whole transaction at once.
+    if (!db.sql.isTransaction) throw error;
+    run(db, 'ROLLBACK TO attempt');
+    run(db, 'RELEASE attempt');
+    return errorText(error);
+  }
+}
+
+/** Brings commits that did not wait for the disk onto it. */
+export function flush(db: Store): void {
+  if (db.unflushed) change(db, () => putSetting(db, 'flushed_at', Date.now()), true);
+}
+
+/** A single fact kept under its name, or null. */
+export function getSetting<Value>(db: Store, key: string): Value | null {
+  const row = one<{ value: string }>(db, 'SELECT value FROM settings WHERE key = ?', key);
+  return row ? JSON.parse(row.value) : null;
+}
+
+/** Null and undefined forget the fact. */
+export function putSetting(db: Store, key: string, value: unknown): void {
+  change(db, () => {
+    if (value === null || value === undefined) run(db, 'DELETE FROM settings WHERE key = ?', key);
+    else run(db, 'INSERT OR REPLACE INTO settings VALUES (?, ?)', key, JSON.stringify(value));
+  });
 }

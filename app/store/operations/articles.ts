@@ -1,23 +1,58 @@
-import type { Article, ArticleCard, ArticleSummary } from '../../records/product.ts';
+import type { Article, ArticleCard, ArticleSummary, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
+import { findInList, replaceList, searchList } from '../lists.ts';
+import { type Page, pageOf } from '../pages.ts';
+import { productById } from '../products.ts';
 import type { Store } from '../store.ts';
+import { fold, wordsOf } from '../words.ts';
 
 export function syncArticles(
-  _db: Store,
-  _articles: Article[],
+  db: Store,
+  articles: Article[],
 ): IpcResult & { articles: number; variants: number } {
-  throw new Error('not built');
+  replaceList(
+    db,
+    'article',
+    articles.map((record) => ({ id: record.id, words: fold(record.name), record })),
+  );
+  const variants = articles.reduce((sum, article) => sum + (article.variants?.length ?? 0), 0);
+  return { success: true, articles: articles.length, variants };
 }
 
 export function getArticles(
-  _db: Store,
-  _page?: number,
-  _pageSize?: number,
-  _query?: string,
-): { items: ArticleSummary[]; page: number; pages: number; total: number } {
-  throw new Error('not built');
+  db: Store,
+  page = 1,
+  pageSize = 20,
+  query = '',
+): Page & { items: ArticleSummary[] } {
+  const found = pageOf(searchList<Article>(db, 'article', wordsOf(query)), page, pageSize);
+  return { ...found, items: found.items.map((article) => summary(db, article)) };
 }
 
-export function getArticleVariants(_db: Store, _articleId: number): ArticleCard | null {
-  throw new Error('not built');
+function summary(db: Store, { id, name, photo, variants = [], others = [] }: Article): ArticleSummary {
+  const products = [...variants.map((variant) => variant.product), ...others].map(fresh(db));
+  const prices = products.map((product) => Number(product.price) || 0);
+  return {
+    id,
+    name,
+    price_min: Math.min(...prices),
+    price_max: Math.max(...prices),
+    stock: products.reduce((sum, product) => sum + (product.stock_quantity ?? 0), 0),
+    photo: photo ?? null,
+  };
 }
+
+export function getArticleVariants(db: Store, articleId: number): ArticleCard | null {
+  const article = findInList<Article>(db, 'article', 'id', articleId);
+  if (!article) return null;
+  const { id, name, photo, attributes = [], variants = [], others = [] } = article;
+  return {
+    article: { id, name, photo: photo ?? null },
+    attributes,
+    variants: variants.map((variant) => ({ ...variant, product: fresh(db)(variant.product) })),
+    others: others.map(fresh(db)),
+  };
+}
+
+/** The catalogue is newer than the copy that came with the article. */
+const fresh = (db: Store) => (product: Product) => ({ ...product, ...productById(db, product.id) });

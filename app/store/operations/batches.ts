@@ -1,12 +1,16 @@
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { flush, type Store } from '../store.ts';
 
-/** Writes inside a batch may wait with their flush to the disk; levels count for every caller together. */
-export function beginSaveBatch(_db: Store): IpcResult {
-  throw new Error('not built');
+/** Writes inside a batch don't wait for the disk; levels count for every caller together. */
+export function beginSaveBatch(db: Store): IpcResult {
+  db.batches++;
+  return { success: true };
 }
 
-/** The outermost end flushes; `force` flushes before the answer even inside an outer batch. */
-export function endSaveBatch(_db: Store, _how?: { force?: boolean }): IpcResult {
-  throw new Error('not built');
+/** The outermost end brings all of it to the disk before the answer; with `force` an inner one does too. */
+export function endSaveBatch(db: Store, how?: { force?: boolean }): IpcResult {
+  // A caller may end a batch that it began before the worker was replaced.
+  db.batches = Math.max(0, db.batches - 1);
+  if (db.batches === 0 || how?.force) flush(db);
+  return { success: true };
 }

@@ -1,43 +1,71 @@
 import type { AdminAuth, AdminAuthLog, Cashier } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { countList, findInList, readList, replaceList } from '../lists.ts';
+import { markSent, send, waiting } from '../outbox.ts';
+import { pinMatches } from '../pin-hash.ts';
+import { change, type Store } from '../store.ts';
 
-export function syncCashiers(_db: Store, _cashiers: Cashier[]): IpcResult & { count: number } {
-  throw new Error('not built');
+const REFUSAL = { success: false, error: 'Неверный PIN-код' };
+
+const isAdmin = (person: Cashier) => person.role === 'admin';
+
+export function syncCashiers(db: Store, cashiers: Cashier[]): IpcResult & { count: number } {
+  const entries = (people: Cashier[]) => people.map((record) => ({ id: record.id, record }));
+  change(db, () => {
+    replaceList(db, 'cashier', entries(cashiers.filter((person) => !isAdmin(person))));
+    replaceList(db, 'admin', entries(cashiers.filter(isAdmin)));
+  });
+  return { success: true, count: cashiers.length };
 }
 
 /** Those who may sign in at the till; administrators are not among them. */
-export function getCashiers(_db: Store): Cashier[] {
-  throw new Error('not built');
+export function getCashiers(db: Store): Cashier[] {
+  return readList(db, 'cashier');
 }
 
-export function getCashiersCount(_db: Store): number {
-  throw new Error('not built');
+export function getCashiersCount(db: Store): number {
+  return countList(db, 'cashier');
 }
 
-export function verifyCashierPin(
-  _db: Store,
-  _cashierId: number,
-  _pin: string,
+export async function verifyCashierPin(
+  db: Store,
+  cashierId: number,
+  pin: string,
 ): Promise<IpcResult & { cashier?: Cashier }> {
-  throw new Error('not built');
+  const cashier = findInList<Cashier>(db, 'cashier', 'id', cashierId);
+  return cashier && (await pinMatches(pin, cashier.pin_hash)) ? { success: true, cashier } : REFUSAL;
 }
 
 /** Records every attempt for the later upload. */
-export function verifyAdminPinOffline(
-  _db: Store,
-  _pin: string,
-  _actionType: string,
-  _details: unknown,
-  _cashierId: number | null,
+export async function verifyAdminPinOffline(
+  db: Store,
+  pin: string,
+  actionType: string,
+  details: unknown,
+  cashierId: number | null,
 ): Promise<IpcResult & Partial<AdminAuth>> {
-  throw new Error('not built');
+  const admins = readList<Cashier>(db, 'admin');
+  const matches = await Promise.all(admins.map((admin) => pinMatches(pin, admin.pin_hash)));
+  const admin = admins[matches.indexOf(true)];
+  send(db, 'admin_authorization', {
+    admin_id: admin?.id ?? null,
+    cashier_id: cashierId,
+    action_type: actionType,
+    details,
+    success: Boolean(admin),
+    created_at: new Date().toISOString(),
+  });
+  // The record has no id on the server yet, so the answer has no `authorization_id`.
+  return admin
+    ? { success: true, admin_id: admin.id, admin_name: admin.display_name || admin.name }
+    : REFUSAL;
 }
 
-export function getUnsyncedAdminAuthorizations(_db: Store): AdminAuthLog[] {
-  throw new Error('not built');
+export function getUnsyncedAdminAuthorizations(db: Store): AdminAuthLog[] {
+  return waiting<AdminAuthLog>(db, 'admin_authorization');
 }
 
-export function markAdminAuthorizationSynced(_db: Store, _localId: number): IpcResult {
-  throw new Error('not built');
+export function markAdminAuthorizationSynced(db: Store, localId: number): IpcResult {
+  markSent(db, 'admin_authorization', 'id', [localId]);
+  return { success: true };
 }

@@ -1,28 +1,46 @@
 import type { Customer } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { unsentEffects } from '../balances.ts';
+import { countList, findInList, readList, replaceList, searchList } from '../lists.ts';
+import { change, type Store } from '../store.ts';
+import { fold, wordsOf } from '../words.ts';
 
-export function syncCustomers(_db: Store, _customers: Customer[]): IpcResult & { count: number } {
-  throw new Error('not built');
+export function syncCustomers(db: Store, customers: Customer[]): IpcResult & { count: number } {
+  change(db, () => {
+    const unsent = unsentEffects(db, 'customer');
+    const entries = customers.map((customer) => ({
+      id: customer.id,
+      words: fold(`${customer.name} ${customer.phone ?? ''}`),
+      record: {
+        ...customer,
+        phone: customer.phone ?? null,
+        current_debt: (Number(customer.current_debt) || 0) + (unsent.get(customer.id) ?? 0),
+        debt_limit: customer.debt_limit ?? null,
+        debt_blocked: customer.debt_blocked ? 1 : 0,
+      },
+    }));
+    replaceList(db, 'customer', entries);
+  });
+  return { success: true, count: customers.length };
 }
 
 /** `current_debt` counts the debt sales and repayments that the server does not have yet. */
-export function searchCustomers(_db: Store, _query: string): Customer[] {
-  throw new Error('not built');
+export function searchCustomers(db: Store, query: string): Customer[] {
+  return searchList(db, 'customer', wordsOf(query));
 }
 
-export function getCustomerById(_db: Store, _customerId: number): Customer | null {
-  throw new Error('not built');
+export function getCustomerById(db: Store, customerId: number): Customer | null {
+  return findInList(db, 'customer', 'id', customerId);
 }
 
-export function getCustomers(_db: Store): Customer[] {
-  throw new Error('not built');
+export function getCustomers(db: Store): Customer[] {
+  return readList(db, 'customer');
 }
 
-export function getCustomersCount(_db: Store): number {
-  throw new Error('not built');
+export function getCustomersCount(db: Store): number {
+  return countList(db, 'customer');
 }
 
-export function getCustomersWithDebt(_db: Store): Customer[] {
-  throw new Error('not built');
+export function getCustomersWithDebt(db: Store): Customer[] {
+  return getCustomers(db).filter((customer) => customer.current_debt > 0);
 }

@@ -1,21 +1,32 @@
+import { randomUUID } from 'node:crypto';
 import type { IpcResult } from '../../records/result.ts';
 import type { DebtPayment, UnsyncedDebtPayment } from '../../records/sale.ts';
-import type { Store } from '../store.ts';
+import { countRepayment } from '../balances.ts';
+import { countWaiting, markSent, send, waiting } from '../outbox.ts';
+import { change, type Store } from '../store.ts';
 
 /** Answers once the repayment is on the disk, inside a batch too. */
-export function saveOfflineDebtPayment(_db: Store, _payment: DebtPayment): IpcResult & { local_id?: string } {
-  throw new Error('not built');
+export function saveOfflineDebtPayment(db: Store, payment: DebtPayment): IpcResult & { local_id?: string } {
+  // The server knows a repayment by nothing else, so no other till may ever use the same text.
+  const local_id = `DEBT-${randomUUID()}`;
+  const save = () => {
+    send(db, 'debt_payment', { ...payment, local_id }, local_id);
+    countRepayment(db, payment);
+  };
+  change(db, save, true);
+  return { success: true, local_id };
 }
 
 /** Oldest first. */
-export function getUnsyncedDebtPayments(_db: Store): UnsyncedDebtPayment[] {
-  throw new Error('not built');
+export function getUnsyncedDebtPayments(db: Store): UnsyncedDebtPayment[] {
+  return waiting<UnsyncedDebtPayment>(db, 'debt_payment');
 }
 
-export function getUnsyncedDebtPaymentsCount(_db: Store): number {
-  throw new Error('not built');
+export function getUnsyncedDebtPaymentsCount(db: Store): number {
+  return countWaiting(db, 'debt_payment');
 }
 
-export function markDebtPaymentSynced(_db: Store, _localId: string): IpcResult {
-  throw new Error('not built');
+export function markDebtPaymentSynced(db: Store, localId: string): IpcResult {
+  markSent(db, 'debt_payment', 'key', [localId]);
+  return { success: true };
 }

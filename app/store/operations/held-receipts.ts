@@ -1,30 +1,62 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { HeldReceipt } from '../../records/sale.ts';
-import type { Store } from '../store.ts';
+import { all, change, one, run, type Store } from '../store.ts';
 
-/** Answers once the receipt is on the disk, inside a batch too. */
-export function savePendingReceipt(_db: Store, _receipt: HeldReceipt): IpcResult & { id?: number } {
-  throw new Error('not built');
+interface Row {
+  id: number;
+  record: string;
+}
+
+const toReceipt = ({ id, record }: Row): HeldReceipt => ({ ...JSON.parse(record), id });
+
+/** Held goods wait for a customer, so no change here waits for a synchronisation to reach the disk. */
+const keep = <Result>(db: Store, work: () => Result) => change(db, work, true);
+
+export function savePendingReceipt(db: Store, receipt: HeldReceipt): IpcResult & { id?: number } {
+  const created_at = new Date().toISOString();
+  const { id } = keep(db, () => {
+    // The same token again: the answer to the first attempt was lost.
+    run(db, 'DELETE FROM held_receipts WHERE client_token = ?', receipt.client_token ?? null);
+    return one<{ id: number }>(
+      db,
+      'INSERT INTO held_receipts (receipt_number, client_token, record) VALUES (?, ?, ?) RETURNING id',
+      receipt.receipt_number ?? null,
+      receipt.client_token ?? null,
+      JSON.stringify({ ...receipt, created_at }),
+    )!;
+  });
+  return { success: true, id };
 }
 
 /** All rows, used-up ones included. */
-export function getPendingReceipts(_db: Store): HeldReceipt[] {
-  throw new Error('not built');
+export function getPendingReceipts(db: Store): HeldReceipt[] {
+  return all<Row>(db, 'SELECT id, record FROM held_receipts ORDER BY id').map(toReceipt);
 }
 
-export function getPendingReceiptById(_db: Store, _id: number): HeldReceipt | null {
-  throw new Error('not built');
+export function getPendingReceiptById(db: Store, id: number): HeldReceipt | null {
+  const row = one<Row>(db, 'SELECT id, record FROM held_receipts WHERE id = ?', id);
+  return row ? toReceipt(row) : null;
 }
 
-export function deletePendingReceipt(_db: Store, _id: number): IpcResult {
-  throw new Error('not built');
+export function deletePendingReceipt(db: Store, id: number): IpcResult {
+  keep(db, () => run(db, 'DELETE FROM held_receipts WHERE id = ?', id));
+  return { success: true };
 }
 
-export function deletePendingReceiptByNumber(_db: Store, _receiptNumber: string): IpcResult {
-  throw new Error('not built');
+export function deletePendingReceiptByNumber(db: Store, receiptNumber: string): IpcResult {
+  keep(db, () => run(db, 'DELETE FROM held_receipts WHERE receipt_number = ?', receiptNumber));
+  return { success: true };
 }
 
 /** The row stays as a reminder that the server still has this receipt. */
-export function markPendingReceiptConsumed(_db: Store, _id: number, _reason: string): IpcResult {
-  throw new Error('not built');
+export function markPendingReceiptConsumed(db: Store, id: number, reason: string): IpcResult {
+  keep(db, () =>
+    run(
+      db,
+      `UPDATE held_receipts SET record = json_set(record, '$.synced', 2, '$.tomb_reason', ?) WHERE id = ?`,
+      reason,
+      id,
+    ),
+  );
+  return { success: true };
 }

@@ -12,6 +12,8 @@ import * as products from './products.ts';
 import * as quickProducts from './quick-products.ts';
 import * as refunds from './refunds.ts';
 import * as sales from './sales.ts';
+import * as salesHistory from './sales-history.ts';
+import * as salesQueue from './sales-queue.ts';
 import * as session from './session.ts';
 import * as settings from './settings.ts';
 import * as shift from './shift.ts';
@@ -33,6 +35,8 @@ export const operations = {
   ...quickProducts,
   ...refunds,
   ...sales,
+  ...salesHistory,
+  ...salesQueue,
   ...session,
   ...settings,
   ...shift,

@@ -5,28 +5,33 @@ import type {
   UnsyncedCancelledItem,
   UnsyncedPriceCheck,
 } from '../../records/sale.ts';
+import { markSent, send, waiting } from '../outbox.ts';
 import type { Store } from '../store.ts';
 
-export function saveCancelledItem(_db: Store, _item: CancelledItem): IpcResult {
-  throw new Error('not built');
+export function saveCancelledItem(db: Store, item: CancelledItem): IpcResult {
+  send(db, 'cancelled_item', item);
+  return { success: true };
 }
 
-export function getUnsyncedCancelledItems(_db: Store): UnsyncedCancelledItem[] {
-  throw new Error('not built');
+export function getUnsyncedCancelledItems(db: Store): UnsyncedCancelledItem[] {
+  return waiting<CancelledItem>(db, 'cancelled_item');
 }
 
-export function markCancelledItemsSynced(_db: Store, _localIds: number[]): IpcResult {
-  throw new Error('not built');
+export function markCancelledItemsSynced(db: Store, localIds: number[]): IpcResult {
+  markSent(db, 'cancelled_item', 'id', localIds);
+  return { success: true };
 }
 
-export function savePriceCheck(_db: Store, _item: PriceCheck): IpcResult {
-  throw new Error('not built');
+export function savePriceCheck(db: Store, item: PriceCheck): IpcResult {
+  send(db, 'price_check', item);
+  return { success: true };
 }
 
-export function getUnsyncedPriceChecks(_db: Store): UnsyncedPriceCheck[] {
-  throw new Error('not built');
+export function getUnsyncedPriceChecks(db: Store): UnsyncedPriceCheck[] {
+  return waiting<PriceCheck>(db, 'price_check');
 }
 
-export function markPriceChecksSynced(_db: Store, _localIds: number[]): IpcResult {
-  throw new Error('not built');
+export function markPriceChecksSynced(db: Store, localIds: number[]): IpcResult {
+  markSent(db, 'price_check', 'id', localIds);
+  return { success: true };
 }

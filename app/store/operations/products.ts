@@ -1,22 +1,65 @@
 import type { BundleItem, ProductRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import type { StoredProduct } from '../product-row.ts';
+import { bundleParts, complete, productByBarcode } from '../products.ts';
+import { moveStock } from '../stock.ts';
+import { all, getSetting, type Store } from '../store.ts';
+import { wordsOf } from '../words.ts';
 
-/** Products whose name, barcode or short name holds every word of the query, the best matches first. */
-export function searchProducts(_db: Store, _query: string): ProductRow[] {
-  throw new Error('not built');
+/** More than a cashier reads through; a longer query finds the rest. */
+const FOUND_AT_MOST = 50;
+
+/**
+ * Products that hold every word of the query in their name or barcode. First the one with just that
+ * barcode, then the names that begin with the first word, then the rest by name.
+ */
+export function searchProducts(db: Store, query: string): ProductRow[] {
+  const words = wordsOf(query);
+  const first = words[0];
+  if (!first) return [];
+  const conditions = words.map((word) =>
+    /\d/.test(word) ? '(instr(name_lower, ?) OR instr(barcode, ?))' : 'instr(name_lower, ?)',
+  );
+  const values = words.flatMap((word) => (/\d/.test(word) ? [word, word] : [word]));
+  const bestFirst = 'barcode = ? DESC, instr(name_lower, ?) = 1 DESC, name_lower';
+  return all<StoredProduct>(
+    db,
+    `SELECT * FROM ${db.catalogue} WHERE id IN (
+       SELECT id FROM ${db.catalogue} WHERE ${conditions.join(' AND ')}
+       ORDER BY ${bestFirst} LIMIT ${FOUND_AT_MOST}
+     ) ORDER BY ${bestFirst}`,
+    ...values,
+    first,
+    first,
+    first,
+    first,
+  ).map((row) => complete(db, row));
 }
 
-export function getProductByBarcode(_db: Store, _barcode: string): ProductRow | null {
-  throw new Error('not built');
+export function getProductByBarcode(db: Store, barcode: string): ProductRow | null {
+  const product = productByBarcode(db, barcode);
+  if (product || !getSetting(db, 'legacy_stickers')) return product;
+  return productOfLegacySticker(db, barcode);
+}
+
+/**
+ * Older scales print "29" where the present ones print "27": then five digits that name the product, five
+ * for the grams and a check digit. The catalogue may know the product under either beginning.
+ */
+function productOfLegacySticker(db: Store, barcode: string): ProductRow | null {
+  const [, item, grams] = /^29(\d{5})(\d{5})\d$/.exec(barcode) ?? [];
+  if (!Number(grams)) return null;
+  const product = productByBarcode(db, `29${item}`) ?? productByBarcode(db, `27${item}`);
+  return product && { ...product, weight_from_barcode: Number(grams) / 1000 };
 }
 
 /** The fixed components of a bundle, gifts included. */
-export function getBundleItems(_db: Store, _bundleId: number): BundleItem[] {
-  throw new Error('not built');
+export function getBundleItems(db: Store, bundleId: number): BundleItem[] {
+  return bundleParts(db, bundleId, 'item');
 }
 
 /** Adds the signed amount to the stock figure. */
-export function updateProductStock(_db: Store, _productId: number, _delta: number): IpcResult {
-  throw new Error('not built');
+export function updateProductStock(db: Store, productId: number, delta: number): IpcResult {
+  moveStock(db, [{ productId, delta }]);
+  return { success: true };
 }

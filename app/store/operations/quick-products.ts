@@ -1,26 +1,47 @@
 import type { ProductRow, QuickCategory, QuickProduct } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { readList, replaceList } from '../lists.ts';
+import { type Page, pageOf } from '../pages.ts';
+import { productById } from '../products.ts';
+import { change, type Store } from '../store.ts';
+
+/** Fills whole rows of tiles, whether 3, 4, 6 or 8 stand side by side. */
+const TILES_A_PAGE = 24;
 
 export function syncQuickProducts(
-  _db: Store,
-  _categories: QuickCategory[],
-  _products: QuickProduct[],
+  db: Store,
+  categories: QuickCategory[],
+  products: QuickProduct[] | null | undefined,
 ): IpcResult & { categories: number; products: number } {
-  throw new Error('not built');
+  const places = products ?? [];
+  change(db, () => {
+    replaceList(
+      db,
+      'quick_category',
+      categories.map((record) => ({ id: record.id, record })),
+    );
+    replaceList(
+      db,
+      'quick_product',
+      places.map((record) => ({ id: record.id, code: String(record.category_id), record })),
+    );
+  });
+  return { success: true, categories: categories.length, products: places.length };
 }
 
-export function getQuickCategories(
-  _db: Store,
-  _page?: number,
-): { categories: QuickCategory[]; page: number; pages: number } {
-  throw new Error('not built');
+export function getQuickCategories(db: Store, page = 1): Page & { categories: QuickCategory[] } {
+  const { items, ...place } = pageOf(readList<QuickCategory>(db, 'quick_category'), page, TILES_A_PAGE);
+  return { categories: items, ...place };
 }
 
+/** Price and stock are the catalogue's; a product that has left it is no longer offered. */
 export function getQuickProductsByCategory(
-  _db: Store,
-  _categoryId: number,
-  _page?: number,
-): { items: ProductRow[]; page: number; pages: number } {
-  throw new Error('not built');
+  db: Store,
+  categoryId: number,
+  page = 1,
+): Page & { items: ProductRow[] } {
+  const products = readList<QuickProduct>(db, 'quick_product', String(categoryId))
+    .map(({ id }) => productById(db, id))
+    .filter((product) => product !== null);
+  return pageOf(products, page, TILES_A_PAGE);
 }

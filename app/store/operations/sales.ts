@@ -1,64 +1,110 @@
 import type { IpcResult } from '../../records/result.ts';
-import type { LocalSale, OfflineSale, OnlineSaleMirror, UnsyncedSale } from '../../records/sale.ts';
-import type { Store } from '../store.ts';
+import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
+import { countSale } from '../balances.ts';
+import { moveStock, soldStock } from '../stock.ts';
+import { attempt, change, one, run, type Store } from '../store.ts';
 
 /**
  * Stores the sale and takes its goods off stock in one durable transaction: both are on the disk before the
  * answer, or neither. A stock change that fails does not undo the sale; `stock_error` then tells why.
  */
 export function saveSaleWithStock(
-  _db: Store,
-  _sale: OfflineSale,
+  db: Store,
+  sale: OfflineSale,
 ): IpcResult & { local_id?: number; stock_error?: string } {
-  throw new Error('not built');
+  const save = () => {
+    const { id, isNew } = keepSale(db, sale);
+    const stock_error = isNew ? attempt(db, () => moveStock(db, soldStock(db, sale.items))) : null;
+    return { success: true, local_id: id, ...(stock_error && { stock_error }) };
+  };
+  return change(db, save, true);
 }
 
 /** Stores the sale alone, not yet sent. */
-export function saveOfflineSale(_db: Store, _sale: OfflineSale): IpcResult & { local_id?: number } {
-  throw new Error('not built');
+export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { local_id?: number } {
+  return { success: true, local_id: change(db, () => keepSale(db, sale)).id };
 }
 
-export function saveOnlineSale(_db: Store, _sale: OnlineSaleMirror): IpcResult {
-  throw new Error('not built');
+/**
+ * The page keeps the operation id until it knows that the sale is saved. The same id again therefore means
+ * that an answer was lost, and the sale takes the place of its first attempt.
+ */
+function keepSale(db: Store, sale: OfflineSale): { id: number; isNew: boolean } {
+  const operationId = sale.operation_id ?? null;
+  const earlier = one<{ id: number; record: string }>(
+    db,
+    'SELECT id, record FROM sales WHERE synced = 0 AND operation_id = ?',
+    operationId,
+  );
+  countSale(db, sale);
+  if (earlier) {
+    const first: OfflineSale = JSON.parse(earlier.record);
+    countSale(db, first, -1);
+    const record = JSON.stringify({ ...sale, created_at: first.created_at });
+    run(db, 'UPDATE sales SET record = ? WHERE id = ?', record, earlier.id);
+    return { id: earlier.id, isNew: false };
+  }
+  const now = new Date();
+  const { id } = one<{ id: number }>(
+    db,
+    `INSERT INTO sales (origin, operation_id, created_ms, synced, record) VALUES ('till', ?, ?, 0, ?)
+     RETURNING id`,
+    operationId,
+    now.getTime(),
+    JSON.stringify({ ...sale, created_at: now.toISOString() }),
+  )!;
+  return { id, isNew: true };
 }
 
-/** Oldest first. */
-export function getUnsyncedSales(_db: Store): UnsyncedSale[] {
-  throw new Error('not built');
+/** The local copy of a sale that the server has, for the history and refunds without it. */
+export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
+  const created_at = sale.created_at ?? new Date().toISOString();
+  change(db, () => keepServerSale(db, 'mirror', { ...sale, created_at }));
+  return { success: true };
 }
 
-export function getUnsyncedCount(_db: Store): number {
-  throw new Error('not built');
+/** The current shift's sales as the server lists them, for refunds without it. */
+export function syncShiftSales(db: Store, sales: Record<string, unknown>[]): IpcResult & { count: number } {
+  const ids = JSON.stringify(sales.map((sale) => sale.server_sale_id));
+  change(db, () => {
+    run(
+      db,
+      `DELETE FROM sales WHERE origin = 'shift' AND server_sale_id NOT IN (SELECT value FROM json_each(?))`,
+      ids,
+    );
+    for (const sale of sales) keepServerSale(db, 'shift', sale);
+  });
+  return { success: true, count: sales.length };
 }
 
-export function markSaleSynced(_db: Store, _localId: number, _serverId?: number | null): IpcResult {
-  throw new Error('not built');
+/**
+ * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
+ * here without the server: that one stays as its customer has it on paper.
+ */
+function keepServerSale(db: Store, origin: 'mirror' | 'shift', sale: Record<string, unknown>): void {
+  run(
+    db,
+    `INSERT INTO sales (origin, server_sale_id, created_ms, synced, record) VALUES (?, ?, ?, 1, ?)
+     ON CONFLICT (server_sale_id) WHERE server_sale_id IS NOT NULL
+     DO UPDATE SET record = excluded.record, created_ms = excluded.created_ms
+     WHERE excluded.origin = 'shift' AND origin <> 'till'`,
+    origin,
+    sale.server_sale_id as number,
+    Date.parse(String(sale.created_at)) || 0,
+    JSON.stringify(sale),
+  );
 }
 
-/** The sale stays unsent; the reason and the moment of the first refusal are kept with it. */
-export function markSaleRejected(_db: Store, _localId: number, _reason: string): IpcResult {
-  throw new Error('not built');
+/** Removes what the server has had for so many days; what it does not have stays for good. */
+export function cleanupOldSales(db: Store, days: number): IpcResult & { deleted: number } {
+  const oldest = Date.now() - days * 24 * 60 * 60 * 1000;
+  return change(db, () => {
+    const deleted = run(db, 'DELETE FROM sales WHERE synced = 1 AND created_ms < ?', oldest);
+    run(db, 'DELETE FROM outbox WHERE synced = 1 AND created_ms < ?', oldest);
+    return { success: true, deleted };
+  });
 }
 
-/** Newest first by real time, one row for each sale of the server. */
-export function getSalesHistory(_db: Store, _limit?: number): LocalSale[] {
-  throw new Error('not built');
-}
-
-export function getSalesHistoryByProduct(_db: Store, _query: string, _limit?: number): LocalSale[] {
-  throw new Error('not built');
-}
-
-/** The current shift's sales as the server lists them. */
-export function syncShiftSales(_db: Store, _sales: Record<string, unknown>[]): IpcResult & { count: number } {
-  throw new Error('not built');
-}
-
-/** Removes sent sales older than so many days. */
-export function cleanupOldSales(_db: Store, _days: number): IpcResult & { deleted: number } {
-  throw new Error('not built');
-}
-
-export function clearSyncedSales(_db: Store): IpcResult & { deleted: number } {
-  throw new Error('not built');
+export function clearSyncedSales(db: Store): IpcResult & { deleted: number } {
+  return { success: true, deleted: change(db, () => run(db, 'DELETE FROM sales WHERE synced = 1')) };
 }

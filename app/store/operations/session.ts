@@ -1,15 +1,17 @@
 import type { SessionRow } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { getSetting, putSetting, type Store } from '../store.ts';
 
-export function saveSession(_db: Store, _session: SessionRow): IpcResult {
-  throw new Error('not built');
+export function saveSession(db: Store, session: SessionRow): IpcResult {
+  putSetting(db, 'session', session);
+  return { success: true };
 }
 
-export function getSession(_db: Store): SessionRow | null {
-  throw new Error('not built');
+export function getSession(db: Store): SessionRow | null {
+  return getSetting(db, 'session');
 }
 
-export function clearSession(_db: Store): IpcResult {
-  throw new Error('not built');
+export function clearSession(db: Store): IpcResult {
+  putSetting(db, 'session', null);
+  return { success: true };
 }

@@ -1,70 +1,82 @@
 import type { LoyaltyRules } from '../../records/people.ts';
 import type { ServiceFee } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { change, getSetting, putSetting, type Store } from '../store.ts';
 
-export function getTimezone(_db: Store): string | null {
-  throw new Error('not built');
+function put(db: Store, key: string, value: unknown): IpcResult {
+  putSetting(db, key, value);
+  return { success: true };
 }
 
-export function saveTimezone(_db: Store, _timezone: string): IpcResult {
-  throw new Error('not built');
+export function getTimezone(db: Store): string | null {
+  return getSetting(db, 'timezone');
 }
 
-export function getPosBlockSaleWithoutStock(_db: Store): boolean {
-  throw new Error('not built');
+export function saveTimezone(db: Store, timezone: string): IpcResult {
+  return put(db, 'timezone', timezone);
+}
+
+export function getPosBlockSaleWithoutStock(db: Store): boolean {
+  return getSetting(db, 'block_sale_without_stock') ?? false;
 }
 
 /** Turning it on clears the stock mark, so that the next pull brings the whole list. */
 export function setPosBlockSaleWithoutStock(
-  _db: Store,
-  _on: boolean,
+  db: Store,
+  on: boolean,
 ): IpcResult & { transitionToTrue: boolean } {
-  throw new Error('not built');
+  const was = getPosBlockSaleWithoutStock(db);
+  if (Boolean(on) === was) return { success: true, transitionToTrue: false };
+  change(db, () => {
+    putSetting(db, 'block_sale_without_stock', !was);
+    if (!was) putSetting(db, 'stock_mark', null);
+  });
+  return { success: true, transitionToTrue: !was };
 }
 
 /** Null until the server sent the rule. */
-export function getServiceFee(_db: Store): ServiceFee | null {
-  throw new Error('not built');
+export function getServiceFee(db: Store): ServiceFee | null {
+  return getSetting(db, 'service_fee');
 }
 
-export function setServiceFee(_db: Store, _enabled: boolean, _percent: number, _name: string): IpcResult {
-  throw new Error('not built');
+export function setServiceFee(db: Store, enabled: boolean, percent: number, name: string): IpcResult {
+  return put(db, 'service_fee', { enabled, percent, name });
 }
 
-export function getLoyaltySettings(_db: Store): LoyaltyRules | null {
-  throw new Error('not built');
+export function getLoyaltySettings(db: Store): LoyaltyRules | null {
+  return getSetting(db, 'loyalty');
 }
 
-/** Writes only when the rules changed. */
-export function setLoyaltySettings(_db: Store, _rules: LoyaltyRules): IpcResult {
-  throw new Error('not built');
+/** Every connect probe brings the rules: they are written only when they changed. */
+export function setLoyaltySettings(db: Store, rules: LoyaltyRules): IpcResult {
+  const same = JSON.stringify(getLoyaltySettings(db)) === JSON.stringify(rules);
+  return same ? { success: true } : put(db, 'loyalty', rules);
 }
 
 /** On: the barcode lookup also knows the older weight stickers, which begin with "29". */
-export function setPosVorlanLegacyScan(_db: Store, _on: boolean): IpcResult {
-  throw new Error('not built');
+export function setPosVorlanLegacyScan(db: Store, on: boolean): IpcResult {
+  return put(db, 'legacy_stickers', on);
 }
 
-export function getProductsHash(_db: Store): string | null {
-  throw new Error('not built');
+export function getProductsHash(db: Store): string | null {
+  return getSetting(db, 'products_hash');
 }
 
-export function saveProductsHash(_db: Store, _hash: string): IpcResult {
-  throw new Error('not built');
+export function saveProductsHash(db: Store, hash: string): IpcResult {
+  return put(db, 'products_hash', hash);
 }
 
 /** The server's mark of the last catalogue delta; null: the whole catalogue has to come. */
-export function getLastSyncTimestamp(_db: Store): string | null {
-  throw new Error('not built');
+export function getLastSyncTimestamp(db: Store): string | null {
+  return getSetting(db, 'products_mark');
 }
 
 /** The server time up to which the local stock is current; null: the whole stock list has to come. */
-export function getStockLastSyncedAt(_db: Store): string | null {
-  throw new Error('not built');
+export function getStockLastSyncedAt(db: Store): string | null {
+  return getSetting(db, 'stock_mark');
 }
 
 /** The empty text clears the mark. */
-export function setStockLastSyncedAt(_db: Store, _serverTime: string): IpcResult {
-  throw new Error('not built');
+export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
+  return put(db, 'stock_mark', serverTime || null);
 }

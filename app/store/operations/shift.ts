@@ -1,34 +1,69 @@
+import { randomUUID } from 'node:crypto';
 import type { LocalShift, ServerShift } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { Store } from '../store.ts';
+import { change, getSetting, putSetting, type Store } from '../store.ts';
+
+/** The shift decides who may sell here: it never waits for a synchronisation to reach the disk. */
+function keep(db: Store, shift: LocalShift | null): void {
+  change(db, () => putSetting(db, 'local_shift', shift), true);
+}
 
 /** The open shift of this till, or null. */
-export function getLocalShift(_db: Store): LocalShift | null {
-  throw new Error('not built');
+export function getLocalShift(db: Store): LocalShift | null {
+  return getSetting(db, 'local_shift');
 }
 
 /** An open shift stays as it is and is answered. */
 export function openLocalShift(
-  _db: Store,
-  _shift: {
+  db: Store,
+  opening: {
     cashier_id: number | null;
     cashier_name: string;
     cash_register_id: number | null;
     opened_at: string | null;
   },
 ): IpcResult & { shift?: LocalShift } {
-  throw new Error('not built');
+  const open = getLocalShift(db);
+  if (open) return { success: true, shift: open };
+  const shift = {
+    uid: randomUUID(),
+    status: 'open',
+    server_shift_id: null,
+    owner_cashier_id: opening.cashier_id,
+    owner_name: opening.cashier_name,
+    opened_at: opening.opened_at ?? new Date().toISOString(),
+    cash_register_id: opening.cash_register_id,
+  };
+  keep(db, shift);
+  return { success: true, shift };
 }
 
 /** Makes the local record match the server's shift; null closes it. */
 export function applyServerShift(
-  _db: Store,
-  _shift: (Partial<ServerShift> & { id: number }) | null,
-  _registerId: number | null,
+  db: Store,
+  serverShift: (Partial<ServerShift> & { id: number }) | null,
+  registerId: number | null,
 ): IpcResult & { shift?: LocalShift | null } {
-  throw new Error('not built');
+  const open = getLocalShift(db);
+  if (!serverShift) {
+    if (open) keep(db, null);
+    return { success: true, shift: null };
+  }
+  const same = open?.server_shift_id === serverShift.id ? open : null;
+  const shift = {
+    uid: same?.uid ?? randomUUID(),
+    status: 'open',
+    server_shift_id: serverShift.id,
+    owner_cashier_id: serverShift.cashier_id ?? null,
+    owner_name: serverShift.cashier_name ?? '',
+    opened_at: serverShift.opened_at ?? same?.opened_at ?? new Date().toISOString(),
+    cash_register_id: registerId ?? serverShift.cash_register_id ?? null,
+  };
+  if (JSON.stringify(shift) !== JSON.stringify(open)) keep(db, shift);
+  return { success: true, shift };
 }
 
-export function closeLocalShift(_db: Store): IpcResult {
-  throw new Error('not built');
+export function closeLocalShift(db: Store): IpcResult {
+  if (getLocalShift(db)) keep(db, null);
+  return { success: true };
 }

@@ -1,25 +1,36 @@
 import type { UnsyncedCounts } from '../../records/sale.ts';
-import type { Store } from '../store.ts';
+import { countWaiting } from '../outbox.ts';
+import { getSetting, one, putSetting, type Store } from '../store.ts';
+import { getUnsyncedCount } from './sales-queue.ts';
+
+function countProducts(db: Store): number {
+  return one<{ count: number }>(db, `SELECT count(*) AS count FROM ${db.catalogue}`)!.count;
+}
 
 /** `lastSync`: when the local catalogue last really changed. */
-export function getDbStats(_db: Store): {
+export function getDbStats(db: Store): {
   productsCount: number;
   lastSync: string | null;
   [key: string]: unknown;
 } {
-  throw new Error('not built');
+  return { productsCount: countProducts(db), lastSync: getSetting(db, 'catalogue_changed_at') };
 }
 
-export function getSyncInfo(_db: Store): { products_count: number; [key: string]: unknown } {
-  throw new Error('not built');
+export function getSyncInfo(db: Store): { products_count: number; [key: string]: unknown } {
+  return { products_count: countProducts(db) };
 }
 
-/** `total` counts every record that the server does not have yet. */
-export function getAllUnsyncedCounts(_db: Store): UnsyncedCounts {
-  throw new Error('not built');
+/** `total` counts money alone: a log that the server won't take must not hold up a program update. */
+export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
+  const sales = getUnsyncedCount(db);
+  const refunds = countWaiting(db, 'refund');
+  const debt_payments = countWaiting(db, 'debt_payment');
+  return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
 }
 
 /** What was done about a damaged database file at the last opening; answered once. */
-export function getAndClearRecovery(_db: Store): Record<string, unknown> | null {
-  throw new Error('not built');
+export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
+  const note = getSetting<Record<string, unknown>>(db, 'recovery');
+  if (note) putSetting(db, 'recovery', null);
+  return note;
 }

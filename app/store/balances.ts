@@ -1,0 +1,57 @@
+import type { DebtPayment, OfflineSale } from '../records/sale.ts';
+import { addInList } from './lists.ts';
+import { waiting } from './outbox.ts';
+import { all, type Store } from './store.ts';
+
+/**
+ * The server learns of a sale or repayment made here only later. Until then the till itself counts them
+ * into the customer's debt and the member's bonuses, or both could be spent twice.
+ */
+interface Effect {
+  list: 'customer' | 'member';
+  id: number;
+  amount: number;
+}
+
+const FIELD = { customer: 'current_debt', member: 'balance' } as const;
+
+interface LoyaltyPart {
+  member_id?: number;
+  bonus_spent?: number;
+  bonus_accrued?: number;
+}
+
+function effectsOfSale(sale: OfflineSale): Effect[] {
+  const effects: Effect[] = [];
+  const debt = Number(sale.debt_amount) || 0;
+  if (sale.customer_id && debt) effects.push({ list: 'customer', id: sale.customer_id, amount: debt });
+  const loyalty = (sale.loyalty ?? sale.items?.[0]?._loyalty) as LoyaltyPart | null | undefined;
+  const bonus = (Number(loyalty?.bonus_accrued) || 0) - (Number(loyalty?.bonus_spent) || 0);
+  if (loyalty?.member_id && bonus) effects.push({ list: 'member', id: loyalty.member_id, amount: bonus });
+  return effects;
+}
+
+/** `times` −1 takes the sale's effects back. */
+export function countSale(db: Store, sale: OfflineSale, times: 1 | -1 = 1): void {
+  for (const { list, id, amount } of effectsOfSale(sale))
+    addInList(db, list, id, FIELD[list], amount * times);
+}
+
+export function countRepayment(db: Store, payment: DebtPayment): void {
+  addInList(db, 'customer', payment.customer_id, FIELD.customer, -payment.amount);
+}
+
+/** What the records not yet sent change in a list that has just come from the server: amounts by id. */
+export function unsentEffects(db: Store, list: Effect['list']): Map<number, number> {
+  const sums = new Map<number, number>();
+  const add = (id: number, amount: number) => sums.set(id, (sums.get(id) ?? 0) + amount);
+  for (const { record } of all<{ record: string }>(db, 'SELECT record FROM sales WHERE synced = 0')) {
+    for (const effect of effectsOfSale(JSON.parse(record))) {
+      if (effect.list === list) add(effect.id, effect.amount);
+    }
+  }
+  if (list === 'customer') {
+    for (const payment of waiting<DebtPayment>(db, 'debt_payment')) add(payment.customer_id, -payment.amount);
+  }
+  return sums;
+}

@@ -1,0 +1,105 @@
+import { all, change, one, run, type Store } from './store.ts';
+
+export type ListKind =
+  | 'cashier'
+  | 'admin'
+  | 'customer'
+  | 'member'
+  | 'bank_account'
+  | 'quick_category'
+  | 'quick_product'
+  | 'article';
+
+/** One record of a list, with what it is looked up by besides its place. */
+export interface Entry {
+  record: object;
+  id?: number;
+  code?: string | null;
+  phone?: string | null;
+  words?: string | null;
+}
+
+interface Stored {
+  record: string;
+}
+
+const read = <Item>({ record }: Stored): Item => JSON.parse(record);
+
+export function replaceList(db: Store, kind: ListKind, entries: Entry[]): void {
+  change(db, () => {
+    run(db, 'DELETE FROM lists WHERE kind = ?', kind);
+    for (const { record, id = null, code = null, phone = null, words = null } of entries) {
+      run(
+        db,
+        'INSERT INTO lists (kind, id, code, phone, words, record) VALUES (?, ?, ?, ?, ?, ?)',
+        kind,
+        id,
+        code,
+        phone,
+        words,
+        JSON.stringify(record),
+      );
+    }
+  });
+}
+
+/** The whole list in its order, or what `code` narrows it to. */
+export function readList<Item>(db: Store, kind: ListKind, code?: string): Item[] {
+  const rows =
+    code === undefined
+      ? all<Stored>(db, 'SELECT record FROM lists WHERE kind = ? ORDER BY position', kind)
+      : all<Stored>(db, 'SELECT record FROM lists WHERE kind = ? AND code = ? ORDER BY position', kind, code);
+  return rows.map(read<Item>);
+}
+
+/** Records whose words hold all those asked for. */
+export function searchList<Item>(db: Store, kind: ListKind, words: string[], limit = -1): Item[] {
+  const holdsAll = words.map(() => 'AND instr(words, ?)').join(' ');
+  return all<Stored>(
+    db,
+    `SELECT record FROM lists WHERE kind = ? ${holdsAll} ORDER BY position LIMIT ?`,
+    kind,
+    ...words,
+    limit,
+  ).map(read<Item>);
+}
+
+export function findInList<Item>(
+  db: Store,
+  kind: ListKind,
+  by: 'id' | 'code' | 'phone',
+  value: number | string,
+): Item | null {
+  const row = one<Stored>(db, `SELECT record FROM lists WHERE kind = ? AND ${by} = ?`, kind, value);
+  return row ? read<Item>(row) : null;
+}
+
+export function countList(db: Store, kind: ListKind): number {
+  return one<{ count: number }>(db, 'SELECT count(*) AS count FROM lists WHERE kind = ?', kind)!.count;
+}
+
+/** Adds to a number of one record, for instance to a customer's debt. */
+export function addInList(db: Store, kind: ListKind, id: number, field: string, amount: number): void {
+  run(
+    db,
+    `UPDATE lists SET record = json_set(record, ?2, round(coalesce(json_extract(record, ?2), 0) + ?3, 2))
+     WHERE kind = ?1 AND id = ?4`,
+    kind,
+    `$.${field}`,
+    amount,
+    id,
+  );
+}
+
+export function setInList(db: Store, kind: ListKind, id: number, field: string, value: number): void {
+  change(db, () =>
+    run(
+      db,
+      'UPDATE lists SET record = json_set(record, ?, ?) WHERE kind = ? AND id = ?',
+      `$.${field}`,
+      value,
+      kind,
+      id,
+    ),
+  );
+}

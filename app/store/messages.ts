@@ -1,0 +1,11 @@
+/** What the host and the database's worker thread say to each other. */
+export type ToWorker =
+  | { type: 'rpc'; id: number; method: string; args: unknown[] }
+  /** Comes before its call: a slice of the long list that stands at `arg`. */
+  | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array };
+
+export type FromWorker =
+  | { type: 'ready' }
+  | { type: 'init-error'; error: string }
+  | { type: 'rpc-result'; id: number; result?: unknown; slices?: Uint8Array[]; error?: undefined }
+  | { type: 'rpc-result'; id: number; error: { message: string; stack?: string } };

@@ -1,0 +1,60 @@
+import { all, change, one, run, type Store } from './store.ts';
+
+export type OutboxKind = 'refund' | 'debt_payment' | 'cancelled_item' | 'price_check' | 'admin_authorization';
+
+interface Row {
+  id: number;
+  key: string | null;
+  record: string;
+}
+
+export type Waiting<Item> = Item & { local_id: number };
+
+/** Keeps a record for its upload and answers its number. */
+export function send(db: Store, kind: OutboxKind, record: object, key: string | null = null): number {
+  return change(db, () => {
+    run(
+      db,
+      'INSERT INTO outbox (kind, key, created_ms, synced, record) VALUES (?, ?, ?, 0, ?)',
+      kind,
+      key,
+      Date.now(),
+      JSON.stringify(record),
+    );
+    return one<{ id: number }>(db, 'SELECT last_insert_rowid() AS id')!.id;
+  });
+}
+
+/** Oldest first, each with the `local_id` by which it is marked as sent: its own key or else its number. */
+export function waiting<Item>(db: Store, kind: OutboxKind): Waiting<Item>[] {
+  return all<Row>(
+    db,
+    'SELECT id, key, record FROM outbox WHERE kind = ? AND synced = 0 ORDER BY id',
+    kind,
+  ).map(({ id, key, record }) => ({ ...JSON.parse(record), local_id: key ?? id }));
+}
+
+export function countWaiting(db: Store, kind: OutboxKind): number {
+  const sql = 'SELECT count(*) AS count FROM outbox WHERE kind = ? AND synced = 0';
+  return one<{ count: number }>(db, sql, kind)!.count;
+}
+
+export function markSent(
+  db: Store,
+  kind: OutboxKind,
+  by: 'id' | 'key',
+  names: (number | string)[],
+  serverId: number | null = null,
+): void {
+  change(db, () => {
+    for (const name of names) {
+      run(
+        db,
+        `UPDATE outbox SET synced = 1, server_id = ? WHERE kind = ? AND ${by} = ?`,
+        serverId,
+        kind,
+        name,
+      );
+    }
+  });
+}

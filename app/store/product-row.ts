@@ -1,0 +1,93 @@
+import type { SQLInputValue } from 'node:sqlite';
+import type { Flag, Product, ProductRow, Promo } from '../records/product.ts';
+import { fold } from './words.ts';
+
+/** The columns in the order in which `toValues` gives them. */
+const COLUMNS = [
+  'id',
+  'name_lower',
+  'barcode',
+  'name',
+  'quick_name',
+  'ntin',
+  'price',
+  'cost_price',
+  'unit',
+  'stock_quantity',
+  'is_universal',
+  'quick_added',
+  'service_fee',
+  'is_bundle',
+  'is_weight_product',
+  'promo',
+  'stock_updated_at',
+  'updated_at',
+  'more',
+];
+
+/** Fields that have a place of their own; bundles keep their parts in another table. */
+const PLACED = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
+
+const placeholders = `(${COLUMNS.map(() => '?').join()})`;
+
+export const insertProduct = (table: string) => `INSERT INTO ${table} VALUES ${placeholders}`;
+
+export const upsertProduct = (table: string) =>
+  `${insertProduct(table)} ON CONFLICT (id) DO UPDATE SET
+   ${COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`)}`;
+
+export function toValues(product: Product): SQLInputValue[] {
+  return [
+    product.id,
+    fold(product.name ?? ''),
+    product.barcode ?? null,
+    product.name ?? '',
+    (product.quick_name as string) ?? null,
+    product.ntin ?? null,
+    product.price ?? null,
+    (product.cost_price as number) ?? null,
+    product.unit ?? null,
+    product.stock_quantity ?? null,
+    flag(product.is_universal),
+    flag(product.quick_added),
+    flag(product.service_fee),
+    flag(product.is_bundle),
+    flag(product.is_weight_product),
+    // "null" says that there is no promotion, no value that the product record does not tell.
+    product.promo === undefined ? null : JSON.stringify(product.promo),
+    (product.stock_updated_at as string) ?? null,
+    (product.updated_at as string) ?? null,
+    moreOf(product),
+  ];
+}
+
+function flag(value: unknown): 0 | 1 {
+  return value ? 1 : 0;
+}
+
+/** What the server may add to its products one day travels along unread. */
+function moreOf(product: Product): string | null {
+  let more: Record<string, unknown> | null = null;
+  for (const key in product) {
+    if (PLACED.has(key)) continue;
+    more ??= {};
+    more[key] = product[key];
+  }
+  return more && JSON.stringify(more);
+}
+
+export interface StoredProduct {
+  id: number;
+  is_bundle: Flag;
+  promo: string | null;
+  more: string | null;
+  [column: string]: unknown;
+}
+
+export function toProduct({ more, promo, ...columns }: StoredProduct, promotion?: Promo): ProductRow {
+  return {
+    ...(more && JSON.parse(more)),
+    ...columns,
+    promo: promo === null ? (promotion ?? null) : JSON.parse(promo),
+  };
+}

@@ -1,0 +1,44 @@
+import type { BundleChoice, BundleItem, ProductRow, Promotion } from '../records/product.ts';
+import { type StoredProduct, toProduct } from './product-row.ts';
+import { all, getSetting, one, type Store } from './store.ts';
+
+export function productById(db: Store, id: number): ProductRow | null {
+  const row = one<StoredProduct>(db, `SELECT * FROM ${db.catalogue} WHERE id = ?`, id);
+  return row ? complete(db, row) : null;
+}
+
+export function productByBarcode(db: Store, barcode: string): ProductRow | null {
+  const row = one<StoredProduct>(db, `SELECT * FROM ${db.catalogue} WHERE barcode = ?`, barcode);
+  return row ? complete(db, row) : null;
+}
+
+/** The product as the sale screen needs it, with its promotion and, for a bundle, its parts. */
+export function complete(db: Store, row: StoredProduct): ProductRow {
+  const product = toProduct(row, row.promo === null ? promotions(db).get(row.id) : undefined);
+  if (!row.is_bundle) return product;
+  const components = bundleParts<BundleItem>(db, row.id, 'item');
+  return {
+    ...product,
+    components,
+    bonus_components: components.filter((component) => component.is_bonus),
+    bundle_choices: bundleParts<BundleChoice>(db, row.id, 'choice'),
+  };
+}
+
+function promotions(db: Store): NonNullable<Store['promotions']> {
+  db.promotions ??= new Map(
+    (getSetting<Promotion[]>(db, 'promotions') ?? []).flatMap(({ product_ids, percent, name }) =>
+      (product_ids ?? []).map((id) => [Number(id), { percent, name }]),
+    ),
+  );
+  return db.promotions;
+}
+
+export function bundleParts<Part>(db: Store, bundleId: number, kind: 'item' | 'choice'): Part[] {
+  return all<{ record: string }>(
+    db,
+    'SELECT record FROM bundle_parts WHERE bundle_id = ? AND kind = ? ORDER BY id',
+    bundleId,
+    kind,
+  ).map(({ record }) => JSON.parse(record));
+}

@@ -1,0 +1,106 @@
+import type { DatabaseSync } from 'node:sqlite';
+
+/**
+ * The catalogue lives twice, once in force and once for its successor, so that a whole new one can be
+ * written in small steps while the till goes on selling from the old one.
+ */
+const catalogueTable = (name: string) => `
+  CREATE TABLE ${name} (
+    id INTEGER PRIMARY KEY,
+    name_lower TEXT NOT NULL,
+    barcode TEXT,
+    name TEXT NOT NULL,
+    quick_name TEXT,
+    ntin TEXT,
+    price REAL,
+    cost_price REAL,
+    unit TEXT,
+    stock_quantity REAL,
+    is_universal INTEGER NOT NULL,
+    quick_added INTEGER NOT NULL,
+    service_fee INTEGER NOT NULL,
+    is_bundle INTEGER NOT NULL,
+    is_weight_product INTEGER NOT NULL,
+    promo TEXT,
+    stock_updated_at TEXT,
+    updated_at TEXT,
+    more TEXT
+  );
+  CREATE INDEX ${name}_barcode ON ${name} (barcode);`;
+
+/**
+ * Each entry is one version of the schema and runs once. Only add to this list, and let an entry only add
+ * to the schema: a till that goes back to an older program must still open its file and sell.
+ */
+const migrations = [
+  `${catalogueTable('products_a')}
+  ${catalogueTable('products_b')}
+
+  /* Single facts: marks, shop rules, the session, the local shift. JSON. */
+  CREATE TABLE settings (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+
+  /* Components ("item") and choice slots ("choice") of the bundles, in the server's order. */
+  CREATE TABLE bundle_parts (
+    id INTEGER PRIMARY KEY,
+    bundle_id INTEGER NOT NULL,
+    kind TEXT NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX bundle_parts_of ON bundle_parts (bundle_id, kind);
+
+  /* The shop's lists (people, quick products, articles), each replaced whole and kept in its order. */
+  CREATE TABLE lists (
+    position INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL,
+    id INTEGER,
+    code TEXT,
+    phone TEXT,
+    words TEXT,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX lists_id ON lists (kind, id);
+  CREATE INDEX lists_code ON lists (kind, code) WHERE code IS NOT NULL;
+  CREATE INDEX lists_phone ON lists (kind, phone) WHERE phone IS NOT NULL;
+
+  /* Numbers are never given twice: a late answer to an upload must not mark another sale as sent. */
+  CREATE TABLE sales (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    origin TEXT NOT NULL,
+    operation_id TEXT,
+    server_sale_id INTEGER,
+    created_ms INTEGER NOT NULL,
+    synced INTEGER NOT NULL,
+    reject_reason TEXT,
+    rejected_at TEXT,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX sales_unsent ON sales (operation_id) WHERE synced = 0;
+  CREATE UNIQUE INDEX sales_on_server ON sales (server_sale_id) WHERE server_sale_id IS NOT NULL;
+
+  /* Everything else that waits for its upload: refunds, debt repayments, logs. */
+  CREATE TABLE outbox (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    key TEXT,
+    server_id INTEGER,
+    created_ms INTEGER NOT NULL,
+    synced INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX outbox_unsent ON outbox (kind) WHERE synced = 0;
+  CREATE UNIQUE INDEX outbox_key ON outbox (kind, key) WHERE key IS NOT NULL;
+
+  CREATE TABLE held_receipts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    receipt_number TEXT,
+    client_token TEXT,
+    record TEXT NOT NULL
+  );`,
+];
+
+export function migrate(sql: DatabaseSync): void {
+  const { user_version } = sql.prepare('PRAGMA user_version').get() as { user_version: number };
+  for (let version = user_version; version < migrations.length; version++) {
+    sql.exec(`BEGIN IMMEDIATE; ${migrations[version]} PRAGMA user_version = ${version + 1}; COMMIT`);
+  }
+}

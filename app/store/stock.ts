@@ -1,0 +1,64 @@
+import type { BundleItem, ChosenComponent } from '../records/product.ts';
+import type { RefundItem, SaleItem } from '../records/sale.ts';
+import { bundleParts } from './products.ts';
+import { change, run, type StockMove, type Store } from './store.ts';
+
+/** A product without a stock figure keeps none. */
+export function moveStock(db: Store, moves: StockMove[], table = db.catalogue): void {
+  const now = new Date().toISOString();
+  change(db, () => {
+    for (const { productId, delta } of moves) {
+      run(
+        db,
+        `UPDATE ${table} SET stock_quantity = round(stock_quantity + ?, 3), stock_updated_at = ? WHERE id = ?`,
+        delta,
+        now,
+        productId,
+      );
+    }
+  });
+  // A catalogue that is being written comes from before these moves.
+  if (table === db.catalogue) db.movesToRepeat?.push(...moves);
+}
+
+/** What a sale takes off stock. A bundle has no stock of its own: its components leave. */
+export function soldStock(db: Store, items: SaleItem[]): StockMove[] {
+  return counted(items).flatMap((item) =>
+    item.is_bundle
+      ? componentMoves(db, item, -1)
+      : [{ productId: item.product_id, delta: -Number(item.quantity) }],
+  );
+}
+
+/** What a refund puts back: components only, the refund page itself puts back plain goods. */
+export function returnedStock(db: Store, items: RefundItem[]): StockMove[] {
+  return counted(items).flatMap((item) => (item.is_bundle ? componentMoves(db, item, 1) : []));
+}
+
+function counted<Item extends SaleItem | RefundItem>(items: Item[] | undefined): Item[] {
+  return Array.isArray(items) ? items.filter((item) => item?.product_id && Number(item.quantity)) : [];
+}
+
+/** Gifts move only when the cashier gave them, and then they are among the chosen components. */
+function componentMoves(db: Store, item: SaleItem | RefundItem, sign: 1 | -1): StockMove[] {
+  const fixed = bundleParts<BundleItem>(db, item.product_id, 'item').filter(
+    (component) => !component.is_bonus,
+  );
+  return [...fixed, ...chosenComponents(item)].map((component) => ({
+    productId: component.product_id,
+    delta: sign * (Number(component.quantity) || 1) * Number(item.quantity),
+  }));
+}
+
+function chosenComponents({ chosen_components: chosen }: SaleItem | RefundItem): ChosenComponent[] {
+  const list = typeof chosen === 'string' ? parsed(chosen) : chosen;
+  return Array.isArray(list) ? list.filter((component) => component?.product_id) : [];
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,29 @@
+/** Cashiers type on Russian keyboards: a Kazakh letter is found by the Russian one that looks like it. */
+const LOOKS_LIKE: Record<string, string> = {
+  ә: 'а',
+  ғ: 'г',
+  қ: 'к',
+  ң: 'н',
+  ө: 'о',
+  ұ: 'у',
+  ү: 'у',
+  һ: 'х',
+  і: 'и',
+  ё: 'е',
+};
+
+/** The form in which texts are searched: one case, and one letter where people use several. */
+export function fold(text: string): string {
+  return text.toLowerCase().replace(/[әғқңөұүһіё]/g, (letter) => LOOKS_LIKE[letter]!);
+}
+
+/** The words that a found text must hold, in whatever order. */
+export function wordsOf(query: string): string[] {
+  return fold(query).split(/\s+/).filter(Boolean);
+}
+
+/** The ten digits that name a phone however it is written (+7…, 8…), or null. */
+export function phoneKey(text: string | null | undefined): string | null {
+  const digits = (text ?? '').replace(/\D/g, '');
+  return digits.length >= 10 ? digits.slice(-10) : null;
+}
