@@ -19,6 +19,8 @@ export const toolsEnv = {
   ].join(delimiter),
 };
 
+const findBrowser = "import { findBrowser } from './app/shell/browser.ts'; findBrowser()";
+
 /** Programs of the system that npm can't bring: how to see that one is there, and its Debian packages. */
 const programs = {
   browser: {
@@ -27,9 +29,9 @@ const programs = {
     isThere: () => succeeds('node', ['--input-type=module', '-e', findBrowser]),
   },
   display: {
-    name: 'Xvfb',
-    packages: ['xvfb'],
-    isThere: () => hasDisplay() || succeeds('sh', ['-c', 'command -v Xvfb']),
+    name: 'Xvfb and Openbox',
+    packages: ['xvfb', 'openbox'],
+    isThere: () => hasDisplay() || succeeds('sh', ['-c', 'command -v Xvfb && command -v openbox']),
   },
   wine: {
     name: 'Wine',
@@ -37,7 +39,6 @@ const programs = {
     isThere: () => onWindows || succeeds('sh', ['-c', 'command -v wine']),
   },
 };
-const findBrowser = "import { findBrowser } from './app/shell/browser.ts'; findBrowser()";
 
 /** Brings the npm packages and the named programs, or says in one line what to install and ends. */
 export function setUp(...needed) {
@@ -116,8 +117,25 @@ export async function provideDisplay() {
     server.stdio[3].once('data', (data) => found(String(data).trim()));
     server.once('error', fail).once('exit', () => fail(new Error('The virtual display did not start')));
   });
-  server.unref();
-  server.stdio[3].destroy();
   toolsEnv.DISPLAY = `:${number}`;
+  // Without a window manager no window can be minimised or fill the screen. This one ends with its display.
+  spawn('openbox', { env: toolsEnv, stdio: 'ignore' });
   console.log(`No display here: the window opens on a virtual one, ${toolsEnv.DISPLAY}`);
+}
+
+let running;
+let isStopping = false;
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => {
+    isStopping = true;
+    running?.kill(signal);
+  });
+}
+
+/** Runs a command with the project's tools and answers its exit code. Asked to stop, both end. */
+export function run(command, ...args) {
+  running = spawn(command, args, { cwd: root, env: toolsEnv, shell: onWindows, stdio: 'inherit' });
+  return new Promise((resolve) => {
+    running.on('exit', (code) => (isStopping ? process.exit(1) : resolve(code ?? 1)));
+  });
 }

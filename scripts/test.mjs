@@ -1,6 +1,5 @@
 /** `npm test`: everything that must hold, one check after the other, and a summary. */
-import { spawnSync } from 'node:child_process';
-import { provideDisplay, root, setUp, toolsEnv } from './setup.mjs';
+import { provideDisplay, run, setUp } from './setup.mjs';
 
 const checks = {
   'Format and lint': 'biome check .',
@@ -15,12 +14,13 @@ const checks = {
 setUp('browser', 'display', 'wine');
 await provideDisplay();
 
-const results = Object.entries(checks).map(([name, command]) => {
+const results = [];
+for (const [name, command] of Object.entries(checks)) {
   console.log(`\n── ${name}: ${command}`);
   const started = Date.now();
-  const { status } = spawnSync(command, { cwd: root, env: toolsEnv, shell: true, stdio: 'inherit' });
-  return { name, passed: status === 0, seconds: ((Date.now() - started) / 1000).toFixed(1) };
-});
+  const code = await run(...command.split(' '));
+  results.push({ name, passed: code === 0, seconds: ((Date.now() - started) / 1000).toFixed(1) });
+}
 
 const failed = results.filter((result) => !result.passed).length;
 console.log('\n── Summary');
