@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { hashPin } from '../../practice-shop/pins.ts';
-import { pinMatches } from './pin-hash.ts';
+import { hashPin as hashOfTheShop } from '../../practice-shop/pins.ts';
+import { hashPin, pinMatches } from './pin-hash.ts';
 
-test('of the PINs, only the one that the server hashed matches', async () => {
-  const hash = hashPin('4821');
+test.each([hashPin, hashOfTheShop])('only the PIN itself matches its hash', async (hashOf) => {
+  const hash = await hashOf('4821');
+  expect(await hashOf('4821')).not.toBe(hash);
   expect(await pinMatches('4821', hash)).toBe(true);
   expect(await pinMatches('4822', hash)).toBe(false);
 });
