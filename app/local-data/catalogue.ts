@@ -22,22 +22,13 @@ export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
     },
 
     'get-quick-categories-offline': (page) =>
-      paged(() => host.database.getQuickCategories(page || 1), { categories: [], page: 1, pages: 1 }),
+      paged('categories', () => host.database.getQuickCategories(page || 1)),
 
     'get-quick-products-offline': (categoryId, page) =>
-      paged(() => host.database.getQuickProductsByCategory(categoryId, page || 1), {
-        items: [],
-        page: 1,
-        pages: 1,
-      }),
+      paged('items', () => host.database.getQuickProductsByCategory(categoryId, page || 1)),
 
     'get-articles-offline': (page, query) =>
-      paged(() => host.database.getArticles(page || 1, ARTICLES_PER_PAGE, query || ''), {
-        items: [],
-        page: 1,
-        pages: 1,
-        total: 0,
-      }),
+      paged('items', () => host.database.getArticles(page || 1, ARTICLES_PER_PAGE, query || '')),
 
     'get-article-variants-offline': (articleId) =>
       guarded(async () => {
@@ -56,6 +47,10 @@ export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
   };
 }
 
-function paged<Page extends object>(read: () => Promise<Page>, none: Page): Promise<IpcResult & Page> {
-  return guarded(async () => ({ success: true, ...(await read()) }), none);
+function paged<Page extends object>(
+  key: 'items' | 'categories',
+  read: () => Promise<Page>,
+): Promise<IpcResult & Page> {
+  const nothing = { [key]: [], page: 1, pages: 1, total: 0 } as unknown as Page;
+  return guarded(async () => ({ success: true, ...(await read()) }), nothing);
 }

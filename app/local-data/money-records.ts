@@ -13,12 +13,18 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
     return answer;
   }
 
+  /**
+   * The database's thread may die with a save under way, stored or not. Asked again it knows the record by
+   * its own number, so the cashier neither reads of a failure that was none nor pays a refund out twice.
+   */
+  const surely = <Answer>(save: () => Promise<Answer>) => save().catch(save);
+
   return {
     'save-offline-sale': (sale) =>
-      guarded(async () => withStockLogged(await host.database.saveSaleWithStock(sale))),
+      guarded(async () => withStockLogged(await surely(() => host.database.saveSaleWithStock(sale)))),
 
     'save-offline-refund': (refund) =>
-      guarded(async () => withStockLogged(await host.database.saveRefundWithStock(refund))),
+      guarded(async () => withStockLogged(await surely(() => host.database.saveRefundWithStock(refund)))),
 
     'save-offline-debt-payment': (payment) => guarded(() => host.database.saveOfflineDebtPayment(payment)),
 

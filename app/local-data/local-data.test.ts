@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { hashPin } from '../../practice-shop/pins.ts';
+import type { SyncResult } from '../records/result.ts';
+import type { OfflineSale, RefundRecord } from '../records/sale.ts';
+import { createTestTill } from '../session/test-till.ts';
+import type { LocalDatabase } from '../store/database.ts';
+import { createLocalData } from './local-data.ts';
+
+let till: Awaited<ReturnType<typeof createTestTill>>;
+const syncCashiersFromServer = vi.fn<() => Promise<SyncResult>>();
+const stashPin = vi.fn();
+
+beforeEach(async () => {
+  till = await createTestTill();
+  till.host.sync = { syncCashiersFromServer } as Partial<typeof till.host.sync> as typeof till.host.sync;
+  till.host.session = { stashPin } as Partial<typeof till.host.session> as typeof till.host.session;
+  createLocalData(till.host);
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await till.close();
+});
+
+/** Lets one operation of the real database do something else. */
+function replaceOperation<Name extends keyof LocalDatabase>(name: Name, operation: LocalDatabase[Name]) {
+  const real = till.host.database;
+  till.host.database = new Proxy(real, {
+    get: (_, asked) => (asked === name ? operation : real[asked as keyof LocalDatabase]),
+  });
+}
+
+/** The database's thread dies once the record is stored, before it can answer. */
+function losingFirstAnswer<Args extends unknown[], Answer>(save: (...args: Args) => Promise<Answer>) {
+  let isLost = false;
+  return async (...args: Args) => {
+    const answer = await save(...args);
+    if (isLost) return answer;
+    isLost = true;
+    throw new Error('db-worker завершился (code=1)');
+  };
+}
+
+const product = (id: number, more = {}) => ({
+  id,
+  name: `Товар ${id}`,
+  barcode: `${id}`,
+  price: 100,
+  unit: 'шт',
+  stock_quantity: 10,
+  ...more,
+});
+const stockOf = async (id: number) =>
+  (await till.ask('get-product-by-barcode-offline', `${id}`)).product?.stock_quantity;
+
+const sale = (items: OfflineSale['items']): OfflineSale => ({
+  operation_id: 'op-1',
+  receipt_number: 'OFF-1',
+  items,
+  total: 200,
+  payment_method: 'cash',
+  cash_received: 200,
+  change_amount: 0,
+  cashier_id: 7,
+  cashier_name: 'Айгерим',
+  register_id: 3,
+});
+
+test('a sale and its refund move goods and bundle components, once each, even when an answer is lost', async () => {
+  await till.host.database.syncProducts(
+    [product(1), product(2), product(3), product(4), product(9, { is_bundle: true })],
+    [
+      { bundle_id: 9, product_id: 2, quantity: 2, is_bonus: false },
+      { bundle_id: 9, product_id: 3, quantity: 1, is_bonus: true },
+    ],
+    [],
+  );
+  const { saveSaleWithStock, saveRefundWithStock } = till.host.database;
+  replaceOperation('saveSaleWithStock', losingFirstAnswer(saveSaleWithStock));
+  replaceOperation('saveRefundWithStock', losingFirstAnswer(saveRefundWithStock));
+
+  const bundle = { product_id: 9, is_bundle: true, chosen_components: [{ product_id: 4, quantity: 1 }] };
+  const sold = sale([
+    { product_id: 1, quantity: 0.5, price: 100 },
+    { ...bundle, quantity: 2, price: 50 },
+  ]);
+  const saved = await till.ask('save-offline-sale', sold);
+  const unsent = await till.ask('get-unsynced-sales');
+  expect(unsent).toMatchObject({ success: true, count: 1, sales: [{ ...sold, local_id: saved.local_id }] });
+  expect([await stockOf(1), await stockOf(2), await stockOf(3), await stockOf(4)]).toEqual([9.5, 6, 10, 8]);
+
+  const refund: RefundRecord = { local_id: 'REF-1', items: [{ ...bundle, quantity: 1 }] };
+  expect(await till.ask('save-offline-refund', refund)).toEqual({ success: true });
+  expect((await till.ask('get-offline-refunds')).refunds).toHaveLength(1);
+  expect([await stockOf(1), await stockOf(2), await stockOf(4)]).toEqual([9.5, 8, 9]);
+});
+
+test('a sale that is stored is a success although its stock could not follow', async () => {
+  const answer = { success: true, local_id: 5, stock_error: 'нет таблицы' };
+  replaceOperation('saveSaleWithStock', async () => answer);
+  expect(await till.ask('save-offline-sale', sale([]))).toEqual({ success: true, local_id: 5 });
+  expect(console.error).toHaveBeenCalledWith(expect.any(String), 'нет таблицы');
+});
+
+test('a database that fails is answered in the form that the page reads', async () => {
+  const fail = async () => {
+    throw new Error('диск полон');
+  };
+  till.host.database = new Proxy({} as LocalDatabase, { get: () => fail });
+  const failed = { success: false, error: 'диск полон' };
+
+  expect(await till.ask('save-offline-sale', sale([]))).toEqual(failed);
+  expect(await till.ask('search-products-offline', 'чай')).toEqual({ ...failed, products: [] });
+  expect(await till.ask('get-customer-by-id-offline', 1)).toEqual({ ...failed, customer: null });
+  expect(await till.ask('get-articles-offline')).toEqual({
+    ...failed,
+    items: [],
+    page: 1,
+    pages: 1,
+    total: 0,
+  });
+  expect(await till.ask('get-unsynced-sales')).toEqual({ ...failed, sales: [], count: 0 });
+  expect(await till.ask('get-bank-accounts')).toEqual([]);
+  expect(await till.ask('get-loyalty-member-by-code-offline', 'A1')).toBeNull();
+  // A count of 0 would let the cashier close a shift with sales that were never sent.
+  await expect(till.ask('get-all-unsynced-counts')).rejects.toThrow('диск полон');
+
+  expect(await till.ask('get-store-settings')).toMatchObject({
+    pos_block_sale_without_stock: false,
+    service_fee_enabled: false,
+    service_fee_name: 'Обслуживание',
+    loyalty: null,
+  });
+});
+
+test('the shop rules come from the settings with the defaults of a till that knows none', async () => {
+  expect(await till.ask('get-store-settings')).toMatchObject({
+    debt_sales_enabled: true,
+    pos_require_admin_for_actions: false,
+    pos_liter_quick_qty: 0,
+    universal_product_enabled: null,
+  });
+  const config = till.host.config.load();
+  config.debt_sales_enabled = false;
+  config.pos_require_admin_for_actions = 'true';
+  config.pos_liter_quick_qty = '1.5';
+  config.universal_product_enabled = false;
+  till.host.config.save(config);
+  expect(await till.ask('get-store-settings')).toMatchObject({
+    debt_sales_enabled: false,
+    pos_require_admin_for_actions: false,
+    pos_liter_quick_qty: 1.5,
+    universal_product_enabled: false,
+  });
+});
+
+test('without the server only the owner of the till signs in, with his own PIN', async () => {
+  const { host } = till;
+  await host.database.syncCashiers([
+    { id: 7, name: 'Айгерим', pin_hash: hashPin('1234') },
+    { id: 8, name: 'Данияр', pin_hash: hashPin('5678') },
+  ]);
+  const signIn = async (id: number, pin: string) =>
+    (await till.ask('verify-cashier-pin-offline', id, pin)).success;
+
+  expect(await signIn(7, '5678')).toBe(false);
+  expect(stashPin).not.toHaveBeenCalled();
+  expect(await signIn(8, '5678')).toBe(true);
+  expect(stashPin).toHaveBeenCalledExactlyOnceWith(8, '5678');
+
+  host.config.save({ ...host.config.load(), last_online_cashier_id: 7 });
+  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([true, false]);
+
+  const shift = { cashier_id: 8, cashier_name: 'Данияр', cash_register_id: 3, opened_at: null };
+  await host.database.openLocalShift(shift);
+  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([false, true]);
+});
+
+test('a pull goes by the real link, also while the page is forced offline', async () => {
+  syncCashiersFromServer.mockResolvedValue({ success: true, count: 2 });
+  till.host.state.isOnline = false;
+  expect(await till.ask('sync-cashiers')).toMatchObject({
+    success: false,
+    error: 'Нет соединения с сервером',
+  });
+  expect(syncCashiersFromServer).not.toHaveBeenCalled();
+  till.host.state.isOnline = true;
+  till.host.state.forceOffline = true;
+  expect(await till.ask('sync-cashiers')).toEqual({ success: true, count: 2 });
+});

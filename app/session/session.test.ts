@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Session } from '../host.ts';
+import { createBinding } from './binding.ts';
+import { createSession } from './session.ts';
+import { createTestTill, reply } from './test-till.ts';
+
+let till: Awaited<ReturnType<typeof createTestTill>>;
+let session: Session;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  till = await createTestTill();
+  session = createSession(till.host);
+  createBinding(till.host);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await till.close();
+});
+
+const accepted = (session_id: string) => reply(200, { success: true, session_id, store_id: 5 });
+const choose = (id: number, display_name: string) =>
+  till.host.config.setSelectedCashier({ id, display_name });
+
+test('a sign-in opens the session, keeps it for a restart and makes the till this cashier’s', async () => {
+  choose(7, 'Айгерим');
+  till.server.mockReturnValue(accepted('s-1'));
+  expect(await till.ask('login', 7, '1234')).toMatchObject({ success: true, session_id: 's-1' });
+
+  const [url, options] = till.server.mock.lastCall!;
+  expect(url).toBe('https://shop.test/api/cashier-app/login');
+  expect(options?.headers).toMatchObject({ 'X-Shop-Code': 'myshop', 'X-Store-Id': '2' });
+  expect(JSON.parse(options!.body!)).toEqual({ cashier_id: 7, pin: '1234', cash_register_id: 3 });
+
+  expect(till.host.state).toMatchObject({ sessionId: 's-1', currentCashierId: 7, currentStoreId: 5 });
+  const row = { session_id: 's-1', cashier_id: 7, cashier_name: 'Айгерим' };
+  expect(await till.host.database.getSession()).toMatchObject(row);
+  const lastOnline = { cashier_id: 7, cashier_name: 'Айгерим' };
+  expect(await till.ask('get-last-online-cashier')).toEqual(lastOnline);
+
+  expect(await till.ask('logout')).toEqual({ success: true });
+  expect(till.host.state).toMatchObject({ sessionId: null, currentCashierId: null });
+  expect(await till.host.database.getSession()).toBeNull();
+  expect(await session.attemptSilentRelogin()).toBe(false);
+  expect(await till.ask('get-last-online-cashier')).toEqual(lastOnline);
+});
+
+test('a refused PIN changes nothing, a session row that can’t be stored does not undo the sign-in', async () => {
+  till.server.mockReturnValue(reply(401, { success: false, error: 'Неверный PIN' }));
+  expect(await till.ask('login', 7, '0000')).toEqual({ success: false, error: 'Неверный PIN' });
+  expect(till.host.state.sessionId).toBeNull();
+  expect((await till.ask('get-last-online-cashier')).cashier_id).toBeNull();
+  expect(await session.attemptSilentRelogin()).toBe(false);
+
+  const saveSession = async () => ({ success: false, error: 'диск полон' });
+  till.host.database = { saveSession } as Partial<typeof till.host.database> as typeof till.host.database;
+  till.server.mockReturnValue(accepted('s-2'));
+  expect(await till.ask('login', 7, '1234')).toMatchObject({ success: true });
+  expect(till.host.state.sessionId).toBe('s-2');
+});
+
+test.each([
+  ['valid', () => reply(200, { valid: true })],
+  ['invalid', () => reply(401, { valid: false, error: 'Сессия истекла' })],
+  ['unknown', () => reply(502, '<html>Bad gateway</html>')],
+  ['unknown', () => reply(500, { valid: false })],
+  ['unknown', () => reply(200, { valid: false, error: 'Ошибка сервера' })],
+  ['unknown', () => reply(200, {})],
+  ['unknown', () => Promise.reject(new Error('Request timeout'))],
+])('only the server’s own word ends a session: %s', async (verdict, answer) => {
+  till.server.mockImplementation(answer);
+  expect(await session.verifySessionOnServer('a b&c')).toBe(verdict);
+  expect(new URL(till.server.mock.lastCall![0]).searchParams.get('session_id')).toBe('a b&c');
+});
+
+test('the silent sign-in uses the kept PIN and gives way to the cashier’s own', async () => {
+  session.stashPin(7, '1234');
+  till.server.mockReturnValue(accepted('silent'));
+  expect(await session.attemptSilentRelogin()).toBe(true);
+  expect(JSON.parse(till.server.mock.lastCall![1]!.body!)).toMatchObject({ pin: '1234', silent: true });
+  expect(till.host.state).toMatchObject({ sessionId: 'silent', currentCashierId: 7 });
+
+  till.host.state.sessionId = null;
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  till.server.mockImplementation(() => {
+    till.host.state.sessionId = 'own';
+    return accepted('late');
+  });
+  expect(await session.attemptSilentRelogin()).toBe(false);
+  expect(till.host.state.sessionId).toBe('own');
+});
+
+test('the till returns to the online page only with a session of the cashier who stands at it', async () => {
+  const { state } = till.host;
+  const noSession = { success: false, error: 'Нет сети или серверной сессии' };
+  expect(await till.ask('auto-online-go')).toEqual(noSession);
+  Object.assign(state, { sessionId: 's-1', currentCashierId: 5, forceOffline: true });
+  expect(await till.ask('auto-online-go')).toEqual(noSession);
+  state.forceOffline = false;
+
+  choose(6, 'Данияр');
+  expect((await till.ask('auto-online-go')).error).toBe('Сессия принадлежит другому кассиру');
+  expect(state.sessionId).toBeNull();
+  expect(till.showServerPos).not.toHaveBeenCalled();
+
+  Object.assign(state, { sessionId: 's-2', currentCashierId: '6' });
+  expect(await till.ask('auto-online-go')).toEqual({ success: true });
+  expect(till.showServerPos).toHaveBeenCalledExactlyOnceWith('s-2');
+  const now = Date.now();
+  const moment = { now, isOnline: true, hasSession: true, onOfflinePage: true, onlineSinceTs: 1 };
+  expect(session.shouldOfferAutoSwitch(moment)).toBe(false);
+});
+
+test('an open shift keeps its owner until the server knows better', async () => {
+  choose(7, 'Айгерим');
+  const opened = await till.ask('open-local-shift', {});
+  expect(opened.shift).toMatchObject({
+    owner_cashier_id: 7,
+    owner_name: 'Айгерим',
+    cash_register_id: 3,
+    server_shift_id: null,
+  });
+
+  const other = { cashier_id: 8, cashier_name: 'Данияр', cash_register_id: 99 };
+  expect(await till.ask('open-local-shift', other)).toEqual(opened);
+  expect(await till.ask('open-local-shift', { ...other, server_shift_id: 41 })).toMatchObject({
+    success: true,
+    shift: { server_shift_id: 41, owner_cashier_id: 8, cash_register_id: 3 },
+  });
+  expect((await till.ask('get-local-shift')).shift).toMatchObject({ owner_name: 'Данияр' });
+
+  expect(await till.ask('close-local-shift')).toEqual({ success: true });
+  expect(await till.ask('get-local-shift')).toEqual({ success: true, shift: null });
+});
+
+test('binding the till answers what the save really did', async () => {
+  expect(await till.ask('save-connection', 'https://new.test//', 'other', 'token-2', 0)).toEqual({
+    success: true,
+  });
+  const saved = { server_url: 'https://new.test', shop_code: 'other', token: 'token-2', store_id: 1 };
+  expect(till.host.config.load()).toMatchObject(saved);
+
+  // The store refuses to replace a working connection by a broken one.
+  const refused = await till.ask('save-connection', '', '', '');
+  expect(refused).toEqual({ success: false, error: expect.any(String) });
+  expect(till.host.config.load()).toMatchObject(saved);
+
+  till.host.state.currentStoreId = 9;
+  till.server.mockReturnValue(reply(200, { success: true, registers: [] }));
+  await till.ask('get-cash-registers');
+  expect(till.server.mock.lastCall![1]!.headers).toMatchObject({ 'X-Store-Id': '1' });
+});
