@@ -40,7 +40,8 @@ CREATE TABLE products (
 ) STRICT;
 CREATE INDEX products_changed ON products (updated_at);
 CREATE INDEX products_stock_changed ON products (stock_updated_at);
-CREATE INDEX products_quick ON products (category_id) WHERE is_quick;
+CREATE INDEX products_of_category ON products (category_id);
+CREATE INDEX products_of_promotion ON products (promotion_id);
 CREATE TABLE bundle_items (
   bundle_id INTEGER NOT NULL REFERENCES products, product_id INTEGER NOT NULL REFERENCES products,
   quantity REAL NOT NULL, is_bonus INTEGER NOT NULL DEFAULT 0

@@ -100,3 +100,36 @@ test('misbehaves as often as asked, and records what it then does not confirm', 
   await shop.plugIn();
   expect((await send()).status).toBe(200);
 });
+
+test('a shop in another process is told the same over its control requests, as JSON only', async () => {
+  const tell = (action: string, sent: object, type = 'application/json') =>
+    fetch(`${shop.url}/practice/${action}`, {
+      method: 'POST',
+      body: JSON.stringify(sent),
+      headers: { 'content-type': type },
+    });
+  const fault = { path: '*', fault: 'refuse', times: 1 };
+  expect((await tell('misbehave', fault, 'text/plain')).status).toBe(415);
+  await tell('misbehave', fault);
+  expect([(await till.get('/api/health')).status, (await till.get('/api/health')).status]).toEqual([
+    500, 200,
+  ]);
+  await tell('settings', { pos_rounding_mode: '5up' });
+  expect(shop.settings().pos_rounding_mode).toBe('5up');
+  expect((await till.get('/practice/records/registers')).body.rows).toHaveLength(3);
+  expect((await till.get('/practice/records/nothing')).status).toBe(404);
+});
+
+test('pages are served to whoever may see them, and no file beside them', async () => {
+  const browser = createClient(shop);
+  expect((await browser.get('/pos')).headers.get('location')).toBe('/login');
+  const login = { cashier_id: 1, pin: '1111', cash_register_id: 3 };
+  expect((await browser.post('/pos/cashier-login', { ...login, pin: '0000' })).status).toBe(401);
+  const cookie = (await browser.post('/pos/cashier-login', login)).headers.get('set-cookie')!;
+  browser.headers.cookie = cookie.split(';')[0]!;
+  expect((await browser.get('/api/pos/cashiers')).status).toBe(200);
+  expect((await browser.post('/pos/cashier-logout')).body.redirect).toBe('/login');
+  expect((await browser.get('/api/pos/cashiers')).status).toBe(401);
+  expect((await browser.get('/static/%2e%2e%2f%2e%2e%2f%2e%2e%2fpackage.json')).status).toBe(404);
+  expect((await browser.get('/static/..%2fpos_online.html')).status).toBe(404);
+});

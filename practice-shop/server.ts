@@ -6,6 +6,7 @@ import { controls } from './control.ts';
 import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
 import { Answer, json, Refusal, readBody, router } from './http.ts';
+import { digest } from './reports.ts';
 import { findRoute } from './routes.ts';
 import { schema, triggers } from './schema.ts';
 import { fillShop } from './seed.ts';
@@ -101,7 +102,8 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
 
   const server = createServer((request, response) => {
     serve(request, response).catch((error) => {
-      if (!response.headersSent) send(response, refusalOf(error));
+      // Who has hung up in the middle of his request needs no answer.
+      if (!response.headersSent && !request.socket.destroyed) send(response, refusalOf(error));
     });
   });
   const listen = (port: number) =>
@@ -138,14 +140,16 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
 function openData(path: string, products: number): DatabaseSync {
   const db = new DatabaseSync(path, { timeout: 5000 });
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
-  const empty = !db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'settings'").get();
-  if (empty) {
-    wholeOrNothing(db, () => {
-      db.exec(schema);
-      fillShop(db, products);
-      db.exec(triggers);
-    });
-  }
+  const version = Number.parseInt(digest([schema, triggers]).slice(0, 7), 16);
+  const { user_version: found } = db.prepare('PRAGMA user_version').get() as { user_version: number };
+  if (found === version) return db;
+  if (found)
+    throw new Error(`${path} comes from another version of the practice shop: remove it, or name a new file`);
+  wholeOrNothing(db, () => {
+    db.exec(schema);
+    fillShop(db, products);
+    db.exec(`${triggers}; PRAGMA user_version = ${version}`);
+  });
   return db;
 }
 

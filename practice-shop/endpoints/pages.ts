@@ -144,4 +144,5 @@ export const pages: Routes = {
   'POST /pos/cashier-logout': leave(() => ({ success: true, redirect: '/login' })),
   'POST /api/session/logout': leave(() => ({ success: true })),
   'GET /static/*': staticFile,
+  'GET /favicon.ico': () => new Answer(204, '', {}),
 };
