@@ -96,6 +96,22 @@ test('a sale and its refund move goods and bundle components, once each, even wh
   expect([await stockOf(1), await stockOf(2), await stockOf(4)]).toEqual([9.5, 8, 9]);
 });
 
+test('a repayment whose answer was lost is not taken off the debt twice', async () => {
+  const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
+  await till.host.database.syncCustomers([{ ...customer, current_debt: 1000 }]);
+  replaceOperation('saveOfflineDebtPayment', losingFirstAnswer(till.host.database.saveOfflineDebtPayment));
+  const payment = { customer_id: 5, amount: 400, payment_method: 'cash', cashier_id: 7 };
+  const pay = (created_at: string) => till.ask('save-offline-debt-payment', { ...payment, created_at });
+
+  const answer = await pay('2026-12-26T10:00:00.000Z');
+  const { payments } = await till.ask('get-unsynced-debt-payments');
+  expect(payments).toHaveLength(1);
+  expect(answer).toMatchObject({ success: true, local_id: payments[0]!.local_id });
+  expect((await till.ask('get-customer-by-id-offline', 5)).customer?.current_debt).toBe(600);
+  await pay('2026-12-26T10:05:00.000Z');
+  expect(await till.ask('get-unsynced-debt-payments-count')).toEqual({ count: 2 });
+});
+
 test('a sale that is stored is a success although its stock could not follow', async () => {
   const answer = { success: true, local_id: 5, stock_error: 'нет таблицы' };
   replaceOperation('saveSaleWithStock', async () => answer);

@@ -1,5 +1,6 @@
 import type { Handlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
+import type { DebtPayment } from '../records/sale.ts';
 import { guarded, list } from './answers.ts';
 
 /**
@@ -19,6 +20,17 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
    */
   const surely = <Answer>(save: () => Promise<Answer>) => save().catch(save);
 
+  /** A repayment has no number before it is stored: customer and moment tell whether it was. */
+  async function saveAgain(payment: DebtPayment) {
+    const waiting = await host.database.getUnsyncedDebtPayments();
+    const stored = waiting.find(
+      (other) => other.customer_id === payment.customer_id && other.created_at === payment.created_at,
+    );
+    return stored
+      ? { success: true, local_id: stored.local_id }
+      : host.database.saveOfflineDebtPayment(payment);
+  }
+
   return {
     'save-offline-sale': (sale) =>
       guarded(async () => withStockLogged(await surely(() => host.database.saveSaleWithStock(sale)))),
@@ -26,7 +38,8 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
     'save-offline-refund': (refund) =>
       guarded(async () => withStockLogged(await surely(() => host.database.saveRefundWithStock(refund)))),
 
-    'save-offline-debt-payment': (payment) => guarded(() => host.database.saveOfflineDebtPayment(payment)),
+    'save-offline-debt-payment': (payment) =>
+      guarded(() => host.database.saveOfflineDebtPayment(payment).catch(() => saveAgain(payment))),
 
     'save-online-sale': (sale) => guarded(() => host.database.saveOnlineSale(sale)),
 
