@@ -270,6 +270,8 @@ describe('what the page asks for goods', () => {
     expect(await page.get('/api/pos/product/12345678')).toMatchObject({ status: 404 });
     const { products } = (await page.get(`/api/pos/search?q=${encodeURIComponent('молоко СГУЩ')}`)).body;
     expect(products).toMatchObject([{ name: 'Молоко сгущённое, 380 г' }]);
+    const kazakh = (await page.get(`/api/pos/search?q=${encodeURIComponent('курт')}`)).body;
+    expect(kazakh.products, 'typed on a Russian keyboard').toMatchObject([{ name: 'Құрт солёный, 100 г' }]);
 
     const created = (await page.post('/api/pos/quick-add/12345678')).body;
     expect(created).toMatchObject({ quick_added: true, price: 0 });

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
+import { fold } from '../app/store/words.ts';
 import { ean13 } from './goods/codes.ts';
 import { articles, bundles, departments, promotions } from './goods/departments.ts';
 import { hashPin } from './pins.ts';
@@ -126,7 +127,7 @@ function fillArticles(db: DatabaseSync): void {
     'INSERT INTO article_variants (article_id, product_id, choice) VALUES (?, ?, ?)',
   );
   for (const [at, { name, price, attributes }] of articles.entries()) {
-    article.run(at + 1, name, name.toLowerCase(), JSON.stringify(attributes));
+    article.run(at + 1, name, fold(name), JSON.stringify(attributes));
     const choices = attributes.reduce<string[][]>(
       (all, { values }) => all.flatMap((chosen) => values.map((value) => [...chosen, value])),
       [[]],
@@ -196,7 +197,7 @@ export interface NewProduct {
 }
 
 export function addProduct(db: DatabaseSync, product: NewProduct): number {
-  const row = { ...product, name_lower: product.name.toLowerCase() };
+  const row = { ...product, name_lower: fold(product.name) };
   const names = Object.keys(row);
   const added = db
     .prepare(`INSERT INTO products (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`)

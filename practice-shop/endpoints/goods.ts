@@ -1,4 +1,5 @@
 import type { ArticleSummary, Product } from '../../app/records/product.ts';
+import { fold, wordsOf } from '../../app/store/words.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { json, type Routes, refuse } from '../http.ts';
 import { findProducts } from '../products.ts';
@@ -7,18 +8,19 @@ import { readArticle } from './lists.ts';
 
 const missing = () => json({ success: false, error: 'Товар не найден' }, 404);
 
-/** Every word must stand in the name; names that begin with the text come first. A code matches from its start. */
+/**
+ * Finds what the till itself would find without the shop: every word in the name or, with a digit in it, in
+ * the barcode; names that begin with the text come first.
+ */
 function search({ db, query }: CashierCall): object {
-  const text = (query.get('q') ?? '').trim().toLowerCase();
-  if (!text) return { success: true, products: [] };
-  const words = text.split(/\s+/);
+  const words = wordsOf(query.get('q') ?? '');
+  if (!words.length) return { success: true, products: [] };
+  const found = words.map((word) => `instr(name_lower || ${/\d/.test(word) ? "' ' || barcode" : "''"}, ?)`);
   const products = findProducts(
     db,
-    `WHERE (${words.map(() => 'instr(name_lower, ?)').join(' AND ')}) OR instr(barcode, ?) = 1
-     ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 30`,
+    `WHERE ${found.join(' AND ')} ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 50`,
     ...words,
-    text,
-    text,
+    words[0]!,
   );
   return { success: true, products };
 }
@@ -79,7 +81,7 @@ function articles({ db, query }: CashierCall): object {
        FROM articles JOIN article_variants ON article_id = articles.id JOIN products ON products.id = product_id
        WHERE instr(articles.name_lower, ?) GROUP BY articles.id ORDER BY articles.name_lower`,
     )
-    .all((query.get('q') ?? '').trim().toLowerCase()) as unknown as ArticleSummary[];
+    .all(fold(query.get('q') ?? '').trim()) as unknown as ArticleSummary[];
   return { success: true, ...paged(rows, query.get('page'), 20) };
 }
 

@@ -1,15 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { LoyaltyMember } from '../../app/records/people.ts';
+import { fold, phoneKey } from '../../app/store/words.ts';
 import { ean13 } from '../goods/codes.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-
-/** The ten digits by which a phone is known, however it was written; null for anything else. */
-function phoneKey(text: string): string | null {
-  if (!/^[\d\s()+-]+$/.test(text)) return null;
-  const digits = text.replace(/\D/g, '').replace(/^[78](?=\d{10}$)/, '');
-  return digits.length === 10 ? digits : null;
-}
 
 function allMembers(db: DatabaseSync): LoyaltyMember[] {
   return db.prepare('SELECT * FROM loyalty_members ORDER BY name').all() as unknown as LoyaltyMember[];
@@ -22,10 +16,10 @@ function checkProgramme({ settings }: CashierCall): void {
 function search(call: CashierCall): object {
   checkProgramme(call);
   const { db, settings, query } = call;
-  const text = (query.get('q') ?? '').trim().toLowerCase();
+  const text = fold(query.get('q') ?? '').trim();
   const phone = phoneKey(text);
   const isExact = (member: LoyaltyMember) =>
-    member.card_code === text || (phone !== null && phoneKey(member.phone ?? '') === phone);
+    member.card_code === text || (phone !== null && phoneKey(member.phone) === phone);
   // Who may not browse the shop's customers gets only the one that he can name.
   if (settings.loyalty.cashier_exact_only) {
     return { success: true, members: text ? allMembers(db).filter(isExact).slice(0, 1) : [], pages: 1 };
@@ -34,7 +28,7 @@ function search(call: CashierCall): object {
   const found = allMembers(db).filter(
     (member) =>
       isExact(member) ||
-      member.name.toLowerCase().includes(text) ||
+      fold(member.name).includes(text) ||
       (digits && (member.phone?.replace(/\D/g, '').includes(digits) || member.card_code?.includes(digits))),
   );
   const size = Number(query.get('page_size')) || 20;
@@ -52,7 +46,7 @@ function create(call: CashierCall): object {
   const name = String(body.name ?? '').trim();
   const phone = phoneKey(String(body.phone ?? ''));
   if (!name || !phone) refuse(400, 'Укажите имя и телефон клиента');
-  const existing = allMembers(db).find((member) => phoneKey(member.phone ?? '') === phone);
+  const existing = allMembers(db).find((member) => phoneKey(member.phone) === phone);
   if (existing) refuse(409, `Телефон уже у клиента ${existing.name}`, { code: 'PHONE_DUPLICATE', existing });
   const { last } = db.prepare('SELECT max(id) AS last FROM loyalty_members').get() as { last: number };
   const { default_discount_percent, default_bonus_percent } = settings.loyalty;
