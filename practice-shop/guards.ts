@@ -1,7 +1,7 @@
 import { type Call, cookie, type Handler, type Routes, refuse } from './http.ts';
 import { readSettings, type Settings } from './settings.ts';
 
-/** A request of a till's program, whose shop code and token were right. */
+/** A request whose sender was let in, with the shop's rules at hand. */
 export interface TillCall extends Call {
   settings: Settings;
 }
