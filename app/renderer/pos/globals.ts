@@ -207,9 +207,15 @@ declare global {
  * A new script adds its line here and drops from `Expected` what it brings.
  */
 type Exports<Script> = Partial<Omit<Script, 'default'>>;
-type Core = Exports<typeof import('./scripts/pos-core/index.ts')>;
-type Cart = Exports<typeof import('./scripts/pos-cart/index.ts')>;
-interface Scripts extends Core, Cart {}
+interface Scripts extends Exports<typeof import('./scripts/pos-core/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-connectivity/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-telemetry/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-admin-auth/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-cart/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-keys/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-quantity/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-keyboard/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
@@ -220,6 +226,7 @@ interface Expected {
   refreshOfdShiftTimer?(): Promise<void>;
   _isLocalShiftMode?(): boolean;
   restoreAdminSessionAndRedirect?(): void;
+  applyXReportAllowed?(allowed: boolean): void;
   // pos-cart
   renderCart?(): void;
   addToCart?(product: Product): false | undefined;

@@ -1,4 +1,5 @@
 import { make } from '../../lib/page.ts';
+import type { CurrentUser, StoreSettings } from '../globals.ts';
 
 /** The program's own window, not an ordinary browser. Only there may a script move the focus. */
 export function isDesktop(): boolean {
@@ -42,4 +43,40 @@ export function dropFocus(): void {
 /** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
 export function withTenge(amount: string, gap = ' '): (string | HTMLElement)[] {
   return [`${amount}${gap}`, make('span', { className: 'tenge' }, '₸')];
+}
+
+/** The shop's rules. A page without them, or one that has not read them yet, has every rule off. */
+export function shopRules(): StoreSettings {
+  return (typeof storeSettings === 'undefined' ? undefined : storeSettings) ?? {};
+}
+
+/** The signed-in cashier. */
+export function cashier(): CurrentUser | undefined {
+  return typeof currentUser === 'undefined' ? undefined : currentUser;
+}
+
+const textTypes = ['text', 'search', 'number', 'tel', 'url', 'password', 'email'];
+
+/** Whether typed characters go into this element by themselves. */
+export function takesText(element: Element | null): boolean {
+  const typed =
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLInputElement && textTypes.includes(element.type));
+  return typed && !element.readOnly && isVisible(element);
+}
+
+/** In the layout: neither it nor an ancestor is hidden. */
+export function isVisible(element: Element | null): element is Element {
+  return element !== null && element.getClientRects().length > 0;
+}
+
+/** A key that types one character, not a shortcut. */
+export function isCharacter(event: KeyboardEvent): boolean {
+  return event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+}
+
+/** Keeps a key from the focused element and from everybody who listens later. */
+export function take(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
 }

@@ -1,0 +1,12 @@
+/** A price as the number keys make it: one point and at most two digits after it. */
+export function typePrice(text: string, key: string): string {
+  const [, decimals] = text.split('.');
+  if (key === '.' && decimals !== undefined) return text;
+  return decimals !== undefined && decimals.length >= 2 ? text : text + key;
+}
+
+/** The typed price, or null while it is not above zero. */
+export function typedPrice(text: string): number | null {
+  const price = Number.parseFloat(text);
+  return price > 0 ? price : null;
+}

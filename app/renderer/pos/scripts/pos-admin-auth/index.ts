@@ -1,0 +1,158 @@
+/**
+ * The PIN of an administrator or shift senior before a critical action. The shop server checks it; without the
+ * server the program checks it against its own database.
+ */
+import type { AdminAuth } from '../../../../records/people.ts';
+import { find, setText, showWindow } from '../../lib/page.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+
+const ACTION_LABELS: Record<string, string> = {
+  delete_item: 'Удаление позиции',
+  refund: 'Возврат по чеку',
+  change_price: 'Изменение цены',
+  apply_discount_item: 'Скидка на позицию',
+  apply_discount_cart: 'Скидка на чек',
+  cancel_debt_payment: 'Отмена погашения долга',
+  change_debt_payment_method: 'Исправление способа оплаты погашения',
+};
+const PIN_LENGTH = 4;
+const MAX_ATTEMPTS = 3;
+const BLOCK_MS = 30_000;
+
+interface Request {
+  actionType: string;
+  details: Record<string, unknown>;
+  onSuccess: ((auth: AdminAuth) => void) | null;
+  attempts: number;
+  blockedUntil: number;
+}
+
+type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
+
+/** What the open window asks for. An answer that comes after it has changed is dropped. */
+let _adminAuthState: Request | null = null;
+
+export function requireAdminAuth(
+  actionType: string,
+  details?: Record<string, unknown> | null,
+  onSuccess?: (auth: AdminAuth) => void,
+): void {
+  _adminAuthState = {
+    actionType,
+    details: details ?? {},
+    onSuccess: typeof onSuccess === 'function' ? onSuccess : null,
+    attempts: 0,
+    blockedUntil: 0,
+  };
+  const name = details?.name ? `: ${details.name}` : '';
+  setText('adminAuthAction', `Действие: ${ACTION_LABELS[actionType] ?? actionType}${name}`);
+  clearEntry();
+  showWindow('adminAuthModal');
+  setTimeout(() => pinField()?.focus(), 50);
+}
+
+export function closeAdminAuthModal(): void {
+  showWindow('adminAuthModal', false);
+  clearEntry();
+  _adminAuthState = null;
+  focusSearchInput();
+}
+
+export function adminAuthNumpad(key: string): void {
+  const field = pinField();
+  if (!field) return;
+  if (key === 'clear') field.value = '';
+  else if (key === 'back') field.value = field.value.slice(0, -1);
+  else if (field.value.length < PIN_LENGTH) field.value += key;
+  onAdminAuthInput();
+}
+
+/** Four digits confirm themselves, so a scanned badge needs no key. */
+export function onAdminAuthInput(): void {
+  const field = pinField();
+  if (!field) return;
+  field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
+  if (field.value.length === PIN_LENGTH) submitAdminAuth();
+}
+
+export async function submitAdminAuth(): Promise<void> {
+  const request = _adminAuthState;
+  if (!request) return;
+  const pin = pinField()?.value.trim() ?? '';
+  const blocked = Date.now() < request.blockedUntil;
+  if (blocked || pin.length !== PIN_LENGTH) {
+    showError(blocked ? 'Заблокировано на 30 секунд после 3 неудачных попыток' : 'Введите 4 цифры');
+    return;
+  }
+  let answer: Answer;
+  try {
+    answer = await verify(pin, request);
+  } catch (error) {
+    console.error('submitAdminAuth:', error);
+    if (request === _adminAuthState) showError('Ошибка сети');
+    return;
+  }
+  if (request !== _adminAuthState) return;
+  if (answer.success === true) {
+    closeAdminAuthModal();
+    request.onSuccess?.({
+      admin_id: answer.admin_id!,
+      admin_name: answer.admin_name!,
+      authorization_id: answer.authorization_id ?? null,
+    });
+  } else refuse(request, answer);
+}
+
+function refuse(request: Request, answer: Answer): void {
+  request.attempts += 1;
+  const field = pinField();
+  if (field) field.value = '';
+  const shaken = document.querySelector('#adminAuthModal .modal');
+  shaken?.classList.add('shake');
+  setTimeout(() => shaken?.classList.remove('shake'), 400);
+  if (request.attempts >= MAX_ATTEMPTS) {
+    request.blockedUntil = Date.now() + BLOCK_MS;
+    showError('Заблокировано на 30 секунд (3 неудачные попытки)');
+  } else {
+    const why = answer.message || answer.error || 'Неверный PIN';
+    showError(`${why} (попытка ${request.attempts}/${MAX_ATTEMPTS})`);
+  }
+}
+
+async function verify(pin: string, { actionType, details }: Request): Promise<Answer> {
+  const host = window.DesktopBridge;
+  const checkHere = () => host!.verifyAdminPinOffline!(pin, actionType, details);
+  if (!host?.verifyAdminPinOffline) return askServer(pin, actionType, details);
+  // A page opened from a file has no server behind its paths, even when the network is back.
+  if (location.protocol === 'file:' || !isOnline) return checkHere();
+  try {
+    return await askServer(pin, actionType, details);
+  } catch (error) {
+    // Only a request that got no answer; whatever the server said stands.
+    if (error instanceof TypeError) return checkHere();
+    throw error;
+  }
+}
+
+async function askServer(pin: string, action_type: string, details: unknown): Promise<Answer> {
+  const response = await fetch('/api/pos/verify-admin-pin', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ pin, action_type, details }),
+  });
+  return response.json();
+}
+
+function pinField(): HTMLInputElement | null {
+  return find<HTMLInputElement>('adminAuthPin');
+}
+
+function clearEntry(): void {
+  const field = pinField();
+  if (field) field.value = '';
+  showError('');
+}
+
+function showError(text: string): void {
+  setText('adminAuthError', text);
+}

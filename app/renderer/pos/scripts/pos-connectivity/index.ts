@@ -1,0 +1,4 @@
+import { startConnectivityLog } from './log.ts';
+
+/** The log of connection drops, for the shop's report on its tills' links. */
+export const posConn = startConnectivityLog();

@@ -1,0 +1,159 @@
+import { find, isDesktop, setShown, setText } from '../../lib/page.ts';
+import { showToast } from './helpers.ts';
+import { showSessionInvalidModal } from './session.ts';
+
+let healthCheckInterval: ReturnType<typeof setInterval> | undefined;
+let unsyncedStatusInterval: ReturnType<typeof setInterval> | undefined;
+let onlineStatusPollingInterval: ReturnType<typeof setInterval> | undefined;
+
+/** Whoever learns of the link reports it here: header, outage log, telemetry and waiting uploads follow. */
+export function setOnlineStatus(online: boolean): void {
+  const previous = isOnline as boolean | undefined;
+  isOnline = online;
+  window.posConn?.observe(online);
+  if (online !== previous) {
+    window.posDebugTrack?.('pos.online_status.changed', {
+      new_status: online ? 'online' : 'offline',
+      prev_status: previous === undefined ? 'unknown' : previous ? 'online' : 'offline',
+      is_desktop: isDesktop(),
+    });
+  }
+
+  const dot = find('statusDot');
+  const label = find('statusLabel');
+  dot?.classList.remove('syncing');
+  dot?.classList.toggle('offline', !online);
+  if (dot) dot.title = online ? 'Соединение с сервером' : 'Нет соединения с сервером';
+  label?.classList.toggle('show', !online);
+  label?.classList.toggle('offline', !online);
+  setShown('linkNoteLost', !online);
+  if (online) {
+    find('connectionLostOverlay')?.classList.remove('show');
+  } else if (label) {
+    label.textContent = 'оффлайн';
+    label.classList.remove('syncing');
+  }
+  updateUnsyncedStatus();
+  if (!online) return;
+  window.posDebugFlush?.();
+  const upload = window.syncOfflinePendingReceipts ?? window.loadPendingReceipts;
+  upload?.().catch(() => undefined);
+}
+
+/** Shows how many sales wait on this computer. */
+export async function updateUnsyncedStatus(): Promise<void> {
+  const badge = find('unsyncedCount');
+  const bridge = window.DesktopBridge;
+  if (!badge || !bridge?.getUnsyncedCount) return;
+  try {
+    const count = (await bridge.getUnsyncedCount()).count || 0;
+    badge.classList.toggle('show', count > 0);
+    setShown('linkNoteQueue', count > 0);
+    if (count > 0) {
+      badge.textContent = String(count);
+      setText('unsyncedNote', count);
+    }
+    if (isOnline) showUploading(count > 0);
+  } catch (error) {
+    console.error('Ошибка получения счётчика:', error);
+  }
+}
+
+function showUploading(uploading: boolean): void {
+  const dot = find('statusDot');
+  const label = find('statusLabel');
+  dot?.classList.toggle('syncing', uploading);
+  label?.classList.toggle('syncing', uploading);
+  label?.classList.toggle('show', uploading);
+  if (!uploading) return;
+  dot?.classList.remove('offline');
+  label?.classList.remove('offline');
+  if (label) label.textContent = 'синхр...';
+}
+
+/** In the program the host watches the link. */
+export async function initDesktopOnlineStatus(): Promise<void> {
+  const bridge = window.DesktopBridge;
+  if (!bridge) return;
+  find('connectionLostOverlay')?.classList.remove('show');
+  let online = false;
+  try {
+    online = (await bridge.getOnlineStatus!()).online;
+  } catch {
+    // Unknown counts as offline until the host says more.
+  }
+  // Set first, so that the start of the page is no change of the link.
+  isOnline = online;
+  setOnlineStatus(online);
+
+  bridge.onOnlineStatusChanged?.((status) => setOnlineStatus(status.online));
+  bridge.onSyncComplete?.((done) => {
+    showToast(done?.message || 'Синхронизация завершена');
+    updateUnsyncedStatus();
+  });
+  bridge.onSessionInvalid?.((session) => showSessionInvalidModal(session?.message));
+  bridge.onSyncProgress?.(({ stage }) => {
+    if (stage === 'critical_sent') showToast('Оффлайн-данные отправлены');
+    if (stage !== 'complete') return;
+    showToast('Синхронизация завершена');
+    updateUnsyncedStatus();
+  });
+
+  clearInterval(unsyncedStatusInterval);
+  unsyncedStatusInterval = setInterval(updateUnsyncedStatus, 10_000);
+  updateUnsyncedStatus();
+  clearInterval(onlineStatusPollingInterval);
+  onlineStatusPollingInterval = setInterval(followHost, 15_000);
+}
+
+/** Makes up for a push that was missed. */
+async function followHost(): Promise<void> {
+  try {
+    const status = await window.DesktopBridge?.getOnlineStatus?.();
+    if (!status || status.online === isOnline) return;
+    console.log('[conn] the host says', status.online ? 'online' : 'offline');
+    setOnlineStatus(status.online);
+  } catch {
+    // The next poll asks again.
+  }
+}
+
+/** In an ordinary browser the page watches the link itself. */
+export function startHealthCheck(): void {
+  if (isDesktop()) return;
+  clearInterval(healthCheckInterval);
+  checkHealth();
+  healthCheckInterval = setInterval(checkHealth, 30_000);
+}
+
+export async function checkHealth(): Promise<void> {
+  if (isDesktop()) return;
+  setOnlineStatus(await askHealth(5000).catch(() => false));
+}
+
+async function askHealth(timeoutMs: number): Promise<boolean> {
+  const response = await fetch('/api/health', { signal: AbortSignal.timeout(timeoutMs) });
+  return response.ok;
+}
+
+/** The button of the cover that says the connection is lost. */
+export async function reconnect(): Promise<void> {
+  const button = document.querySelector('.connection-lost-btn');
+  const status = find('reconnectStatus');
+  const say = (text: string, failed: boolean) => {
+    if (!status) return;
+    status.textContent = text;
+    status.classList.toggle('error', failed);
+  };
+  button?.classList.add('loading');
+  say('Подключение...', false);
+  try {
+    if (await askHealth(10_000)) {
+      say('Подключено!', false);
+      setOnlineStatus(true);
+    } else say('Сервер недоступен', true);
+  } catch {
+    say('Не удалось подключиться. Попробуйте ещё раз.', true);
+  }
+  button?.classList.remove('loading');
+}

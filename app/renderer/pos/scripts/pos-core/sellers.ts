@@ -1,0 +1,59 @@
+import { make } from '../../../lib/page.ts';
+import { cashier, find, setShown, setText, shopRules } from '../../lib/page.ts';
+
+interface Seller {
+  id: number;
+  name: string;
+}
+
+/** Shops with several cashiers at one till choose who sells. Without the server's list there is no choice. */
+export async function initSellerSelector(): Promise<void> {
+  if (!shopRules().multi_cashier_enabled || !find('sellerSelectorWrap')) return;
+  if (typeof cashiersList !== 'undefined' && cashiersList?.length) return;
+  try {
+    const response = await fetch('/api/pos/cashiers');
+    if (!response.ok) return;
+    const answer: { multi_cashier_enabled?: boolean; cashiers?: Seller[] } = await response.json();
+    const list = find('sellerDropdown');
+    if (answer.multi_cashier_enabled !== true || !answer.cashiers?.length || !list) return;
+    list.replaceChildren(...answer.cashiers.map(sellerItem));
+    setShown('sellerSelectorWrap', true);
+  } catch {
+    // Hidden as it was.
+  }
+}
+
+function sellerItem({ id, name }: Seller): HTMLElement {
+  const own = id === cashier()?.id;
+  if (own) setText('sellerText', name);
+  const item = make(
+    'button',
+    { type: 'button', className: `seller-dropdown-item${own ? ' active' : ''}` },
+    make('span', {}, name),
+    make('span', { className: 'icon icon-check' }),
+  );
+  item.dataset.id = String(id);
+  item.dataset.name = name;
+  item.onclick = (event) => selectSeller(item, event);
+  return item;
+}
+
+export function toggleSellerDropdown(event: Event): void {
+  if (event.target instanceof Element && event.target.closest('.seller-dropdown-item')) return;
+  find('sellerSelectorWrap')?.classList.toggle('open');
+}
+
+/** From now on sales carry this seller; the signed-in cashier sells in their own name. */
+export function selectSeller(item: HTMLElement, event: Event): void {
+  event.stopPropagation();
+  const id = Number(item.dataset.id);
+  const name = item.dataset.name ?? '';
+  for (const other of document.querySelectorAll('.seller-dropdown-item')) {
+    other.classList.toggle('active', other === item);
+  }
+  setText('sellerText', name);
+  const own = id === cashier()?.id;
+  currentSellerId = own ? null : id;
+  currentSellerName = own ? null : name;
+  find('sellerSelectorWrap')?.classList.remove('open');
+}

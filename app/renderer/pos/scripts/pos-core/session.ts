@@ -1,0 +1,40 @@
+import { make } from '../../../lib/page.ts';
+import { find } from '../../lib/page.ts';
+
+const WHAT_NOW = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
+
+/** The server ended the cashier's session. A later notice takes the place of an earlier one. */
+export function showSessionInvalidModal(message?: string, title?: string): void {
+  closeSessionInvalidModal();
+  const text =
+    message || 'Сессия истекла. Для продолжения работы онлайн необходимо перезапустить приложение.';
+  const modal = make(
+    'div',
+    { id: 'sessionInvalidModal', className: 'modal-overlay modal-top show' },
+    make(
+      'div',
+      { className: 'modal' },
+      make('div', { className: 'modal-header' }, make('h2', {}, title || 'Сессия истекла')),
+      make('div', { className: 'modal-body' }, make('p', {}, text), make('p', {}, WHAT_NOW)),
+      make(
+        'div',
+        { className: 'modal-footer' },
+        button('btn', 'Продолжить оффлайн', closeSessionInvalidModal),
+        button('btn btn-main', 'Перезапустить', restartCashierApp),
+      ),
+    ),
+  );
+  document.body.append(modal);
+}
+
+export function closeSessionInvalidModal(): void {
+  find('sessionInvalidModal')?.remove();
+}
+
+export function restartCashierApp(): void {
+  window.DesktopBridge?.restartApp?.();
+}
+
+function button(className: string, text: string, onclick: () => void): HTMLButtonElement {
+  return make('button', { type: 'button', className, onclick }, text);
+}

@@ -1,0 +1,56 @@
+import { clock } from '../../lib/format.ts';
+import { find, setShown, setText, shopRules } from '../../lib/page.ts';
+import { focusSearchInput } from './helpers.ts';
+import { initDesktopOnlineStatus, startHealthCheck } from './online-status.ts';
+import { initUpdateListener, initZoom, updateFullscreenButton } from './window-controls.ts';
+
+export function updateClock(): void {
+  setText('currentTime', clock(new Date()));
+}
+
+/**
+ * Brings the page to life once its document is there. Nothing here waits: the shift check, the printer settings
+ * and the link answer in their own time.
+ */
+export function startPage(): void {
+  const host = window.DesktopBridge;
+  updateClock();
+  setInterval(updateClock, 1000);
+  window.renderCart?.();
+  closeOnClickOutside();
+  document.addEventListener('fullscreenchange', updateFullscreenButton);
+  host?.onFullscreenChanged?.((isFullscreen) => {
+    setShown('fullscreenBtn', !isFullscreen);
+    window.updateWindowModeLabel?.(isFullscreen);
+  });
+  document.addEventListener('keydown', (event) => window.handleKeydown?.(event));
+
+  startHealthCheck();
+  window.cdClear?.();
+  initDesktopOnlineStatus();
+
+  window.initLocalSearchMode?.();
+  if (host) {
+    for (const id of ['localSearchToggle', 'zoomControl', 'windowModeBtn']) setShown(id, true);
+    initZoom();
+  } else setShown('minimizeBtn', false);
+
+  window.checkCurrentShift?.();
+  if (shopRules().pos_allow_discount) setShown('discountBtn', true);
+  window.loadPaymentPurposes?.();
+  // The shift check goes first; held receipts can follow.
+  setTimeout(() => window.initPendingReceipts?.(), 500);
+  window.loadReceiptSettings?.();
+  window.initPrinterSettings?.();
+  initUpdateListener();
+  // Another window, a print or a notice may have taken the cursor away from the scanner.
+  window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
+}
+
+function closeOnClickOutside(): void {
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    if (!target.closest('.pos-search-wrapper')) find('searchResults')?.classList.remove('show');
+    if (!target.closest('#sellerSelectorWrap')) find('sellerSelectorWrap')?.classList.remove('open');
+  });
+}

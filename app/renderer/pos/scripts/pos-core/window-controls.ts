@@ -1,0 +1,77 @@
+import { find, setShown, setText } from '../../lib/page.ts';
+import { readText, writeText } from '../../lib/storage.ts';
+
+const ZOOM_KEY = 'posZoomLevel';
+
+/** In the program the host switches and remembers the choice; in a browser the page does it itself. */
+export function toggleFullscreen(): void {
+  const host = window.DesktopBridge;
+  if (host?.toggleFullscreen) host.toggleFullscreen();
+  else if (document.fullscreenElement) document.exitFullscreen();
+  else document.documentElement.requestFullscreen();
+}
+
+/** Follows the browser's own full screen. */
+export function updateFullscreenButton(): void {
+  const button = document.querySelector<HTMLElement>('.pos-fullscreen-btn') ?? find('fullscreenBtn');
+  if (!button) return;
+  const full = Boolean(document.fullscreenElement);
+  button.hidden = full;
+  button.classList.toggle('is-fullscreen', full);
+  button.title = full ? 'Выйти из полноэкранного режима' : 'Полноэкранный режим (F11)';
+  const icon = find('fullscreenIcon')?.classList;
+  icon?.toggle('icon-minimize', full);
+  icon?.toggle('icon-maximize', !full);
+}
+
+export function toggleWindowMode(): void {
+  window.DesktopBridge?.toggleFullscreen?.();
+}
+
+export function updateWindowModeLabel(isFullscreen: boolean): void {
+  setText('windowModeLabel', isFullscreen ? 'Оконный режим' : 'На весь экран');
+}
+
+export function minimizeApp(): void {
+  window.DesktopBridge?.minimizeWindow?.();
+}
+
+export async function initZoom(): Promise<void> {
+  const host = window.DesktopBridge;
+  if (!host?.getZoom) return;
+  const stored = Number(readText(ZOOM_KEY));
+  if (stored) await host.setZoom?.(stored / 100);
+  updateZoomDisplay(stored || 100);
+}
+
+/** Ten percent up or down; 0 brings the ordinary size back. */
+export async function changeZoom(delta: number): Promise<void> {
+  const host = window.DesktopBridge;
+  if (!host?.setZoom) return;
+  const percent = delta ? Math.min(150, Math.max(80, (Number(readText(ZOOM_KEY)) || 100) + delta)) : 100;
+  await host.setZoom(percent / 100);
+  writeText(ZOOM_KEY, delta ? String(percent) : null);
+  updateZoomDisplay(percent);
+}
+
+export function updateZoomDisplay(percent: number): void {
+  setText('zoomValue', `${percent}%`);
+}
+
+export function initUpdateListener(): void {
+  window.DesktopBridge?.onUpdateAvailable?.((update) => {
+    pendingUpdate = update;
+    showUpdateBadges();
+  });
+}
+
+export function showUpdateBadges(): void {
+  setShown('updateBadge', true);
+  setShown('updateBadgeInner', true);
+}
+
+export function hideUpdateBadges(): void {
+  setShown('updateBadge', false);
+  setShown('updateBadgeInner', false);
+  pendingUpdate = null;
+}

@@ -1,0 +1,61 @@
+/** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
+import { find, openWindows } from '../../lib/page.ts';
+import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
+
+const QUIET_MS = 10_000;
+/** Scans and touches in this time still call the return off. */
+const PAUSE_MS = 800;
+const NAVIGATION_MS = 20_000;
+
+let _lastUserActivityAt = Date.now();
+let _autoOnlineInFlight = false;
+let _autoOnlineBridgeInited = false;
+
+export function startAutomaticReturn(): void {
+  for (const event of ['keydown', 'pointerdown', 'touchstart']) {
+    document.addEventListener(event, () => (_lastUserActivityAt = Date.now()), {
+      capture: true,
+      passive: true,
+    });
+  }
+  _initAutoOnlineBridge();
+  window.addEventListener('DesktopBridgeReady', _initAutoOnlineBridge);
+}
+
+function _initAutoOnlineBridge(): void {
+  const host = window.DesktopBridge;
+  if (_autoOnlineBridgeInited || !host?.onAutoOnlineCheck) return;
+  _autoOnlineBridgeInited = true;
+  host.onAutoOnlineCheck(() => {
+    if (!_autoOnlineInFlight && _autoOnlineSafeNow()) returnOnline();
+  });
+}
+
+/** An empty cart, nobody at the till and no window open but the offer itself. */
+function _autoOnlineSafeNow(): boolean {
+  const [first] = openWindows();
+  const working = first !== undefined && first.id !== 'goOnlineModal';
+  return _goOnlineCartCount() === 0 && !working && Date.now() - _lastUserActivityAt >= QUIET_MS;
+}
+
+async function returnOnline(): Promise<void> {
+  _autoOnlineInFlight = true;
+  closeGoOnlineModal();
+  cover(true);
+  await pause(PAUSE_MS);
+  if (_autoOnlineSafeNow()) {
+    const answer = await window.DesktopBridge?.autoOnlineGo?.().catch(() => null);
+    // The online page takes this one's place; should it not come, the till must work again.
+    if (answer?.success === true) await pause(NAVIGATION_MS);
+  }
+  cover(false);
+  _autoOnlineInFlight = false;
+}
+
+function cover(shown: boolean): void {
+  find('autoOnlineOverlay')?.classList.toggle('show', shown);
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}

@@ -1,0 +1,62 @@
+import { dropFocus, find, isOpen, setText, showWindow } from '../../lib/page.ts';
+import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
+
+const HOW =
+  'Чтобы работать онлайн — войдите заново (понадобится PIN-код). Оффлайн-чеки синхронизируются автоматически.';
+
+/** The cashier knows that the cart will be cleared and pressed once. */
+let _goOnlineCartConfirmed = false;
+
+/** `leadText` names the action that was refused; "reconnect" comes from the restored network. */
+export function offerGoOnline(trigger: 'reconnect' | 'gate', leadText?: string): void {
+  if (!find('goOnlineModal') || isOpen('goOnlineModal')) return;
+  closeSessionInvalidModal();
+  const lead =
+    leadText ||
+    (trigger === 'reconnect'
+      ? 'Интернет снова есть, но касса открыта в оффлайн-режиме.'
+      : 'Это действие недоступно в оффлайн-режиме, но интернет уже есть.');
+  setText('goOnlineText', `${lead} ${HOW}`);
+  _goOnlineCartConfirmed = false;
+  _goOnlineRefreshCartWarn();
+  showWindow('goOnlineModal');
+}
+
+export function closeGoOnlineModal(): void {
+  dropFocus();
+  _goOnlineCartConfirmed = false;
+  showWindow('goOnlineModal', false);
+}
+
+export async function goOnlineNow(): Promise<void> {
+  // Counted now: scans reach the cart while the window is open.
+  if (_goOnlineCartCount() > 0 && !_goOnlineCartConfirmed) {
+    _goOnlineCartConfirmed = true;
+    _goOnlineRefreshCartWarn(' Нажмите «Войти онлайн» ещё раз, чтобы продолжить.');
+    return;
+  }
+  const host = window.DesktopBridge;
+  if (host?.checkConnection) {
+    const probe = await host.checkConnection().catch(() => ({ online: true }));
+    if (!probe?.online) {
+      closeGoOnlineModal();
+      showToast('Связь снова пропала — остаёмся в оффлайн-режиме', 'warning');
+      return;
+    }
+  }
+  closeGoOnlineModal();
+  if (window.exitPos) window.exitPos();
+  else host?.restartApp?.();
+}
+
+export function _goOnlineCartCount(): number {
+  return Array.isArray(window.cart) ? window.cart.length : 0;
+}
+
+function _goOnlineRefreshCartWarn(extraText = ''): void {
+  const warning = find('goOnlineCartWarn');
+  if (!warning) return;
+  const count = _goOnlineCartCount();
+  warning.hidden = count === 0;
+  warning.textContent = `⚠ В корзине ${count} поз. — при входе онлайн корзина будет очищена.${extraText}`;
+}

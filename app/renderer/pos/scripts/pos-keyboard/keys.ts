@@ -1,0 +1,137 @@
+import { make } from '../../../lib/page.ts';
+import { find, setText } from '../../lib/page.ts';
+import { readText, writeText } from '../../lib/storage.ts';
+import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } from './layouts.ts';
+import { closeVirtualKeyboard } from './panel.ts';
+
+const SIZE_KEY = 'pos_keyboard_size';
+const VK_SIZE_ORDER = ['large', 'medium', 'small'];
+const VK_SIZE_LABELS: Record<string, string> = { large: 'Большая', medium: 'Средняя', small: 'Малая' };
+/** Product search and the loyalty customer: much is typed there. */
+const _VK_PC_LAYOUT_INPUTS = ['searchInput', 'loySearchInput', 'loyNewName', 'loyNewPhone'];
+/** The search waits for a pause in the typing; its own delay comes on top. */
+const SEARCH_DELAY_MS = 200;
+
+Object.assign(globalThis, { keyboardValue: '', _vkTargetInputId: 'searchInput' } satisfies Partial<
+  typeof globalThis
+>);
+
+let currentLang: Language = 'ru';
+let isShift = false;
+let liveSearchTimeout: ReturnType<typeof setTimeout> | undefined;
+const storedSize = readText(SIZE_KEY) ?? '';
+let _vkSize = VK_SIZE_ORDER.includes(storedSize) ? storedSize : 'large';
+
+export function targetField(): HTMLInputElement | null {
+  return find<HTMLInputElement>(_vkTargetInputId);
+}
+
+function usesPcLayout(): boolean {
+  return _VK_PC_LAYOUT_INPUTS.includes(_vkTargetInputId) && window.innerWidth > 600;
+}
+
+/** Draws the language marks and the keys for the field, the language and the shift of the moment. */
+export function renderKeyboard(): void {
+  const pc = usesPcLayout();
+  // Other fields have no Kazakh keys: the choice waits for the next one that has.
+  const lang = !pc && currentLang === 'kz' ? 'ru' : currentLang;
+  find('virtualKeyboard')?.classList.toggle('vk-pc', pc);
+  for (const [id, own] of [
+    ['langBtnRu', 'ru'],
+    ['langBtnEn', 'en'],
+    ['langBtnKz', 'kz'],
+    ['langBtnNum', 'num'],
+  ]) {
+    find(id!)?.classList.toggle('active', own === lang);
+  }
+  const rows = (pc ? keyboardLayoutsPc[lang] : keyboardLayouts[lang]) ?? keyboardLayoutsPc.ru;
+  const letters = make('div', { className: 'vk-letters' }, ...rows.map(row));
+  const block = make('div', { className: 'vk-numpad' }, ...keyboardNumpad.split(' ').map(key));
+  find('keyboardKeys')?.replaceChildren(letters, ...(pc ? [block] : []));
+}
+
+function row(keys: string): HTMLElement {
+  return make('div', { className: 'vk-row' }, ...keys.split(' ').map(key));
+}
+
+function key(name: string): HTMLElement {
+  const capital = isShift && currentLang !== 'num' ? name.toUpperCase() : name;
+  const [face, press, className] = {
+    SHIFT: ['⇧', toggleShift, isShift ? 'vk-wide active' : 'vk-wide'],
+    BACKSPACE: ['⌫', keyboardBackspace, 'vk-wide'],
+    SPACE: ['пробел', () => keyboardPress(' '), 'vk-space'],
+    ENTER: ['Найти', keyboardEnter, 'vk-enter'],
+  }[name] ?? [capital, () => keyboardPress(capital), ''];
+  return make('button', {
+    type: 'button',
+    className: `vk-key ${className}`,
+    tabIndex: -1,
+    textContent: face as string,
+    onclick: press as () => void,
+  });
+}
+
+export function keyboardPress(char: string): void {
+  keyboardValue += char;
+  updateKeyboardPreview();
+  liveSearch();
+  // Shift holds for one letter.
+  if (isShift && currentLang !== 'num') toggleShift();
+}
+
+export function keyboardBackspace(): void {
+  keyboardValue = keyboardValue.slice(0, -1);
+  updateKeyboardPreview();
+  liveSearch();
+}
+
+export function keyboardEnter(): void {
+  closeVirtualKeyboard();
+}
+
+export function toggleShift(): void {
+  isShift = !isShift;
+  renderKeyboard();
+}
+
+export function setKeyboardLang(lang: Language): void {
+  currentLang = lang;
+  isShift = false;
+  renderKeyboard();
+}
+
+/** Hands the text to its field. Masks and checks of a field react at every key, the product search to a pause. */
+export function liveSearch(): void {
+  const field = targetField();
+  if (!field) return;
+  field.value = keyboardValue;
+  if (_vkTargetInputId !== 'searchInput') {
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    return;
+  }
+  clearTimeout(liveSearchTimeout);
+  liveSearchTimeout = setTimeout(() => window.handleSearch?.(keyboardValue), SEARCH_DELAY_MS);
+}
+
+export function updateKeyboardPreview(): void {
+  const caret = make('span', { className: 'vkp-caret' });
+  find('keyboardPreview')?.replaceChildren(make('div', { className: 'vkp-line' }, keyboardValue, caret));
+}
+
+export function setKeyboardSize(size: string): void {
+  if (!VK_SIZE_ORDER.includes(size)) return;
+  _vkSize = size;
+  writeText(SIZE_KEY, size);
+  applySize();
+}
+
+export function cycleKeyboardSize(): void {
+  setKeyboardSize(VK_SIZE_ORDER[(VK_SIZE_ORDER.indexOf(_vkSize) + 1) % VK_SIZE_ORDER.length]!);
+}
+
+export function applySize(): void {
+  for (const size of VK_SIZE_ORDER) {
+    find('virtualKeyboard')?.classList.toggle(`vk-size-${size}`, size === _vkSize);
+  }
+  setText('keyboardSizeLabel', VK_SIZE_LABELS[_vkSize]!);
+}

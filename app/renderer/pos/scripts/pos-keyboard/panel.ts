@@ -1,0 +1,93 @@
+import { dropFocus, find } from '../../lib/page.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+import { applySize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
+
+/** The field's own `inputmode` while the keyboard keeps a tablet's system keyboard away; undefined: unchanged. */
+let _vkSavedInputmode: string | null | undefined;
+let _vkGuardsAttached = false;
+
+export function openVirtualKeyboard(): void {
+  openVirtualKeyboardFor('searchInput');
+}
+
+/** Opens the keyboard for a field, or moves it there from another one. */
+export function openVirtualKeyboardFor(inputId: string): void {
+  const field = find<HTMLInputElement>(inputId);
+  if (!field) return;
+  if (inputId !== _vkTargetInputId) releaseTarget();
+  _vkTargetInputId = inputId;
+  keyboardValue = field.value || '';
+  updateKeyboardPreview();
+  renderKeyboard();
+  applySize();
+  find('virtualKeyboard')?.classList.add('show');
+  document.body.classList.add('vk-open');
+  keepFocusInField();
+  takeTarget(field);
+}
+
+function takeTarget(field: HTMLInputElement): void {
+  if (field.getAttribute('inputmode') !== 'none') {
+    _vkSavedInputmode = field.getAttribute('inputmode');
+    field.setAttribute('inputmode', 'none');
+  }
+  field.addEventListener('input', followTyping);
+  field.focus();
+  try {
+    field.setSelectionRange(field.value.length, field.value.length);
+  } catch {
+    // Number fields have no caret to place.
+  }
+}
+
+function releaseTarget(): void {
+  const field = targetField();
+  field?.removeEventListener('input', followTyping);
+  if (field && _vkSavedInputmode !== undefined) {
+    if (_vkSavedInputmode === null) field.removeAttribute('inputmode');
+    else field.setAttribute('inputmode', _vkSavedInputmode);
+  }
+  _vkSavedInputmode = undefined;
+}
+
+/** A hardware keyboard or a scanner typed into the field: the next key here goes on after that. */
+function followTyping(event: Event): void {
+  if (!event.isTrusted) return;
+  keyboardValue = (event.target as HTMLInputElement).value;
+  updateKeyboardPreview();
+}
+
+export function closeVirtualKeyboard(): void {
+  dropFocus();
+  find('virtualKeyboard')?.classList.remove('show');
+  document.body.classList.remove('vk-open');
+  const field = targetField();
+  if (field) {
+    field.value = keyboardValue;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.dispatchEvent(new Event('blur', { bubbles: true }));
+  }
+  releaseTarget();
+  _vkTargetInputId = 'searchInput';
+  focusSearchInput();
+}
+
+/** A pressed key must not take the focus from the field, yet its click must come. */
+function keepFocusInField(): void {
+  const panel = find('virtualKeyboard');
+  if (_vkGuardsAttached || !panel) return;
+  _vkGuardsAttached = true;
+  const mark = ({ target }: Event) =>
+    (target instanceof Element ? target.closest('button') : null)?.classList.add('vk-pressed');
+  const unmark = () => {
+    for (const pressed of panel.querySelectorAll('.vk-pressed')) pressed.classList.remove('vk-pressed');
+  };
+  panel.addEventListener('mousedown', (event) => {
+    event.preventDefault();
+    mark(event);
+    document.addEventListener('mouseup', unmark, { capture: true, once: true });
+  });
+  panel.addEventListener('touchstart', mark, { passive: true });
+  panel.addEventListener('touchend', unmark);
+  panel.addEventListener('touchcancel', unmark);
+}

@@ -1,0 +1,20 @@
+import { dropFocus, find, isOpen, showWindow } from '../../lib/page.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+
+export function openHotkeysHelp(): void {
+  if (!find('hotkeysHelpModal')) return;
+  dropFocus();
+  showWindow('hotkeysHelpModal');
+}
+
+export function closeHotkeysHelp(): void {
+  if (!find('hotkeysHelpModal')) return;
+  dropFocus();
+  showWindow('hotkeysHelpModal', false);
+  focusSearchInput();
+}
+
+export function toggleHotkeysHelp(): void {
+  if (isOpen('hotkeysHelpModal')) closeHotkeysHelp();
+  else openHotkeysHelp();
+}

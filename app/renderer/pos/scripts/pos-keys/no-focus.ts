@@ -1,0 +1,83 @@
+/**
+ * After a print or a notice the window can receive keys while the page believes itself unfocused: the browser
+ * then puts no character into the search field. This trap saves such scans and asks the host to mend the focus.
+ */
+import { find, isCharacter, isDesktop, isVisible, openWindows, take } from '../../lib/page.ts';
+import { _deliverScannedValue, pressEnter } from './scanner.ts';
+
+const NF_FLUSH_MS = 300;
+/** A scanner needs a few milliseconds a character, a hand 80 and more. */
+const NF_SCAN_MAX_MS_PER_CHAR = 30;
+const NF_SCAN_MIN_LENGTH = 3;
+const NF_HEAL_MIN_MS = 5000;
+
+let _nfBuffer = '';
+let _nfTimer: ReturnType<typeof setTimeout> | undefined;
+let _nfFirstAt = 0;
+let _nfLastAt = 0;
+let _nfHealAt = 0;
+
+/** Ahead of the search field's own handlers, or Enter would submit what the field held before. */
+export function watchWithoutFocus(): void {
+  document.addEventListener('keydown', handleNoFocusKeydownCapture, { capture: true });
+}
+
+export function handleNoFocusKeydownCapture(event: KeyboardEvent): void {
+  const field = _nfActive(event);
+  if (!field) return;
+  if (event.key === 'Enter') {
+    if (!_nfBuffer) return;
+    take(event);
+    _nfFlush(field, true);
+  } else if (event.key === 'Backspace') {
+    take(event);
+    if (_nfBuffer) _nfBuffer = _nfBuffer.slice(0, -1);
+    else if (field.value) type(field, field.value.slice(0, -1));
+  } else if (isCharacter(event)) {
+    take(event);
+    _nfLastAt = Date.now();
+    if (!_nfBuffer) _nfFirstAt = _nfLastAt;
+    _nfBuffer += event.key;
+    clearTimeout(_nfTimer);
+    _nfTimer = setTimeout(() => _nfFlush(field, false), NF_FLUSH_MS);
+  }
+}
+
+/** The search field, while it holds a cursor that receives nothing. Open windows have keys of their own. */
+function _nfActive(event: KeyboardEvent): HTMLInputElement | null {
+  if (!isDesktop() || document.hasFocus() || event.ctrlKey || event.altKey || event.metaKey) return null;
+  const field = find<HTMLInputElement>('searchInput');
+  const ready = isVisible(field) && document.activeElement === field && openWindows().length === 0;
+  return ready ? field : null;
+}
+
+function _nfFlush(field: HTMLInputElement, triggerEnter: boolean): void {
+  clearTimeout(_nfTimer);
+  const text = _nfBuffer;
+  _nfBuffer = '';
+  if (!text) return;
+  _nfRequestHeal();
+  const perCharacter = text.length > 1 ? (_nfLastAt - _nfFirstAt) / (text.length - 1) : 999;
+  if (text.length >= NF_SCAN_MIN_LENGTH && perCharacter <= NF_SCAN_MAX_MS_PER_CHAR) {
+    _deliverScannedValue(text, triggerEnter, 'keyboard+nofocus');
+    return;
+  }
+  // Typed by hand: it goes on where the field's text ends.
+  field.value += text;
+  if (triggerEnter) pressEnter(field);
+  else window.handleSearch?.(field.value);
+}
+
+function type(field: HTMLInputElement, text: string): void {
+  field.value = text;
+  window.handleSearch?.(text);
+}
+
+/** The keys are proof that the window has the system's focus, so no other program is disturbed. */
+function _nfRequestHeal(): void {
+  const host = window.DesktopBridge;
+  const now = Date.now();
+  if (!host?.healWindowFocus || now - _nfHealAt < NF_HEAL_MIN_MS) return;
+  _nfHealAt = now;
+  host.healWindowFocus({ trigger: 'keys' }).catch(() => undefined);
+}

@@ -1,0 +1,77 @@
+/**
+ * No server fills the offline page: this script asks the host for what the server's document brings to the
+ * online one. It loads first, so that the other scripts know where they run.
+ */
+
+import { setText, shopRules } from '../../lib/page.ts';
+import { disableDebtTab } from '../../lib/rules.ts';
+import { initSellerSelector } from '../pos-core/index.ts';
+import { readCashier } from './cashier.ts';
+import { readRules, startBankAccounts, startRestrictions } from './rules.ts';
+import { followLink, markOffline } from './status.ts';
+import { initOfflineUniversalProduct } from './universal-product.ts';
+
+let offlineModeInitialized = false;
+let cashierKnown = false;
+let giveUser = () => {};
+
+Object.assign(globalThis, {
+  isOfflineMode: true,
+  offlineUserReady: new Promise<void>((resolve) => {
+    giveUser = resolve;
+  }),
+  currentUser: { id: 0, username: 'offline', full_name: 'Оффлайн кассир', display_name: 'Оффлайн кассир' },
+} satisfies Partial<typeof globalThis>);
+
+/** Runs once a page, as soon as the host is there. */
+export async function initOfflineMode(): Promise<void> {
+  const host = window.DesktopBridge;
+  if (!host) return console.log('[offline] no desktop bridge yet');
+  if (offlineModeInitialized) return;
+  offlineModeInitialized = true;
+  try {
+    await start();
+    console.log('Offline POS initialized:', currentUser?.id);
+  } catch (error) {
+    console.error('Error initializing offline mode', error);
+  }
+  // Without a cashier the shift check would wait for ever.
+  if (!cashierKnown) host.navigateTo?.('select_cashier');
+}
+
+async function start(): Promise<void> {
+  const host = window.DesktopBridge!;
+  const chosen = await host.getSelectedCashier!();
+  if (!chosen) return;
+  const config = await host.getConfig!();
+  currentUser = await readCashier(chosen, config);
+  cashierKnown = true;
+  giveUser();
+  if (config.cash_register_name) setText('posRegisterName', config.cash_register_name);
+  setText('cashierName', currentUser.display_name);
+  setText('salaryCashierName', currentUser.display_name);
+
+  await readRules();
+  initOfflineUniversalProduct();
+  if (shopRules().debt_sales_enabled === false) disableDebtTab();
+  await startRestrictions();
+  await startBankAccounts();
+  if (shopRules().multi_cashier_enabled) {
+    cashiersList = [];
+    await initSellerSelector();
+  }
+  const version = await host.getAppVersion!();
+  if (version) setText('appVersion', `v${version}`);
+  setText('receiptNumber', `OFF-${String(Date.now()).slice(-6)}`);
+  markOffline();
+  host.onOnlineStatusChanged?.(followLink);
+}
+
+/** Hosts of other builds leave the key to the page. */
+document.addEventListener('keydown', (event) => {
+  if (event.key !== 'F11') return;
+  event.preventDefault();
+  window.DesktopBridge?.toggleFullscreen?.();
+});
+document.addEventListener('DOMContentLoaded', initOfflineMode);
+window.addEventListener('DesktopBridgeReady', initOfflineMode);

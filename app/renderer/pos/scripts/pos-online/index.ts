@@ -1,0 +1,27 @@
+/** Brings what the server's document says onto the online page. It loads last, when all functions are there. */
+import type { BankAccount } from '../../../../records/people.ts';
+import { cashier, setShown, setText, shopRules } from '../../lib/page.ts';
+import { disableDebtTab, enableUniversalProduct } from '../../lib/rules.ts';
+import { initSellerSelector } from '../pos-core/index.ts';
+
+function start(): void {
+  const rules = shopRules();
+  const user = cashier();
+  if (user) setText('cashierName', user.display_name || user.username);
+  if (typeof POS_REGISTER_NAME !== 'undefined' && POS_REGISTER_NAME) {
+    setText('posRegisterName', POS_REGISTER_NAME);
+  }
+  if (typeof POS_NEXT_RECEIPT !== 'undefined' && POS_NEXT_RECEIPT) {
+    setText('receiptNumber', POS_NEXT_RECEIPT);
+  }
+
+  setShown('cashOpsBtn', Boolean(rules.pos_allow_cash_operations));
+  window.applyXReportAllowed?.(Boolean(rules.pos_allow_x_report));
+  if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProduct();
+  if (rules.debt_sales_enabled === false) disableDebtTab();
+  const accounts: BankAccount[] = (typeof POS_BANK_ACCOUNTS !== 'undefined' && POS_BANK_ACCOUNTS) || [];
+  window.initBankAccounts?.(accounts, Boolean(rules.split_bank_accounts));
+  initSellerSelector();
+}
+
+document.addEventListener('DOMContentLoaded', start);

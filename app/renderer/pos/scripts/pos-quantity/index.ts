@@ -1,0 +1,12 @@
+/** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
+export { _handleQtyModalKeydown } from './keys.ts';
+export {
+  addToQtyValue,
+  applyQuantity,
+  closeQtyModal,
+  numpadClear,
+  numpadPress,
+  openQtyModalForItem,
+  setQtyValue,
+  showQuantityModal,
+} from './window.ts';

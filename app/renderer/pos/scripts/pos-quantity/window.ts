@@ -1,0 +1,123 @@
+import { make } from '../../../lib/page.ts';
+import type { CartLine } from '../../globals.ts';
+import { formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { dropFocus, find, setShown, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { kindOf } from './kinds.ts';
+
+/** The line that the window was opened for: a scan behind it moves the selection to another one. */
+let _qtyModalIndex = -1;
+
+export function openQtyModalForItem(event: Event | null | undefined, index: number): void {
+  event?.stopPropagation();
+  const moved = selectedIndex !== index;
+  selectedIndex = index;
+  _qtyModalIndex = index;
+  const line = cart[index];
+  if (!line) {
+    console.warn('[qty] no line', index);
+    return;
+  }
+  // Should the window be cancelled, "+" must act on the row that looks selected.
+  if (moved) window.renderCart?.();
+  if (line.mark_code && !isWeightUnit(line.unit)) {
+    showToast('Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку', 'error');
+    return;
+  }
+  const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
+  setText('qtyModalTitle', kind.title);
+  setText('qtyModalProduct', line.name);
+  setText('qtyUnit', line.unit ?? '');
+  setShown('numpadDot', kind.decimals);
+  setQtyValue('');
+  find('qtyQuickBtns')?.replaceChildren(...kind.quick.map((value) => quickButton(value, kind.usual)));
+  // A scan must find no field to type into, or it would pass both the receipt and this window.
+  dropFocus();
+  showWindow('qtyModal');
+}
+
+export function showQuantityModal(): void {
+  if (selectedIndex >= 0) openQtyModalForItem(null, selectedIndex);
+}
+
+function quickButton(value: number, usual: number): HTMLElement {
+  const className = value === usual ? 'btn active' : 'btn';
+  return make('button', { type: 'button', className, onclick: () => setQtyValue(value) }, String(value));
+}
+
+export function qtyField(): HTMLInputElement | null {
+  return find<HTMLInputElement>('qtyInput');
+}
+
+export function numpadPress(key: string): void {
+  const field = qtyField();
+  if (!field || (key === '.' && field.value.includes('.'))) return;
+  field.value = field.value === '0' && key !== '.' ? key : field.value + key;
+}
+
+export function numpadClear(): void {
+  const field = qtyField();
+  if (field) field.value = field.value.slice(0, -1);
+}
+
+export function setQtyValue(value: string | number): void {
+  const field = qtyField();
+  if (field) field.value = String(value);
+}
+
+export function addToQtyValue(step: number): void {
+  const sum = rounded(typed() + step);
+  setQtyValue(isWeightUnit(targetLine()?.unit) ? formatWeight(sum) : sum);
+}
+
+function typed(): number {
+  return Number.parseFloat(qtyField()?.value.replace(',', '.') ?? '') || 0;
+}
+
+function rounded(quantity: number): number {
+  return Math.round(quantity * 1000) / 1000;
+}
+
+function targetLine(): CartLine | undefined {
+  return cart[_qtyModalIndex] ?? cart[selectedIndex];
+}
+
+export function applyQuantity(): void {
+  const quantity = typed();
+  const line = targetLine();
+  const { smallest } = kindOf(line?.unit, 0);
+  if (quantity < smallest) {
+    const text = quantity > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
+    showToast(text, 'warning');
+    return;
+  }
+  if (line) {
+    const refusal = refuse(line, rounded(quantity));
+    if (refusal) {
+      showToast(refusal, 'error');
+      return;
+    }
+    line.quantity = rounded(quantity);
+    window.renderCart?.();
+    showToast(`Количество изменено: ${quantity} ${line.unit}`);
+  }
+  closeQtyModal();
+}
+
+function refuse(line: CartLine, quantity: number): string | null {
+  const stock = line.stock_quantity ?? Number.POSITIVE_INFINITY;
+  if (shopRules().pos_block_sale_without_stock === true && !line.is_universal && quantity > stock) {
+    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit ?? ''}`;
+  }
+  const ban = window.posTimeRestrictionFor?.(line);
+  return ban ? `Сейчас продажа «${line.name || 'товара'}» запрещена (${ban})` : null;
+}
+
+export function closeQtyModal(): void {
+  _qtyModalIndex = -1;
+  dropFocus();
+  showWindow('qtyModal', false);
+  focusSearchInput();
+  // The next weighed product of a group may be waiting for its weight.
+  setTimeout(() => window.onQtyModalClosed?.(), 100);
+}

@@ -1,0 +1,132 @@
+import { isDesktop } from '../../lib/page.ts';
+import { readText } from '../../lib/storage.ts';
+
+const ENDPOINT = '/api/pos-debug-event';
+/** An event like one sent less than this ago is dropped. */
+const DEBOUNCE_MS = 30_000;
+const MAX_BUFFER = 20;
+const MAX_FINGERPRINTS = 200;
+const FLUSH_DELAY_MS = 1000;
+/** In these stages the server answered, so the link was there. */
+const ANSWERED_STAGES = ['offline_sales_rejected', 'offline_sales_bad_response'];
+
+type Details = Record<string, unknown>;
+
+interface TelemetryPayload {
+  event_type: string;
+  details: Details;
+  app_version: string;
+  user_agent: string;
+}
+
+export interface Tracker {
+  track(eventType: string, details?: Details): void;
+  flush(): void;
+}
+
+export function startTracker(): Tracker {
+  const appVersion = typeof POS_STATIC_VERSION === 'undefined' ? '' : (POS_STATIC_VERSION ?? '');
+  const lastSent = new Map<string, number>();
+  let buffer: TelemetryPayload[] = [];
+  let flushScheduled = false;
+  let desktopVersion = '';
+
+  function track(eventType: string, details: Details = {}): void {
+    if (!eventType || readText('posDebugDisabled') === '1') return;
+    noteDropCause(eventType, details);
+    if (isRepeat(eventType, details)) return;
+    const payload = {
+      event_type: eventType,
+      details: complete(details),
+      app_version: appVersion,
+      user_agent: navigator.userAgent || '',
+    };
+    if (isOffline()) keep(payload);
+    else send(payload).then((sent) => sent || keep(payload));
+  }
+
+  function isRepeat(eventType: string, details: Details): boolean {
+    const now = Date.now();
+    const key = fingerprint(eventType, details);
+    const last = lastSent.get(key);
+    if (last !== undefined && now - last < DEBOUNCE_MS) return true;
+    lastSent.set(key, now);
+    if (lastSent.size > MAX_FINGERPRINTS) {
+      for (const [old, at] of lastSent) if (now - at > 5 * DEBOUNCE_MS) lastSent.delete(old);
+    }
+    return false;
+  }
+
+  function complete(details: Details): Details {
+    const all = { ...details };
+    if (desktopVersion && !all.desktop_version) all.desktop_version = desktopVersion;
+    if (isDesktop() && !('local_search' in all)) all.local_search = readText('localSearchMode') === 'true';
+    return all;
+  }
+
+  function keep(payload: TelemetryPayload): void {
+    if (buffer.length < MAX_BUFFER) buffer.push(payload);
+  }
+
+  function flush(): void {
+    if (flushScheduled || buffer.length === 0 || isOffline()) return;
+    flushScheduled = true;
+    setTimeout(() => {
+      flushScheduled = false;
+      const waiting = buffer;
+      buffer = [];
+      for (const payload of waiting) send(payload);
+    }, FLUSH_DELAY_MS);
+  }
+
+  const host = window.DesktopBridge;
+  host?.getAppVersion?.().then(
+    (version) => (desktopVersion = version || ''),
+    () => undefined,
+  );
+  window.addEventListener('online', flush);
+  document.addEventListener('DOMContentLoaded', () => {
+    flush();
+    // The host has no session of its own with the server: the page carries its events.
+    host?.onPosDebugEvent?.((event) => {
+      if (event?.event_type) track(event.event_type, event.details);
+    });
+  });
+  return { track, flush };
+}
+
+function fingerprint(eventType: string, details: Details): string {
+  try {
+    return `${eventType}|${JSON.stringify(details)}`;
+  } catch {
+    return eventType;
+  }
+}
+
+/** In a browser a failed health check is no reason to hold events back. */
+function isOffline(): boolean {
+  return (isDesktop() && isOnline === false) || navigator.onLine === false;
+}
+
+function noteDropCause(eventType: string, details: Details): void {
+  if (eventType !== 'pos.sync.failed' && eventType !== 'pos.sync.timeout') return;
+  if (!ANSWERED_STAGES.includes(String(details.stage))) window.posConn?.noteError(details);
+}
+
+/** A beacon leaves even while the page unloads. */
+async function send(payload: TelemetryPayload): Promise<boolean> {
+  try {
+    const body = JSON.stringify(payload);
+    if (navigator.sendBeacon?.(ENDPOINT, new Blob([body], { type: 'application/json' }))) return true;
+    const response = await fetch(ENDPOINT, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      credentials: 'same-origin',
+      keepalive: true,
+      body,
+    });
+    return response.ok;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,208 @@
+/**
+ * A POS page in a real browser, with a host and a shop server that are faked here. Other scripts' functions can
+ * be replaced with `spy`, so that a test sees where a key or a scan ends.
+ */
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { pushes, requests } from '../../app/bridge/contract.ts';
+import { pathOf } from '../../app/bridge/declare.ts';
+import { buildPages } from '../../scripts/pages.ts';
+
+export type Edition = 'offline' | 'online' | 'browser';
+
+/** `body` is sent as JSON; "away" is a server that can't be reached. */
+export type ServerAnswer = { status?: number; body?: unknown } | 'away';
+
+export interface TillOptions {
+  /** Answers of the host by the method's place on the bridge: `{ 'getOnlineStatus': { online: true } }`. */
+  host?: Record<string, unknown>;
+  /** Methods that this host does not have. */
+  without?: string[];
+  /** Answers of the server by path. Whatever is not named answers 404. */
+  server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;
+  /** Constants that the server's document sets. */
+  data?: Record<string, unknown>;
+  /** Runs before the page's own scripts. */
+  before?: string;
+  size?: { width: number; height: number };
+  /** Time stands still until the test moves it with `page.clock`. */
+  stopClock?: string;
+}
+
+const origin = 'http://shop.test';
+const usualHost = {
+  getOnlineStatus: { online: true },
+  getUnsyncedCount: { count: 0 },
+  getSelectedCashier: { id: 7, display_name: 'Айгерим Сулейменова', username: 'aigerim' },
+  getConfig: { cash_register_id: 3, cash_register_name: 'Касса 1' },
+  getAppVersion: '3.1.4',
+  getStoreSettings: { ofd_provider: 'none' },
+  getCategoryRestrictions: [],
+  getZoom: 1,
+  searchProductsOffline: { success: true, products: [] },
+};
+
+export class Till {
+  readonly page: Page;
+  /** What the page asked of the server: method, path and JSON body. */
+  readonly asked: { method: string; path: string; body: unknown }[] = [];
+  readonly errors: string[] = [];
+  constructor(page: Page) {
+    this.page = page;
+  }
+
+  run<Result = unknown>(script: string): Promise<Result> {
+    return this.page.evaluate(script) as Promise<Result>;
+  }
+
+  /** The host's event, as the page receives it. */
+  push(name: keyof typeof pushes, payload?: unknown): Promise<unknown> {
+    return this.run(`for (const hear of heard[${JSON.stringify(name)}]) hear(${JSON.stringify(payload)})`);
+  }
+
+  /** Arguments of every call of a bridge method. */
+  hostCalls(method: string): Promise<unknown[][]> {
+    return this.run(`calls.filter(([name]) => name === '${method}').map(([, args]) => args)`);
+  }
+
+  /** Replaces page functions by ones that only note their calls; `spied` reads them. */
+  spy(...names: string[]): Promise<unknown> {
+    return this.run(`for (const name of ${JSON.stringify(names)}) {
+      window[name] = (...args) => void spied.push([name, ...args.map((arg) => arg?.target?.value ?? arg)]);
+    }`);
+  }
+
+  spied(name?: string): Promise<unknown[][]> {
+    return this.run(`spied${name ? `.filter(([own]) => own === '${name}')` : ''}`);
+  }
+
+  /** Types as a scanner does. */
+  async scan(code: string, { delay = 5, enter = true } = {}): Promise<void> {
+    for (const character of code) {
+      await this.page.keyboard.press(character === ' ' ? 'Space' : character);
+      if (delay) await this.page.waitForTimeout(delay);
+    }
+    if (enter) await this.page.keyboard.press('Enter');
+  }
+
+  text(id: string): Promise<string> {
+    return this.run(`document.getElementById('${id}').textContent.replace(/\\s+/g, ' ').trim()`);
+  }
+
+  value(id: string): Promise<string> {
+    return this.run(`document.getElementById('${id}').value`);
+  }
+
+  toasts(): Promise<string[]> {
+    return this.run(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`);
+  }
+
+  isShown(id: string): Promise<boolean> {
+    return this.page.locator(`#${id}`).isVisible();
+  }
+
+  openWindows(): Promise<string[]> {
+    return this.run(`[...document.querySelectorAll('.modal-overlay.show')].map((open) => open.id)`);
+  }
+}
+
+/** One browser and one build for a test file. */
+export async function startTills(): Promise<{
+  open(edition: Edition, options?: TillOptions): Promise<Till>;
+  stop(): Promise<void>;
+}> {
+  const folder = await mkdtemp(join(tmpdir(), 'torvel-pos-'));
+  await buildPages(folder, ['pos_offline', 'pos_online']);
+  const browser: Browser = await chromium.launch({
+    executablePath: process.env.TORVEL_BROWSER || '/usr/bin/chromium',
+    args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
+  });
+  return {
+    open: (edition, options = {}) => open(browser, folder, edition, options),
+    async stop() {
+      await browser.close();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
+
+async function open(browser: Browser, folder: string, edition: Edition, options: TillOptions): Promise<Till> {
+  const context = await browser.newContext({ viewport: options.size ?? { width: 1024, height: 768 } });
+  const page = await context.newPage();
+  const till = new Till(page);
+  page.on('pageerror', (error) => till.errors.push(error.message));
+  if (options.stopClock) {
+    await page.clock.install({ time: new Date(options.stopClock) });
+  }
+  await page.addInitScript('window.calls = []; window.heard = {}; window.spied = [];');
+  if (edition !== 'browser') await page.addInitScript(fakeHost(options));
+  if (options.before) await page.addInitScript(options.before);
+
+  if (edition === 'offline') {
+    await page.goto(`file://${join(folder, 'pos_offline.html')}`);
+    return till;
+  }
+  await serve(till, folder, options);
+  await page.goto(`${origin}/pos`);
+  return till;
+}
+
+function fakeHost({ host = {}, without = [] }: TillOptions): string {
+  const methods = Object.entries(requests)
+    .map(([name, how]) => pathOf(name, how as { path?: string }, false))
+    .filter((path) => !without.includes(path));
+  const listeners = Object.entries(pushes)
+    .map(([name, how]) => [name, pathOf(name, how as { path?: string }, true)])
+    .filter(([, path]) => !without.includes(path!));
+  return `{
+    const answers = ${JSON.stringify({ ...usualHost, ...host })};
+    const bridge = (window.DesktopBridge = {});
+    const put = (path, method) => {
+      const [own, group] = path.split('.').reverse();
+      (group ? (bridge[group] ??= {}) : bridge)[own] = method;
+    };
+    for (const path of ${JSON.stringify(methods)}) {
+      put(path, async (...args) => {
+        calls.push([path, args]);
+        const answer = window.hostAnswers?.[path] ?? answers[path];
+        if (answer === 'fails') throw new Error(path + ' fails');
+        return answer ?? { success: true };
+      });
+    }
+    for (const [name, path] of ${JSON.stringify(listeners)}) {
+      heard[name] = [];
+      put(path, (listener) => void heard[name].push(listener));
+    }
+  }`;
+}
+
+async function serve(till: Till, folder: string, { server = {}, data = {} }: TillOptions): Promise<void> {
+  const constants = {
+    storeSettings: {},
+    currentUser: { id: 7, username: 'aigerim', full_name: 'Айгерим', display_name: 'Айгерим' },
+    POS_STATIC_VERSION: 'v1',
+    ...data,
+  };
+  const script = Object.entries(constants).map(
+    ([name, value]) => `const ${name} = ${JSON.stringify(value)};`,
+  );
+  const document = (await readFile(join(folder, 'pos_online.html'), 'utf8')).replace(
+    '<!-- page-data -->',
+    () => `<script>${script.join('\n')}</script>`,
+  );
+  await till.page.route(`${origin}/**`, async (route) => {
+    const request = route.request();
+    const path = new URL(request.url()).pathname;
+    if (path === '/pos') return route.fulfill({ contentType: 'text/html', body: document });
+    if (path.startsWith('/static/')) return route.fulfill({ path: join(folder, path) });
+    const text = request.postData();
+    const body = text?.startsWith('{') ? JSON.parse(text) : text;
+    till.asked.push({ method: request.method(), path, body });
+    const rule = server[path] ?? { status: 404, body: {} };
+    const answer = typeof rule === 'function' ? rule(body) : rule;
+    if (answer === 'away') return route.abort();
+    return route.fulfill({ status: answer.status ?? 200, json: answer.body ?? {} });
+  });
+}
