@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devtools.ts';
 
@@ -38,6 +38,9 @@ export function findBrowser(env = process.env): string {
 /** A till has no tabs, no translation bar and no background service of a browser vendor. */
 const SWITCHES = [
   '--remote-debugging-pipe',
+  // Full screen without the browser's words on how to leave it.
+  '--kiosk',
+  '--lang=ru',
   '--no-first-run',
   '--no-default-browser-check',
   '--test-type',
@@ -62,7 +65,24 @@ const SWITCHES = [
   '--disable-gpu-compositing',
 ];
 
+/** What a browser would offer over the till's page: translations, saved passwords, filled-in fields. */
+const PREFERENCES = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  browser: { enable_spellchecking: false },
+};
+
+function prepareProfile(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+/** Starts the browser with one window, full-screen and bare, that shows `page`. */
 export function startBrowser(profile: string, page: string, extra: string[] = []): Browser {
+  prepareProfile(profile);
   const switches = [...SWITCHES, `--user-data-dir=${profile}`, `--app=${page}`, ...extra];
   // The browser refuses to start as root inside its sandbox; everybody else keeps it.
   if (process.getuid?.() === 0) switches.push('--no-sandbox');

@@ -44,10 +44,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     resourcesPath: process.env.TORVEL_RESOURCES ?? null,
 
     async openWindow(options) {
-      const extra = options.windowed
-        ? [`--window-size=${options.windowed.width},${options.windowed.height}`]
-        : ['--start-fullscreen'];
-      if (options.developerTools) extra.push('--auto-open-devtools-for-tabs');
+      const extra = options.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
       const profile = join(userDataPath, 'browser');
       const browser = startBrowser(profile, pathToFileURL(options.firstPage).href, extra);
       closeBrowser = () => browser.process.kill();

@@ -46,6 +46,17 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   /** The first page is on its way to the screen before it can be given its script: it gets it late. */
   let opening = true;
 
+  async function centre({ width, height }: { width: number; height: number }): Promise<void> {
+    await setState('normal');
+    const screen = await run('({ width: screen.availWidth, height: screen.availHeight })');
+    const free = screen.result?.value as { width: number; height: number };
+    const [left, top] = [(free.width - width) / 2, (free.height - height) / 2].map((edge) =>
+      Math.max(0, Math.round(edge)),
+    );
+    const { windowId } = await tools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+    await tools.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
+  }
+
   // ---- which page may use the bridge
 
   let serverOrigin: string | null = null;
@@ -194,7 +205,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   await run(pageScript()).catch(() => {});
   focused = (await run('document.hasFocus()')).result?.value === true;
   await readState();
-  if (!options.windowed && state !== 'fullscreen') void setState('fullscreen').catch(() => {});
+  if (options.windowed) await centre(options.windowed).catch(() => {});
 
   async function load(target: { file: string } | { url: string }): Promise<void> {
     const url = new URL('file' in target ? pathToFileURL(target.file) : target.url);
