@@ -215,6 +215,9 @@ interface Scripts extends Exports<typeof import('./scripts/pos-cart/index.ts')> 
 interface Scripts extends Exports<typeof import('./scripts/pos-keys/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-quantity/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-keyboard/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-search/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
@@ -227,24 +230,12 @@ interface Expected {
   _isLocalShiftMode?(): boolean;
   restoreAdminSessionAndRedirect?(): void;
   applyXReportAllowed?(allowed: boolean): void;
-  // pos-cart
-  renderCart?(): void;
-  addToCart?(product: Product): false | undefined;
-  increaseQuantity?(): void;
-  decreaseQuantity?(): void;
-  deleteSelected?(): void;
-  closeChangePriceModal?(): void;
-  posTimeRestrictionFor?(item: object): string | null;
-  invalidatePosRestrictionSets?(): void;
-  // pos-search
-  handleSearch?(query: string): void;
-  handleSearchKeydown?(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'target'>): unknown;
-  initLocalSearchMode?(): void;
+  // pos-bundle
+  /** Answers null when the choice was cancelled. */
+  openBundleChoiceModal?(product: Product, answer: (chosen: ChosenComponent[] | null) => void): void;
   // pos-quick
   closeQuickProductsModal?(): void;
   onQtyModalClosed?(): void;
-  flashCartRow?(index: number): void;
-  focusWeightRowAndAskWeight?(index: number, showHint?: boolean): void;
   // pos-payment
   openPaymentModal?(): void;
   closePaymentModal?(): void;
@@ -261,6 +252,10 @@ interface Expected {
   /** The share of the spent bonuses that falls on this line, in tenge. */
   getItemBonusAmount?(line: CartLine): number;
   _loyRenderCartRow?(): void;
+  isLoyaltyEnabled?(): boolean;
+  isLoyaltyCardCode?(code: string): boolean;
+  loyaltySelectByCode?(code: string): Promise<void>;
+  loyaltyReset?(): void;
   initLoyalty?(): void;
   // pos-pending
   initPendingReceipts?(): Promise<void>;

@@ -81,7 +81,8 @@ function readGs1(code: string): Fields | null {
   if (!code.startsWith('21', 16)) return { ...fields, serial: '', crypto: '' };
   const rest = code.slice(18);
   const check = rest.indexOf(`${SEPARATOR}93`);
-  if (check >= 0) return { ...fields, serial: rest.slice(0, check), crypto: rest.slice(check + 3, check + 7) };
+  if (check >= 0)
+    return { ...fields, serial: rest.slice(0, check), crypto: rest.slice(check + 3, check + 7) };
   const end = rest.indexOf(SEPARATOR);
   if (end >= 0) return { ...fields, serial: rest.slice(0, end), crypto: '' };
   // The scanner drops the separator: the last "93" that leaves room for four characters begins the check.
@@ -93,7 +94,8 @@ function readGs1(code: string): Fields | null {
 /** A line's code in readable pieces; null when it must be shown whole. */
 export function markCodeParts(code: string): { gtin: string; serial: string; check: string } | null {
   const text = withoutSeparators(code);
-  if (isTobaccoPack(text)) return { gtin: text.slice(0, 14), serial: text.slice(14, 21), check: text.slice(21) };
+  if (isTobaccoPack(text))
+    return { gtin: text.slice(0, 14), serial: text.slice(14, 21), check: text.slice(21) };
   if (!/^01\d{14}21/.test(text)) return null;
   const gtin = text.slice(2, 16);
   const rest = text.slice(18);

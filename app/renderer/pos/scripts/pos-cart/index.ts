@@ -1,3 +1,27 @@
+import { wireRows } from './clicks.ts';
+import { wireScrolling } from './scroll.ts';
+
+export { _addBundleToCart, addToCart } from './add.ts';
+export { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
+export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
+export { renderCart } from './draw.ts';
+export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
+export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';
+export {
+  applyChangePrice,
+  changePriceNumpadClear,
+  changePriceNumpadPress,
+  closeChangePriceModal,
+  openChangePriceModal,
+} from './price.ts';
+export {
+  scrollCart,
+  scrollCartToSelected,
+  startScrollCart,
+  stopScrollCart,
+  updateScrollButtons,
+} from './scroll.ts';
+export { selectItem, toggleItem, toggleSelectAll } from './selection.ts';
 export {
   _isZeroPrice,
   getCartTotal,
@@ -8,3 +32,13 @@ export {
   getServiceFeePercent,
   isOfdEnabled,
 } from './sums.ts';
+export {
+  addUniversalProduct,
+  closeUniversalProductModal,
+  openUniversalProductModal,
+  universalNumpadClear,
+  universalNumpadPress,
+} from './universal.ts';
+
+wireRows();
+wireScrolling();

@@ -1,0 +1,128 @@
+import type { Product } from '../../../../records/product.ts';
+import type { CartLine } from '../../globals.ts';
+import { setText } from '../../lib/page.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { openQtyModalForItem } from '../pos-quantity/index.ts';
+import { _clearPosSearchInput } from '../pos-search/index.ts';
+import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
+import { banMessage } from './bans.ts';
+import { renderCart } from './draw.ts';
+import { asksWeight, needsChoice, noPriceMessage, stockMessage, thousandths } from './rules.ts';
+import { scrollCartToSelected } from './scroll.ts';
+import { lineTotal } from './sums.ts';
+
+/** A product with what its finder asks of the cart. */
+export type Incoming = Product & {
+  /** The weight printed on a sticker. Every weighing is a purchase of its own, so it never joins a line. */
+  weight_from_barcode?: number | null;
+  sale_price?: number | null;
+  /** The quantity to add instead of 1. */
+  _fixed_qty?: number;
+  _force_new_line?: boolean;
+  /** The caller asks the weight itself. */
+  _skip_auto_weight?: boolean;
+};
+
+/**
+ * Puts a product into the receipt: onto its line, or as a new one. Answers false only when it was refused; a
+ * bundle that is still being chosen and a weight that is still being asked count as taken.
+ */
+export function addToCart(product: Incoming): false | undefined {
+  const unpriced = noPriceMessage(product);
+  if (unpriced) {
+    showToast(unpriced, 'error');
+    return false;
+  }
+  const ban = banMessage(product);
+  if (ban) return refuse(ban);
+  if (cart.length === 0) forgetLastSale();
+
+  if (needsChoice(product) && window.openBundleChoiceModal) {
+    window.openBundleChoiceModal(product, (chosen) => {
+      if (chosen) _addBundleToCart({ ...product, chosen_components: chosen });
+    });
+    return;
+  }
+
+  const sticker = (product.weight_from_barcode ?? 0) > 0;
+  const fixed = (product._fixed_qty ?? 0) > 0 ? product._fixed_qty : undefined;
+  const quantity = product.weight_from_barcode || fixed || 1;
+  const mergeable = !sticker && product._force_new_line !== true;
+  const present = mergeable
+    ? cart.findIndex((line) => line.product_id === product.id && !line.mark_code)
+    : -1;
+  const line = cart[present];
+  const askWeight = !sticker && asksWeight(product);
+  if (askWeight && line) {
+    if (product.promo) line.promo = product.promo;
+    _clearPosSearchInput();
+    focusWeightRowAndAskWeight(present, true);
+    return;
+  }
+
+  const shortage = stockMessage(product, line?.quantity ?? 0, quantity);
+  if (shortage) return refuse(shortage);
+
+  if (line) {
+    line.quantity = thousandths(line.quantity + quantity);
+    if (product.promo) line.promo = product.promo;
+    line.service_fee = Boolean(product.service_fee);
+    showAdded(present);
+  } else {
+    cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added) });
+    showAdded(cart.length - 1);
+  }
+  if (askWeight) openQtyModalForItem(null, selectedIndex);
+}
+
+/** Every bundle is a line of its own: its components were chosen for it alone. */
+export function _addBundleToCart(product: Incoming & Pick<CartLine, 'chosen_components'>): void {
+  const ban = banMessage(product);
+  if (ban) {
+    refuse(ban);
+    return;
+  }
+  const bundle = { is_universal: false, is_bundle: true, chosen_components: product.chosen_components ?? [] };
+  cart.push({ ...lineOf(product), ...bundle });
+  showAdded(cart.length - 1);
+}
+
+export function lineOf(product: Incoming): CartLine {
+  return {
+    product_id: product.id,
+    name: product.name,
+    barcode: product.barcode,
+    ntin: product.ntin ?? null,
+    price: product.price,
+    quantity: 1,
+    unit: product.unit,
+    stock_quantity: product.stock_quantity,
+    is_universal: Boolean(product.is_universal),
+    promo: product.promo ?? null,
+    service_fee: Boolean(product.service_fee),
+  };
+}
+
+/** Empties the search for the next code and shows the line that was made or grown. */
+export function showAdded(index: number): void {
+  _clearPosSearchInput();
+  selectedIndex = index;
+  renderCart();
+  scrollCartToSelected();
+  flashCartRow(index);
+  const line = cart[index];
+  if (line) window.cdShowItemPrice?.(lineTotal(line));
+  focusSearchInput();
+}
+
+export function refuse(message: string, kind: 'error' | 'warning' = 'error'): false {
+  showToast(message, kind);
+  _clearPosSearchInput();
+  return false;
+}
+
+/** The amounts of the sale before stay on the screen until the next customer's first product. */
+export function forgetLastSale(): void {
+  setText('receivedAmount', '0');
+  setText('changeAmount', '0');
+}

@@ -1,0 +1,63 @@
+/** Goods that the shop must not sell at certain hours, by this computer's clock. The server checks again. */
+import { clock } from '../../lib/format.ts';
+
+interface Ban {
+  name: string;
+  start: string;
+  end: string;
+  productIds: Set<number>;
+}
+
+/** A product (`id`) or a line of the receipt (`product_id`). */
+type Sellable = { id?: unknown; product_id?: unknown; is_universal?: unknown };
+
+let bans: Ban[] | null = null;
+
+/** Whoever replaces `POS_RESTRICTIONS` calls this, or the old rules stay. */
+export function invalidatePosRestrictionSets(): void {
+  bans = null;
+}
+
+/** The name of the rule that forbids selling this now; null when nothing does. */
+export function posTimeRestrictionFor(item: Sellable): string | null {
+  const ban = banFor(item);
+  return ban && (ban.name || 'категория');
+}
+
+/** When the ban on this ends; null when there is none now. */
+export function posTimeRestrictionUntil(item: Sellable): string | null {
+  return banFor(item)?.end ?? null;
+}
+
+/** "Сейчас продажа «Пиво» запрещена (Ночь)", or null when it may be sold. */
+export function banMessage(item: Sellable & { name?: string }): string | null {
+  const rule = posTimeRestrictionFor(item);
+  return rule && `Сейчас продажа «${item.name || 'товара'}» запрещена (${rule})`;
+}
+
+function banFor(item: Sellable): Ban | null {
+  if (!item || item.is_universal === true) return null;
+  bans ??= readBans();
+  const id = Number(item.product_id ?? item.id);
+  if (bans.length === 0 || !id) return null;
+  const now = clock(new Date());
+  return bans.find((ban) => ban.productIds.has(id) && inWindow(now, ban.start, ban.end)) ?? null;
+}
+
+function readBans(): Ban[] {
+  const rules = typeof POS_RESTRICTIONS === 'undefined' ? null : POS_RESTRICTIONS;
+  if (!Array.isArray(rules)) return [];
+  return rules.map((rule) => ({
+    name: rule.name ?? '',
+    start: rule.time_start ?? '',
+    end: rule.time_end ?? '',
+    productIds: new Set((rule.product_ids ?? []).map(Number)),
+  }));
+}
+
+/** "HH:MM" texts sort like times. A window may run over midnight; one without length lasts all day. */
+function inWindow(now: string, start: string, end: string): boolean {
+  if (!start || !end) return false;
+  if (start === end) return true;
+  return start < end ? start <= now && now < end : now >= start || now < end;
+}

@@ -1,0 +1,25 @@
+import { find } from '../../lib/page.ts';
+import { openItemDiscountModal } from '../pos-discounts/index.ts';
+import { openQtyModalForItem } from '../pos-quantity/index.ts';
+import { openChangePriceModal } from './price.ts';
+import { selectItem, toggleItem } from './selection.ts';
+
+const actions: Record<string, (index: number, event: Event) => void> = {
+  tick: (index, event) => toggleItem(event, index),
+  price: openChangePriceModal,
+  discount: openItemDiscountModal,
+  quantity: (index, event) => openQtyModalForItem(event, index),
+};
+
+/** One listener for the whole receipt: a touch does what its place in the row says, else it selects the row. */
+export function wireRows(): void {
+  const list = find('cartItems');
+  list?.addEventListener('click', (event) => {
+    if (!(event.target instanceof Element)) return;
+    const row = event.target.closest('.cart-row');
+    if (!row) return;
+    const index = [...list.children].indexOf(row);
+    const action = event.target.closest<HTMLElement>('[data-do]')?.dataset.do;
+    (actions[action ?? ''] ?? selectItem)(index, event);
+  });
+}

@@ -1,0 +1,93 @@
+import { make } from '../../../lib/page.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { find, shopRules, withTenge } from '../../lib/page.ts';
+import { drawRow, rowOf } from './row.ts';
+import { icon, withComma } from './row-notes.ts';
+import { updateScrollButtons } from './scroll.ts';
+import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent, promoPercent } from './sums.ts';
+
+const NO_PRICE_HINT = 'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
+
+/** What each drawn row shows, so that a scan draws its own line and leaves the others alone. */
+const drawn = new WeakMap<Element, string>();
+
+/** Shows the receipt as `cart` has it now. Whoever changes a line, a discount or the selection calls it. */
+export function renderCart(): void {
+  if (cart.length === 0) {
+    // An empty receipt is a new one, for the card terminal and for a held receipt that was put back.
+    window.terminalCartChanged?.();
+    window.resetRestoredPendingLink?.();
+  }
+  const rows = cart.map(rowOf);
+  const discount = rows.reduce((sum, row) => sum + row.discount, 0);
+  const fee = getServiceFeeAmount();
+  const total = rows.reduce((sum, row) => sum + row.sum, fee) - discount;
+  const unpriced = rows.some((row) => row.problem);
+
+  const list = find('cartItems');
+  if (list && rows.length === 0) list.replaceChildren(emptyCart());
+  else if (list) {
+    for (const [index, row] of rows.entries()) {
+      const content = JSON.stringify(row);
+      const present = list.children[index];
+      if (present && drawn.get(present) === content) continue;
+      const fresh = drawRow(row);
+      drawn.set(fresh, content);
+      if (present) present.replaceWith(fresh);
+      else list.append(fresh);
+    }
+    while (list.children.length > rows.length) list.lastElementChild?.remove();
+  }
+
+  const sum = find('totalAmount');
+  sum?.replaceChildren(...(rows.length > 0 ? withTenge(formatNumber(total)) : ['0']));
+  sum?.classList.toggle('long', total >= 1_000_000);
+  showFee(fee);
+  showDiscount(discount);
+  const pay = find<HTMLButtonElement>('payBtn');
+  if (pay) {
+    pay.disabled = rows.length === 0 || unpriced;
+    pay.title = unpriced ? NO_PRICE_HINT : '';
+  }
+  updateDiscountButton();
+  window._loyRenderCartRow?.();
+  requestAnimationFrame(updateScrollButtons);
+}
+
+function emptyCart(): HTMLElement {
+  return make(
+    'div',
+    { className: 'cart-empty' },
+    make('div', { className: 'cart-empty-picture' }, icon('shopping-cart')),
+    'Корзина пуста',
+  );
+}
+
+function showFee(fee: number): void {
+  const row = find('cartServiceFeeRow');
+  if (!row) return;
+  row.hidden = fee <= 0;
+  if (fee <= 0) return;
+  row.replaceChildren(
+    make('span', {}, `${getServiceFeeName()} ${withComma(getServiceFeePercent())}%`),
+    make('span', {}, `+${formatNumber(fee)} ₸`),
+  );
+}
+
+function showDiscount(discount: number): void {
+  const row = find('cartDiscountRow');
+  if (!row) return;
+  row.hidden = discount <= 0;
+  const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
+  row.textContent = `${label}: −${formatNumber(discount)} ₸`;
+}
+
+/** A discount on the whole receipt never joins one on a product. */
+function updateDiscountButton(): void {
+  const button = find<HTMLButtonElement>('discountBtn');
+  if (!button || !shopRules().pos_allow_discount) return;
+  const promo = cart.some((line) => promoPercent(line) > 0);
+  const byProduct = Object.keys(itemDiscounts).length > 0;
+  button.disabled = promo || byProduct;
+  button.title = promo ? 'В чеке есть акционные товары' : byProduct ? 'Есть скидки на отдельные товары' : '';
+}

@@ -1,0 +1,82 @@
+import type { AdminAuth } from '../../../../records/people.ts';
+import type { CartLine } from '../../globals.ts';
+import { isWeightUnit } from '../../lib/format.ts';
+import { find, shopRules } from '../../lib/page.ts';
+import { requireAdminAuth } from '../pos-admin-auth/index.ts';
+import { showToast } from '../pos-core/index.ts';
+import { banMessage } from './bans.ts';
+import { renderCart } from './draw.ts';
+import { thousandths } from './rules.ts';
+
+const ONE_PACK_ONE_SCAN = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
+
+/** One more of the selected line, or a tenth more of what is weighed. */
+export function increaseQuantity(): void {
+  const line = cart[selectedIndex];
+  if (!line) return;
+  const refusal = refusalToGrow(line);
+  if (refusal) {
+    showToast(refusal, 'error');
+    return;
+  }
+  line.quantity = grown(line);
+  renderCart();
+}
+
+function refusalToGrow(line: CartLine): string | null {
+  if (line.mark_code && !isWeightUnit(line.unit)) return ONE_PACK_ONE_SCAN;
+  const stock = line.stock_quantity;
+  const blocked = shopRules().pos_block_sale_without_stock === true && line.is_universal !== true;
+  if (blocked && stock !== undefined && stock !== null && grown(line) > stock) {
+    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit || ''}`;
+  }
+  return banMessage(line);
+}
+
+function grown({ quantity, unit }: CartLine): number {
+  return thousandths(quantity + (isWeightUnit(unit) ? 0.1 : 1));
+}
+
+/** Never removes the line: at its smallest quantity nothing happens. */
+export function decreaseQuantity(): void {
+  const line = cart[selectedIndex];
+  if (!line) return;
+  const [step, least] = isWeightUnit(line.unit) ? [0.1, 0.001] : [1, 1];
+  if (line.quantity <= least) return;
+  line.quantity = Math.max(least, thousandths(line.quantity - step));
+  renderCart();
+}
+
+/** Removes the ticked lines, or the selected one when none is ticked. */
+export function deleteSelected(): void {
+  const ticked = cart.filter((line) => line.selected);
+  const selected = cart[selectedIndex];
+  const targets = ticked.length === 0 && selected ? [selected] : ticked;
+  if (targets.length === 0) return;
+  if (!shopRules().pos_require_admin_for_actions) {
+    _doDeleteSelected(null, targets);
+    return;
+  }
+  const names = targets.map((line) => line.name).filter(Boolean);
+  const details = { name: names.join(', ').slice(0, 60), count: targets.length };
+  requireAdminAuth('delete_item', details, (admin) => _doDeleteSelected(admin, targets));
+}
+
+/** Scans go on while the PIN is asked, so what was allowed is these lines, not whatever is selected by then. */
+export function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
+  const gone = targets.filter((line) => cart.includes(line));
+  if (gone.length === 0) return;
+  // Before the redraw: an emptied cart forgets its held receipt, and the log must still name it.
+  for (const line of gone) {
+    window.logCancelledItem?.(line, 'Удалено из корзины', admin).catch(() => undefined);
+  }
+  const selected = cart[selectedIndex];
+  cart = cart.filter((line) => !gone.includes(line));
+  if (gone.some((line) => line.selected)) {
+    selectedIndex = cart.length > 0 ? 0 : -1;
+    const all = find<HTMLInputElement>('selectAll');
+    if (all) all.checked = false;
+  } else if (selected && cart.includes(selected)) selectedIndex = cart.indexOf(selected);
+  else selectedIndex = Math.min(selectedIndex, cart.length - 1);
+  renderCart();
+}

@@ -1,0 +1,76 @@
+/** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
+import { make } from '../../../lib/page.ts';
+import type { CartLine } from '../../globals.ts';
+import { isWeightUnit } from '../../lib/format.ts';
+import { type MarkCode, markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
+import { showToast } from '../pos-core/index.ts';
+import { openQtyModalForItem } from '../pos-quantity/index.ts';
+import { addToCart, forgetLastSale, type Incoming, lineOf, refuse, showAdded } from './add.ts';
+import { banMessage } from './bans.ts';
+import { renderCart } from './draw.ts';
+import { asksWeight, noPriceMessage, stockMessage } from './rules.ts';
+import { isOfdEnabled } from './sums.ts';
+
+/** Adds the product that a scanned marking code belongs to. */
+export function addScannedMarkedProduct(product: Incoming, mark: MarkCode): void {
+  if (mark.markSafe) {
+    addToCartWithMarkCode(product, mark.fullCode);
+    return;
+  }
+  _addToCartMarkUnreadable(product);
+  showToast(
+    'Код маркировки не распознан — товар добавлен без марки. Проверьте раскладку клавиатуры, нужна английская.',
+    'warning',
+  );
+}
+
+/** Always a line of its own. Answers false when the pack was refused. */
+export function addToCartWithMarkCode(product: Incoming, code: string): false | undefined {
+  // One keg bears one code for everything that is poured from it.
+  const poured = isWeightUnit(product.unit);
+  if (code && !poured && cart.some((line) => line.mark_code === code)) {
+    return refuse(`«${product.name || 'Товар'}»: эта пачка уже в чеке`, 'warning');
+  }
+  const inCart = cart
+    .filter((line) => line.product_id === product.id)
+    .reduce((sum, line) => sum + line.quantity, 0);
+  const refusal = noPriceMessage(product) ?? stockMessage(product, inCart, 1) ?? banMessage(product);
+  if (refusal) return refuse(refusal);
+
+  if (cart.length === 0) forgetLastSale();
+  cart.push({ ...lineOf(product), mark_code: code });
+  showAdded(cart.length - 1);
+  if (!isOfdEnabled()) showToast('Маркировка: OFD не настроен', 'warning');
+  if (asksWeight(product)) openQtyModalForItem(null, selectedIndex);
+}
+
+/** The pack is sold without its code; a new line says so. */
+export function _addToCartMarkUnreadable(product: Incoming): void {
+  const before = new Set(cart);
+  addToCart(product);
+  const fresh = cart.find((line) => !before.has(line) && line.product_id === product.id && !line.mark_code);
+  if (!fresh) return;
+  fresh.mark_unreadable = true;
+  renderCart();
+}
+
+/** The sign under the line's name; null for a line without marking. */
+export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
+  if (line.mark_code) {
+    const parts = markCodeParts(line.mark_code);
+    const code = parts
+      ? [
+          make('b', {}, parts.gtin),
+          ...[parts.serial, parts.check].filter(Boolean).map((part) => ` · ${part}`),
+        ]
+      : [withoutSeparators(line.mark_code)];
+    return badge('good', 'check', 'DataMatrix', make('span', { className: 'mark-code' }, ...code));
+  }
+  if (!line.mark_unreadable) return null;
+  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', 'продаётся без марки');
+}
+
+function badge(kind: string, icon: string, title: string, text: Node | string): HTMLElement {
+  const picture = make('span', { className: `icon icon-small icon-${icon}` });
+  return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
+}

@@ -1,0 +1,81 @@
+import type { CartLine } from '../../globals.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { find, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { typedPrice, typePrice } from '../../lib/typed-price.ts';
+import { requireAdminAuth } from '../pos-admin-auth/index.ts';
+import { fetchWithTimeout, focusSearchInput, showToast } from '../pos-core/index.ts';
+import { renderCart } from './draw.ts';
+
+/** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
+let repriced: CartLine | null = null;
+let typed = '';
+
+/** The window exists only where the shop's page offers price changes. */
+export function openChangePriceModal(index: number): void {
+  const line = cart[index];
+  if (!line || !find('changePriceModal')) return;
+  if (!shopRules().pos_require_admin_for_actions) {
+    openWindow(line);
+    return;
+  }
+  requireAdminAuth('change_price', { name: line.name, current_price: line.price }, () => openWindow(line));
+}
+
+function openWindow(line: CartLine): void {
+  repriced = line;
+  setText('changePriceProductName', line.name);
+  setText('changePriceCurrent', `${formatNumber(line.price || 0)} ₸`);
+  show('');
+  showWindow('changePriceModal');
+}
+
+export function changePriceNumpadPress(key: string): void {
+  show(typePrice(typed, key));
+}
+
+export function changePriceNumpadClear(): void {
+  show(typed.slice(0, -1));
+}
+
+function show(text: string): void {
+  typed = text;
+  const field = find<HTMLInputElement>('changePriceInput');
+  if (field) field.value = text;
+}
+
+/** The receipt takes the new price at once; the shop's catalogue takes it when the server does. */
+export async function applyChangePrice(): Promise<void> {
+  const price = typedPrice(typed);
+  if (!price) {
+    showToast('Цена должна быть больше 0', 'error');
+    return;
+  }
+  const line = repriced && cart.includes(repriced) ? repriced : null;
+  closeChangePriceModal();
+  if (!line) return;
+  line.price = price;
+  renderCart();
+  if (!line.product_id || (await saveOnServer(line.product_id, price))) showToast('Цена обновлена');
+  else showToast('Цена изменена только в этом чеке: сервер её не принял', 'warning');
+}
+
+async function saveOnServer(productId: number, price: number): Promise<boolean> {
+  try {
+    const response = await fetchWithTimeout(`/api/pos/update-price/${productId}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ sale_price: price }),
+    });
+    return response.ok;
+  } catch (error) {
+    console.error('[price] the server did not take the new price:', error);
+    return false;
+  }
+}
+
+export function closeChangePriceModal(): void {
+  showWindow('changePriceModal', false);
+  repriced = null;
+  show('');
+  focusSearchInput();
+}

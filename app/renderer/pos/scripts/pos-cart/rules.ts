@@ -1,0 +1,41 @@
+/** What the shop's rules say to a product before it enters the receipt. */
+import type { Product } from '../../../../records/product.ts';
+import { isWeightUnit } from '../../lib/format.ts';
+import { shopRules } from '../../lib/page.ts';
+import type { Incoming } from './add.ts';
+import { _isZeroPrice } from './sums.ts';
+
+/** A universal product gets its price by hand, and so does one that was made on the spot. */
+export function noPriceMessage(product: Incoming): string | null {
+  if (product.is_universal || product.quick_added) return null;
+  if (!_isZeroPrice(product.price ?? product.sale_price)) return null;
+  const name = product.name || '«без названия»';
+  return `У товара «${name}» не задана цена. Откройте карточку и поставьте продажную цену.`;
+}
+
+/** The server checks the stock once more when it records the sale. */
+export function stockMessage(product: Incoming, inCart: number, adding: number): string | null {
+  const stock = product.stock_quantity;
+  if (shopRules().pos_block_sale_without_stock !== true || product.is_universal) return null;
+  if (stock === undefined || stock === null || thousandths(inCart + adding) <= stock) return null;
+  const available = thousandths(Math.max(0, stock - inCart));
+  return `Недостаточно остатка «${product.name}»: доступно ${available} ${product.unit || 'шт.'}`;
+}
+
+export function asksWeight(product: Incoming): boolean {
+  if (shopRules().pos_ask_weight_on_add !== true || product._skip_auto_weight === true) return false;
+  return !product.is_bundle && !product.is_universal && isWeightUnit(product.unit);
+}
+
+/** Whether the cashier chooses what the bundle holds, or which of its gifts the customer takes. */
+export function needsChoice({ is_bundle, bundle_choices, bonus_components, components }: Product): boolean {
+  if (!is_bundle) return false;
+  return Boolean(
+    bundle_choices?.length || bonus_components?.length || components?.some((component) => component.is_bonus),
+  );
+}
+
+/** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
+export function thousandths(quantity: number): number {
+  return Math.round(quantity * 1000) / 1000;
+}

@@ -1,0 +1,57 @@
+/** The receipt has no scroll bar: it is scrolled by touch and by the two arrow buttons over it. */
+import { find, setShown } from '../../lib/page.ts';
+
+const STEP_PX = 80;
+const REPEAT_MS = 150;
+
+let repetition: ReturnType<typeof setInterval> | undefined;
+
+export function scrollCartToSelected(): void {
+  find('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+}
+
+/** -1 up, 1 down */
+export function scrollCart(direction: number): void {
+  find('cartItems')?.scrollBy({ top: STEP_PX * direction, behavior: 'smooth' });
+}
+
+/** Scrolls until `stopScrollCart`. */
+export function startScrollCart(direction: number): void {
+  stopScrollCart();
+  scrollCart(direction);
+  repetition = setInterval(() => scrollCart(direction), REPEAT_MS);
+}
+
+export function stopScrollCart(): void {
+  clearInterval(repetition);
+}
+
+export function updateScrollButtons(): void {
+  const list = find('cartItems');
+  if (!list) return;
+  const long = list.scrollHeight > list.clientHeight;
+  // A hidden button no longer hears that it was let go.
+  if (!long) stopScrollCart();
+  setShown('cartScrollUp', long);
+  setShown('cartScrollDown', long);
+}
+
+export function wireScrolling(): void {
+  find('cartItems')?.addEventListener('scroll', updateScrollButtons, { passive: true });
+  window.addEventListener('resize', updateScrollButtons);
+  wireButton('cartScrollUp', -1);
+  wireButton('cartScrollDown', 1);
+}
+
+function wireButton(id: string, direction: number): void {
+  const button = find(id);
+  if (!button) return;
+  button.addEventListener('touchstart', (event) => {
+    event.preventDefault();
+    startScrollCart(direction);
+  });
+  button.addEventListener('mousedown', () => startScrollCart(direction));
+  for (const end of ['touchend', 'touchcancel', 'mouseup', 'mouseleave']) {
+    button.addEventListener(end, stopScrollCart);
+  }
+}

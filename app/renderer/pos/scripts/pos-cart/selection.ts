@@ -1,0 +1,22 @@
+import { find } from '../../lib/page.ts';
+import { renderCart } from './draw.ts';
+
+export function selectItem(index: number): void {
+  selectedIndex = index;
+  renderCart();
+}
+
+/** Ticks a line for deletion; the selection stays. */
+export function toggleItem(event: Event, index: number): void {
+  event.stopPropagation();
+  const line = cart[index];
+  if (!line) return;
+  line.selected = !line.selected;
+  renderCart();
+}
+
+export function toggleSelectAll(): void {
+  const all = find<HTMLInputElement>('selectAll')?.checked ?? false;
+  for (const line of cart) line.selected = all;
+  renderCart();
+}

@@ -1,0 +1,56 @@
+/** Goods without a card of their own: the cashier types the price. */
+import { find, shopRules, showWindow } from '../../lib/page.ts';
+import { typedPrice, typePrice } from '../../lib/typed-price.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { flashCartRow } from './attention.ts';
+import { renderCart } from './draw.ts';
+
+let typed = '';
+
+export function openUniversalProductModal(): void {
+  show('');
+  showWindow('universalProductModal');
+}
+
+export function closeUniversalProductModal(): void {
+  showWindow('universalProductModal', false);
+  show('');
+  focusSearchInput();
+}
+
+export function universalNumpadPress(key: string): void {
+  show(typePrice(typed, key));
+}
+
+export function universalNumpadClear(): void {
+  show(typed.slice(0, -1));
+}
+
+function show(text: string): void {
+  typed = text;
+  const field = find<HTMLInputElement>('universalPriceInput');
+  if (field) field.value = text;
+}
+
+/** Every typed price is a line of its own. */
+export function addUniversalProduct(): void {
+  const price = typedPrice(typed);
+  const productId = shopRules().universal_product_id;
+  if (!price || !productId) {
+    showToast(price ? 'Универсальный продукт не настроен' : 'Введите цену', 'error');
+    return;
+  }
+  cart.push({
+    product_id: productId,
+    name: 'Универсальный товар',
+    barcode: '',
+    price,
+    quantity: 1,
+    unit: 'шт.',
+    is_universal: true,
+  });
+  selectedIndex = cart.length - 1;
+  renderCart();
+  flashCartRow(selectedIndex);
+  closeUniversalProductModal();
+}

@@ -1,0 +1,129 @@
+/** Manual discounts in percent: on the whole receipt or on one product, never both. */
+import type { CartLine } from '../../globals.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { dropFocus, find, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { requireAdminAuth } from '../pos-admin-auth/index.ts';
+import { renderCart } from '../pos-cart/index.ts';
+import { calcItemSum, showToast } from '../pos-core/index.ts';
+import { _parseDiscountPct, typePercent } from './percent.ts';
+
+export { _parseDiscountPct } from './percent.ts';
+
+/** The line whose discount window is open, wherever its row has moved since. */
+let discounted: CartLine | null = null;
+
+const limit = () => shopRules().pos_max_discount_percent || 100;
+
+export function openCartDiscountModal(): void {
+  if (Object.keys(itemDiscounts).length > 0) {
+    showToast('Сначала уберите скидки с отдельных товаров', 'warning');
+    return;
+  }
+  allowed('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
+    fill('cart', cartDiscountPercent);
+    showWindow('cartDiscountModal');
+  });
+}
+
+export function openItemDiscountModal(index: number): void {
+  const line = cart[index];
+  if (cartDiscountPercent > 0) {
+    showToast('Сначала уберите скидку на весь чек', 'warning');
+    return;
+  }
+  if (!line) return;
+  const promo = line.promo?.percent ?? 0;
+  if (promo > 0) {
+    showToast(`На товар действует акция (−${promo}%). Ручная скидка недоступна.`, 'warning');
+    return;
+  }
+  const current = itemDiscounts[line.product_id] ?? 0;
+  allowed('apply_discount_item', { name: line.name, current_pct: current }, () => {
+    discounted = line;
+    setText('itemDiscountProduct', line.name);
+    fill('item', itemDiscounts[line.product_id] ?? 0);
+    showWindow('itemDiscountModal');
+  });
+}
+
+function allowed(action: string, details: Record<string, unknown>, open: () => void): void {
+  if (shopRules().pos_require_admin_for_actions) requireAdminAuth(action, details, open);
+  else open();
+}
+
+type Kind = 'cart' | 'item';
+
+function field(kind: Kind): HTMLInputElement | null {
+  return find<HTMLInputElement>(kind === 'cart' ? 'cartDiscountInput' : 'itemDiscountInput');
+}
+
+function fill(kind: Kind, value: number | string): void {
+  const input = field(kind);
+  if (!input) return;
+  input.value = value ? String(value) : '';
+  if (kind === 'cart') updateCartDiscountPreview();
+  else updateItemDiscountPreview();
+}
+
+export function discountNumpadPress(key: string, kind: Kind): void {
+  fill(kind, typePercent(field(kind)?.value ?? '', key, limit()));
+}
+
+export function discountNumpadClear(kind: Kind): void {
+  fill(kind, field(kind)?.value.slice(0, -1) ?? '');
+}
+
+function typed(kind: Kind): number {
+  return Math.min(_parseDiscountPct(field(kind)?.value), limit());
+}
+
+export function updateCartDiscountPreview(): void {
+  preview('cartDiscountPreview', typed('cart'), cart);
+}
+
+export function updateItemDiscountPreview(): void {
+  preview('itemDiscountPreview', typed('item'), discounted ? [discounted] : []);
+}
+
+/** What the percent takes off. The receipt rounds line by line and may come out some tenge apart. */
+function preview(id: string, percent: number, lines: CartLine[]): void {
+  const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
+  const amount = Math.floor((base * percent) / 100);
+  const shown = percent > 0 && lines.length > 0;
+  setText(id, shown ? `−${formatNumber(amount)} ₸  →  итого: ${formatNumber(base - amount)} ₸` : '');
+}
+
+export function applyCartDiscount(): void {
+  if (!field('cart')) return;
+  cartDiscountPercent = typed('cart');
+  closeCartDiscountModal();
+  renderCart();
+}
+
+/** The percent belongs to the product: every line of it gets it. */
+export function applyItemDiscount(): void {
+  if (!discounted || !field('item')) return;
+  const percent = typed('item');
+  if (percent > 0) itemDiscounts[discounted.product_id] = percent;
+  else delete itemDiscounts[discounted.product_id];
+  closeItemDiscountModal();
+  renderCart();
+}
+
+export function closeCartDiscountModal(): void {
+  dropFocus();
+  showWindow('cartDiscountModal', false);
+}
+
+export function closeItemDiscountModal(): void {
+  dropFocus();
+  discounted = null;
+  showWindow('itemDiscountModal', false);
+}
+
+/** After every completed sale: the next customer starts without discounts. */
+export function resetDiscounts(): void {
+  cartDiscountPercent = 0;
+  itemDiscounts = {};
+  window.loyaltyReset?.();
+}

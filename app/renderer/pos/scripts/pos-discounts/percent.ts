@@ -1,0 +1,14 @@
+/** "8,18" and "8.18" are both 8.18; nothing, or nothing readable, is no discount. */
+export function _parseDiscountPct(raw: unknown): number {
+  const value = Number.parseFloat(String(raw ?? '').replace(',', '.'));
+  return Number.isFinite(value) && value > 0 ? Math.round(value * 100) / 100 : 0;
+}
+
+/** What the number keys make of a percent: at most 100, at most two decimals, never above the shop's limit. */
+export function typePercent(text: string, key: string, limit: number): string {
+  const [whole = '', decimals] = text.split('.');
+  if (key === '.') return decimals === undefined ? `${text || '0'}.` : text;
+  if (decimals === undefined ? whole.length >= 3 : decimals.length >= 2) return text;
+  const longer = text + key;
+  return _parseDiscountPct(longer) > limit ? String(limit) : longer;
+}

@@ -1,0 +1,88 @@
+/** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
+import type { Product } from '../../../../records/product.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { cashier, find, setText, showWindow } from '../../lib/page.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { _clearPosSearchInput } from '../pos-search/index.ts';
+
+const SHOWN_SECONDS = 5;
+
+Object.assign(globalThis, { priceCheckMode: false } satisfies Partial<typeof globalThis>);
+
+let _priceCheckInterval: ReturnType<typeof setInterval> | undefined;
+
+/** While the mode is on, what is scanned or found shows its price and stays out of the receipt. */
+export function togglePriceCheckMode(): void {
+  priceCheckMode = !priceCheckMode;
+  find('priceCheckBtn')?.classList.toggle('active', priceCheckMode);
+  const field = find<HTMLInputElement>('searchInput');
+  if (field) {
+    field.classList.toggle('price-check-on', priceCheckMode);
+    field.placeholder = priceCheckMode
+      ? 'ПРОВЕРКА ЦЕНЫ: сканируйте или ищите товар...'
+      : 'Поиск или сканирование штрихкода...';
+  }
+  if (priceCheckMode) showToast('Режим проверки цены включён', 'info');
+  focusSearchInput();
+}
+
+export function showPriceCheckResult(product: Product): void {
+  logPriceCheck(product);
+  setText('priceCheckName', product.name);
+  setText('priceCheckBarcode', product.barcode || '');
+  setText('priceCheckPrice', `${formatNumber(product.price || 0)} ₸`);
+  showWindow('priceCheckModal');
+  countDown();
+  _clearPosSearchInput();
+}
+
+/** The latest product always has its full five seconds. */
+function countDown(): void {
+  clearInterval(_priceCheckInterval);
+  let left = SHOWN_SECONDS;
+  showTimeLeft(left);
+  _priceCheckInterval = setInterval(() => {
+    left -= 1;
+    if (left > 0) showTimeLeft(left);
+    else closePriceCheckModal();
+  }, 1000);
+}
+
+function showTimeLeft(seconds: number): void {
+  setText('priceCheckCountdown', `Закроется через ${seconds} сек`);
+  const bar = find('priceCheckProgress');
+  if (!bar) return;
+  bar.style.transition = seconds === SHOWN_SECONDS ? 'none' : 'width 1s linear';
+  bar.style.width = `${(seconds / SHOWN_SECONDS) * 100}%`;
+}
+
+export function closePriceCheckModal(): void {
+  clearInterval(_priceCheckInterval);
+  showWindow('priceCheckModal', false);
+  focusSearchInput();
+}
+
+/** The program keeps the check and sends it later; a browser sends it at once. */
+export async function logPriceCheck(product: Product): Promise<void> {
+  try {
+    const save = window.DesktopBridge?.savePriceCheck;
+    if (save) {
+      await save({
+        product_id: product.id,
+        product_name: product.name,
+        price: product.price,
+        cashier_id: cashier()?.id ?? 0,
+        register_id: currentShift?.register_id ?? null,
+        created_at: new Date().toISOString(),
+      });
+      return;
+    }
+    await fetch('/api/pos/price-check', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ product_id: product.id, price: product.price }),
+    });
+  } catch (error) {
+    console.error('[price check] not logged:', error);
+  }
+}

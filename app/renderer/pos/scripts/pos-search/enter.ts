@@ -1,0 +1,75 @@
+/** The Enter key of the search field, which every delivered scan presses too. */
+import { dropFocus, isOpen, openWindows } from '../../lib/page.ts';
+import { showToast } from '../pos-core/index.ts';
+import { _clearPosSearchInput, searchField, startTypedSearch } from './field.ts';
+import { _processSearchQuery } from './routing.ts';
+import { parseWeightBarcode } from './weight-sticker.ts';
+
+/** A lookup that never ends stops holding its code back after this. */
+const SCAN_INFLIGHT_MAX_MS = 8000;
+/** The same code sooner than this came twice by two ways: by cable and as keys. */
+const SCAN_ECHO_MS = 100;
+/** Two stickers of one weight on two pieces are rare; one piece that is read twice is not. */
+const SCAN_WEIGHT_DEDUP_MS = 1000;
+const REPEAT_NOTE_MS = 1000;
+
+/** Codes whose lookup is under way, with the time of its start. */
+const _scanInFlight = new Map<string, number>();
+let _lastScanCode = '';
+let _lastScanAt = 0;
+
+export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'target'>): void {
+  // The payment window has an Enter of its own.
+  if (event.key !== 'Enter' || isOpen('paymentModal')) return;
+  event.preventDefault();
+  startTypedSearch();
+  const query = searchField()?.value.trim();
+  if (!query) return;
+  if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+    _clearPosSearchInput();
+    window.loyaltySelectByCode?.(query);
+  } else if (isScan(query)) takeScan(query);
+  else _processSearchQuery({ query, scan: false });
+}
+
+/** Long numbers and long codes, and whatever came faster than a hand types. */
+function isScan(query: string): boolean {
+  return (
+    /^\d{6,}$/.test(query) || query.length >= 20 || (window.posInputWasScanSpeed?.(query.length) ?? false)
+  );
+}
+
+async function takeScan(code: string): Promise<void> {
+  const now = Date.now();
+  const inFlight = now - (_scanInFlight.get(code) ?? Number.NEGATIVE_INFINITY) < SCAN_INFLIGHT_MAX_MS;
+  const gap = code === _lastScanCode ? now - _lastScanAt : Number.POSITIVE_INFINITY;
+  const dropped = inFlight || gap < (parseWeightBarcode(code) ? SCAN_WEIGHT_DEDUP_MS : SCAN_ECHO_MS);
+  _lastScanCode = code;
+  _lastScanAt = now;
+
+  // At once: the next code may already be on its way into the field.
+  _clearPosSearchInput();
+  // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
+  if (openWindows().length > 0) dropFocus();
+  if (gap < REPEAT_NOTE_MS) noteRepeat(dropped);
+  if (dropped) {
+    if (inFlight && gap >= SCAN_ECHO_MS) {
+      showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
+    }
+    return;
+  }
+  _scanInFlight.set(code, now);
+  try {
+    await _processSearchQuery({ query: code, scan: true });
+  } finally {
+    if (_scanInFlight.get(code) === now) _scanInFlight.delete(code);
+  }
+}
+
+function noteRepeat(dropped: boolean): void {
+  try {
+    window.posScanNoteRepeat?.(dropped);
+  } catch {
+    // Statistics never stop a sale.
+  }
+}

@@ -1,0 +1,80 @@
+/** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
+import { find, setShown } from '../../lib/page.ts';
+import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
+
+/** What a cashier or a scanner entered. */
+export interface Entry {
+  query: string;
+  scan: boolean;
+}
+
+/** The entry in whose name the page acts right now; null for everything that a person does. */
+let _scanClearExpect: Entry | null = null;
+let _posSearchSeq = 0;
+
+/** Runs what follows a lookup. Whatever it clears, the start of the next code stays. */
+export function actFor(entry: Entry, action: () => void): void {
+  _scanClearExpect = entry;
+  try {
+    action();
+  } finally {
+    _scanClearExpect = null;
+  }
+}
+
+export function searchField(): HTMLInputElement | null {
+  return find<HTMLInputElement>('searchInput');
+}
+
+/** A scan left the field empty, so any text there is the next one's; a typed query is still there itself. */
+function _searchInputTakenByNextScan(field: HTMLInputElement): boolean {
+  const text = field.value.trim();
+  if (!_scanClearExpect || !text) return false;
+  return _scanClearExpect.scan || text !== _scanClearExpect.query;
+}
+
+/** Empties the field, unless the next code has begun in it. */
+export function clearProductSearchInput(): void {
+  const field = searchField();
+  if (field && !_searchInputTakenByNextScan(field)) empty(field);
+}
+
+/** The same, and the list and the on-screen keyboard's text go in any case. */
+export function _clearPosSearchInput(): void {
+  clearProductSearchInput();
+  hideResults();
+  emptyKeyboard();
+}
+
+/** The × button. */
+export function clearProductSearch(): void {
+  const field = searchField();
+  if (!field) return;
+  empty(field);
+  if (!_vkTargetInputId || _vkTargetInputId === 'searchInput') emptyKeyboard();
+  hideResults();
+  field.focus();
+}
+
+function empty(field: HTMLInputElement): void {
+  field.value = '';
+  setShown('searchClearBtn', false);
+  startTypedSearch();
+}
+
+export function hideResults(): void {
+  find('searchResults')?.classList.remove('show');
+}
+
+function emptyKeyboard(): void {
+  keyboardValue = '';
+  updateKeyboardPreview();
+}
+
+/** Ends the typed search under way, and answers whether the new one is still the latest when it is asked. */
+export function startTypedSearch(): () => boolean {
+  clearTimeout(posSearchTimeout);
+  _posSearchSeq += 1;
+  const own = _posSearchSeq;
+  return () => own === _posSearchSeq;
+}

@@ -1,0 +1,84 @@
+/**
+ * Whether a lookup asks the local database before the server. Fresh prices come from the server, but a slow link
+ * must not stall the till: after two failures in a row the local database goes first for three minutes.
+ */
+import { find, isDesktop } from '../../lib/page.ts';
+import { readText, writeText } from '../../lib/storage.ts';
+import { posConnDoubt, posNetErrKind, posWaitNote, showToast } from '../pos-core/index.ts';
+
+const SCAN_LOCAL_AFTER_FAILS = 2;
+const SCAN_LOCAL_WINDOW_MS = 180_000;
+/** A failure this long after the first one begins a new run. */
+const RUN_MS = 30_000;
+const KEY = 'localSearchMode';
+
+Object.assign(globalThis, { localSearchMode: false } satisfies Partial<typeof globalThis>);
+
+let _posScanSrvFails = 0;
+let _posScanFirstFailAt = 0;
+let _posScanLocalUntil = 0;
+
+/** Unlike the clock of the computer it never jumps. */
+const now = () => performance.now();
+
+export function looksLocallyFirst(): boolean {
+  return isDesktop() && (!isOnline || localSearchMode || _posScanLocalWindow());
+}
+
+/** Whether the server's slowness is the only reason to look locally. */
+export function avoidsSlowServer(): boolean {
+  return isOnline && !localSearchMode && _posScanLocalWindow();
+}
+
+function _posScanLocalWindow(): boolean {
+  return isDesktop() && now() < _posScanLocalUntil;
+}
+
+/** How long the server may take for what the local database lacks. */
+export function _posLocalFallbackTimeout(): number {
+  return avoidsSlowServer() ? 1000 : 4000;
+}
+
+/** Notes how long the server took for a barcode. */
+export function _posScanServerOk(startedAt: number): void {
+  _posScanSrvFails = 0;
+  const took = now() - startedAt;
+  posWaitNote(`scan_t${[100, 200, 400].find((limit) => took <= limit) ?? 1000}`);
+}
+
+/** A server that answered, however badly, is no reason to avoid it. */
+export function _posScanServerFail(error: unknown): void {
+  const kind = posNetErrKind(error);
+  if (!isDesktop() || (kind !== 'to' && kind !== 'net')) return;
+  if (now() - _posScanFirstFailAt > RUN_MS) _posScanSrvFails = 0;
+  if (_posScanSrvFails === 0) _posScanFirstFailAt = now();
+  _posScanSrvFails += 1;
+  const opens = _posScanSrvFails >= SCAN_LOCAL_AFTER_FAILS;
+  if (opens) {
+    _posScanSrvFails = 0;
+    _posScanLocalUntil = now() + SCAN_LOCAL_WINDOW_MS;
+    posWaitNote('scan_lwin');
+  }
+  // One slow answer says nothing about the link.
+  if (kind === 'net' || opens) posConnDoubt(error, 'scan');
+}
+
+/** Takes up the cashier's choice from before the reload. */
+export function initLocalSearchMode(): void {
+  if (!isDesktop()) return;
+  localSearchMode = readText(KEY) === 'true';
+  updateLocalSearchToggle();
+}
+
+export function updateLocalSearchToggle(): void {
+  find('localSearchToggle')?.classList.toggle('active', localSearchMode);
+}
+
+export function toggleLocalSearch(): void {
+  if (!isDesktop()) return;
+  localSearchMode = !localSearchMode;
+  writeText(KEY, String(localSearchMode));
+  updateLocalSearchToggle();
+  if (localSearchMode) showToast('Локальный поиск включён');
+  else showToast('Локальный поиск выключен', 'warning');
+}

@@ -1,0 +1,161 @@
+/** From a code or a text to products: the shop server and the local database, each where it is quicker. */
+import type { Product, ProductRow } from '../../../../records/product.ts';
+import { isDesktop } from '../../lib/page.ts';
+import { fetchWholeWithTimeout, posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
+import {
+  _posLocalFallbackTimeout,
+  _posScanServerFail,
+  _posScanServerOk,
+  avoidsSlowServer,
+  looksLocallyFirst,
+} from './local-first.ts';
+import { parseWeightBarcode, type WeightSticker } from './weight-sticker.ts';
+
+/** The local database can answer instead, so the cashier never waits longer for a price. */
+const SCAN_SERVER_TIMEOUT_MS = 400;
+
+export async function getProductByBarcode(barcode: string): Promise<Product | null> {
+  const sticker = parseWeightBarcode(barcode);
+  const code = sticker?.baseBarcode ?? barcode;
+  if (looksLocallyFirst()) {
+    if (avoidsSlowServer()) posWaitNote('scan_lw');
+    const local = await localProduct(code, sticker);
+    if (local || !isOnline) return local;
+    const product = await _serverHasProductByBarcode(code, _posLocalFallbackTimeout());
+    if (!product) return null;
+    reportLocalMiss({
+      barcode: code,
+      ...(sticker && { original_barcode: barcode }),
+      is_weight: Boolean(sticker),
+      server_product_id: product.id,
+      server_product_name: String(product.name ?? '').slice(0, 100),
+      source: 'local_by_barcode',
+    });
+    // The next scan of this code finds it here.
+    window.DesktopBridge?.upsertProductsOffline?.([product]).catch(() => undefined);
+    return weighed(product, sticker);
+  }
+
+  const startedAt = performance.now();
+  posWaitNote('scan_n');
+  try {
+    const response = await askForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
+    if (response.ok || response.status === 404) _posScanServerOk(startedAt);
+    return weighed(await readProduct(response), sticker);
+  } catch (error) {
+    posWaitNote(`scan_${posNetErrKind(error)}`);
+    _posScanServerFail(error);
+    return isDesktop() ? localProduct(code, sticker) : null;
+  }
+}
+
+export async function searchProducts(query: string): Promise<Product[]> {
+  const sticker = parseWeightBarcode(query);
+  const text = sticker?.baseBarcode ?? query;
+  if (looksLocallyFirst()) {
+    const local = await localProducts(text, sticker);
+    if (local.length > 0 || !isOnline) return local;
+    const products = await _serverSearchProducts(text, _posLocalFallbackTimeout());
+    if (!products?.length) return [];
+    reportLocalMiss({
+      query: text,
+      is_weight: Boolean(sticker),
+      server_result_count: products.length,
+      source: 'local_text_search',
+    });
+    return products.map((product) => weighed(product, sticker));
+  }
+  try {
+    const products = await askForProducts(text);
+    return products.map((product) => weighed(product, sticker));
+  } catch (error) {
+    posWaitNote(`search_${posNetErrKind(error)}`);
+    posConnDoubt(error, 'search');
+    return isDesktop() ? localProducts(text, sticker) : [];
+  }
+}
+
+async function localProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
+  const answer = await window.DesktopBridge!.getProductByBarcodeOffline!(barcode);
+  return answer.success && answer.product ? _localProductToPos(answer.product, sticker) : null;
+}
+
+async function localProducts(text: string, sticker: WeightSticker | null): Promise<Product[]> {
+  const answer = await window.DesktopBridge!.searchProductsOffline!(text);
+  return answer.success ? (answer.products ?? []).map((row) => _localProductToPos(row, sticker)) : [];
+}
+
+/** A row of the local database as the server would have sent it; purchase costs stay behind. */
+function _localProductToPos(row: ProductRow, sticker: WeightSticker | null): Product {
+  const { cost_price, name_lower, quick_name, stock_updated_at, updated_at, ...product } = row;
+  return weighed(
+    {
+      ...product,
+      unit: row.unit || 'шт.',
+      is_weight_product: Boolean(row.is_weight_product),
+      is_bundle: Boolean(row.is_bundle),
+      is_universal: Boolean(row.is_universal),
+      service_fee: Boolean(row.service_fee),
+    },
+    sticker,
+  );
+}
+
+/** The weight that the sticker tells goes with the product into the receipt. */
+function weighed<Found extends Product | null>(product: Found, sticker: WeightSticker | null): Found {
+  if (!product) return product;
+  return { ...product, weight_from_barcode: sticker?.weight ?? product.weight_from_barcode ?? null };
+}
+
+function askForProduct(barcode: string, timeoutMs?: number): Promise<Response> {
+  return fetchWholeWithTimeout(`/api/pos/product/${encodeURIComponent(barcode)}`, {}, timeoutMs);
+}
+
+/** Null when the server does not have it. A status of failure is no answer about the product. */
+async function readProduct(response: Response): Promise<Product | null> {
+  if (response.status === 404) return null;
+  const answer: (Product & { error?: string }) | null = await response.json();
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return answer && !answer.error ? answer : null;
+}
+
+async function askForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
+  const url = `/api/pos/search?q=${encodeURIComponent(text)}`;
+  const response = await fetchWholeWithTimeout(url, {}, timeoutMs);
+  const answer: { products?: Product[] } | null = await response.json();
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return answer?.products ?? [];
+}
+
+/** Null also when the server gave no answer. */
+async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): Promise<Product | null> {
+  try {
+    return await readProduct(await askForProduct(barcode, timeoutMs));
+  } catch {
+    return null;
+  }
+}
+
+async function _serverSearchProducts(text: string, timeoutMs: number): Promise<Product[] | null> {
+  return askForProducts(text, timeoutMs).catch(() => null);
+}
+
+/** The server knew what the local database lacked: the shop's support sees which catalogue has a hole. */
+async function reportLocalMiss(details: Record<string, unknown>): Promise<void> {
+  if (!window.posDebugTrack) return;
+  const database = await _collectDbInfoForDebug();
+  window.posDebugTrack('pos.search.local_miss_server_has', {
+    ...details,
+    served_from_server: true,
+    ...database,
+  });
+}
+
+async function _collectDbInfoForDebug(): Promise<object> {
+  try {
+    const info = await window.DesktopBridge?.getDbInfo?.();
+    return { ...info, settings: undefined };
+  } catch {
+    return {};
+  }
+}

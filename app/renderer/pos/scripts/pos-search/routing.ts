@@ -1,0 +1,99 @@
+/** What becomes of a finished query: every scan, and every text that is confirmed with Enter. */
+import type { Product } from '../../../../records/product.ts';
+import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
+import { shopRules } from '../../lib/page.ts';
+import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
+import { fetchWholeWithTimeout, showToast } from '../pos-core/index.ts';
+import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
+import { _clearPosSearchInput, actFor, type Entry } from './field.ts';
+import { getProductByBarcode, searchProducts } from './lookup.ts';
+import { parseDataMatrix, register, trackMarkScanMiss } from './marks.ts';
+import { showResults } from './results.ts';
+
+export async function _processSearchQuery(entry: Entry): Promise<void> {
+  const link = readAdvertisingLink(entry.query);
+  if (link) {
+    actFor(entry, () => refuseLink(entry.query, link.host));
+    return;
+  }
+  const mark = parseDataMatrix(entry.query);
+  try {
+    const found = await findProducts(mark?.barcode ?? entry.query);
+    if (found.length === 0 && !mark && mayCreate(entry.query)) await quickAddProduct(entry);
+    else actFor(entry, () => take(found, mark));
+  } catch (error) {
+    console.error('[search]', error);
+    actFor(entry, () => giveUp('Ошибка поиска', 'error'));
+  }
+}
+
+/** The product with exactly this code, else everything that the text fits. */
+async function findProducts(text: string): Promise<Product[]> {
+  const exact = await getProductByBarcode(text);
+  return exact ? [exact] : searchProducts(text);
+}
+
+function take(found: Product[], mark: MarkCode | null): void {
+  const [product] = found;
+  if (!product) {
+    if (mark) trackMarkScanMiss('pos.mark.not_found', mark);
+    giveUp(mark ? `Товар не найден (ШК: ${mark.barcode})` : 'Товар не найден', 'warning');
+  } else if (found.length > 1) {
+    if (mark) reportChoice(found.length, mark);
+    showResults(found, mark);
+  } else if (priceCheckMode) showPriceCheckResult(product);
+  else if (mark) addScannedMarkedProduct(product, mark);
+  else addToCart(product);
+}
+
+function reportChoice(found: number, mark: MarkCode): void {
+  trackMarkScanMiss('pos.mark.ambiguous', mark, { found });
+  if (mark.markSafe) return;
+  showToast(
+    'Код маркировки не распознан — товар добавится без марки. Проверьте раскладку клавиатуры, нужна английская.',
+    'warning',
+  );
+}
+
+function refuseLink(query: string, host: string): void {
+  window.posDebugTrack?.('pos.scan.qr_url', { register: register(), host, len: query.length });
+  const site = host && ` (${host})`;
+  showToast(
+    `Это рекламный QR-код${site}, а не код товара. Отсканируйте штрихкод с полосками или маленький квадратный код маркировки`,
+    'warning',
+    6000,
+  );
+  _clearPosSearchInput();
+}
+
+function giveUp(message: string, kind: 'error' | 'warning'): void {
+  showToast(message, kind);
+  _clearPosSearchInput();
+}
+
+function mayCreate(code: string): boolean {
+  return Boolean(shopRules().quick_add_product_enabled) && /^\d{4,13}$/.test(code);
+}
+
+/** Goods that nobody entered yet can be sold at once: the server makes a card, the cashier sets the price. */
+async function quickAddProduct(entry: Entry): Promise<void> {
+  let product: Product | null;
+  try {
+    const url = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
+    const response = await fetchWholeWithTimeout(url, { method: 'POST' });
+    product = response.ok ? await response.json() : null;
+  } catch (error) {
+    console.error('[search] quick add:', error);
+    actFor(entry, () => giveUp('Ошибка при добавлении товара', 'error'));
+    return;
+  }
+  actFor(entry, () => {
+    if (!product) {
+      giveUp('Товар не найден', 'warning');
+      return;
+    }
+    if (priceCheckMode) showPriceCheckResult(product);
+    else addToCart(product);
+    showToast(`${product.quick_added === true ? 'Товар создан' : 'Товар найден'}: ${product.name}`);
+  });
+}

@@ -1,0 +1,24 @@
+import { setShown } from '../../lib/page.ts';
+import { hideResults, startTypedSearch } from './field.ts';
+import { searchProducts } from './lookup.ts';
+import { showResults } from './results.ts';
+
+const TYPING_PAUSE_MS = 200;
+
+/** The live search: shows what matches the text once the typing rests. */
+export function handleSearch(query: string): void {
+  const isLatest = startTypedSearch();
+  setShown('searchClearBtn', query !== '');
+  if (!query) {
+    hideResults();
+    return;
+  }
+  posSearchTimeout = setTimeout(async () => {
+    try {
+      const products = await searchProducts(query);
+      if (isLatest()) showResults(products);
+    } catch (error) {
+      console.error('[search]', error);
+    }
+  }, TYPING_PAUSE_MS);
+}
