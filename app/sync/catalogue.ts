@@ -4,6 +4,7 @@ import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { askServer } from './server.ts';
 import { applyShopRules } from './shop-rules.ts';
+import { stored } from './stored.ts';
 
 type CatalogueHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
 
@@ -47,9 +48,11 @@ export function createCatalogueSync(
       const answer = await askServer(host, INCREMENTAL + query);
       if (!answer.success) return { success: false, error: answer.error };
 
-      const result = answer.is_incremental ? await storeDelta(host, answer) : await storeWhole(host, answer);
+      const { complete, ...result } = answer.is_incremental
+        ? await storeDelta(host, answer)
+        : { ...(await storeWhole(host, answer)), complete: true };
       await applyShopRules(host, answer);
-      if (serverHash && result.success) await host.database.saveProductsHash(serverHash);
+      if (serverHash && result.success && complete) await host.database.saveProductsHash(serverHash);
       return result;
     } catch (error) {
       return failed('products_incremental', INCREMENTAL, error);
@@ -97,27 +100,36 @@ async function storeWhole({ database }: CatalogueHost, answer: ServerAnswer): Pr
   return { ...result };
 }
 
-async function storeDelta({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
+/** `complete` is false when a part of the delta could not be stored: then it has to be asked for again. */
+async function storeDelta(
+  { database }: CatalogueHost,
+  answer: ServerAnswer,
+): Promise<SyncResult & { complete: boolean }> {
   const products: Product[] = answer.products || [];
-  const result = await database.syncProductsIncremental(
-    products,
-    answer.all_product_ids,
-    answer.sync_timestamp,
-  );
+  let complete = true;
+  try {
+    await replaceBundleParts(database, products, answer);
+  } catch (error) {
+    complete = false;
+    console.error('Состав наборов не обновлён:', errorText(error));
+  }
+  const mark = complete ? answer.sync_timestamp : null;
+  return { ...(await database.syncProductsIncremental(products, answer.all_product_ids, mark)), complete };
+}
+
+/** The server sends the full composition of every bundle it names; one without parts has lost them. */
+async function replaceBundleParts(
+  database: Host['database'],
+  products: Product[],
+  answer: ServerAnswer,
+): Promise<void> {
   // Older servers send no components: those kept here must then stay.
   const items: BundleItem[] | null = Array.isArray(answer.bundle_items) ? answer.bundle_items : null;
   const choices: BundleChoice[] = answer.bundle_choices || [];
   const bundles = new Set<number>();
   for (const product of products) if (product.is_bundle) bundles.add(product.id);
   for (const part of [...choices, ...(items ?? [])]) bundles.add(part.bundle_id as number);
-  try {
-    if (bundles.size > 0) {
-      // The server sends the full composition of every bundle it names; one without parts has lost them.
-      if (items) await database.replaceBundleItemsForBundles([...bundles], items);
-      await database.replaceBundleChoicesForBundles([...bundles], choices);
-    }
-  } catch (error) {
-    console.error('Состав наборов не обновлён:', errorText(error));
-  }
-  return { ...result };
+  if (bundles.size === 0) return;
+  if (items) await stored(database.replaceBundleItemsForBundles([...bundles], items));
+  await stored(database.replaceBundleChoicesForBundles([...bundles], choices));
 }

@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createReferenceBundle } from './bundle.ts';
+import { createReferenceLists } from './lists/lists.ts';
+import { type Asked, createTestTill, page, someSale, type TestTill } from './test-till.ts';
+
+const NAMES = ['cashiers', 'quick', 'articles', 'customers', 'loyalty', 'shift_sales'];
+const MONEY = ['customers', 'loyalty', 'shift_sales'];
+
+const lists: Record<string, object> = {
+  cashiers: { success: true, cashiers: [{ id: 1, name: 'Айгерим', role: 'cashier' }] },
+  quick: { success: true, categories: [], products: [] },
+  articles: { success: true, articles: [] },
+  customers: { success: true, customers: [] },
+  loyalty: { success: true, enabled: true, members: [] },
+  shift_sales: { success: true, sales: [] },
+};
+
+let data: typeof lists;
+let till: TestTill;
+let bundle: ReturnType<typeof createReferenceBundle>;
+/** What the server does between reading its data and answering. */
+let meanwhile: () => unknown;
+
+beforeEach(async () => {
+  data = { ...lists };
+  till = await createTestTill();
+  bundle = createReferenceBundle(till.host, createReferenceLists(till.host));
+  bundle.applySyncParams({ bundle: true });
+  meanwhile = () => {};
+  till.answers['sync-bundle'] = async ({ body }: Asked) => {
+    const refs = NAMES.map((name) => {
+      const mark = `${name}-1`;
+      return [name, body.known[name] === mark ? { mark, same: true } : { mark, data: data[name] }];
+    });
+    await meanwhile();
+    return { success: true, refs: { ...Object.fromEntries(refs), products: { mark: 'p1' } } };
+  };
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await till.close();
+});
+
+/** The lists whose marks the next request carries. */
+async function known(): Promise<string[]> {
+  await bundle.syncRefsBundle();
+  return Object.keys(till.askedFor('sync-bundle').at(-1)!.body.known);
+}
+
+test('marks are sent for what was stored, and the catalogue mark is handed on', async () => {
+  expect(await bundle.syncRefsBundle()).toEqual({ productsMark: 'p1' });
+  expect(till.asked[0]!.body).toEqual({ known: {}, cashier_id: null, register_id: 2 });
+  expect(await till.database.getCashiersCount()).toBe(1);
+  expect(await known()).toEqual(NAMES);
+});
+
+test('everything comes whole again whenever the till and the server may have parted', async () => {
+  await bundle.syncRefsBundle();
+  const monotonic = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(monotonic + 600_001);
+  expect(await known()).toEqual([]);
+  clock.mockRestore();
+  expect(await known()).toEqual(NAMES);
+
+  bundle.refMarksReset('связь вернулась');
+  expect(await known()).toEqual([]);
+
+  till.config.setSelectedCashier({ id: 3 });
+  expect(await known()).toEqual([]);
+  expect(await known()).toEqual(NAMES);
+
+  bundle.refMarksDropMoney();
+  expect(await known()).toEqual(NAMES.filter((name) => !MONEY.includes(name)));
+
+  await till.database.openLocalShift({
+    cashier_id: 3,
+    cashier_name: 'Дана',
+    cash_register_id: 2,
+    opened_at: '2026-12-26T08:00:00Z',
+  });
+  expect(await known()).toEqual(NAMES.filter((name) => name !== 'shift_sales'));
+
+  const { local_id } = await till.database.saveSaleWithStock(someSale(1));
+  expect(await known()).toEqual([]);
+  await till.database.markSaleSynced(local_id!, 9);
+  expect(await known()).toEqual(NAMES);
+});
+
+test('an answer from before an outage stores nothing', async () => {
+  meanwhile = () => bundle.refMarksReset('связь пропала');
+  expect(await bundle.syncRefsBundle()).toEqual({ productsMark: null });
+  meanwhile = () => {
+    till.state.isOnline = false;
+  };
+  expect(await bundle.syncRefsBundle()).toEqual({ productsMark: null });
+  expect(await till.database.getCashiersCount()).toBe(0);
+});
+
+test('what happened at the till during the request outdates only the lists it touches', async () => {
+  meanwhile = () => bundle.refMarksDropMoney();
+  await bundle.syncRefsBundle();
+  meanwhile = () => {};
+  expect(await known()).toEqual(NAMES.filter((name) => !MONEY.includes(name)));
+
+  bundle.refMarksReset('связь вернулась');
+  data.shift_sales = { success: true, shift: null, sales: [] };
+  meanwhile = () =>
+    till.database.openLocalShift({
+      cashier_id: 1,
+      cashier_name: 'Айгерим',
+      cash_register_id: 2,
+      opened_at: '2026-12-26T08:00:00Z',
+    });
+  await bundle.syncRefsBundle();
+  expect(await till.database.getLocalShift()).toMatchObject({ owner_cashier_id: 1 });
+  meanwhile = () => {};
+  expect(await known()).toEqual(NAMES.filter((name) => name !== 'shift_sales'));
+});
+
+test('a list that the server could not build is pulled by itself; a false "same" is not believed', async () => {
+  till.answers.customers = { success: true, customers: [{ id: 4, name: 'Ерлан' }] };
+  till.answers['sync-bundle'] = {
+    success: true,
+    refs: {
+      cashiers: { mark: 'c1', same: true },
+      quick: { mark: 'q1', data: data.quick },
+      articles: { mark: 'a1', data: { success: false } },
+      customers: { error: 'занято' },
+    },
+  };
+  expect(await bundle.syncRefsBundle()).toEqual({ productsMark: null });
+  expect(till.asked.map(({ path }) => path)).toEqual([
+    'sync-bundle',
+    'customers',
+    'loyalty-members',
+    'shift-sales',
+  ]);
+  expect(await till.database.getCustomersCount()).toBe(1);
+  expect(await known()).toEqual(['quick']);
+});
+
+test('without the switch or a usable answer the single pulls have to run', async () => {
+  for (const answer of [page(404, '<html>'), { success: true, refs: [] }, 'cut']) {
+    till.answers['sync-bundle'] = answer;
+    expect(await bundle.syncRefsBundle()).toBeNull();
+  }
+  bundle.applySyncParams(null);
+  expect(await bundle.syncRefsBundle()).toBeNull();
+  expect(till.asked).toHaveLength(3);
+});

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Asked, createTestTill, page, type TestTill } from './test-till.ts';
+
+let till: TestTill;
+beforeEach(async () => {
+  till = await createTestTill();
+});
+afterEach(() => till.close());
+
+const T1 = '2026-12-26T08:00:00.000Z';
+const T2 = '2026-12-26T09:00:00.000Z';
+
+const product = (id: number, more: object = {}) => ({
+  id,
+  name: `Товар ${id}`,
+  barcode: `487${id}`,
+  price: 100 * id,
+  unit: 'шт.',
+  stock_quantity: 10,
+  ...more,
+});
+
+/** Bread, milk, and a breakfast made of both. */
+const whole = {
+  success: true,
+  products: [product(1), product(2), product(3, { is_bundle: true })],
+  bundle_items: [
+    { bundle_id: 3, product_id: 1, quantity: 1, is_bonus: false },
+    { bundle_id: 3, product_id: 2, quantity: 1, is_bonus: false },
+  ],
+  bundle_choices: [{ bundle_id: 3, name: 'Напиток', choice_count: 1, allowed_product_ids: [2] }],
+  server_time: T1,
+};
+
+const catalogue = async () => (await till.database.searchProducts('Товар')).map(({ id }) => id).sort();
+const breakfast = async () => (await till.database.getBundleItems(3)).map(({ product_id }) => product_id);
+const slots = async () => (await till.database.getProductByBarcode('4873'))?.bundle_choices ?? [];
+
+test('the whole catalogue brings its rules, its stock and the mark for the next delta', async () => {
+  till.answers.products = {
+    ...whole,
+    timezone: 'UTC+6',
+    pos_block_sale_without_stock: true,
+    service_fee_enabled: 1,
+    category_restrictions: [{ id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
+    loyalty: { enabled: true },
+  };
+  const result = await till.handlers['smart-sync-products']();
+  expect(result).toEqual({ success: true, count: 3, bundles: 2, choices: 1 });
+  // An empty till downloads at once, without a question about the hash.
+  expect(till.asked.map(({ path }) => path)).toEqual(['products']);
+  expect(await catalogue()).toEqual([1, 2, 3]);
+  expect(till.state.shopTimezone).toBe('UTC+6');
+  expect(await till.database.getTimezone()).toBe('UTC+6');
+  expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 0, name: 'Обслуживание' });
+  expect(await till.database.getLoyaltySettings()).toMatchObject({ enabled: true });
+  expect(await till.database.getCategoryRestrictions()).toHaveLength(1);
+  // The switch has just been turned on, and still the next stock pull is a delta.
+  expect(await till.database.getPosBlockSaleWithoutStock()).toBe(true);
+  expect(await till.database.getStockLastSyncedAt()).toBe(T1);
+  expect(await till.database.getLastSyncTimestamp()).toBe(T1);
+});
+
+test('a delta changes what it names, and the same hash then asks for nothing', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  till.answers['products/hash'] = { success: true, hash: 'h2' };
+  till.answers['products/incremental'] = {
+    success: true,
+    is_incremental: true,
+    products: [product(3, { is_bundle: true, price: 350 }), product(4)],
+    all_product_ids: [1, 3, 4],
+    bundle_items: [],
+    sync_timestamp: T2,
+  };
+  const result = await till.handlers['smart-sync-products']();
+  expect(result).toEqual({ success: true, inserted: 1, updated: 1, deleted: 1 });
+  expect(till.asked.at(-1)!.query).toBe(`?since=${encodeURIComponent(T1)}`);
+  expect(await catalogue()).toEqual([1, 3, 4]);
+  // The server named the bundle and no parts of it: it has none any more.
+  expect([await breakfast(), await slots()]).toEqual([[], []]);
+  expect(await till.database.getLastSyncTimestamp()).toBe(T2);
+
+  till.asked.length = 0;
+  expect(await till.sync.smartSyncProducts()).toEqual({ success: true, skipped: true, reason: 'hash_match' });
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ skipped: true });
+  expect(till.asked.map(({ path }) => path)).toEqual(['products/hash']);
+  expect(till.asked[0]!.headers).not.toHaveProperty('x-store-id');
+});
+
+test('a server that sends no parts and no ids takes nothing away', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  till.answers['products/incremental'] = {
+    success: true,
+    is_incremental: true,
+    products: [product(3, { is_bundle: true, price: 350 })],
+    sync_timestamp: T2,
+  };
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ updated: 1, deleted: 0 });
+  expect(await catalogue()).toEqual([1, 2, 3]);
+  expect([await breakfast(), await slots()]).toEqual([[1, 2], []]);
+});
+
+test('without an answer about the hash the till asks for the changes, and remembers no hash', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  till.answers['products/hash'] = page(502, '<html>');
+  till.answers['products/incremental'] = { ...whole, products: [product(5)], server_time: T2 };
+  expect(await till.sync.smartSyncProducts()).toMatchObject({ success: true, count: 1 });
+  expect(await catalogue()).toEqual([5]);
+  expect(await till.database.getProductsHash()).toBeFalsy();
+  expect(await till.database.getLastSyncTimestamp()).toBe(T2);
+});
+
+test('a failed download leaves the catalogue and its marks as they were', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  till.answers.products = { success: true };
+  expect(await till.sync.syncProductsFromServer()).toEqual({
+    success: false,
+    error: 'Ошибка получения товаров',
+  });
+  till.answers['products/incremental'] = 'cut';
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
+  expect(till.events()).toMatchObject([{ stage: 'products_incremental' }]);
+
+  // Products that the database can't take: the old ones stay, and the new stock mark is not theirs.
+  till.answers.products = { ...whole, products: [null], server_time: T2, pos_block_sale_without_stock: true };
+  expect(await till.sync.syncProductsFromServer()).toMatchObject({ success: false });
+  expect(await catalogue()).toEqual([1, 2, 3]);
+  expect(await till.database.getStockLastSyncedAt()).toBe(T1);
+  expect(await till.database.getPosBlockSaleWithoutStock()).toBe(false);
+
+  till.state.isOnline = false;
+  expect(await till.handlers['sync-products']()).toEqual({
+    success: false,
+    error: 'Нет соединения с сервером',
+  });
+});
+
+test('a delta whose bundles could not be stored is asked for again', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  till.answers['products/incremental'] = ({ query }: Asked) => ({
+    success: true,
+    is_incremental: true,
+    products: query.includes(encodeURIComponent(T1)) ? [product(3, { is_bundle: true })] : [],
+    all_product_ids: [1, 2, 3],
+    bundle_items: query.includes(encodeURIComponent(T1)) ? [whole.bundle_items[0]] : [],
+    sync_timestamp: T2,
+  });
+  till.breakOnce('replaceBundleItemsForBundles');
+  await till.sync.smartSyncProducts('h2');
+  await till.sync.smartSyncProducts('h2');
+  expect(await breakfast()).toEqual([1]);
+});

@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createTestTill, page, type TestTill } from '../test-till.ts';
+
+let till: TestTill;
+beforeEach(async () => {
+  till = await createTestTill();
+});
+afterEach(() => till.close());
+
+const member = { id: 1, card_code: '77', name: 'Дана', phone: '7011112233', status: 'active', balance: 50 };
+
+test('each list replaces the old one, and an error page leaves it alone', async () => {
+  const { sync, database, answers } = till;
+  answers['cashiers-offline'] = {
+    success: true,
+    cashiers: [{ id: 1, name: 'Айгерим', role: 'cashier' }],
+    admin_authorizers: [{ id: 9, name: 'Марат', role: 'admin' }],
+  };
+  answers.customers = { success: true, customers: [{ id: 4, name: 'Ерлан', current_debt: 500 }] };
+  answers['loyalty-members'] = {
+    success: true,
+    settings: { enabled: true },
+    enabled: true,
+    members: [{ ...member, discount_percent: 3, bonus_percent: 1 }],
+  };
+  answers['quick-products'] = { success: true, categories: [{ id: 1, name: 'Хлеб' }], products: [] };
+  answers.articles = { success: true, articles: [{ id: 5, name: 'Футболка', attributes: [], variants: [] }] };
+
+  expect(await sync.syncCashiersFromServer()).toEqual({ success: true, count: 2 });
+  expect(await sync.syncCustomersFromServer()).toEqual({ success: true, count: 1 });
+  expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 1, enabled: true });
+  expect(await till.handlers['sync-quick-products']()).toMatchObject({ success: true, categories: 1 });
+  expect(await sync.syncArticlesFromServer()).toMatchObject({ success: true, articles: 1 });
+  expect(till.asked.every(({ headers }) => headers['x-store-id'] === '1')).toBe(true);
+
+  for (const path of Object.keys(answers)) answers[path] = page(404, '<html>');
+  expect(await sync.syncCashiersFromServer()).toEqual({
+    success: false,
+    count: 0,
+    error: 'Ошибка получения кассиров',
+  });
+  expect((await sync.syncCustomersFromServer()).error).toBe('Ошибка получения клиентов');
+  expect((await sync.syncLoyaltyMembersFromServer()).error).toBe('Ошибка получения клиентов лояльности');
+  expect((await sync.syncQuickProductsFromServer()).error).toBe('Ошибка получения быстрых товаров');
+  expect((await sync.syncArticlesFromServer()).error).toBe('Ошибка получения артикулов');
+  expect(await database.getCashiers()).toMatchObject([{ id: 1 }]);
+  expect(await database.getCustomersCount()).toBe(1);
+  expect(await database.getLoyaltyMembersCount()).toBe(1);
+  expect((await database.getArticles()).items).toHaveLength(1);
+
+  // A programme that was switched off has no members.
+  answers['loyalty-members'] = { success: true, enabled: false, members: [member] };
+  expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 0, enabled: false });
+});
+
+test('only an answer that holds the setting changes whether card money is split', async () => {
+  const { sync, answers, config } = till;
+  const accounts = [{ id: 1, name: 'Основной' }];
+  answers['bank-accounts'] = { success: true, split_enabled: true, accounts };
+  expect(await sync.syncBankAccountsFromServer()).toEqual({ success: true, count: 1 });
+  expect(config.load().split_bank_accounts).toBe(true);
+
+  answers['bank-accounts'] = page(502, '<html>');
+  expect((await sync.syncBankAccountsFromServer()).success).toBe(false);
+  expect(config.load().split_bank_accounts).toBe(true);
+
+  answers['bank-accounts'] = () => {
+    config.save({ ...config.load(), scanner_port: 'COM7' });
+    return { success: true, split_enabled: true };
+  };
+  expect(await sync.syncBankAccountsFromServer()).toEqual({ success: true, count: 0 });
+  expect(config.load()).toMatchObject({ split_bank_accounts: false, scanner_port: 'COM7' });
+  expect(await till.database.getBankAccounts()).toMatchObject(accounts);
+});
+
+test("the register's shift follows the server where the server speaks of it", async () => {
+  const { sync, answers, config, database } = till;
+  const shift = {
+    id: 31,
+    cashier_id: 1,
+    cashier_name: 'Айгерим',
+    cash_register_id: 2,
+    opened_at: '2026-12-26T08:00:00Z',
+  };
+  config.setSelectedCashier({ id: 1 });
+  answers['shift-sales'] = { success: true, shift, sales: [] };
+  expect(await till.handlers['sync-shift-sales']()).toMatchObject({ success: true });
+  expect(till.asked[0]!.query).toBe('?cashier_id=1&register_id=2');
+  expect(await database.getLocalShift()).toMatchObject({ server_shift_id: 31, owner_cashier_id: 1 });
+
+  // An older server does not tell, and a till without a register hears of its cashier's shift only.
+  answers['shift-sales'] = { success: true, sales: [] };
+  await sync.syncShiftSalesFromServer();
+  answers['shift-sales'] = { success: true, shift: null, sales: [] };
+  config.save({ ...config.load(), cash_register_id: null });
+  await sync.syncShiftSalesFromServer();
+  expect(await database.getLocalShift()).toMatchObject({ server_shift_id: 31 });
+
+  config.save({ ...config.load(), cash_register_id: 2 });
+  till.breakOnce('applyServerShift');
+  expect(await sync.syncShiftSalesFromServer()).toMatchObject({ success: true, alignFailed: true });
+  await sync.syncShiftSalesFromServer();
+  expect(await database.getLocalShift()).toBeNull();
+
+  answers['shift-sales'] = 'cut';
+  await sync.syncShiftSalesFromServer();
+  expect(till.events()).toMatchObject([{ stage: 'shift_sales' }]);
+});

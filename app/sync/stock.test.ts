@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Asked, createTestTill, type TestTill } from './test-till.ts';
+
+let till: TestTill;
+beforeEach(async () => {
+  till = await createTestTill();
+  await till.database.syncProducts(
+    [{ id: 1, name: 'Хлеб', barcode: '4871', price: 200, unit: 'шт.', stock_quantity: 10 }],
+    [],
+    [],
+  );
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await till.close();
+});
+
+const stock = async () => (await till.database.getProductByBarcode('4871'))?.stock_quantity;
+
+test('while sales without stock are allowed, the till only asks now and then', async () => {
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  till.answers.stock = {
+    success: true,
+    meta_only: true,
+    server_time: 't1',
+    pos_block_sale_without_stock: false,
+  };
+  expect(await till.sync.syncStockIfNeeded('fast')).toMatchObject({ success: true, meta_only: true });
+  expect(await till.sync.syncStockIfNeeded('periodic')).toEqual({
+    success: true,
+    skipped: true,
+    reason: 'block_off_periodic',
+  });
+  now += 300_000;
+  // Now the shop forbids it: the whole list has to come, then only what changed.
+  till.answers.stock = ({ query }: Asked) => ({
+    success: true,
+    pos_block_sale_without_stock: true,
+    server_time: query ? 't3' : 't2',
+    ...(query !== '?meta_only=true' && { stock: [{ id: 1, stock_quantity: query ? 7 : 8 }] }),
+  });
+  await till.sync.syncStockIfNeeded('fast');
+  await till.sync.syncStockIfNeeded('fast');
+  expect(await stock()).toBe(8);
+  await till.sync.syncStockIfNeeded('fast');
+  expect(await stock()).toBe(7);
+  expect(till.asked.map(({ query }) => query)).toEqual([
+    '?meta_only=true',
+    '?meta_only=true',
+    '',
+    '?since=t2',
+  ]);
+
+  // Before a shift closes, the whole list comes.
+  await till.handlers['force-sync-all']();
+  expect(till.asked.at(-1)!.query).toBe('');
+});
+
+test('a list that was not stored is asked for again', async () => {
+  await till.database.setPosBlockSaleWithoutStock(true);
+  till.answers.stock = { success: true, server_time: 't1', stock: [{ id: 1, stock_quantity: 5 }] };
+  till.breakOnce('updateStockBatch');
+  expect(await till.handlers['sync-stock']()).toMatchObject({ success: false });
+  till.answers.stock = { success: false };
+  expect(await till.handlers['sync-stock']()).toEqual({ success: false, error: 'invalid response' });
+  expect(await till.database.getStockLastSyncedAt()).toBeFalsy();
+  expect(till.events()).toMatchObject([{ stage: 'stock' }]);
+
+  till.state.isOnline = false;
+  expect(await till.handlers['sync-stock']()).toEqual({ success: false, error: 'offline' });
+  expect(till.asked).toHaveLength(2);
+});

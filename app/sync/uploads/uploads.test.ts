@@ -1,0 +1,214 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
+
+let till: TestTill;
+beforeEach(async () => {
+  till = await createTestTill();
+});
+afterEach(() => till.close());
+
+const accept = ({ body }: Asked) => {
+  const rows: { local_id: unknown }[] = body.sales ?? body.refunds;
+  const synced = rows.map(({ local_id }, at) => ({ local_id, server_id: 100 + at }));
+  return { success: true, synced, synced_count: synced.length };
+};
+
+async function saveSales(...numbers: number[]): Promise<number[]> {
+  const ids: number[] = [];
+  for (const number of numbers) {
+    ids.push((await till.database.saveSaleWithStock(someSale(number))).local_id!);
+  }
+  return ids;
+}
+
+describe('sales', () => {
+  test('accepted sales are marked; one refused for good waits its hour and keeps the reason', async () => {
+    const [first, second, third] = await saveSales(1, 2, 3);
+    const reason = 'Касса закрыта. '.repeat(30);
+    till.answers['sync-sales'] = {
+      success: true,
+      synced: [
+        { local_id: first, server_id: 11 },
+        { local_id: second, server_id: 12 },
+      ],
+      synced_count: 2,
+      errors: [{ local_id: third, error: reason, retry: 'rare' }],
+      errors_count: 1,
+    };
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({
+      success: true,
+      synced: 2,
+      errors: 1,
+      deferred: 0,
+      errorDetails: [{ local_id: third }],
+    });
+    const left = await till.database.getUnsyncedSales();
+    expect(left).toMatchObject([{ local_id: third, reject_reason: reason.slice(0, 300) }]);
+    expect(till.events()).toMatchObject([
+      { stage: 'offline_sales_rejected', receipt: 'R-3', error: reason.slice(0, 200), retry: 'rare' },
+    ]);
+
+    expect(await till.uploads.syncOfflineSales()).toEqual({ success: true, synced: 0, deferred: 1 });
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(0);
+    expect(till.asked).toHaveLength(1);
+
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(1);
+    now.mockRestore();
+
+    // The cashier's own request does not wait for the hour.
+    till.answers['sync-sales'] = accept;
+    await till.handlers['sync-offline-sales']();
+    expect(await till.database.getUnsyncedCount()).toBe(0);
+    const [sent] = till.asked.at(-1)!.body.sales;
+    expect(sent).toMatchObject({ operation_id: 'OP-3', local_id: third });
+    expect(sent).not.toHaveProperty('reject_reason');
+    expect(till.asked.at(-1)!.headers).toMatchObject({ 'x-shop-code': 'corner', 'x-store-id': '1' });
+  });
+
+  test('a refusal that is not for good holds nothing back', async () => {
+    const [only] = await saveSales(1);
+    till.answers['sync-sales'] = { success: true, errors: [{ local_id: only, error: 'занято' }] };
+    await till.uploads.syncOfflineSales();
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(1);
+  });
+
+  test.each([
+    ['an error page', page(502, '<html>Bad Gateway</html>'), 'HTTP 502 (ответ не JSON)'],
+    ['a refusal', { success: false, error: 'База занята' }, 'HTTP 200: База занята'],
+    ['a framework error', { status: 422, detail: [{ loc: 'sales' }] }, 'HTTP 422: [{"loc":"sales"}]'],
+    ['a success of another kind', { success: 1, synced: [{ local_id: 1, server_id: 9 }] }, 'HTTP 200'],
+  ])('%s marks nothing and is a failure', async (_name, answer, error) => {
+    await saveSales(1);
+    till.answers['sync-sales'] = answer;
+    expect(await till.uploads.syncOfflineSales()).toEqual({ success: false, error });
+    expect(till.events()).toEqual([
+      { stage: 'offline_sales_bad_response', endpoint: '/api/cashier-app/sync-sales', error, sales: 1 },
+    ]);
+    expect(await till.database.getUnsyncedCount()).toBe(1);
+  });
+
+  test('a lost answer or a lost mark sends the same sale again, under the same operation', async () => {
+    await saveSales(1, 2);
+    till.answers['sync-sales'] = 'cut';
+    expect((await till.uploads.syncOfflineSales()).success).toBe(false);
+    expect(till.events()).toMatchObject([{ stage: 'offline_sales' }]);
+
+    till.answers['sync-sales'] = accept;
+    till.breakOnce('markSaleSynced');
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
+
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 2 });
+    expect(await till.database.getUnsyncedCount()).toBe(0);
+    const sent = till.asked.map(({ body }) =>
+      body.sales.map((sale: { operation_id: string }) => sale.operation_id),
+    );
+    expect(sent).toEqual([
+      ['OP-1', 'OP-2'],
+      ['OP-1', 'OP-2'],
+      ['OP-1', 'OP-2'],
+    ]);
+  });
+
+  test('one upload at a time; one that is cut on going offline raises no event', async () => {
+    await saveSales(1);
+    till.answers['sync-sales'] = new Promise(() => {});
+    const first = till.uploads.syncOfflineSales();
+    const second = await till.uploads.syncOfflineSales();
+    expect(second).toEqual({ success: false, error: 'Синхронизация уже выполняется' });
+    await vi.waitFor(() => expect(till.asked).toHaveLength(1));
+    till.http.abortInflightRequests('переход в оффлайн');
+    expect(await first).toMatchObject({ success: false });
+    expect(till.events()).toEqual([]);
+    expect(till.state.syncInProgress).toBe(false);
+  });
+});
+
+test('refunds are marked by their own number, and those that the server refused stay', async () => {
+  const refund = { items: [{ product_id: 1, quantity: 1 }], total: 200, original_receipt: 'R-1' };
+  for (const local_id of ['REF-1', 'REF-2']) {
+    await till.database.saveRefundWithStock({ ...refund, local_id, created_at: '2026-12-26T10:00:00Z' });
+  }
+  till.answers['sync-refunds'] = page(502, '<html>');
+  expect(await till.uploads.syncOfflineRefunds()).toEqual({
+    success: false,
+    error: 'HTTP 502 (ответ не JSON)',
+  });
+
+  till.answers['sync-refunds'] = {
+    success: true,
+    synced: [{ local_id: 'REF-1', server_id: 7 }],
+    synced_count: 1,
+    errors: [{ local_id: 'REF-2', error: 'Чек ещё не получен' }],
+    errors_count: 1,
+  };
+  expect(await till.uploads.syncOfflineRefunds()).toMatchObject({ success: true, synced: 1, errors: 1 });
+  expect(await till.database.getUnsyncedRefunds()).toMatchObject([{ local_id: 'REF-2' }]);
+});
+
+test('a repayment that fails does not stop those behind it, going offline does', async () => {
+  const payment = { customer_id: 1, payment_method: 'cash', cashier_id: 1, cashier_name: 'Айгерим' };
+  for (const amount of [100, 200, 300]) {
+    const created_at = '2026-12-26T10:00:00Z';
+    await till.database.saveOfflineDebtPayment({ ...payment, amount, created_at });
+  }
+  till.answers['sync-debt-payment'] = ({ body }: Asked) => (body.amount === 100 ? 'cut' : { success: true });
+  const [one, two] = await Promise.all([
+    till.uploads.syncDebtPaymentsToServer(),
+    till.uploads.syncDebtPaymentsToServer(),
+  ]);
+  expect(one).toEqual({ success: true, synced: 2, total: 3 });
+  expect(two).toBe(one);
+  expect(till.asked.map(({ body }) => body.amount)).toEqual([100, 200, 300]);
+  const [left] = await till.database.getUnsyncedDebtPayments();
+  expect(till.asked[0]!.body).toEqual({
+    ...payment,
+    amount: 100,
+    local_id: left!.local_id,
+    created_at: left!.created_at,
+    cashier_name: undefined,
+  });
+
+  await till.database.saveOfflineDebtPayment({ ...payment, amount: 400, created_at: '2026-12-26T11:00:00Z' });
+  till.answers['sync-debt-payment'] = new Promise(() => {});
+  const cut = till.uploads.syncDebtPaymentsToServer();
+  await vi.waitFor(() => expect(till.asked).toHaveLength(4));
+  till.http.abortInflightRequests('переход в оффлайн');
+  expect(await cut).toMatchObject({ success: false, synced: 0, total: 2 });
+  expect(till.asked).toHaveLength(4);
+});
+
+test('the logs go up whole, and the rows that the server names are done', async () => {
+  const item = { product_id: 1, product_name: 'Хлеб', price: 200, cashier_id: 1, register_id: 2 };
+  const created_at = '2026-12-26T10:00:00Z';
+  for (const reason of ['ошибка', 'возврат на полку']) {
+    await till.database.saveCancelledItem({ ...item, quantity: 1, reason, created_at });
+  }
+  await till.database.savePriceCheck({ ...item, created_at });
+  await till.database.verifyAdminPinOffline('0000', 'discount', { percent: 10 }, 1);
+
+  till.answers['sync-cancelled-items'] = ({ body }: Asked) => ({
+    success: true,
+    synced_ids: [body.items[0].local_id],
+    synced_count: 1,
+    errors_count: 1,
+  });
+  expect(await till.uploads.syncCancelledItems()).toEqual({ success: true, synced: 1, errors: 1 });
+  expect(await till.database.getUnsyncedCancelledItems()).toMatchObject([{ reason: 'возврат на полку' }]);
+
+  expect(await till.uploads.syncPriceChecks()).toEqual({ success: false, error: 'HTTP 404 (ответ не JSON)' });
+  expect(await till.database.getUnsyncedPriceChecks()).toHaveLength(1);
+
+  till.answers['sync-admin-authorizations'] = ({ body }: Asked) => ({
+    success: true,
+    synced: [null, body.authorizations[0].local_id],
+    count: 1,
+  });
+  till.state.isOnline = false;
+  expect(await till.uploads.syncAdminAuthorizations()).toEqual({ success: false, error: 'offline' });
+  till.state.isOnline = true;
+  expect(await till.uploads.syncAdminAuthorizations()).toEqual({ success: true, synced: 1 });
+  const [log] = till.askedFor('sync-admin-authorizations')[0]!.body.authorizations;
+  expect(log).toMatchObject({ success: false, action_type: 'discount', cashier_id: 1 });
+  expect(await till.uploads.syncAdminAuthorizations()).toEqual({ success: true, synced: 0 });
+});
