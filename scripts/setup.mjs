@@ -84,6 +84,8 @@ function installPackages() {
   const command = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
   const { status } = npm([...command, '--no-audit', '--no-fund', '--loglevel=error'], { stdio: 'inherit' });
   if (status !== 0) process.exit(1);
+  // npm 10 leaves out the other system's Node.js, and with it the link to ours.
+  npm(['rebuild', '--ignore-scripts'], { stdio: 'ignore' });
 }
 
 function readLock(file) {
