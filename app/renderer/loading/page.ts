@@ -3,6 +3,7 @@ import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId, fullscreenKey, make, pause } from '../lib/page.ts';
 import { rendererUpdateStep } from './renderer-update.ts';
 import { markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
+import { catalogueSummary } from './summary.ts';
 
 const READING_MS = 2000;
 
@@ -102,32 +103,14 @@ async function attempt<Answer>(ask: () => Promise<Answer>): Promise<Answer | und
 }
 
 function showSyncSummary(catalogue: SyncResult, sales: SyncResult): void {
-  const { inserted = 0, updated = 0, deleted = 0, count = 0 } = catalogue;
-  const incremental = !catalogue.skipped && catalogue.inserted !== undefined;
-  const changes = [
-    inserted > 0 && `+${inserted} новых`,
-    updated > 0 && `~${updated} обновлённых`,
-    deleted > 0 && `-${deleted} удалённых`,
-  ].filter((text) => text !== false);
-
-  const main = byId('summaryMain');
-  if (catalogue.skipped || (incremental && !changes.length)) {
-    main.replaceChildren('Товары актуальны ', make('strong', {}, '✓'));
-  } else if (incremental) {
-    main.replaceChildren('Товары: ');
-    for (const [at, change] of changes.entries()) main.append(at ? ', ' : '', make('strong', {}, change));
-  } else if (count > 0) {
-    main.replaceChildren('Загружено ', make('strong', {}, `${count} товаров`));
-  } else return;
-
-  if (incremental && (inserted > 0 || updated > 0)) {
-    const badge = byId('badge');
-    badge.textContent = [inserted > 0 && `+${inserted}`, updated > 0 && `~${updated}`]
-      .filter(Boolean)
-      .join('/');
-    badge.classList.toggle('new', inserted > 0);
-    badge.hidden = false;
-  }
+  const summary = catalogueSummary(catalogue);
+  if (!summary) return;
+  const figures = summary.figures.flatMap((figure, at) => [at ? ', ' : '', make('strong', {}, figure)]);
+  byId('summaryMain').replaceChildren(summary.lead, ...figures);
+  const badge = byId('badge');
+  badge.textContent = summary.badge;
+  badge.hidden = !summary.badge;
+  badge.classList.toggle('new', summary.badge.startsWith('+'));
   if (Number(sales.synced) > 0) {
     byId('summaryMore').textContent = `Отправлено ${sales.synced} оффлайн-продаж на сервер`;
   }

@@ -1,6 +1,6 @@
 /** Pixels of a small till; a large screen enlarges them like everything else. */
 const GAP = 16;
-const MIN_W = 196;
+const MIN_W = 220;
 const COMPACT_MIN_W = 250;
 const FULL_MIN_H = 160;
 const FULL_MAX_H = 210;

@@ -91,7 +91,7 @@ function showWarning({ isOnline, localShift, localShiftTime, lastOnlineCashier }
 async function showLastSync(bridge: Host): Promise<void> {
   const { lastSyncTime } = await bridge.getDbInfo();
   const [, day, time] = /^(\S+), (\d\d:\d\d)/.exec(lastSyncTime ?? '') ?? [];
-  if (day) byId('lastSync').textContent = `Последняя синхронизация: ${day} ${time}`;
+  if (day) byId('lastSync').replaceChildren('Последняя синхронизация: ', make('span', {}, `${day} ${time}`));
 }
 
 function showCashiers(cashiers: SelectedCashier[], situation: Situation): void {

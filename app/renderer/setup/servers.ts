@@ -1,19 +1,9 @@
 /**
- * Where a new till looks for its shop. This is the deployment's setting: put the platform's own addresses
- * here, or name others for one build:
- *
- *     TORVEL_SERVERS="http://localhost:8080" npm run build
- *
- * Several addresses are separated by blanks and tried in their order. An address that stands in the page's
- * own field, as typed or saved before, always goes first.
+ * Where a new till looks for its shop: the platform's own addresses, a setting of the deployment, tried in their
+ * order. The address in the page's own field goes first, whether typed or saved before as `server_url` in
+ * `config.json`; that is how a till finds a shop server elsewhere, such as the practice shop of `npm start`.
  */
-declare const TORVEL_SERVERS: string;
-
-const named = typeof TORVEL_SERVERS === 'string' ? TORVEL_SERVERS.split(/\s+/).filter(Boolean) : [];
-
-export const PAIR_DEFAULT_SERVERS = named.length
-  ? named
-  : ['https://torvel.example', 'https://kassa.torvel.example'];
+export const PAIR_DEFAULT_SERVERS = ['https://torvel.example', 'https://kassa.torvel.example'];
 
 /** The platform's former domain answers with a redirect, which a pairing request can't follow. */
 const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';

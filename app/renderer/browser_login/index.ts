@@ -1,0 +1,205 @@
+import { byId, make } from '../lib/page.ts';
+import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
+
+/**
+ * Signs a cashier in where no till program stands behind the page. The device belongs to a register, whoever
+ * works at it: the register chosen once is used for every later sign-in here.
+ */
+const REGISTER_KEY = 'webpos_register_id';
+const PIN_LENGTH = 4;
+/** Lets the fourth dot be seen before the window waits for the server. */
+const SUBMIT_MS = 150;
+const WRONG_MS = 600;
+const NO_REGISTERS = 'Нет касс в магазине. Создайте кассу в админ-панели.';
+
+let selectedCashier: BrowserCashier | null = null;
+let selectedRegisterId: number | null = null;
+let pinCode = '';
+let submitTimer: ReturnType<typeof setTimeout> | undefined;
+
+function show(id: string, shown: boolean): void {
+  byId(id).style.display = shown ? 'flex' : 'none';
+}
+
+function isOpen(id: string): boolean {
+  return getComputedStyle(byId(id)).display !== 'none';
+}
+
+function showError(message: string): void {
+  alert(message);
+}
+
+function storedRegister(): Register | undefined {
+  const stored = localStorage.getItem(REGISTER_KEY);
+  return registers().find(({ id }) => String(id) === stored);
+}
+
+function currentRegister(): Register | undefined {
+  const all = registers();
+  if (localStorage.getItem(REGISTER_KEY) === null && all.length === 1) return all[0];
+  return storedRegister();
+}
+
+function updateRegisterLabel(): void {
+  const register = currentRegister();
+  byId('currentRegisterLabel').textContent = `Касса: ${register?.name ?? 'не выбрана'}`;
+  byId('headerRegisterName').textContent = register?.name ?? '';
+  byId('headerRegisterBadge').style.display = register ? '' : 'none';
+}
+
+export function selectCashierById(id: number): void {
+  const cashier = cashiers().find((entry) => entry.id === id);
+  if (!cashier || cashier.is_locked) return;
+  selectedCashier = cashier;
+  selectedRegisterId = null;
+  const all = registers();
+  if (!all.length) {
+    showError(NO_REGISTERS);
+    return;
+  }
+  const register = all.length === 1 ? all[0] : storedRegister();
+  if (register) proceedAfterRegister(register);
+  else {
+    showRegisterModal(cashier.display_name, (chosen) => {
+      storeRegister(chosen);
+      proceedAfterRegister(chosen);
+    });
+  }
+}
+
+/** Gives the device another register; nobody is signed in. */
+export function changeRegister(): void {
+  localStorage.removeItem(REGISTER_KEY);
+  updateRegisterLabel();
+  const all = registers();
+  if (all.length > 1) showRegisterModal('Выберите кассу для этого устройства', storeRegister);
+  else showError(all.length ? 'В магазине только одна касса' : NO_REGISTERS);
+}
+
+function showRegisterModal(title: string, choose: (register: Register) => void): void {
+  byId('registerModalName').textContent = title;
+  byId('registersList').replaceChildren(
+    ...registers().map((register) =>
+      make(
+        'button',
+        {
+          type: 'button',
+          className: 'btn',
+          onclick: () => {
+            closeRegisterModal();
+            choose(register);
+          },
+        },
+        make('span', { className: 'icon icon-monitor' }),
+        register.name,
+      ),
+    ),
+  );
+  show('registerModal', true);
+}
+
+function storeRegister(register: Register): void {
+  localStorage.setItem(REGISTER_KEY, String(register.id));
+  updateRegisterLabel();
+}
+
+/** Called for a click, it acts only when the click landed beside the window. */
+export function closeRegisterModal(event?: Event): void {
+  if (event && event.target !== byId('registerModal')) return;
+  show('registerModal', false);
+}
+
+function proceedAfterRegister(register: Register): void {
+  selectedRegisterId = register.id;
+  if (selectedCashier?.has_pin) showPinModal(selectedCashier);
+  else loginCashier(null);
+}
+
+function showPinModal(cashier: BrowserCashier): void {
+  resetPin();
+  byId('pinError').textContent = '';
+  byId('pinAvatar').textContent = cashier.display_name.slice(0, 2).toUpperCase();
+  byId('pinName').textContent = cashier.display_name;
+  show('pinModal', true);
+}
+
+/** Called for a click, it acts only when the click landed beside the window. */
+export function closePinModal(event?: Event): void {
+  if (event && event.target !== byId('pinModal')) return;
+  show('pinModal', false);
+  resetPin();
+}
+
+function resetPin(): void {
+  clearTimeout(submitTimer);
+  pinCode = '';
+  drawDots();
+}
+
+function drawDots(): void {
+  for (let at = 0; at < PIN_LENGTH; at++) byId(`dot${at}`).className = at < pinCode.length ? 'filled' : '';
+}
+
+export function pinInput(digit: string | number): void {
+  if (pinCode.length === PIN_LENGTH) return;
+  pinCode += digit;
+  drawDots();
+  if (pinCode.length === PIN_LENGTH) submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_MS);
+}
+
+export function pinDelete(): void {
+  if (!pinCode) return;
+  clearTimeout(submitTimer);
+  pinCode = pinCode.slice(0, -1);
+  drawDots();
+  byId('pinError').textContent = '';
+}
+
+function showPinError(message: string): void {
+  byId('pinError').textContent = message;
+  pinCode = '';
+  for (let at = 0; at < PIN_LENGTH; at++) byId(`dot${at}`).className = 'wrong';
+  setTimeout(drawDots, WRONG_MS);
+}
+
+async function loginCashier(pin: string | null): Promise<void> {
+  show('loadingOverlay', true);
+  let status: number;
+  let answer: { success?: boolean; error?: string } | null;
+  try {
+    const response = await fetch('/pos/cashier-login', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ cashier_id: selectedCashier?.id, pin, cash_register_id: selectedRegisterId }),
+    });
+    status = response.status;
+    answer = await response.json();
+  } catch {
+    show('loadingOverlay', false);
+    closePinModal();
+    showError('Ошибка соединения с сервером');
+    return;
+  }
+  if (answer?.success === true) {
+    location.href = '/pos';
+    return;
+  }
+  show('loadingOverlay', false);
+  if (status === 401) showPinError(answer?.error || 'Неверный PIN-код');
+  else {
+    closePinModal();
+    showError(answer?.error || 'Ошибка входа');
+  }
+}
+
+document.addEventListener('keydown', (event) => {
+  if (isOpen('pinModal')) {
+    if (/^[0-9]$/.test(event.key)) pinInput(event.key);
+    else if (event.key === 'Backspace') pinDelete();
+    else if (event.key === 'Escape') closePinModal();
+    else return;
+    event.preventDefault();
+  } else if (event.key === 'Escape' && isOpen('registerModal')) closeRegisterModal();
+});
+if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', updateRegisterLabel);
+else updateRegisterLabel();

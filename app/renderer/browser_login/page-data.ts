@@ -1,0 +1,23 @@
+export interface BrowserCashier {
+  id: number;
+  display_name: string;
+  has_pin: boolean;
+  is_locked: boolean;
+}
+
+export interface Register {
+  id: number;
+  name: string;
+}
+
+// The server's document may declare them with `const`, which `window` does not show.
+declare const CASHIERS: BrowserCashier[] | undefined;
+declare const REGISTERS: Register[] | undefined;
+
+export function cashiers(): BrowserCashier[] {
+  return typeof CASHIERS === 'undefined' ? [] : (CASHIERS ?? []);
+}
+
+export function registers(): Register[] {
+  return typeof REGISTERS === 'undefined' ? [] : (REGISTERS ?? []);
+}

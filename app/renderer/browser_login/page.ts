@@ -1,0 +1,20 @@
+import { getInitials, make } from '../lib/page.ts';
+import type * as signIn from './index.ts';
+import { cashiers } from './page-data.ts';
+
+/** The page's own part: a card for each cashier. The rest is `pos-select-cashier`, which other pages use too. */
+for (const { id, display_name, is_locked } of cashiers()) {
+  const card = make(
+    'button',
+    {
+      type: 'button',
+      className: 'cashier',
+      disabled: is_locked,
+      onclick: () => (window as unknown as typeof signIn).selectCashierById(id),
+    },
+    make('span', { className: 'avatar' }, getInitials(display_name)),
+    make('span', { className: 'name' }, display_name),
+    make('span', { className: 'state' }, is_locked ? 'Недоступен' : ''),
+  );
+  document.getElementById('cards')?.append(card);
+}

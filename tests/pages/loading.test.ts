@@ -1,0 +1,119 @@
+import { expect, test, vi } from 'vitest';
+import type { Handlers } from '../../app/bridge/contract.ts';
+import { localPages } from './window.ts';
+
+const openPage = localPages();
+
+function till(more: Handlers): Handlers {
+  return {
+    'check-renderer-update': () => ({ hasUpdate: false }),
+    'init-database': () => ({ success: true }),
+    'check-connection': () => ({ online: true }),
+    'smart-sync-products': () => ({ success: true, inserted: 5, updated: 2, deleted: 0 }),
+    'sync-cashiers': () => ({ success: true, count: 8 }),
+    'sync-quick-products': () => ({ success: true, products: 24 }),
+    'sync-customers': () => ({ success: true, count: 41 }),
+    'sync-offline-sales': () => ({ success: true, synced: 3 }),
+    'sync-shift-sales': () => ({ success: true }),
+    'get-db-info': () => ({ productsCount: 100_312 }),
+    'get-cashiers-count': () => ({ count: 8 }),
+    'get-customers-count': () => ({ count: 41 }),
+    'get-selected-cashier': () => null,
+    'navigate-to': () => {},
+    ...more,
+  };
+}
+
+test('a start online brings everything down in its order, shows the counts and goes on', async () => {
+  const { page, calls } = await openPage(
+    'loading',
+    till({ 'sync-customers': () => Promise.reject(new Error('Request timeout')) }),
+    { lateBridge: true },
+  );
+  await page.getByText('Синхронизация завершена!').waitFor();
+  expect(calls.map(([name]) => name)).toEqual([
+    'check-renderer-update',
+    'init-database',
+    'check-connection',
+    'smart-sync-products',
+    'sync-cashiers',
+    'sync-quick-products',
+    'sync-customers',
+    'sync-offline-sales',
+    'sync-shift-sales',
+    'get-db-info',
+  ]);
+  expect(await page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '24', '8', '0']);
+  expect(await page.locator('#badge').textContent()).toBe('+5/~2');
+  expect(await page.locator('#summary').innerText()).toBe(
+    'Товары: +5 новых, ~2 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
+  );
+  await page.clock.runFor(2000);
+  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+});
+
+test('without the server the till opens with what it has, or says what it lacks', async () => {
+  const offline = { 'check-connection': () => ({ online: false }) };
+  const ready = await openPage('loading', till({ ...offline, 'get-selected-cashier': () => ({ id: 7 }) }));
+  await ready.page.getByText('Готово к работе').waitFor();
+  await ready.page.getByText('ОФФЛАЙН РЕЖИМ').waitFor();
+  await ready.page.clock.runFor(2000);
+  await vi.waitFor(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
+
+  const empty = await openPage('loading', till({ ...offline, 'get-cashiers-count': () => ({ count: 0 }) }));
+  await empty.page.getByText('Нет локальных данных').waitFor();
+  await empty.page.clock.runFor(10_000);
+  expect(empty.calls.some(([name]) => name === 'navigate-to')).toBe(false);
+
+  const broken = await openPage(
+    'loading',
+    till({ 'init-database': () => Promise.reject(new Error('database disk image is malformed')) }),
+  );
+  await broken.page.getByText('database disk image is malformed').waitFor();
+  await broken.page.getByText('Ошибка инициализации').waitFor();
+});
+
+test('a page bundle that does not come leaves the choice to the cashier', async () => {
+  const download = vi
+    .fn()
+    .mockReturnValueOnce(new Promise(() => {}))
+    .mockReturnValue({ success: false, error: 'Download Timeout' });
+  const { page, calls, push } = await openPage(
+    'loading',
+    till({
+      'check-renderer-update': () => ({ hasUpdate: true, url: 'u', size: 1_572_864, latestVersion: '9' }),
+      'download-renderer-update': download,
+    }),
+  );
+  await page.getByText('Обновление интерфейса (1.5 МБ)...').waitFor();
+  await push('renderer-download-progress', 60);
+  expect(await page.locator('#percent').textContent()).toBe('6%');
+
+  await page.clock.runFor(60_000);
+  await page.getByRole('button', { name: 'Повторить' }).click();
+  await vi.waitFor(() => expect(download).toHaveBeenCalledTimes(2));
+  await page.getByRole('button', { name: 'Запустить на текущей версии' }).click();
+  await page.getByText('Синхронизация завершена!').waitFor();
+  await push('renderer-download-progress', 80);
+  expect(await page.locator('#percent').textContent()).toBe('100%');
+  expect(calls.filter(([name]) => name === 'download-renderer-update')).toEqual([
+    ['download-renderer-update', 'u', '9'],
+    ['download-renderer-update', 'u', '9'],
+  ]);
+});
+
+test('an installed page bundle starts the page anew', async () => {
+  const check = vi
+    .fn()
+    .mockReturnValueOnce({ hasUpdate: true, url: 'u' })
+    .mockReturnValue({ hasUpdate: false });
+  const { page, calls } = await openPage(
+    'loading',
+    till({ 'check-renderer-update': check, 'download-renderer-update': () => ({ success: true }) }),
+  );
+  await page.getByText('Обновление установлено!').waitFor();
+  expect(calls.some(([name]) => name === 'init-database')).toBe(false);
+  await page.clock.runFor(500);
+  await page.getByText('Синхронизация завершена!').waitFor();
+  expect(check).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest';
+import { localPages } from './window.ts';
+
+const openPage = localPages();
+
+test('the page asks again by itself and on request, and leaves when the server is back', async () => {
+  let online = false;
+  const { page, calls } = await openPage('offline_error', {
+    'check-connection': () => ({ online }),
+    'navigate-to': () => {},
+  });
+  await page.keyboard.press('Enter');
+  await page.getByText('Сервер недоступен. Попробуйте позже.').waitFor();
+  await page.clock.runFor(3000);
+  expect(await page.locator('#line').isVisible()).toBe(false);
+  expect(calls).toEqual([['check-connection']]);
+
+  await page.keyboard.press('Escape');
+  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+
+  online = true;
+  await page.clock.runFor(2000);
+  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+});

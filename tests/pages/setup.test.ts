@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Handlers } from '../../app/bridge/contract.ts';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { localPages } from './window.ts';
+
+const openPage = localPages();
+let shop: Shop;
+
+beforeAll(async () => {
+  shop = await createShop();
+});
+afterAll(() => shop.close());
+
+function till(more: Handlers = {}): Handlers {
+  return {
+    'get-config': () => ({ server_url: shop.url, shop_code: '', token: '' }) as never,
+    'get-app-version': () => '3.1.4',
+    'save-connection': () => ({ success: true }),
+    'save-cash-register': () => ({ success: true }),
+    'navigate-to': () => {},
+    ...more,
+  };
+}
+
+test('six digits bind the till, after a wrong code too', async () => {
+  const { page, calls } = await openPage('setup', till(), { lateBridge: true });
+  await page.getByRole('button', { name: 'Подключить по коду' }).tap();
+  await page.getByText(`Сервер: ${shop.url}`).waitFor();
+  const code = shop.pairingCode();
+  await page.keyboard.type(code === '000000' ? '000001' : '000000');
+  await page.getByText('Неверный код подключения').waitFor();
+
+  await page.getByRole('button', { name: code[0], exact: true }).tap();
+  await page.keyboard.type(`${code.slice(1)}9`);
+  const { shop_code, token, shop_name } = shop.settings();
+  await page.getByText(`Подключено: ${shop_name} · Касса 1`).waitFor();
+  await page.clock.runFor(1200);
+  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+  expect(calls.slice(-3, -1)).toEqual([
+    ['save-connection', shop.url, shop_code, token, 1],
+    ['save-cash-register', 1, 'Касса 1'],
+  ]);
+});
+
+test('a failed save is told, and what the used code brought can be saved by hand', async () => {
+  const save = vi.fn().mockReturnValueOnce({ success: false, error: 'Диск переполнен' });
+  const { page, calls } = await openPage(
+    'setup',
+    till({
+      'save-connection': save.mockReturnValue({ success: true }),
+      'test-connection': () => ({ success: true, message: '', shop_name: 'Лавка', store_id: 4 }),
+      'get-cash-registers': () => ({ success: true, registers: [{ id: 2, name: '<b>Касса</b> 2' }] }),
+    }),
+  );
+  await page.getByRole('button', { name: 'Подключить по коду' }).click();
+  await page.keyboard.type(shop.pairingCode());
+  await page.getByText('Не удалось сохранить настройки: Диск переполнен').waitFor();
+  expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
+
+  await page.keyboard.press('Escape');
+  await page.getByLabel('Токен подключения').press('Enter');
+  await page.getByText('Подключено к магазину: Лавка').waitFor();
+  const { shop_code, token } = shop.settings();
+  expect(save).toHaveBeenLastCalledWith(shop.url, shop_code, token, 4);
+  await page.clock.runFor(1000);
+  await page.getByRole('button', { name: '<b>Касса</b> 2' }).click();
+  await page.getByText('Касса <b>Касса</b> 2 привязана к устройству').waitFor();
+  await page.clock.runFor(1000);
+  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+});
+
+test('a silent server gives way to the next one, whose answer decides', async () => {
+  const { page, calls } = await openPage('setup', till({ 'get-config': () => ({}) as never }));
+  const asked: string[] = [];
+  await page.route(/^https:/, async (route) => {
+    asked.push(new URL(route.request().url()).hostname);
+    if (asked.length === 1) return; // never answers
+    if (asked.length === 2) return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' });
+    await route.abort();
+  });
+  await page.getByRole('button', { name: 'Подключить по коду' }).click();
+  await page.keyboard.type('123456');
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await page.clock.runFor(15_000);
+  await page.getByText('Ошибка сервера (502)').waitFor();
+  expect(asked).toEqual(['torvel.example', 'kassa.torvel.example']);
+
+  await page.keyboard.type('123456');
+  await page.getByText('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.').waitFor();
+  expect(calls.some(([name]) => String(name).startsWith('save'))).toBe(false);
+});
+
+test('a till with a connection but no register opens at the choice of the register', async () => {
+  const { page } = await openPage(
+    'setup',
+    till({
+      'get-config': () =>
+        ({ server_url: 'https://x', shop_code: 'x', token: 'x', cash_register_name: 'Касса 9' }) as never,
+      'get-cash-registers': () => ({ success: true, registers: [] }),
+    }),
+  );
+  await page.getByText('Нет доступных касс в этом магазине. Создайте кассу в настройках.').waitFor();
+  await page.getByText('Текущая касса: Касса 9').waitFor();
+});

@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll } from 'vitest';
+import type { Handlers, Payload, PushName, RequestName } from '../../app/bridge/contract.ts';
+import { BINDING, bridgeScript, RECEIVER } from '../../app/bridge/page-script.ts';
+import { errorText } from '../../app/records/result.ts';
+import { findBrowser } from '../../app/shell/browser.ts';
+import { buildPages } from '../../scripts/pages.ts';
+
+export interface LocalPage {
+  page: Page;
+  /** Every call that the page has sent, as `['navigate-to', 'pos']`. */
+  calls: unknown[][];
+  push<Name extends PushName>(name: Name, payload: Payload<Name>): Promise<void>;
+}
+
+interface Options {
+  /** The bridge comes only after the page has loaded. */
+  lateBridge?: boolean;
+  width?: number;
+  height?: number;
+}
+
+/**
+ * The built local pages in a headless browser, with the bridge's own page script and a host of handlers made
+ * for the test. A request without a handler is absent, as on a real host.
+ */
+export function localPages(): (name: string, host: Handlers, options?: Options) => Promise<LocalPage> {
+  const folder = mkdtempSync(join(tmpdir(), 'till-pages-'));
+  let browser: Browser;
+
+  beforeAll(async () => {
+    await buildPages(folder);
+    browser = await chromium.launch({
+      executablePath: findBrowser(),
+      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    });
+  });
+  afterAll(async () => {
+    await browser?.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  return async (name, host, { lateBridge = false, width = 1024, height = 768 } = {}) => {
+    const context = await browser.newContext({ viewport: { width, height }, hasTouch: true });
+    const page = await context.newPage();
+    const calls: unknown[][] = [];
+    const tell = (method: string, ...args: unknown[]) =>
+      page.evaluate(`${RECEIVER}.${method}(...${JSON.stringify(args)})`);
+
+    await page.exposeFunction(BINDING, async (message: string) => {
+      const { id, name, args } = JSON.parse(message) as { id: number; name: RequestName; args: unknown[] };
+      calls.push([name, ...args]);
+      try {
+        const answer = await (host[name] as (...args: unknown[]) => unknown)(...args);
+        await tell('answer', id, answer);
+      } catch (error) {
+        await tell('fail', id, errorText(error));
+      }
+    });
+    const script = bridgeScript(Object.keys(host) as RequestName[]);
+    if (!lateBridge) await page.addInitScript(script);
+    await page.clock.install();
+    await page.goto(pathToFileURL(join(folder, `${name}.html`)).href);
+    if (lateBridge) await page.evaluate(script);
+    return {
+      page,
+      calls,
+      push: async (name, payload) => {
+        await tell('push', name, payload);
+      },
+    };
+  };
+}
