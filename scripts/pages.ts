@@ -36,6 +36,9 @@ export async function buildPages(output = rendererOutput, only?: readonly string
     const folder = join(posFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
+  // The browser edition's sign-in, which shop servers load into a page of their own.
+  const signIn = join(source, 'browser_login');
+  written.push(await buildScript(join(signIn, 'index.ts'), 'pos-select-cashier', output, signIn));
   return written;
 }
 
