@@ -1,0 +1,87 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '../../app/shell/browser.ts';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { buildPages } from '../../scripts/pages.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'till-login-'));
+let shop: Shop;
+let browser: Browser;
+
+beforeAll(async () => {
+  await buildPages(folder);
+  shop = await createShop({ pages: folder });
+  browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+});
+afterAll(async () => {
+  await browser?.close();
+  await shop?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function openLogin() {
+  const page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
+  const sent: unknown[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/pos/cashier-login')) sent.push(request.postDataJSON());
+  });
+  const messages: string[] = [];
+  page.on('dialog', (dialog) => {
+    messages.push(dialog.message());
+    dialog.accept();
+  });
+  await page.goto(`${shop.url}/login`);
+  return { page, sent, messages };
+}
+
+test('the device keeps its register, and the right PIN opens the POS page', async () => {
+  const { page, sent } = await openLogin();
+  await page.getByText('Касса: не выбрана').waitFor();
+  await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await page.getByRole('button', { name: 'Касса 2' }).click();
+  await page.getByText('Касса: Касса 2').waitFor();
+
+  // A click inside the window is no click beside it.
+  await page.getByText('Введите PIN-код').click();
+  await page.keyboard.type('9999');
+  await page.getByText('Неверный PIN').waitFor();
+  await page.keyboard.type('12');
+  await page.keyboard.press('Backspace');
+  await page.getByRole('button', { name: '1', exact: true }).click();
+  await page.keyboard.type('11');
+  await page.waitForURL('**/pos');
+  expect(sent).toEqual([
+    { cashier_id: 1, pin: '9999', cash_register_id: 2 },
+    { cashier_id: 1, pin: '1111', cash_register_id: 2 },
+  ]);
+
+  await page.goto(`${shop.url}/login`);
+  await page.getByRole('button', { name: 'Алия Нурпеисова' }).click();
+  await page.getByText('Введите PIN-код').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await page.getByText('Введите PIN-код').isVisible()).toBe(false);
+});
+
+test('a locked cashier stays out, one without a PIN comes in, and failures are told', async () => {
+  shop.db.exec('UPDATE people SET locked = 1 WHERE id = 2; DELETE FROM registers WHERE id > 1');
+  const { page, sent, messages } = await openLogin();
+  await page.getByText('Касса: Касса 1').waitFor();
+  expect(await page.getByRole('button', { name: 'Алия Нурпеисова' }).isDisabled()).toBe(true);
+  await page.getByRole('button', { name: 'Сменить кассу' }).click();
+
+  shop.misbehave({ path: '/pos/cashier-login', fault: 'html-502', times: 1 });
+  await page.getByRole('button', { name: 'Сауле Бекмуратова' }).click();
+  await expect.poll(() => messages).toEqual(['В магазине только одна касса', 'Ошибка соединения с сервером']);
+  await page.getByRole('button', { name: 'Сауле Бекмуратова' }).click();
+  await page.waitForURL('**/pos');
+  expect(sent).toEqual([
+    { cashier_id: 8, pin: null, cash_register_id: 1 },
+    { cashier_id: 8, pin: null, cash_register_id: 1 },
+  ]);
+});
