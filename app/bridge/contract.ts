@@ -97,7 +97,7 @@ const sessionRequests = {
   'open-local-shift':
     ask<
       (payload: {
-        cashier_id?: number;
+        cashier_id?: number | null;
         cashier_name?: string;
         cash_register_id?: number | null;
         opened_at?: string | null;
