@@ -159,6 +159,11 @@ declare global {
 
   // pos-shifts
   var paymentPurposes: PaymentPurpose[];
+  /**
+   * The till is locked: there is no shift to sell in. Payment does not open then, a scan adds nothing, and a
+   * redraw leaves the lock screen and the pay button as they are; unlocking draws the receipt again.
+   */
+  var _shiftLockActive: boolean;
 
   // pos-search
   var localSearchMode: boolean;
@@ -191,6 +196,7 @@ declare global {
   // pos-print
   var receiptSettings: Record<string, unknown> | undefined;
   var printerSettings: Record<string, unknown> | undefined;
+  var WK_RECEIPT_FONT_CSS: string | undefined;
 
   // pos-scanner-hw
   /** The register's label in telemetry; unknown until the host has answered. */
@@ -211,6 +217,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-core/index.ts')> 
 interface Scripts extends Exports<typeof import('./scripts/pos-connectivity/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-telemetry/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-admin-auth/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-shifts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-cart/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-keys/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-quantity/index.ts')> {}
@@ -222,14 +229,6 @@ interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.t
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
-  // pos-shifts
-  checkCurrentShift?(opts?: { quiet?: boolean }): Promise<void>;
-  loadPaymentPurposes?(): Promise<void>;
-  showCloseShiftModal?(): Promise<void>;
-  refreshOfdShiftTimer?(): Promise<void>;
-  _isLocalShiftMode?(): boolean;
-  restoreAdminSessionAndRedirect?(): void;
-  applyXReportAllowed?(allowed: boolean): void;
   // pos-bundle
   /** Answers null when the choice was cancelled. */
   openBundleChoiceModal?(product: Product, answer: (chosen: ChosenComponent[] | null) => void): void;
@@ -262,6 +261,7 @@ interface Expected {
   loadPendingReceipts?(): Promise<void>;
   syncOfflinePendingReceipts?(): Promise<void>;
   flushPendingTombstones?(reason: string): Promise<{ total: number; deleted: number; failed: number }>;
+  _doDeletePendingReceipt?(id: number): Promise<void>;
   openPendingModal?(): Promise<void>;
   closePendingModal?(): void;
   resetRestoredPendingLink?(): void;
@@ -271,8 +271,11 @@ interface Expected {
   autoPrintReceipt?(sale: object): Promise<void>;
   printXReport?(report: object): void;
   _watchPrintResult?<Answer>(answer: Promise<Answer>): Promise<Answer>;
+  /** The receipt font's face definitions, as style text. */
+  _receiptFontFace?(): string;
   // pos-escpos
   escposSyncFlags?(): void;
+  escposShiftCloseDoc?(summary: object, context: object): unknown;
   escposHandled?(build: () => unknown, fallback: () => void, drawer?: object): boolean;
   // pos-history and pos-refunds
   onHistorySearchKeydown?(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'stopPropagation'>): void;

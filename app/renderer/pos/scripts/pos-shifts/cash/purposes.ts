@@ -1,0 +1,68 @@
+/** What cash is put in or taken out for, as the shop names it. */
+import { make } from '../../../../lib/page.ts';
+import type { PaymentPurpose } from '../../../globals.ts';
+import { cashier, dropFocus, find } from '../../../lib/page.ts';
+import { fetchWholeWithTimeout } from '../../pos-core/index.ts';
+import { readRecord } from '../server.ts';
+
+Object.assign(globalThis, { paymentPurposes: [] });
+
+/** They are optional: without an answer the list keeps what it had. */
+export async function loadPaymentPurposes(): Promise<void> {
+  if (window.isOfflineMode) return;
+  try {
+    const response = await fetchWholeWithTimeout('/api/payment-purposes');
+    const answer = await readRecord<{ purposes: PaymentPurpose[] }>(response);
+    if (answer.success) paymentPurposes = answer.purposes ?? [];
+  } catch {
+    // Asked again when the window opens.
+  }
+}
+
+export function populatePurposeSelect(selectId: string): void {
+  const select = find<HTMLSelectElement>(selectId);
+  if (!select) return;
+  select.replaceChildren(
+    make('option', { value: '' }, 'Выберите назначение'),
+    ...paymentPurposes.map(({ id, name }) => make('option', { value: String(id) }, name)),
+  );
+  select.onchange = () => nameTheSalary(select);
+  if (selectId === 'cashOpsPurpose') {
+    find('cashOpsPurposeChips')?.replaceChildren(...paymentPurposes.map(purposeChip));
+  }
+}
+
+function purposeChip({ id, name }: PaymentPurpose): HTMLElement {
+  const onclick = () => cashOpsPickPurpose(id);
+  const chip = make('button', { type: 'button', className: 'pos-chip-btn', onclick }, name);
+  chip.dataset.id = String(id);
+  return chip;
+}
+
+export function cashOpsPickPurpose(id: number): void {
+  const select = find<HTMLSelectElement>('cashOpsPurpose');
+  if (!select) return;
+  select.value = String(id);
+  // No such option: back to the empty choice.
+  if (select.selectedIndex < 0) select.value = '';
+  for (const chip of document.querySelectorAll<HTMLElement>('#cashOpsPurposeChips .pos-chip-btn')) {
+    chip.classList.toggle('active', chip.dataset.id === select.value);
+  }
+  nameTheSalary(select);
+  dropFocus();
+}
+
+/** The reports say whose salary it was. */
+function nameTheSalary(select: HTMLSelectElement): void {
+  const user = cashier();
+  const name = user?.display_name || user?.name || user?.username;
+  const comment = find<HTMLInputElement>('cashOpsComment');
+  const isSalary = select.selectedOptions[0]?.text.toLowerCase().includes('заработн');
+  if (isSalary && name && comment) comment.value = `ЗП ${name}`;
+}
+
+export function chosenPurpose(): PaymentPurpose | null {
+  const select = find<HTMLSelectElement>('cashOpsPurpose');
+  const chosen = select?.selectedOptions[0];
+  return chosen?.value ? { id: Number(chosen.value), name: chosen.text } : null;
+}

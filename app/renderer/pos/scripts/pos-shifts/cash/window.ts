@@ -1,0 +1,179 @@
+/** Money put into the drawer or taken out of it during the shift. */
+import { make } from '../../../../lib/page.ts';
+import { formatNumber, formatTime } from '../../../lib/format.ts';
+import {
+  dropFocus,
+  find,
+  isOpen,
+  isVisible,
+  openWindows,
+  setText,
+  shopRules,
+  showWindow,
+  take,
+} from '../../../lib/page.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
+import { checkCurrentShift } from '../check.ts';
+import { numpadKey } from '../close/count.ts';
+import { fetchOperations, type ShiftOperation } from '../close/salary.ts';
+import { isRefusedWithoutServer } from '../gates.ts';
+import { messageOf, post, readRecord } from '../server.ts';
+import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
+
+const CASH_TIMEOUT_MS = 15_000;
+
+let _cashOpsMode: 'in' | 'out' = 'in';
+let _submittingCashOps = false;
+
+export function _isCashOpsAllowed(): boolean {
+  return Boolean(shopRules().pos_allow_cash_operations);
+}
+
+async function isRefused(): Promise<boolean> {
+  if (await isRefusedWithoutServer('cash')) return true;
+  if (!currentShift) showToast('Откройте смену', 'warning');
+  return !currentShift;
+}
+
+export async function openCashOpsModal(): Promise<void> {
+  if (!find('cashOpsModal') || (await isRefused())) return;
+  window.closeExtraFunctionsModal?.();
+  setField('cashOpsAmount', '');
+  setField('cashOpsComment', '');
+  setCashOpsMode('in');
+  _updateCashOpsDrawer();
+  showWindow('cashOpsModal');
+  if (paymentPurposes.length === 0) await loadPaymentPurposes();
+  populatePurposeSelect('cashOpsPurpose');
+  await checkCurrentShift();
+  _updateCashOpsDrawer();
+  loadShiftOperationsHistory();
+}
+
+export function closeCashOpsModal(): void {
+  dropFocus();
+  if (isVisible(find('virtualKeyboard'))) window.closeVirtualKeyboard?.();
+  showWindow('cashOpsModal', false);
+}
+
+function setField(id: string, text: string): void {
+  const field = find<HTMLInputElement>(id);
+  if (field) field.value = text;
+}
+
+export function _updateCashOpsDrawer(): void {
+  setText('cashOpsDrawer', `${formatNumber(currentShift?.expected_cash || 0)} ₸`);
+}
+
+export function setCashOpsMode(mode: 'in' | 'out'): void {
+  _cashOpsMode = mode === 'out' ? 'out' : 'in';
+  const modal = find('cashOpsModal');
+  if (modal) modal.dataset.mode = _cashOpsMode;
+  find('cashOpsModeIn')?.classList.toggle('active', _cashOpsMode === 'in');
+  find('cashOpsModeOut')?.classList.toggle('active', _cashOpsMode === 'out');
+  if (!_submittingCashOps) setText('cashOpsSubmitBtn', _cashOpsMode === 'in' ? 'Внести' : 'Изъять');
+  dropFocus();
+}
+
+export function cashOpsNumpad(key: string): void {
+  const digits = typeAmount(find<HTMLInputElement>('cashOpsAmount')?.value ?? '', key);
+  setField('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
+}
+
+export function _cashOpsAmountValue(): number {
+  return amountIn('cashOpsAmount');
+}
+
+export async function submitCashOps(): Promise<void> {
+  if (_submittingCashOps || (await isRefused())) return;
+  const amount = _cashOpsAmountValue();
+  const drawer = Math.floor(currentShift?.expected_cash || 0);
+  if (amount === 0) {
+    showToast('Введите сумму', 'warning');
+    return;
+  }
+  if (_cashOpsMode === 'out' && amount > drawer) {
+    const text = `В кассе по расчёту ${formatNumber(drawer)} ₸ — изъять ${formatNumber(amount)} ₸ нельзя`;
+    showToast(text, 'warning', 5000);
+    return;
+  }
+  _submittingCashOps = true;
+  _setShiftBtnBusy('cashOpsSubmitBtn', 'Подождите…');
+  try {
+    await send(_cashOpsMode, amount);
+  } catch {
+    showToast('Ошибка сервера', 'error');
+  } finally {
+    _submittingCashOps = false;
+    _restoreShiftBtn('cashOpsSubmitBtn');
+  }
+}
+
+async function send(mode: 'in' | 'out', amount: number): Promise<void> {
+  const purpose = chosenPurpose();
+  // The server reads the purpose from the beginning of the comment.
+  const comment = [purpose?.name, find<HTMLInputElement>('cashOpsComment')?.value.trim()]
+    .filter(Boolean)
+    .join(': ');
+  const answer = await readRecord<{ duplicate: boolean; payment_number: string | number }>(
+    await post(
+      `/api/shift/cash-${mode}`,
+      { amount, comment, purpose_id: purpose?.id ?? null },
+      CASH_TIMEOUT_MS,
+    ),
+  );
+  if (!answer.success) {
+    showToast(answer.error || 'Ошибка', 'error', 6000);
+    return;
+  }
+  closeCashOpsModal();
+  if (answer.duplicate) showToast('Эта операция уже была проведена');
+  else {
+    const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
+    const done = mode === 'out' ? 'Изъято' : 'Внесено';
+    showToast(`${done} ${formatNumber(amount)} ₸${number}`, 'success', 4000);
+  }
+  checkCurrentShift();
+}
+
+export async function loadShiftOperationsHistory(): Promise<void> {
+  const list = find('shiftOperationsHistory');
+  if (!list || !currentShift) return;
+  try {
+    const operations = await fetchOperations();
+    list.replaceChildren(...(operations.length ? operations.map(operationRow) : ['Нет операций за смену']));
+  } catch (error) {
+    console.error('Операции смены не получены:', messageOf(error));
+    list.replaceChildren('Ошибка загрузки');
+  }
+}
+
+function operationRow({ type, comment, amount, created_at }: ShiftOperation): HTMLElement {
+  const isIn = type === 'cash_in';
+  return make(
+    'div',
+    { className: `cash-op ${isIn ? 'cash_in' : 'cash_out'}` },
+    make('b', {}, isIn ? 'Внесение' : 'Изъятие'),
+    make('span', { className: 'cash-op-comment' }, comment ?? ''),
+    make('time', {}, formatTime(created_at)),
+    make('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${formatNumber(amount)} ₸`),
+  );
+}
+
+/** Ahead of the page's own keys. No key submits money. */
+export function watchCashKeys(): void {
+  document.addEventListener('keydown', cashKey, { capture: true });
+}
+
+function cashKey(event: KeyboardEvent): void {
+  if (!isOpen('cashOpsModal') || event.ctrlKey || event.altKey || event.metaKey) return;
+  const focused = document.activeElement;
+  const typing = focused?.id === 'cashOpsComment' || focused instanceof HTMLSelectElement;
+  if (openWindows().length > 1 || isVisible(find('virtualKeyboard')) || typing) return;
+  const key = numpadKey(event.key);
+  if (!key) return;
+  take(event);
+  cashOpsNumpad(key);
+}

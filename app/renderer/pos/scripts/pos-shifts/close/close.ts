@@ -1,0 +1,216 @@
+/**
+ * Hands the shift in. The server closes it within the request and reports to the fiscal operator, so its answer
+ * may come late or get lost: whether the shift is closed, only the server can say then.
+ */
+import { pause } from '../../../../lib/page.ts';
+import type { CurrentShift } from '../../../globals.ts';
+import { find, isDesktop } from '../../../lib/page.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
+import { _scheduleShiftRecheck, _stopShiftRecheck } from '../check.ts';
+import { renderOfdShiftBadge } from '../fiscal-timer.ts';
+import { isRefusedWithoutServer } from '../gates.ts';
+import { handover } from '../handover.ts';
+import { _leavePosToCashiers } from '../leaving.ts';
+import { lockPOS } from '../lock.ts';
+import { type Answer, askForShift, post, readRecord } from '../server.ts';
+import { countedCash } from './count.ts';
+import { type HeldEntry, openPendBlockModal } from './held-block.ts';
+import { printShiftReceipt } from './receipt.ts';
+import { showShiftReceipt } from './screen.ts';
+import type { ShiftCloseSummary } from './summary.ts';
+import {
+  _isAutoClosingCash,
+  closeCloseShiftModal,
+  countUnsent,
+  isClosedAsEmpty,
+  showCloseShiftModal,
+  showEmptyShift,
+} from './wizard.ts';
+
+/** The fiscal operator takes his time. */
+const CLOSE_TIMEOUT_MS = 30_000;
+
+type CloseAnswer = Answer<{
+  shift_summary: Partial<ShiftCloseSummary>;
+  ofd_zreport_error: string;
+  ofd_zreport_info: string;
+  code: string;
+  pending: HeldEntry[];
+}>;
+
+let _closingShift = false;
+/** A refusal for held receipts repeats the close by itself once, then the cashier decides. */
+let _closeRetriedForPending = false;
+let _retryCloseAfterPending = false;
+
+export async function closeShift(): Promise<void> {
+  if (_closingShift) return;
+  _closeRetriedForPending = false;
+  await attemptClose();
+}
+
+async function attemptClose(): Promise<void> {
+  if (_closingShift) return;
+  _closingShift = true;
+  try {
+    await checkAndSend();
+  } finally {
+    _closingShift = false;
+    _restoreShiftBtn('closeShiftBtn');
+    if (_retryCloseAfterPending) {
+      _retryCloseAfterPending = false;
+      setTimeout(attemptClose);
+    }
+  }
+}
+
+async function checkAndSend(): Promise<void> {
+  if (await isRefusedWithoutServer('close')) return;
+  const { sales, refunds } = await countUnsent();
+  if (sales + refunds > 0) {
+    showToast('Есть несинхронизированные продажи/возвраты. Дождитесь синхронизации.', 'warning');
+    return;
+  }
+  await _flushPendingBeforeClose();
+  const held = window.pendingReceipts?.length ?? 0;
+  if (held > 0) {
+    openPendBlockModal(held, true);
+    return;
+  }
+  const computed = isClosedAsEmpty() || _isAutoClosingCash();
+  const counted = computed ? { closing_cash: 0, bill_counts: {} } : countedCash();
+  if (!computed && counted.closing_cash <= 0) {
+    showToast('Введите фактическую сумму наличных в кассе', 'warning');
+    return;
+  }
+  _setShiftBtnBusy('closeShiftBtn', 'Закрытие смены...');
+  await send({
+    closing_cash: counted.closing_cash,
+    comment: find<HTMLTextAreaElement>('closingComment')?.value ?? '',
+    bill_counts: counted.bill_counts,
+    expect_empty: isClosedAsEmpty(),
+  });
+}
+
+/** Held receipts that were sold on this computer still lie on the server: they must go first. */
+export async function _flushPendingBeforeClose(): Promise<void> {
+  if (!isDesktop() || !window.flushPendingTombstones) return;
+  try {
+    await window.flushPendingTombstones('close_shift');
+    await window.loadPendingReceipts?.();
+  } catch (error) {
+    console.error('Отложки перед закрытием смены:', error);
+  }
+}
+
+async function send(request: { closing_cash: number } & Record<string, unknown>): Promise<void> {
+  // A background check may just have found the shift closed.
+  if (handover.stage === 'done') return;
+  handover.stage = 'asked';
+  let response: Response;
+  let answer: CloseAnswer;
+  try {
+    response = await post('/api/shift/close', request, CLOSE_TIMEOUT_MS);
+    answer = isSignedOut(response) ? {} : await readRecord(response);
+  } catch (error) {
+    const late = error instanceof Error && error.name === 'AbortError';
+    if (late) showToast('Сервер долго отвечает, проверяем статус смены...', 'warning');
+    return checkWhetherClosed(late ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
+  }
+  if (answer.success) return finishClose(request.closing_cash, answer);
+  if (isSignedOut(response)) {
+    handover.stage = 'none';
+    const text =
+      'Сессия кассира истекла — смена не закрыта. Перезайдите: Доп. функции, Выход — и закройте смену заново';
+    showToast(text, 'error', 12_000);
+  } else await refused(answer);
+}
+
+function isSignedOut(response: Response): boolean {
+  return (
+    response.status === 401 || (response.redirected && new URL(response.url).pathname.endsWith('/login'))
+  );
+}
+
+async function refused({ code, error, pending }: CloseAnswer): Promise<void> {
+  const known =
+    code === 'SHIFT_NOT_EMPTY' || code === 'SHIFT_EMPTY' || (code === 'PENDING_RECEIPTS' && pending);
+  // "No open shift" may be the refusal: an earlier close got through, and its answer was lost.
+  if (!known) return checkWhetherClosed(error || 'Ошибка закрытия смены');
+  handover.stage = 'none';
+  if (pending) await heldOnServer(pending);
+  else if (code === 'SHIFT_EMPTY') {
+    showEmptyShift();
+    showToast(error || 'В смене не было ни одной операции — пересчитывать не нужно', 'warning', 6000);
+  } else {
+    closeCloseShiftModal();
+    showToast(error || 'В смене появились операции — пересчитайте наличные', 'warning', 6000);
+    setTimeout(showCloseShiftModal);
+  }
+}
+
+async function heldOnServer(pending: HeldEntry[]): Promise<void> {
+  if (!_closeRetriedForPending && isDesktop() && window.flushPendingTombstones) {
+    _closeRetriedForPending = true;
+    const { deleted } = await window.flushPendingTombstones('close_shift_400');
+    _retryCloseAfterPending = deleted > 0;
+  }
+  if (!_retryCloseAfterPending) openPendBlockModal(pending.length, true, pending);
+}
+
+async function checkWhetherClosed(message: string): Promise<void> {
+  const { says } = await askForShift();
+  if (says === 'none') return finishLostClose();
+  // The server may still be at it: a later check will tell.
+  handover.stage = 'lost';
+  _scheduleShiftRecheck();
+  showToast(message, 'error');
+}
+
+/** The shift is closed, but its figures did not arrive. */
+export async function finishLostClose(): Promise<void> {
+  if (handover.stage === 'done') return;
+  endShift();
+  lockPOS('Смена успешно закрыта', { subtitle: '' });
+  showToast('Смена успешно закрыта');
+  await Promise.all([freeRegister(), pause(2000)]);
+  await _leavePosToCashiers();
+}
+
+async function finishClose(closing_cash: number, answer: CloseAnswer): Promise<void> {
+  const summary: ShiftCloseSummary = {
+    ...(currentShift as CurrentShift),
+    closing_cash,
+    closed_at: new Date().toISOString(),
+    ...answer.shift_summary,
+    ofd_zreport_error: answer.ofd_zreport_error || null,
+    ofd_zreport_info: answer.ofd_zreport_info || null,
+  };
+  endShift();
+  await freeRegister();
+  showShiftReceipt(summary);
+  printShiftReceipt(summary);
+}
+
+function endShift(): void {
+  handover.stage = 'done';
+  _stopShiftRecheck();
+  currentShift = null;
+  find('shiftInfo')?.replaceChildren();
+  renderOfdShiftBadge();
+  closeCloseShiftModal();
+  window.cdClear?.();
+}
+
+/** Any cashier may sign in here now, also when the next day begins without the server. */
+async function freeRegister(): Promise<void> {
+  const host = window.DesktopBridge;
+  for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {
+    try {
+      await host?.[step]?.();
+    } catch (error) {
+      console.error(`${step}:`, error);
+    }
+  }
+}

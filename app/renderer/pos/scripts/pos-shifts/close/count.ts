@@ -1,0 +1,193 @@
+/**
+ * The counted cash, as one sum or note by note. The cashier counts blind: what the drawer should hold is never
+ * shown here.
+ */
+import { formatNumber } from '../../../lib/format.ts';
+import { find, isOpen, openWindows, take, withTenge } from '../../../lib/page.ts';
+import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+
+export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
+export const coinDenominations = [100, 50, 20, 10, 5];
+const denominations = [...billDenominations, ...coinDenominations];
+const MAX_COUNT_DIGITS = 4;
+
+let currentBillInput: number | null = null;
+/** The next digit begins a new number. */
+let _billFreshEntry = false;
+
+export function switchShiftTab(tabName: 'amount' | 'bills'): void {
+  for (const tab of document.querySelectorAll<HTMLElement>('#shiftStep-count .shift-tab-btn')) {
+    tab.classList.toggle('active', tab.dataset.tab === tabName);
+  }
+  for (const content of document.querySelectorAll('#shiftStep-count .shift-tab')) {
+    content.classList.toggle('active', content.id === `shiftTab-${tabName}`);
+  }
+  if (tabName === 'bills' && currentBillInput === null) selectBillInput(denominations[0]!);
+  const total = calculateBillsTotal();
+  const typed = find<HTMLInputElement>('closingCashInput')?.value.trim();
+  if (tabName === 'amount' && total > 0 && !typed) setClosingCash(String(total));
+  validateCloseShiftButton();
+}
+
+function isCountedByBills(): boolean {
+  return find('shiftTab-bills')?.classList.contains('active') ?? false;
+}
+
+// One sum.
+
+export function setClosingCash(digits: string): void {
+  const field = find<HTMLInputElement>('closingCashInput');
+  if (field) field.value = groupDigits(digits);
+}
+
+export function amountNumpadPress(key: string): void {
+  setClosingCash(typeAmount(find<HTMLInputElement>('closingCashInput')?.value ?? '', key));
+  validateCloseShiftButton();
+}
+
+export function selectAmountInput(): void {
+  find('closingCashInput')?.classList.add('active-input');
+}
+
+// Notes and coins.
+
+function countField(denomination: number): HTMLInputElement | null {
+  return find<HTMLInputElement>(`bill_${denomination}`);
+}
+
+function countOf(denomination: number): number {
+  return Number.parseInt(countField(denomination)?.value ?? '', 10) || 0;
+}
+
+function setCount(denomination: number, text: string): void {
+  const field = countField(denomination);
+  if (!field) return;
+  field.value = text;
+  updateBillTotal(denomination);
+  updateBillsGrandTotal();
+  validateCloseShiftButton();
+}
+
+export function selectBillInput(denomination: number): void {
+  currentBillInput = denomination;
+  _billFreshEntry = true;
+  markSelectedRow()?.scrollIntoView({ block: 'nearest' });
+}
+
+function markSelectedRow(): HTMLElement | undefined {
+  const rows = [...document.querySelectorAll<HTMLElement>('.bill-row')];
+  const isSelected = (row: HTMLElement) => Number(row.dataset.denomination) === currentBillInput;
+  for (const row of rows) row.classList.toggle('selected', isSelected(row));
+  return rows.find(isSelected);
+}
+
+export function billNumpadPress(key: string): void {
+  if (currentBillInput === null) selectBillInput(denominations[0]!);
+  const denomination = currentBillInput!;
+  const count = countField(denomination)?.value ?? '';
+  let typed = _billFreshEntry || count === '0' ? key : count + key;
+  if (key === 'clear') typed = '';
+  else if (key === 'backspace') typed = count.slice(0, -1);
+  else if (typed.length > MAX_COUNT_DIGITS) return;
+  _billFreshEntry = false;
+  setCount(denomination, typed);
+}
+
+export function billStep(denomination: number, delta: number, ev?: Event): void {
+  ev?.stopPropagation();
+  if (ev?.currentTarget instanceof HTMLElement) ev.currentTarget.blur();
+  selectBillInput(denomination);
+  setCount(denomination, String(Math.max(0, countOf(denomination) + delta) || ''));
+}
+
+/** After the last coin nothing is selected and the sum lights up: the cashier should look at it. */
+export function billNext(): void {
+  const next = currentBillInput === null ? 0 : denominations.indexOf(currentBillInput) + 1;
+  if (denominations[next]) {
+    selectBillInput(denominations[next]);
+    return;
+  }
+  unselectBills();
+  const summary = find('billsSummary');
+  if (!summary) return;
+  summary.classList.remove('flash');
+  // Reading the layout lets the highlight start anew.
+  void summary.offsetWidth;
+  summary.classList.add('flash');
+}
+
+function unselectBills(): void {
+  currentBillInput = null;
+  _billFreshEntry = false;
+  markSelectedRow();
+}
+
+export function updateBillTotal(denomination: number): void {
+  const count = countOf(denomination);
+  const shown = find(`billTotal_${denomination}`);
+  if (shown) shown.textContent = formatNumber(count * denomination);
+  shown?.closest('.bill-row')?.classList.toggle('has-count', count > 0);
+}
+
+export function updateBillsGrandTotal(): void {
+  const total = calculateBillsTotal();
+  const shown = find('billsGrandTotal');
+  shown?.replaceChildren(...withTenge(formatNumber(total)));
+  shown?.classList.toggle('long', total >= 1_000_000);
+}
+
+export function calculateBillsTotal(): number {
+  return denominations.reduce((sum, denomination) => sum + countOf(denomination) * denomination, 0);
+}
+
+export function clearAllBills(): void {
+  for (const denomination of denominations) {
+    const field = countField(denomination);
+    if (field) field.value = '';
+    updateBillTotal(denomination);
+  }
+  unselectBills();
+  updateBillsGrandTotal();
+  validateCloseShiftButton();
+}
+
+/** What the close request sends: notes counted on the one tab go along with a sum typed on the other. */
+export function countedCash(): { closing_cash: number; bill_counts: Record<string, number> } {
+  const filled = denominations.filter((denomination) => countField(denomination)?.value);
+  return {
+    closing_cash: isCountedByBills() ? calculateBillsTotal() : amountIn('closingCashInput'),
+    bill_counts: Object.fromEntries(filled.map((denomination) => [denomination, countOf(denomination)])),
+  };
+}
+
+/** Grey without an amount; the close itself checks again. */
+export function validateCloseShiftButton(): void {
+  find('closeShiftBtn')?.classList.toggle('btn-inactive', countedCash().closing_cash <= 0);
+}
+
+/** Ahead of the page's own keys. No key hands in the shift. */
+export function watchCountKeys(): void {
+  document.addEventListener('keydown', countKey, { capture: true });
+}
+
+function countKey(event: KeyboardEvent): void {
+  const counting = isOpen('closeShiftModal') && find('shiftStep-count')?.classList.contains('active');
+  if (!counting || event.ctrlKey || event.altKey || event.metaKey || openWindows().length > 1) return;
+  const byBills = isCountedByBills();
+  if (byBills && (event.key === 'Enter' || event.key === 'Tab')) {
+    take(event);
+    billNext();
+    return;
+  }
+  const key = numpadKey(event.key);
+  if (!key) return;
+  take(event);
+  if (byBills) billNumpadPress(key);
+  else amountNumpadPress(key);
+}
+
+/** What a key of the keyboard is on the number pad. */
+export function numpadKey(key: string): string | null {
+  if (/^\d$/.test(key)) return key;
+  return { Backspace: 'backspace', Delete: 'clear' }[key] ?? null;
+}

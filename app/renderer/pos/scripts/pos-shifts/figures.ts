@@ -1,0 +1,31 @@
+import { make } from '../../../lib/page.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { setShown, setText } from '../../lib/page.ts';
+
+export type Amount = number | null | undefined;
+
+/** Whole tenge; what the server left out counts as 0. */
+export function amount(value: Amount): string {
+  return formatNumber(Number(value) || 0);
+}
+
+export function withSign(value: Amount): string {
+  return `${amount(value)} ₸`;
+}
+
+/** A row that is there only for an amount above zero. */
+export function setRow(rowId: string, amountId: string, value: Amount, sign = ''): void {
+  setShown(rowId, (value ?? 0) > 0);
+  setText(amountId, sign + withSign(value));
+}
+
+/** `Алатау Банк (3) … 12 400 ₸` under the cashless sales. */
+export function bankRow(name: string, total: Amount, count?: number): HTMLElement {
+  const badge = count === undefined ? [] : [' ', make('span', { className: 'chip' }, String(count))];
+  return make(
+    'div',
+    { className: 'figure figure-part' },
+    make('span', {}, name, ...badge),
+    make('b', {}, withSign(total)),
+  );
+}

@@ -1,0 +1,100 @@
+/**
+ * The fiscal operator's shift lives 24 hours from its first receipt; after that it refuses every one until the
+ * shift is closed. The server knows how long is left, the page counts down between its answers.
+ */
+import { make } from '../../../lib/page.ts';
+import { find } from '../../lib/page.ts';
+import { fetchWholeWithTimeout } from '../pos-core/index.ts';
+import { badge } from './badge.ts';
+import { readRecord } from './server.ts';
+import { renderStaleShiftBadge } from './stale-shift.ts';
+import { _ofdLeftText } from './texts.ts';
+
+const OFD_TIMER_POLL_MS = 300_000;
+const OFD_TIMER_TICK_MS = 20_000;
+const OFD_TIMER_TIMEOUT_MS = 8000;
+const OFD_HOUR_SECONDS = 3600;
+const WARN_SECONDS = 10_800;
+
+let _ofdTimer: { expired: boolean; secondsLeft: number; warnSeconds: number; at: number } | null = null;
+let _ofdTimerShiftId: number | null = null;
+let _ofdTimerLoops = false;
+let _ofdTimerSeq = 0;
+
+/** Called whenever a shift was set: each has a timer of its own. */
+export function syncOfdShiftTimer(): void {
+  if (!_ofdTimerLoops) {
+    _ofdTimerLoops = true;
+    setInterval(refreshOfdShiftTimer, OFD_TIMER_POLL_MS);
+    setInterval(renderOfdShiftBadge, OFD_TIMER_TICK_MS);
+  }
+  const id = currentShift?.id ?? null;
+  if (id === _ofdTimerShiftId) return;
+  _ofdTimerShiftId = id;
+  _ofdTimer = null;
+  if (id) refreshOfdShiftTimer();
+}
+
+export async function refreshOfdShiftTimer(): Promise<void> {
+  if (window.isOfflineMode || !currentShift) {
+    _ofdTimer = null;
+    renderOfdShiftBadge();
+    return;
+  }
+  const request = ++_ofdTimerSeq;
+  try {
+    const response = await fetchWholeWithTimeout('/api/shift/ofd-timer', {}, OFD_TIMER_TIMEOUT_MS);
+    if (!response.ok) return;
+    const { timer } = await readRecord<{ timer: Record<string, unknown> | null }>(response);
+    if (request !== _ofdTimerSeq) return;
+    _ofdTimer = timer
+      ? {
+          expired: Boolean(timer.expired),
+          secondsLeft: Number(timer.seconds_left) || 0,
+          warnSeconds: Number(timer.warn_seconds) || WARN_SECONDS,
+          at: Date.now(),
+        }
+      : null;
+  } catch {
+    // Says nothing about the fiscal shift: the badge counts on.
+    return;
+  }
+  renderOfdShiftBadge();
+}
+
+export function _ofdSecondsLeft(): number | null {
+  if (!_ofdTimer) return null;
+  return _ofdTimer.secondsLeft - Math.floor((Date.now() - _ofdTimer.at) / 1000);
+}
+
+export function _ofdBadgeState(): 'warn' | 'hour' | 'expired' | null {
+  const left = _ofdSecondsLeft();
+  if (!_ofdTimer || left === null || !currentShift || window.isOfflineMode) return null;
+  if (_ofdTimer.expired || left <= 0) return 'expired';
+  if (left > _ofdTimer.warnSeconds) return null;
+  return left <= OFD_HOUR_SECONDS ? 'hour' : 'warn';
+}
+
+export function renderOfdShiftBadge(): void {
+  const state = _ofdBadgeState();
+  renderStaleShiftBadge();
+  if (!state) {
+    find('ofdShiftBadge')?.remove();
+    return;
+  }
+  const mark = badge('ofdShiftBadge');
+  const expired = state === 'expired';
+  const className = `pos-ofd-shift${state === 'warn' ? '' : ` ${state}`}`;
+  const text = expired
+    ? 'Фискализация недоступна — закройте смену'
+    : `Закройте смену — осталось ${_ofdLeftText(_ofdSecondsLeft() ?? 0)}`;
+  if (!mark || (mark.className === className && mark.textContent === text)) return;
+  mark.className = className;
+  mark.title = expired
+    ? 'Смена в ОФД открыта больше 24 часов — чеки не уходят в налоговую. Закройте смену и откройте новую'
+    : 'Смена в ОФД работает не дольше 24 часов. Закройте смену и откройте новую';
+  mark.replaceChildren(
+    make('span', { className: `icon icon-small icon-${expired ? 'triangle-alert' : 'clock'}` }),
+    text,
+  );
+}

@@ -1,0 +1,55 @@
+/** The cashier's shift from its beginning to its end, and the cash that moves in between. */
+import { watchCashKeys } from './cash/window.ts';
+import { watchCountKeys } from './close/count.ts';
+
+export { _restoreShiftBtn, _setShiftBtnBusy } from './busy-button.ts';
+export {
+  cashOpsPickPurpose,
+  loadPaymentPurposes,
+  populatePurposeSelect,
+} from './cash/purposes.ts';
+export {
+  _isCashOpsAllowed,
+  cashOpsNumpad,
+  closeCashOpsModal,
+  loadShiftOperationsHistory,
+  openCashOpsModal,
+  setCashOpsMode,
+  submitCashOps,
+} from './cash/window.ts';
+export { checkCurrentShift } from './check.ts';
+export { closeShift } from './close/close.ts';
+export {
+  amountNumpadPress,
+  billNext,
+  billNumpadPress,
+  billStep,
+  selectAmountInput,
+  selectBillInput,
+  switchShiftTab,
+} from './close/count.ts';
+export {
+  closePendBlockModal,
+  openPendBlockModal,
+  pendBlockDelete,
+  pendBlockOpenPending,
+} from './close/held-block.ts';
+export { printShiftReceipt } from './close/receipt.ts';
+export { salaryNumpadPress, selectSalaryInput, skipSalaryStep, submitSalaryAndNext } from './close/salary.ts';
+export { closeShiftReceiptModal, printShiftReceiptAgain, showShiftReceipt } from './close/screen.ts';
+export { closeCloseShiftModal, showCloseShiftModal } from './close/wizard.ts';
+export { refreshOfdShiftTimer } from './fiscal-timer.ts';
+export { exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';
+export { _isLocalShiftMode } from './local.ts';
+export { lockPOS, unlockPOS } from './lock.ts';
+export { closeOpenShiftModal, openShift, showOpenShiftModal } from './opening.ts';
+export { reopenShiftChoice } from './reopen.ts';
+export {
+  applyXReportAllowed,
+  closeXReportModal,
+  openXReportModal,
+  printXReportFromModal,
+} from './x-report.ts';
+
+watchCountKeys();
+watchCashKeys();

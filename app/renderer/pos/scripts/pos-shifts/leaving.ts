@@ -1,0 +1,89 @@
+/** The ways out of the POS page, for a cashier who has handed in the shift or may not sell here. */
+import { dropFocus, find, isDesktop, setShown } from '../../lib/page.ts';
+import { fetchWholeWithTimeout, fetchWithTimeout } from '../pos-core/index.ts';
+import { closeShiftReceiptModal } from './close/screen.ts';
+import { messageOf, readRecord } from './server.ts';
+
+/** Nobody may stay on a page without a shift because this answer got lost. */
+const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
+
+let _exitingApp = false;
+
+export function _canExitApp(): boolean {
+  return Boolean(window.DesktopBridge?.exitApp);
+}
+
+/** Ends the cashier's session, so that the next one chooses himself. */
+export async function _leavePosToCashiers(): Promise<void> {
+  dropFocus();
+  // In a browser the administrator's own session comes back instead.
+  if (!isDesktop()) return restoreAdminSessionAndRedirect();
+  await endServerSession();
+  // The host takes this address as the order to forget the cashier and to show the cashier page.
+  location.assign('/logout');
+}
+
+/** Both sessions end first, or the next start would sign the same cashier in and open a shift. */
+export async function exitPosAfterShift(): Promise<void> {
+  if (_exitingApp) return;
+  _exitingApp = true;
+  dropFocus();
+  const host = window.DesktopBridge;
+  if (!host?.exitApp) {
+    _exitingApp = false;
+    closeShiftReceiptModal();
+    return;
+  }
+  await endServerSession();
+  try {
+    await host.logout?.();
+  } catch (error) {
+    console.warn('Сессия не завершена:', messageOf(error));
+  }
+  try {
+    await host.exitApp();
+  } catch (error) {
+    console.error('Программа не закрылась:', error);
+    _exitingApp = false;
+    location.assign('/logout');
+  }
+}
+
+async function endServerSession(): Promise<void> {
+  await fetchWithTimeout('/api/session/logout', { method: 'POST' }).catch(() => undefined);
+}
+
+/** Back to the sign-in, with both sessions left as they are. */
+export function _goCashierLogin(): void {
+  if (window.DesktopBridge?.navigateTo) window.DesktopBridge.navigateTo('select_cashier');
+  else restoreAdminSessionAndRedirect();
+}
+
+export async function restoreAdminSessionAndRedirect(): Promise<void> {
+  let redirect: string | undefined;
+  try {
+    const response = await fetchWholeWithTimeout(
+      '/pos/cashier-logout',
+      { method: 'POST' },
+      CASHIER_LOGOUT_TIMEOUT_MS,
+    );
+    ({ redirect } = await readRecord<{ redirect: string }>(response));
+  } catch (error) {
+    console.warn('Выход кассира:', messageOf(error));
+  }
+  location.assign(redirect || '/logout');
+}
+
+/** One main button: to close the program where that is possible, else to leave the till. */
+export function _applyShiftExitButtons(): void {
+  const canExit = _canExitApp();
+  setShown('scExitAppBtn', canExit);
+  const leave = find('scToCashiersBtn');
+  if (!leave) return;
+  leave.textContent = cashiersButtonText();
+  leave.classList.toggle('btn-main', !canExit);
+}
+
+export function cashiersButtonText(): string {
+  return isDesktop() ? 'К выбору кассира' : 'Выйти из кассы';
+}

@@ -1,0 +1,141 @@
+/**
+ * The register keeps a shift record of its own. The program sells on it while the server can't be asked, and
+ * every server shift is noted there, so that after a restart without the server the register still knows who
+ * holds it.
+ */
+import type { LocalShift } from '../../../../records/people.ts';
+import type { CurrentShift } from '../../globals.ts';
+import { cashier, isDesktop } from '../../lib/page.ts';
+import { showToast } from '../pos-core/index.ts';
+import { _scheduleShiftRecheck, _stopShiftRecheck } from './check.ts';
+import { handover } from './handover.ts';
+import { lockPOS, unlockPOS } from './lock.ts';
+import { updateShiftDisplay } from './opening.ts';
+import { messageOf } from './server.ts';
+
+/** The local shift was taken because the cashier's session had ended, not because the server was away. */
+let _localShiftAuthExpired = false;
+
+export function localShiftAuthExpired(): boolean {
+  return _localShiftAuthExpired;
+}
+
+export async function rememberLocalShift(shift: CurrentShift): Promise<void> {
+  try {
+    await window.DesktopBridge?.openLocalShift?.({
+      ...whoOpens(),
+      cash_register_id: shift.register_id ?? null,
+      opened_at: shift.opened_at ?? null,
+      server_shift_id: shift.id ?? null,
+    });
+  } catch (error) {
+    console.warn('Не удалось запомнить смену локально:', messageOf(error));
+  }
+}
+
+function whoOpens() {
+  const user = cashier();
+  return { cashier_id: user?.id ?? null, cashier_name: user?.display_name || user?.full_name || '' };
+}
+
+/** Sells on the register's record, whoever owns it: the cashier page lets only its owner in. */
+export async function _useLocalShift(): Promise<void> {
+  const bound = await boundRegister();
+  const record = await openRecord(bound.id);
+  currentShift = {
+    id: record?.server_shift_id || 0,
+    local_uid: record?.uid || null,
+    opened_at: record?.opened_at || new Date().toISOString(),
+    is_offline: true,
+    owner_cashier_id: record?.owner_cashier_id || null,
+    owner_name: record?.owner_name || '',
+    register_id: record?.cash_register_id || bound.id || pageRegister(),
+    register_name: bound.name,
+  };
+  updateShiftDisplay();
+}
+
+/** 0 when no register is known: 1 is a real one. */
+function pageRegister(): number {
+  const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : Number(POS_REGISTER_ID);
+  return fromDocument || Number(cashier()?.register_id) || 0;
+}
+
+/** The register that this computer is bound to. */
+async function boundRegister(): Promise<{ id: number | null; name: string | null }> {
+  try {
+    const config = await window.DesktopBridge?.getConfig?.();
+    if (config?.cash_register_id) {
+      return { id: config.cash_register_id, name: config.cash_register_name || null };
+    }
+  } catch (error) {
+    console.warn('Настройки кассы не прочитаны:', messageOf(error));
+  }
+  return { id: null, name: null };
+}
+
+async function openRecord(registerId: number | null): Promise<LocalShift | null> {
+  const host = window.DesktopBridge;
+  if (!host?.openLocalShift) return null;
+  try {
+    const known = await host.getLocalShift?.();
+    if (known?.shift) return known.shift;
+  } catch (error) {
+    console.warn('Локальная смена не прочитана:', messageOf(error));
+  }
+  try {
+    // Also answers a record that is open already.
+    const opened = await host.openLocalShift({ ...whoOpens(), cash_register_id: registerId });
+    return opened?.shift ?? null;
+  } catch (error) {
+    console.warn('Локальная смена не открыта:', messageOf(error));
+    return null;
+  }
+}
+
+/** The server has not decided. A shift that is known stays; no new one is opened on a guess. */
+export async function _workWithoutServerShift(quiet: boolean, authExpired: boolean): Promise<void> {
+  if (handover.stage === 'done') return;
+  if (!isDesktop() && authExpired) {
+    _stopShiftRecheck();
+    const subtitle = 'Войдите на кассу заново — продажа без входа невозможна.';
+    lockPOS('Сессия кассира истекла', { subtitle, login: true });
+    return;
+  }
+  _scheduleShiftRecheck();
+  if (currentShift) {
+    if (!quiet) warnShiftKept(authExpired);
+  } else if (isDesktop()) {
+    _localShiftAuthExpired = authExpired;
+    await _useLocalShift();
+    unlockPOS();
+    if (!quiet) {
+      const text = authExpired
+        ? 'Сессия кассира истекла — касса продаёт, чеки уйдут на сервер сами. Закрыть смену можно после перезахода: Доп. функции, Выход'
+        : 'Нет связи с сервером — касса продаёт, чеки уйдут на сервер сами';
+      showToast(text, 'warning', 8000);
+    }
+  } else {
+    const subtitle =
+      'Касса в браузере без сервера продавать не может. Связь проверяем сами — касса откроется, как только сервер ответит.';
+    lockPOS('Нет связи с сервером', { subtitle });
+  }
+}
+
+function warnShiftKept(authExpired: boolean): void {
+  if (!isDesktop()) showToast('Нет связи с сервером — данные смены обновятся сами', 'warning', 4000);
+  else if (authExpired) {
+    showToast(
+      'Сессия кассира истекла — чеки сохраняются на компьютер. Перезайдите: Доп. функции, Выход',
+      'warning',
+      8000,
+    );
+  } else {
+    showToast('Нет связи с сервером — касса продаёт, данные смены обновятся сами', 'warning', 4000);
+  }
+}
+
+/** The online page sells on the register's record: what it sells is kept on this computer first. */
+export function _isLocalShiftMode(): boolean {
+  return !window.isOfflineMode && currentShift?.is_offline === true;
+}

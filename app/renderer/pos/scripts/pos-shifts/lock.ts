@@ -1,0 +1,59 @@
+/** Without a shift nothing is sold: the till shows why, and lets the receipt rest behind the notice. */
+import { make } from '../../../lib/page.ts';
+import { find } from '../../lib/page.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+import { _scheduleShiftRecheck } from './check.ts';
+import { _goCashierLogin } from './leaving.ts';
+
+Object.assign(globalThis, { _shiftLockActive: false });
+
+interface LockOptions {
+  subtitle?: string;
+  /** Offers the way to the cashier's sign-in. */
+  login?: boolean;
+}
+
+const ASK_SOMEBODY = 'Обратитесь к администратору или дождитесь закрытия текущей смены';
+
+export function lockPOS(message: string, { subtitle = ASK_SOMEBODY, login = false }: LockOptions = {}): void {
+  _shiftLockActive = true;
+  enableSelling(false);
+  const button = { type: 'button', className: 'btn btn-main', onclick: _goCashierLogin } as const;
+  find('cartItems')?.replaceChildren(
+    make(
+      'div',
+      { className: 'cart-lock' },
+      make('span', { className: 'icon icon-lock' }),
+      make('h2', {}, message),
+      make('p', {}, subtitle),
+      ...(login ? [make('button', button, 'Войти заново')] : []),
+    ),
+  );
+}
+
+export function unlockPOS(): void {
+  const wasLocked = _shiftLockActive;
+  _shiftLockActive = false;
+  enableSelling(true);
+  if (!wasLocked) return;
+  try {
+    window.renderCart?.();
+  } catch (error) {
+    console.warn('Корзина не перерисована:', error);
+  }
+  focusSearchInput();
+}
+
+function enableSelling(enabled: boolean): void {
+  for (const id of ['payBtn', 'searchInput']) {
+    const control = find<HTMLButtonElement | HTMLInputElement>(id);
+    if (control) control.disabled = !enabled;
+  }
+}
+
+/** A background check must not throw out the customer who is being served: the next one asks again. */
+export function _deferLockWhileSelling(quiet: boolean): boolean {
+  if (!quiet || cart.length === 0) return false;
+  _scheduleShiftRecheck();
+  return true;
+}

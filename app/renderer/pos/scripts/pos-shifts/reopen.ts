@@ -1,0 +1,40 @@
+/** Who has just handed in his shift is asked before a new one begins: the working day may be over. */
+import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.ts';
+import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leaving.ts';
+import { lockPOS } from './lock.ts';
+import { autoOpenShift } from './opening.ts';
+import type { RecentClose } from './server.ts';
+import { _minutesAgoText } from './texts.ts';
+
+let _reopenChoiceBusy = false;
+
+/** False on a page without the question's window. */
+export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boolean {
+  if (!find('reopenShiftModal')) return false;
+  const when = `${closed_at || '—'} (${_minutesAgoText(minutes_ago)})`;
+  setText('reopenShiftText', `Вы сдали смену на этой кассе в ${when}. Начать новую смену?`);
+  setShown('reopenExitBtn', _canExitApp());
+  setText('reopenToCashiersBtn', cashiersButtonText());
+  const subtitle = 'Ответьте на вопрос: начать новую смену или закрыть программу';
+  lockPOS('Смена не открыта', { subtitle });
+  showWindow('reopenShiftModal');
+  return true;
+}
+
+export async function reopenShiftChoice(choice: 'exit' | 'cashiers' | 'open'): Promise<void> {
+  if (_reopenChoiceBusy) return;
+  if (choice === 'exit') return whileBusy(exitPosAfterShift);
+  showWindow('reopenShiftModal', false);
+  dropFocus();
+  if (choice === 'cashiers') return _leavePosToCashiers();
+  return whileBusy(() => autoOpenShift(false));
+}
+
+async function whileBusy(work: () => Promise<void>): Promise<void> {
+  _reopenChoiceBusy = true;
+  try {
+    await work();
+  } finally {
+    _reopenChoiceBusy = false;
+  }
+}

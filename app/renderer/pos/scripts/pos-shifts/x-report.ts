@@ -1,0 +1,149 @@
+/** The interim report of the open shift. It closes nothing and does not go to the fiscal operator. */
+import { clock } from '../../lib/format.ts';
+import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.ts';
+import { showToast } from '../pos-core/index.ts';
+import { amount as _xrFmt, type Amount, bankRow, setRow, withSign } from './figures.ts';
+import { isRefusedWithoutServer } from './gates.ts';
+import { readRecord } from './server.ts';
+
+const FAILED = 'Не удалось получить X-отчёт';
+
+/** Money in tenge; what the server leaves out counts as 0. */
+export interface XReport {
+  shift?: { register_name?: string; opened_at?: string };
+  cashier?: { name?: string };
+  generated_at?: string;
+  sales?: {
+    count?: number;
+    total?: number;
+    cash?: number;
+    card?: number;
+    debt?: number;
+    discounts?: number;
+    split_bank_accounts?: boolean;
+    by_bank?: { name?: string; total: number }[];
+  };
+  refunds?: { count?: number; total?: number; cash?: number; card?: number };
+  cash?: Partial<Record<CashFigure, number>>;
+}
+
+type CashFigure =
+  | 'opening_cash'
+  | 'sales_cash'
+  | 'cash_in'
+  | 'transfers_in_cash'
+  | 'debt_payments_cash'
+  | 'income_payments_cash'
+  | 'cash_out'
+  | 'refunds_cash'
+  | 'supply_payments_cash'
+  | 'transfers_out_cash'
+  | 'other_expenses_cash'
+  | 'expected_cash';
+
+let _lastXReportData: XReport | null = null;
+
+export async function openXReportModal(): Promise<void> {
+  if (!find('xReportModal') || (await isRefusedWithoutServer('xReport'))) return;
+  if (!currentShift) {
+    showToast('Нет открытой смены', 'warning');
+    return;
+  }
+  window.closeExtraFunctionsModal?.();
+  showPart('xrLoading');
+  showWindow('xReportModal');
+  loadXReport();
+}
+
+function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
+  for (const id of ['xrLoading', 'xrError', 'xrBody']) setShown(id, id === shown);
+  setShown('xrPrintBtn', shown === 'xrBody');
+}
+
+export async function loadXReport(): Promise<void> {
+  try {
+    const response = await fetch('/api/shift/x-report');
+    const answer = await readRecord<{ report: XReport }>(response).catch((error) => {
+      if (response.ok) throw error;
+      return { success: false } as const;
+    });
+    if (response.ok && answer.success && 'report' in answer && answer.report) {
+      _lastXReportData = answer.report;
+      _renderXReport(answer.report);
+    } else showError(('error' in answer && answer.error) || FAILED);
+  } catch (error) {
+    console.error('X-отчёт:', error);
+    showError('Ошибка соединения. Попробуйте позже.');
+  }
+}
+
+function showError(text: string): void {
+  setText('xrError', text);
+  showPart('xrError');
+}
+
+export function _renderXReport(report: XReport): void {
+  showPart('xrBody');
+  const { sales = {}, refunds = {}, cash = {} } = report;
+  setText('xrRegisterName', report.shift?.register_name || 'Касса');
+  setText('xrCashier', report.cashier?.name || 'Кассир');
+  if (report.generated_at) setText('xrGeneratedAt', screenMoment(report.generated_at));
+  const revenue = (sales.total || 0) - (refunds.total || 0);
+
+  setText('xrSalesCount', sales.count ?? 0);
+  setText('xrSalesTotal', _xrFmt(revenue));
+  setText('xrSalesCash', _xrFmt(cash.sales_cash));
+
+  setText('xrSalesCashRow', withSign(sales.cash));
+  const banks = (sales.split_bank_accounts && sales.by_bank) || [];
+  setShown('xrSalesCardRowSimple', banks.length === 0);
+  setText('xrSalesCardRow', withSign(sales.card));
+  find('xrBankRows')?.replaceChildren(...banks.map(({ name, total }) => bankRow(name || 'Безнал', total)));
+  setRow('xrSalesDebtRow', 'xrSalesDebt', sales.debt);
+  setRow('xrDiscountsRow', 'xrDiscounts', sales.discounts, '−');
+  setText('xrSalesTotalRow', withSign(sales.total));
+  setRow('xrRefundsTotalRow', 'xrRefundsTotalAmt', refunds.total, '−');
+  setText('xrNetRevenue', withSign(revenue));
+  setShown('xrRefundsHeader', (refunds.count ?? 0) > 0);
+  setShown('xrRefundsCountRow', (refunds.count ?? 0) > 0);
+  setText('xrRefundsCount', refunds.count ?? 0);
+  setRow('xrRefundsCashFlowRow', 'xrRefundsCashAmt', refunds.cash);
+  setRow('xrRefundsCardRow', 'xrRefundsCardAmt', refunds.card);
+
+  setText('xrOpeningCash', withSign(cash.opening_cash));
+  setText('xrCashSales', withSign(cash.sales_cash));
+  const rows: [string, Amount, string][] = [
+    ['xrCashIn', cash.cash_in, ''],
+    ['xrTransfersIn', cash.transfers_in_cash, ''],
+    ['xrDebtPayments', cash.debt_payments_cash, ''],
+    ['xrIncomePayments', cash.income_payments_cash, ''],
+    ['xrCashOut', cash.cash_out, '−'],
+    ['xrSupplies', cash.supply_payments_cash, '−'],
+    ['xrTransfersOut', cash.transfers_out_cash, '−'],
+    ['xrOtherExpenses', cash.other_expenses_cash, '−'],
+  ];
+  for (const [id, value, sign] of rows) setRow(`${id}Row`, id, value, sign);
+  setRow('xrRefundsRow', 'xrRefundsCash', cash.refunds_cash, '−');
+  setText('xrExpectedCash', withSign(cash.expected_cash));
+  setRow('xrDebtHint', 'xrDebtHintAmount', sales.debt);
+}
+
+function screenMoment(text: string): string {
+  const date = new Date(text);
+  return Number.isNaN(date.getTime()) ? text : `${date.toLocaleDateString('ru-RU')} ${clock(date)}`;
+}
+
+export function printXReportFromModal(): void {
+  if (!_lastXReportData) showToast('Нечего печатать — отчёт ещё не загружен', 'warning');
+  else if (!window.printXReport) showToast('Печать недоступна', 'error');
+  else window.printXReport(_lastXReportData);
+}
+
+export function closeXReportModal(): void {
+  dropFocus();
+  showWindow('xReportModal', false);
+}
+
+export function applyXReportAllowed(allowed: boolean): void {
+  setShown('xReportBtn', allowed);
+}
