@@ -42,3 +42,5 @@ export {
 
 wireRows();
 wireScrolling();
+// The currency sign lies in a font file of its own; the first price would stay invisible until it is read.
+document.fonts.load('1rem "Golos Text"', '₸').catch(() => undefined);

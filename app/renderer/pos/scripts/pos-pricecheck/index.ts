@@ -1,7 +1,7 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
 import type { Product } from '../../../../records/product.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { cashier, find, setText, showWindow } from '../../lib/page.ts';
+import { cashier, find, setText, showWindow, withTenge } from '../../lib/page.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 
@@ -17,7 +17,7 @@ export function togglePriceCheckMode(): void {
   find('priceCheckBtn')?.classList.toggle('active', priceCheckMode);
   const field = find<HTMLInputElement>('searchInput');
   if (field) {
-    field.classList.toggle('price-check-on', priceCheckMode);
+    field.classList.toggle('price-check-mode', priceCheckMode);
     field.placeholder = priceCheckMode
       ? 'ПРОВЕРКА ЦЕНЫ: сканируйте или ищите товар...'
       : 'Поиск или сканирование штрихкода...';
@@ -30,7 +30,7 @@ export function showPriceCheckResult(product: Product): void {
   logPriceCheck(product);
   setText('priceCheckName', product.name);
   setText('priceCheckBarcode', product.barcode || '');
-  setText('priceCheckPrice', `${formatNumber(product.price || 0)} ₸`);
+  find('priceCheckPrice')?.replaceChildren(...withTenge(formatNumber(product.price || 0)));
   showWindow('priceCheckModal');
   countDown();
   _clearPosSearchInput();
