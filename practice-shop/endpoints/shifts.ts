@@ -90,7 +90,10 @@ function close(call: CashierCall): object {
   const { db, settings, body } = call;
   const shift = ownShift(call);
   const { sales, refunds, ...cash } = shiftSums(db, shift);
-  const pending = heldReceipts(db, shift.id).map(({ items, ...receipt }) => receipt);
+  const pending = heldReceipts(db, shift.id).map(({ items, ...receipt }) => ({
+    ...receipt,
+    created_at: shopTime(receipt.created_at, settings),
+  }));
   if (pending.length) {
     refuse(400, 'Есть отложенные чеки. Завершите или удалите их.', { code: 'PENDING_RECEIPTS', pending });
   }
