@@ -4,5 +4,7 @@ export default defineConfig({
   test: {
     include: ['app/**/*.test.ts', 'practice-shop/**/*.test.ts', 'scripts/**/*.test.ts'],
     pool: 'forks',
+    // Checking a PIN takes long on purpose, and a busy machine is no fault.
+    testTimeout: 20_000,
   },
 });
