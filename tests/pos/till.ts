@@ -16,7 +16,7 @@ export type Edition = 'offline' | 'online' | 'browser';
 export type ServerAnswer = { status?: number; body?: unknown } | 'away';
 
 export interface TillOptions {
-  /** Answers of the host by the method's place on the bridge: `{ 'getOnlineStatus': { online: true } }`. */
+  /** Answers of the host by the method's place on the bridge; "fails" is a call that throws. */
   host?: Record<string, unknown>;
   /** Methods that this host does not have. */
   without?: string[];
@@ -27,8 +27,8 @@ export interface TillOptions {
   /** Runs before the page's own scripts. */
   before?: string;
   size?: { width: number; height: number };
-  /** Time stands still until the test moves it with `page.clock`. */
-  stopClock?: string;
+  /** The computer's clock when the page opens. */
+  time?: string;
 }
 
 const origin = 'http://shop.test';
@@ -67,10 +67,13 @@ export class Till {
     return this.run(`calls.filter(([name]) => name === '${method}').map(([, args]) => args)`);
   }
 
-  /** Replaces page functions by ones that only note their calls; `spied` reads them. */
+  /** Replaces page functions by ones that only note their calls, of key events only Enter; `spied` reads them. */
   spy(...names: string[]): Promise<unknown> {
     return this.run(`for (const name of ${JSON.stringify(names)}) {
-      window[name] = (...args) => void spied.push([name, ...args.map((arg) => arg?.target?.value ?? arg)]);
+      window[name] = (...args) => {
+        if (args[0]?.target && args[0].key !== 'Enter') return;
+        spied.push([name, ...args.map((arg) => arg?.target?.value ?? arg)]);
+      };
     }`);
   }
 
@@ -78,13 +81,27 @@ export class Till {
     return this.run(`spied${name ? `.filter(([own]) => own === '${name}')` : ''}`);
   }
 
-  /** Types as a scanner does. */
-  async scan(code: string, { delay = 5, enter = true } = {}): Promise<void> {
-    for (const character of code) {
-      await this.page.keyboard.press(character === ' ' ? 'Space' : character);
-      if (delay) await this.page.waitForTimeout(delay);
+  /** The page's time stands still between these calls, so no test depends on how busy the computer is. */
+  pass(ms: number): Promise<void> {
+    return this.page.clock.runFor(ms);
+  }
+
+  press(key: string): Promise<void> {
+    return this.page.keyboard.press(key);
+  }
+
+  /** Real key events; the pause after each is the page's time. A hand needs 80 ms and more. */
+  async type(text: string, pause = 120): Promise<void> {
+    for (const character of text) {
+      await this.page.keyboard.type(character);
+      await this.pass(pause);
     }
-    if (enter) await this.page.keyboard.press('Enter');
+  }
+
+  /** Types a code and Enter as a scanner does. */
+  async scan(code: string, pause = 5): Promise<void> {
+    await this.type(code, pause);
+    await this.press('Enter');
   }
 
   text(id: string): Promise<string> {
@@ -108,7 +125,7 @@ export class Till {
   }
 }
 
-/** One browser and one build for a test file. */
+/** One browser and one build for a test file; one page at a time. */
 export async function startTills(): Promise<{
   open(edition: Edition, options?: TillOptions): Promise<Till>;
   stop(): Promise<void>;
@@ -120,7 +137,10 @@ export async function startTills(): Promise<{
     args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
   });
   return {
-    open: (edition, options = {}) => open(browser, folder, edition, options),
+    async open(edition, options = {}) {
+      for (const earlier of browser.contexts()) await earlier.close();
+      return open(browser, folder, edition, options);
+    },
     async stop() {
       await browser.close();
       await rm(folder, { recursive: true });
@@ -133,19 +153,19 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
   const page = await context.newPage();
   const till = new Till(page);
   page.on('pageerror', (error) => till.errors.push(error.message));
-  if (options.stopClock) {
-    await page.clock.install({ time: new Date(options.stopClock) });
-  }
+  const time = new Date(options.time ?? '2026-12-21T14:05:00');
+  await page.clock.install({ time });
   await page.addInitScript('window.calls = []; window.heard = {}; window.spied = [];');
   if (edition !== 'browser') await page.addInitScript(fakeHost(options));
   if (options.before) await page.addInitScript(options.before);
 
   if (edition === 'offline') {
     await page.goto(`file://${join(folder, 'pos_offline.html')}`);
-    return till;
+  } else {
+    await serve(till, folder, options);
+    await page.goto(`${origin}/pos`);
   }
-  await serve(till, folder, options);
-  await page.goto(`${origin}/pos`);
+  await page.clock.pauseAt(time.getTime() + 5000);
   return till;
 }
 
@@ -157,7 +177,7 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
     .map(([name, how]) => [name, pathOf(name, how as { path?: string }, true)])
     .filter(([, path]) => !without.includes(path!));
   return `{
-    const answers = ${JSON.stringify({ ...usualHost, ...host })};
+    const answers = (window.hostAnswers = ${JSON.stringify({ ...usualHost, ...host })});
     const bridge = (window.DesktopBridge = {});
     const put = (path, method) => {
       const [own, group] = path.split('.').reverse();
@@ -166,9 +186,8 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
     for (const path of ${JSON.stringify(methods)}) {
       put(path, async (...args) => {
         calls.push([path, args]);
-        const answer = window.hostAnswers?.[path] ?? answers[path];
-        if (answer === 'fails') throw new Error(path + ' fails');
-        return answer ?? { success: true };
+        if (answers[path] === 'fails') throw new Error(path + ' fails');
+        return path in answers ? answers[path] : { success: true };
       });
     }
     for (const [name, path] of ${JSON.stringify(listeners)}) {

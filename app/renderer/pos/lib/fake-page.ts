@@ -1,0 +1,42 @@
+/** What a page script finds around it, for unit tests: storage, network events and a clock that tests move. */
+import { vi } from 'vitest';
+
+export interface FakePage {
+  storage: Map<string, string>;
+  /** The operating system's network. */
+  network(on: boolean): void;
+}
+
+export function fakePage(globals: Record<string, unknown> = {}, time = '2026-12-21T12:00:00'): FakePage {
+  const storage = new Map<string, string>();
+  const page = new EventTarget();
+  const device = { onLine: true, userAgent: 'till' };
+  vi.useFakeTimers({ now: new Date(time) });
+  const scope = {
+    window: page,
+    document: new EventTarget(),
+    navigator: device,
+    localStorage: {
+      getItem: (key: string) => storage.get(key) ?? null,
+      setItem: (key: string, value: string) => storage.set(key, value),
+      removeItem: (key: string) => storage.delete(key),
+    },
+    isOnline: true,
+    ...globals,
+  };
+  for (const [name, value] of Object.entries(scope)) vi.stubGlobal(name, value);
+  Object.assign(page, globals);
+  return {
+    storage,
+    network(on) {
+      device.onLine = on;
+      page.dispatchEvent(new Event(on ? 'online' : 'offline'));
+    },
+  };
+}
+
+export function restorePage(): void {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.resetModules();
+}

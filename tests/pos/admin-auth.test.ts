@@ -1,0 +1,89 @@
+/** Critical actions behind an administrator's PIN. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ServerAnswer, startTills, type Till } from './till.ts';
+
+const path = '/api/pos/verify-admin-pin';
+const right = { success: true, admin_id: 2, admin_name: 'Ольга' };
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+async function ask(till: Till): Promise<void> {
+  await till.run(`window.allowed = [];
+    requireAdminAuth('delete_item', { name: 'Чай' }, (auth) => allowed.push({ ...auth, open: adminAuthModal.classList.contains('show') }))`);
+  await till.pass(50);
+}
+
+const error = (till: Till) => till.text('adminAuthError');
+
+test('a badge scanned into the window allows the action, once the window has closed', async () => {
+  const till = await tills.open('browser', {
+    server: { [path]: { body: { ...right, authorization_id: 5 } } },
+  });
+  await ask(till);
+  expect(await till.text('adminAuthAction')).toBe('Действие: Удаление позиции: Чай');
+  await till.scan('1a234');
+  await expect
+    .poll(() => till.run('allowed'))
+    .toEqual([{ admin_id: 2, admin_name: 'Ольга', authorization_id: 5, open: false }]);
+  expect(till.asked.filter((request) => request.path === path)).toEqual([
+    { method: 'POST', path, body: { pin: '1234', action_type: 'delete_item', details: { name: 'Чай' } } },
+  ]);
+});
+
+test('three wrong PINs block for half a minute', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
+  await ask(till);
+  await till.scan('12');
+  await till.run('submitAdminAuth()');
+  expect(await error(till)).toBe('Введите 4 цифры');
+  await till.type('34');
+  expect(await error(till)).toBe('Неверный PIN (попытка 1/3)');
+  await till.type('1234');
+  await till.type('1234');
+  expect(await error(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');
+  await till.type('1234');
+  expect(await error(till)).toBe('Заблокировано на 30 секунд после 3 неудачных попыток');
+  expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(3);
+  await till.pass(30_000);
+  await till.run(`hostAnswers.verifyAdminPinOffline = ${JSON.stringify(right)}; submitAdminAuth()`);
+  expect(await till.run('allowed.length')).toBe(1);
+});
+
+test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
+  ['the program checks here when the server is away', 'online', 'away', '', 1],
+  [
+    "the server's refusal stands",
+    'online',
+    { status: 403, body: { message: 'Не тот PIN' } },
+    'Не тот PIN (попытка 1/3)',
+    0,
+  ],
+  ['a browser has nobody else to ask, and counts no attempt', 'browser', 'away', 'Ошибка сети', 0],
+])('%s', async (_, edition, answer, text, checkedHere) => {
+  const till = await tills.open(edition, {
+    host: { verifyAdminPinOffline: right },
+    server: { [path]: answer },
+  });
+  await ask(till);
+  await till.type('1234');
+  await expect.poll(() => error(till)).toBe(text);
+  await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
+  expect(await till.run('allowed.length')).toBe(checkedHere);
+});
+
+test('what Escape cancelled never runs, even when the right answer is under way', async () => {
+  const till = await tills.open('offline');
+  await till.run(
+    `DesktopBridge.verifyAdminPinOffline = () => new Promise((answer) => { window.answer = answer })`,
+  );
+  await ask(till);
+  await till.type('1234');
+  await till.press('Escape');
+  await till.run(`answer(${JSON.stringify(right)})`);
+  await till.pass(100);
+  expect([await till.openWindows(), await till.run('allowed')]).toEqual([[], []]);
+});

@@ -1,0 +1,146 @@
+/** What the cashier changes in the open receipt: quantities, lines, prices, discounts. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { line, product } from './goods.ts';
+import { type ServerAnswer, startTills, type Till } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+/** With `window.allow()` in place of a PIN. */
+async function openTill(
+  lines: object[],
+  storeSettings: object = {},
+  server: Record<string, ServerAnswer> = {},
+): Promise<Till> {
+  const till = await tills.open('online', { data: { storeSettings }, server });
+  await till.run(`
+    cart = ${JSON.stringify(lines)}; renderCart();
+    window.requireAdminAuth = (action, details, done) => {
+      spied.push([action, details]);
+      window.allow = () => done({ admin_id: 5 });
+    };
+    window.logCancelledItem = async (line, reason, admin) =>
+      void spied.push([line.name, reason, admin?.admin_id ?? null]);`);
+  return till;
+}
+
+const ids = (till: Till) => till.run('cart.map((line) => line.product_id)');
+
+test('plus and minus move by one, or by a tenth of what is weighed', async () => {
+  const till = await openTill([], { pos_block_sale_without_stock: true });
+  const pack = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
+  const cases: [object, number, number, string?][] = [
+    [{ quantity: 2 }, 3, 1],
+    [{ quantity: 1 }, 2, 1],
+    [{ quantity: 1.25, unit: 'кг' }, 1.35, 1.15],
+    [{ quantity: 0.05, unit: 'кг' }, 0.15, 0.001],
+    [{ mark_code: 'A' }, 1, 1, pack],
+    [{ mark_code: 'A', unit: 'л' }, 1.1, 0.9],
+    [{ quantity: 3, stock_quantity: 3 }, 3, 2, 'Недостаточно остатка «Товар 1»: доступно 3 шт.'],
+    [{ quantity: 3, stock_quantity: null }, 4, 2],
+  ];
+  for (const [more, plus, minus, refusal] of cases) {
+    const after = (action: string) =>
+      till.run(`
+        document.querySelectorAll('.toast').forEach((toast) => toast.remove());
+        cart = [${JSON.stringify(line(1, more))}]; selectedIndex = 0; ${action}(); cart[0].quantity`);
+    expect(await after('decreaseQuantity'), JSON.stringify(more)).toBe(minus);
+    expect(await after('increaseQuantity'), JSON.stringify(more)).toBe(plus);
+    expect(await till.toasts()).toEqual(refusal ? [refusal] : []);
+  }
+});
+
+test('ticked lines go before the selected one, and every removal is logged', async () => {
+  const till = await openTill([line(1, { selected: true }), line(2), line(3, { selected: true }), line(4)]);
+  await till.run('selectAll.checked = true; selectedIndex = 1; deleteSelected()');
+  expect(await ids(till)).toEqual([2, 4]);
+  expect(await till.run('[selectedIndex, selectAll.checked]')).toEqual([0, false]);
+  await till.run('selectedIndex = 1; deleteSelected()');
+  expect(await till.run('selectedIndex')).toBe(0);
+  expect(await till.spied()).toEqual(
+    ['Товар 1', 'Товар 3', 'Товар 4'].map((name) => [name, 'Удалено из корзины', null]),
+  );
+});
+
+test('what an administrator allowed stays with its line while scans come in', async () => {
+  const till = await openTill([line(1), line(2), line(3)], {
+    pos_require_admin_for_actions: true,
+    pos_allow_discount: true,
+    pos_allow_price_edit: true,
+  });
+  await till.run('selectedIndex = 0; deleteSelected(); deleteSelected()');
+  expect(await ids(till)).toEqual([1, 2, 3]);
+  await till.run(`addToCart(${JSON.stringify(product(4))}); allow()`);
+  expect(await ids(till)).toEqual([2, 3, 4]);
+  expect(await till.run('cart[selectedIndex].product_id')).toBe(4);
+  expect(await till.spied('Товар 1')).toEqual([['Товар 1', 'Удалено из корзины', 5]]);
+
+  await till.run(
+    `openChangePriceModal(1); cart.shift(); allow(); changePriceNumpadPress('7'); applyChangePrice()`,
+  );
+  await till.run(
+    `openItemDiscountModal(0); cart.unshift(cart.pop()); allow(); discountNumpadPress('9', 'item')`,
+  );
+  await till.run('applyItemDiscount()');
+  expect(await till.run('cart.map((line) => [line.product_id, line.price])')).toEqual([
+    [4, 100],
+    [3, 7],
+  ]);
+  expect(await till.run('itemDiscounts')).toEqual({ 3: 9 });
+});
+
+test('a new price holds at once, and the cashier learns when the shop did not take it', async () => {
+  const till = await openTill(
+    [line(1, { price: 0 }), line(2)],
+    { pos_allow_price_edit: true },
+    { '/api/pos/update-price/1': { body: { success: true } }, '/api/pos/update-price/2': { status: 403 } },
+  );
+  const reprice = (index: number, keys: string) =>
+    till.run(`openChangePriceModal(${index});
+      for (const key of '${keys}') changePriceNumpadPress(key);
+      applyChangePrice()`);
+  await reprice(0, '0.00');
+  expect(await till.toasts()).toEqual(['Цена должна быть больше 0']);
+  await reprice(0, '150.5');
+  expect(await till.openWindows()).toEqual([]);
+  expect(till.asked.at(-1)).toMatchObject({ path: '/api/pos/update-price/1', body: { sale_price: 150.5 } });
+  expect(await till.run('payBtn.disabled')).toBe(false);
+  await reprice(1, '90');
+  expect(await till.toasts()).toEqual([
+    'Цена должна быть больше 0',
+    'Цена обновлена',
+    'Цена изменена только в этом чеке: сервер её не принял',
+  ]);
+});
+
+test('discounts on the receipt and on a product keep each other out', async () => {
+  const till = await openTill([line(1, { price: 1999 }), line(2, { price: 1001 })], {
+    pos_allow_discount: true,
+    pos_max_discount_percent: 15,
+  });
+  await till.run(
+    `openCartDiscountModal(); discountNumpadPress('1', 'cart'); discountNumpadPress('0', 'cart')`,
+  );
+  expect(await till.text('cartDiscountPreview')).toBe('−300 ₸ → итого: 2 700 ₸');
+  await till.run('applyCartDiscount(); openItemDiscountModal(0)');
+  // The receipt rounds line by line.
+  expect(await till.text('cartDiscountRow')).toBe('Скидка 10%: −299 ₸');
+  expect(await till.toasts()).toEqual(['Сначала уберите скидку на весь чек']);
+
+  await till.run('resetDiscounts(); renderCart(); openItemDiscountModal(0)');
+  await till.run(`for (const key of '20') discountNumpadPress(key, 'item'); applyItemDiscount()`);
+  expect(await till.run('itemDiscounts')).toEqual({ 1: 15 });
+  expect(await till.run('discountBtn.title')).toBe('Есть скидки на отдельные товары');
+  await till.run('openCartDiscountModal()');
+  expect(await till.toasts()).toContain('Сначала уберите скидки с отдельных товаров');
+
+  // An emptied field takes the discount away; a promotion needs none.
+  await till.run(`openItemDiscountModal(0); itemDiscountInput.value = ''; applyItemDiscount()`);
+  expect(await till.run('itemDiscounts')).toEqual({});
+  await till.run(`cart[0].promo = { percent: 5, name: '' }; openItemDiscountModal(0)`);
+  expect(await till.toasts()).toContain('На товар действует акция (−5%). Ручная скидка недоступна.');
+  expect(await till.openWindows()).toEqual([]);
+});

@@ -1,0 +1,340 @@
+/** What products become in the receipt, and what the receipt says they cost. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { line, product } from './goods.ts';
+import { startTills, type Till } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+/** The online page: it alone has every part of the receipt. */
+function openTill(storeSettings: object = {}, data: object = {}): Promise<Till> {
+  return tills.open('online', { data: { storeSettings, ...data } });
+}
+
+const show = (till: Till, lines: object[]) => till.run(`cart = ${JSON.stringify(lines)}; renderCart()`);
+const add = (till: Till, more: object) => till.run<unknown>(`addToCart(${JSON.stringify(more)})`);
+const rows = (till: Till) => till.run<string[]>(`[...cartItems.children].map((row) => row.innerText)`);
+const quantities = (till: Till) => till.run('cart.map((line) => line.quantity)');
+
+test('discounts, fee and total follow the rules of the shop', async () => {
+  const till = await openTill({
+    pos_max_discount_percent: 20,
+    service_fee_enabled: true,
+    service_fee_percent: 10,
+  });
+  const given = { lines: [line(1)], items: {}, receipt: 0, member: 0, bonus: 0 };
+  const promo = (percent: number) => ({ promo: { percent, name: 'Акция' } });
+  const cases: [string, object, number, number][] = [
+    [
+      'a promotion keeps every other discount off',
+      { lines: [line(1, promo(15))], receipt: 10, member: 5 },
+      15,
+      85,
+    ],
+    ['a promotion above 100 %', { lines: [line(1, promo(150))] }, 100, 0],
+    ['the limit counts for manual discounts only', { items: { 1: 15 }, receipt: 10, member: 5 }, 25, 75],
+    ['rounded down', { lines: [line(1, { price: 1999 })], receipt: 10 }, 10, 1800],
+    ['bonuses never take more than the sum', { bonus: 500 }, 0, 0],
+    [
+      'the fee is taken once',
+      {
+        lines: [
+          line(1, { price: 1000, service_fee: true }),
+          line(2, { price: 999, service_fee: true }),
+          line(3),
+        ],
+      },
+      0,
+      2298,
+    ],
+    ['a line without a price', { lines: [line(1, { price: undefined }), line(2)] }, 0, 100],
+  ];
+  for (const [name, change, percent, total] of cases) {
+    const { lines, items, receipt, member, bonus } = { ...given, ...change };
+    const result = await till.run(`
+      cart = ${JSON.stringify(lines)}; itemDiscounts = ${JSON.stringify(items)}; cartDiscountPercent = ${receipt};
+      window.getLoyaltyDiscountPercent = () => ${member}; window.getItemBonusAmount = () => ${bonus};
+      [getItemDiscountPercent(cart[0]), getCartTotal()]`);
+    expect(result, name).toEqual([percent, total]);
+  }
+});
+
+test('only the chosen fiscal operator counts, and only while it is on', async () => {
+  const till = await openTill();
+  const enabled = (settings: object) =>
+    till.run(`Object.assign(storeSettings, ${JSON.stringify(settings)}); isOfdEnabled()`);
+  expect(await enabled({ webkassa_enabled: true })).toBe(false);
+  expect(await enabled({ ofd_provider: 'rekassa' })).toBe(false);
+  expect(await enabled({ ofd_provider: 'webkassa' })).toBe(true);
+});
+
+test('an empty receipt says so and begins a new one for terminal and held receipts', async () => {
+  const till = await openTill();
+  await till.spy('terminalCartChanged', 'resetRestoredPendingLink');
+  await show(till, [line(1)]);
+  expect(await till.text('totalAmount')).toBe('100 ₸');
+  expect(await till.spied()).toEqual([]);
+  await show(till, []);
+  expect(await till.text('cartItems')).toBe('Корзина пуста');
+  expect(await till.text('totalAmount')).toBe('0');
+  expect(await till.run('payBtn.disabled')).toBe(true);
+  expect(await till.spied()).toEqual([['terminalCartChanged'], ['resetRestoredPendingLink']]);
+});
+
+test('a row tells everything about its line, as plain text', async () => {
+  const evil = '<img src=x>';
+  const till = await openTill(
+    { pos_allow_discount: true, service_fee_enabled: true, service_fee_percent: 2.5, service_fee_name: evil },
+    { POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '09:00', time_end: '18:00', product_ids: ['4'] }] },
+  );
+  await show(till, [
+    line(1, { name: evil, service_fee: true, promo: { percent: 15, name: evil } }),
+    line(2, { quantity: 1.5, unit: 'кг' }),
+    line(3, { price: 0, quick_added: true }),
+    line(4, {
+      chosen_components: [
+        { product_id: 5, name: evil, quantity: 2 },
+        { product_id: 6, name: 'Печенье', quantity: 1, bonus: true },
+      ],
+    }),
+    line(5, { mark_code: '04870012345678abc<b>A0B1xQ2mZ' }),
+    line(6, { mark_unreadable: true }),
+  ]);
+  const [first, weighed, unpriced, bundle, marked, unread] = await rows(till);
+  expect(first).toContain(evil);
+  expect(first).toMatch(/Акция −15%.*\+2,5%.*100 ₸.*85/s);
+  expect(weighed).toContain('1.5 кг');
+  expect(unpriced).toContain('цена не задана');
+  expect(bundle).toMatch(/продажа запрещена до 18:00.*2× <img.*Печенье/s);
+  expect(marked).toContain('04870012345678 · abc<b>A · 0B1xQ2mZ');
+  expect(unread).toContain('продаётся без марки');
+  expect(await till.run('document.querySelectorAll("#cartItems img").length')).toBe(0);
+
+  expect(await till.run('payBtn.disabled && payBtn.title')).toContain('товары без цены');
+  expect(await till.run('discountBtn.disabled && discountBtn.title')).toBe('В чеке есть акционные товары');
+  expect(await till.text('cartDiscountRow')).toBe('Скидка: −15 ₸');
+  expect(await till.text('cartServiceFeeRow')).toBe(`${evil} 2,5%+2 ₸`);
+  await till.run('cart[2].price = 50; renderCart()');
+  expect(await till.run('payBtn.disabled || payBtn.title')).toBe('');
+});
+
+test('a scan draws its own row and leaves the others as they are', async () => {
+  const till = await openTill();
+  await show(
+    till,
+    Array.from({ length: 100 }, (_, at) => line(at + 1)),
+  );
+  await till.run('[...cartItems.children].forEach((row) => (row.drawnBefore = true)); selectedIndex = -1');
+  await add(till, product(7));
+  expect(
+    await till.run('[...cartItems.children].flatMap((row, at) => (row.drawnBefore ? [] : [at]))'),
+  ).toEqual([6]);
+  expect((await rows(till))[6]).toContain('2 шт.');
+  // A lock of the till takes the list's place; the next drawing brings the lines back.
+  await till.run('cartItems.replaceChildren("lock"); renderCart()');
+  expect(await rows(till)).toHaveLength(100);
+});
+
+test('a touch on a row selects it, its keys do their own work', async () => {
+  const till = await openTill({ pos_allow_discount: true, pos_allow_price_edit: true });
+  await show(till, [line(1), line(2)]);
+  const touch = (place: string) => till.run(`document.querySelector('${place}').click()`);
+  await touch('.cart-row:nth-child(2) .cart-name');
+  expect(await till.run('selectedIndex')).toBe(1);
+  await touch('#cartItems .check');
+  expect(await till.run('[cart[0].selected, selectedIndex]')).toEqual([true, 1]);
+  for (const [key, window] of [
+    ['.cart-discount', 'itemDiscountModal'],
+    ['.cart-reprice', 'changePriceModal'],
+    ['.cart-quantity', 'qtyModal'],
+  ]) {
+    await touch(key!);
+    expect(await till.openWindows()).toEqual([window]);
+    await till.press('Escape');
+  }
+  await touch('#selectAll');
+  expect(await till.run('cart.map((line) => line.selected)')).toEqual([true, true]);
+});
+
+test('the arrows scroll a long receipt while they are held', async () => {
+  const till = await openTill();
+  await show(
+    till,
+    Array.from({ length: 30 }, (_, at) => line(at + 1)),
+  );
+  await till.pass(50);
+  await till.run('cartItems.scrollBy = ({ top }) => spied.push(top)');
+  await till.page.hover('#cartScrollDown');
+  await till.page.mouse.down();
+  await till.pass(310);
+  await till.page.mouse.up();
+  await till.pass(1000);
+  expect(await till.run('spied')).toEqual([80, 80, 80]);
+  await show(till, [line(1)]);
+  await till.pass(50);
+  expect(await till.isShown('cartScrollDown')).toBe(false);
+});
+
+test('a product joins its line, or becomes a new one', async () => {
+  const till = await openTill();
+  await till.run(`receivedAmount.textContent = '500'`);
+  await add(till, product(1));
+  expect(await till.text('receivedAmount')).toBe('0');
+  await add(till, product(1, { promo: { percent: 5, name: 'Акция' } }));
+  await add(till, product(1));
+  expect(await till.run('[cart[0].quantity, cart[0].promo.percent]')).toEqual([3, 5]);
+
+  // A portion merges exactly; every weighing is a purchase of its own; a marked line is never joined.
+  const cases: [string, object[], number[]][] = [
+    [
+      'portions',
+      [product(2, { _fixed_qty: 1.5 }), product(2, { _fixed_qty: 1.5 }), product(2, { _fixed_qty: 1.5 })],
+      [4.5],
+    ],
+    [
+      'stickers',
+      [product(2, { weight_from_barcode: 0.25 }), product(2, { weight_from_barcode: 0.25 })],
+      [0.25, 0.25],
+    ],
+    ['a plain code after a sticker', [product(2, { weight_from_barcode: 0.25 }), product(2)], [1.25]],
+    ['forced lines', [product(2), product(2, { _force_new_line: true })], [1, 1]],
+  ];
+  for (const [name, products, expected] of cases) {
+    await till.run('cart = []');
+    for (const more of products) await add(till, more);
+    expect(await quantities(till), name).toEqual(expected);
+  }
+  await till.run(`cart = [${JSON.stringify(line(3, { mark_code: 'x' }))}]`);
+  await add(till, product(3));
+  await add(till, product(3));
+  expect(await quantities(till)).toEqual([1, 2]);
+});
+
+test('what must not be sold stays out, and the cashier is told why', async () => {
+  const till = await openTill(
+    { pos_block_sale_without_stock: true },
+    { POS_RESTRICTIONS: [{ name: '', time_start: '22:00', time_end: '14:06', product_ids: [4] }] },
+  );
+  const stocked = product(1, { stock_quantity: 1 });
+  await add(till, stocked);
+  const cases: [object, string | null][] = [
+    [stocked, 'Недостаточно остатка «Товар 1»: доступно 0 шт.'],
+    [
+      product(2, { price: 0, name: '' }),
+      'У товара ««без названия»» не задана цена. Откройте карточку и поставьте продажную цену.',
+    ],
+    [product(4), 'Сейчас продажа «Товар 4» запрещена (категория)'],
+    [product(5, { price: 0, quick_added: true }), null],
+    [product(6, { price: 0, is_universal: true, stock_quantity: 0 }), null],
+    [product(7, { stock_quantity: null }), null],
+  ];
+  for (const [more, refusal] of cases) {
+    await till.run(`document.querySelectorAll('.toast').forEach((toast) => toast.remove())`);
+    expect(await add(till, more)).toBe(refusal ? false : undefined);
+    expect(await till.toasts()).toEqual(refusal ? [refusal] : []);
+  }
+  expect(await till.run('cart.map((line) => line.product_id)')).toEqual([1, 5, 6, 7]);
+});
+
+test('a ban ends by the clock, also one that runs over midnight', async () => {
+  const till = await openTill();
+  const bannedAt = (time: string, time_start: string, time_end: string) =>
+    till.run(`{
+      const RealDate = Date;
+      window.Date = class extends RealDate { constructor() { super('2026-12-21T${time}:30'); } };
+      window.POS_RESTRICTIONS = [{ time_start: '${time_start}', time_end: '${time_end}', product_ids: ['15'] }];
+      invalidatePosRestrictionSets();
+      const ban = posTimeRestrictionFor({ product_id: 15 });
+      window.Date = RealDate;
+      ban !== null;
+    }`);
+  const cases: [string, string, string, boolean][] = [
+    ['22:00', '22:00', '06:00', true],
+    ['05:59', '22:00', '06:00', true],
+    ['06:00', '22:00', '06:00', false],
+    ['09:00', '09:00', '18:00', true],
+    ['18:00', '09:00', '18:00', false],
+    ['03:00', '09:00', '09:00', true],
+    ['03:00', '', '09:00', false],
+  ];
+  for (const [time, start, end, banned] of cases) {
+    expect(await bannedAt(time, start, end), `${time} in ${start}–${end}`).toBe(banned);
+  }
+  expect(await till.run('posTimeRestrictionFor({ id: 15, is_universal: true })')).toBe(null);
+});
+
+test('weighed goods ask their weight, also when they already lie in the receipt', async () => {
+  const till = await openTill({ pos_ask_weight_on_add: true });
+  const apples = product(1, { name: 'Яблоки', unit: 'кг' });
+  await add(till, apples);
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+  await till.type('2');
+  await till.press('Enter');
+  await add(till, product(2));
+  expect(await till.openWindows()).toEqual([]);
+
+  await add(till, apples);
+  expect(await till.toasts()).toContain('Яблоки уже в корзине — измените вес');
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+  expect(await quantities(till)).toEqual([2, 1]);
+});
+
+test('a bundle goes through the choice of its parts, each time as a line of its own', async () => {
+  const till = await openTill();
+  await till.run(`
+    let answer;
+    window.openBundleChoiceModal = (product, done) => (answer = done);
+    window.choose = (chosen) => answer(chosen);`);
+  const bundle = product(1, { is_bundle: true, bundle_choices: [{ name: 'Напиток' }] });
+  for (const chosen of [null, [{ product_id: 2, name: 'Чай', quantity: 1 }], []]) {
+    await add(till, bundle);
+    await till.run(`choose(${JSON.stringify(chosen)})`);
+  }
+  expect(await till.run('cart.map((line) => [line.is_bundle, line.chosen_components.length])')).toEqual([
+    [true, 1],
+    [true, 0],
+  ]);
+});
+
+test('a universal product costs what the cashier types', async () => {
+  const till = await openTill({ universal_product_id: 99 });
+  const type = (keys: string) =>
+    till.run(
+      `openUniversalProductModal(); for (const key of '${keys}') universalNumpadPress(key); addUniversalProduct()`,
+    );
+  await type('.');
+  expect(await till.toasts()).toEqual(['Введите цену']);
+  await type('12.3.45');
+  await type('5');
+  expect(await till.run('cart.map((line) => [line.product_id, line.price, line.name])')).toEqual([
+    [99, 12.34, 'Универсальный товар'],
+    [99, 5, 'Универсальный товар'],
+  ]);
+  expect(await till.openWindows()).toEqual([]);
+});
+
+test('every marked pack is sold once, with its own code', async () => {
+  const till = await openTill({ pos_block_sale_without_stock: true });
+  const addMarked = (more: object, code: string) =>
+    till.run(`addToCartWithMarkCode(${JSON.stringify(more)}, '${code}')`);
+  const pack = product(1, { stock_quantity: 2 });
+  await addMarked(pack, 'A');
+  expect(await till.toasts()).toEqual(['Маркировка: OFD не настроен']);
+  expect(await addMarked(pack, 'A')).toBe(false);
+  await addMarked(pack, 'B');
+  expect(await addMarked(pack, 'C')).toBe(false);
+  expect(await till.toasts()).toEqual(
+    expect.arrayContaining([
+      '«Товар 1»: эта пачка уже в чеке',
+      'Недостаточно остатка «Товар 1»: доступно 0 шт.',
+    ]),
+  );
+  // One keg, one code, many portions.
+  const beer = product(2, { unit: 'л' });
+  await addMarked(beer, 'K');
+  await addMarked(beer, 'K');
+  expect(await till.run('cart.map((line) => line.mark_code)')).toEqual(['A', 'B', 'K', 'K']);
+});

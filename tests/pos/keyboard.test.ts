@@ -1,0 +1,86 @@
+/** The keyboard for touch screens. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills, type Till } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+async function tap(till: Till, ...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    await till.page
+      .locator('#virtualKeyboard')
+      .getByRole('button', { name: key, exact: true })
+      .first()
+      .click();
+  }
+}
+
+const rows = (till: Till) =>
+  till.run(`[...document.querySelectorAll('.vk-row')].map((row) => row.textContent)`) as Promise<string[]>;
+
+test('the product search runs once the typing pauses, and the field keeps the focus', async () => {
+  const till = await tills.open('offline');
+  await till.spy('handleSearch');
+  await till.page.getByTitle('Виртуальная клавиатура').click();
+  await tap(till, 'м', '⇧', 'О', 'л');
+  expect(await till.spied()).toEqual([]);
+  await till.pass(200);
+  expect(await till.spied()).toEqual([['handleSearch', 'мОл']]);
+  expect(await till.run('document.activeElement.id')).toBe('searchInput');
+
+  // A scanner types on; the next key appends to that.
+  await till.type('48');
+  await tap(till, '7', 'пробел');
+  expect(await till.run('keyboardValue')).toBe('мОл487 ');
+  await tap(till, '⌫', 'Найти');
+  expect([await till.value('searchInput'), await till.isShown('virtualKeyboard')]).toEqual(['мОл487', false]);
+});
+
+test('Kazakh letters serve the search; other fields get digits, and their masks react at every key', async () => {
+  const till = await tills.open('offline');
+  await till.run(`document.body.insertAdjacentHTML('beforeend', '<input id="phone" inputmode="numeric">');
+    phone.oninput = () => spied.push(['phone', phone.value]); openVirtualKeyboard()`);
+  await tap(till, 'ҚАЗ');
+  expect((await rows(till))[0]).toBe('әіңғүұқөһ⌫');
+  await till.run(`openVirtualKeyboardFor('phone')`);
+  expect((await rows(till))[0]).toBe('1234567890');
+  expect(
+    await till.run(`[langBtnRu.className, getComputedStyle(langBtnKz).display, phone.inputMode]`),
+  ).toEqual(['vk-lang active', 'none', 'none']);
+  await tap(till, '7', '0');
+  expect(await till.spied('phone')).toEqual([
+    ['phone', '7'],
+    ['phone', '70'],
+  ]);
+  await till.run('openVirtualKeyboard()');
+  expect((await rows(till))[0]).toBe('әіңғүұқөһ⌫');
+  expect(await till.run('phone.inputMode')).toBe('numeric');
+  await till.run(`openVirtualKeyboardFor('nothing')`);
+  expect(await till.run('_vkTargetInputId')).toBe('searchInput');
+});
+
+test('signs type themselves, and a narrow page gets the small layout', async () => {
+  const till = await tills.open('offline');
+  await till.run(`openVirtualKeyboard()`);
+  await tap(till, '123', '"', "'", '<');
+  expect(await till.run('keyboardValue')).toBe(`"'<`);
+  expect(await till.run(`document.querySelector('.vkp-line').textContent`)).toBe(`"'<`);
+  await till.page.setViewportSize({ width: 600, height: 768 });
+  await till.run('renderKeyboard()');
+  expect((await rows(till))[0]).toBe('1234567890');
+});
+
+test('its size is remembered, and an unknown one is the large one', async () => {
+  const till = await tills.open('offline', { before: `localStorage.setItem('pos_keyboard_size', 'huge')` });
+  await till.run('openVirtualKeyboard()');
+  const sizes = [];
+  for (let press = 0; press < 4; press += 1) {
+    sizes.push(await till.text('keyboardSizeLabel'));
+    await till.page.getByTitle('Размер клавиатуры').click();
+  }
+  expect(sizes).toEqual(['Большая', 'Средняя', 'Малая', 'Большая']);
+  expect(await till.run(`localStorage.getItem('pos_keyboard_size')`)).toBe('medium');
+});

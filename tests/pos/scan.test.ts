@@ -1,0 +1,162 @@
+/** A scan is never lost and never lands where it does harm, whatever stands open or has the focus. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills, type Till } from './till.ts';
+
+const code = '4870004110251';
+const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+/** A till whose search only notes what reaches it. */
+async function openTill(edition: 'offline' | 'online' | 'browser' = 'offline'): Promise<Till> {
+  const till = await tills.open(edition);
+  await till.spy('handleSearchKeydown', 'handleSearch', 'posScannerHwNote', 'renderCart');
+  await till.run(`cart = [${JSON.stringify(line)}, ${JSON.stringify({ ...line, name: 'Сок' })}]`);
+  return till;
+}
+
+const enterWith = (text: string) => ['handleSearchKeydown', text];
+
+test('without a focused field a code reaches the search whole, and any earlier text is gone', async () => {
+  const till = await openTill();
+  await till.run(`searchInput.value = 'чай'; selectAll.focus()`);
+  await till.scan(code);
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('posScannerHwNote')).toEqual([['posScannerHwNote', code, 'keyboard+enter']]);
+  expect(await till.run('document.activeElement.id')).toBe('searchInput');
+
+  // Slow scanners pause; without Enter the code is searched like typed text.
+  await till.run(`spied.length = 0; searchInput.blur()`);
+  await till.type('4870', 250);
+  await till.pass(50);
+  expect(await till.spied('handleSearch')).toEqual([['handleSearch', '4870']]);
+});
+
+test('in the browser edition a scan is caught too, but the focus stays where it was', async () => {
+  const till = await openTill('browser');
+  await till.run('searchInput.blur()');
+  await till.scan(code);
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.run('document.activeElement.tagName')).toBe('BODY');
+});
+
+test('a stray sign is no code, a lone digit is', async () => {
+  const till = await openTill();
+  await till.run('searchInput.blur(); selectedIndex = -1');
+  await till.type('*', 300);
+  expect(await till.spied()).toEqual([]);
+  await till.type('7', 300);
+  expect(await till.spied('handleSearch')).toEqual([['handleSearch', '7']]);
+});
+
+test('codes of the serial scanner take the same way', async () => {
+  const till = await openTill();
+  await till.run(
+    `posDeliverScannedCode('  ${code} ', 'serial'); posDeliverScannedCode('  '); posDeliverScannedCode()`,
+  );
+  expect(await till.spied()).toEqual([['posScannerHwNote', code, 'serial'], enterWith(code)]);
+});
+
+test('with the sales history open a scan looks for a receipt', async () => {
+  const till = await openTill();
+  await till.spy('onHistorySearchKeydown');
+  await till.run(`document.getElementById('historyModal')?.remove();
+    document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay show" id="historyModal"><input id="historySearchInput"></div>');
+    document.activeElement.blur()`);
+  await till.scan(code);
+  expect(await till.value('historySearchInput')).toBe(code);
+  expect(await till.spied('onHistorySearchKeydown')).toHaveLength(1);
+  expect(await till.spied('handleSearchKeydown')).toEqual([]);
+});
+
+test('over an open quantity window a scan reaches the receipt, and the window keeps its line', async () => {
+  const till = await openTill();
+  await till.run('openQtyModalForItem(null, 0)');
+  await till.scan(code);
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+
+  // The scan added a line and selected it; the quantity still belongs to the first one.
+  await till.run('selectedIndex = 1');
+  await till.scan('25', 200);
+  expect(await till.run('cart.map((own) => own.quantity)')).toEqual([25, 1]);
+});
+
+test('a scan into the payment window changes no amount and pays nothing', async () => {
+  const till = await openTill();
+  await till.spy('completeSale', 'updatePaymentDisplay');
+  await till.run(`paymentModal.classList.add('show'); currentPaymentInput = 'received'; receivedInput.value = '0';
+    paymentNumpadPress = (key) => { receivedInput.value = (receivedInput.value + key).replace(/^0+(?=.)/, '') };
+    resetPaymentScanGuard(); document.activeElement.blur()`);
+
+  await till.scan(code);
+  expect(await till.value('receivedInput')).toBe('0');
+  expect(await till.toasts()).toHaveLength(1);
+  expect(await till.spied('completeSale')).toEqual([]);
+
+  // A cashier's hand, once the scanner has been silent for a while.
+  await till.pass(800);
+  await till.scan('5000', 150);
+  expect(await till.value('receivedInput')).toBe('5000');
+  expect(await till.spied('completeSale')).toHaveLength(1);
+
+  // A slow scanner types like a hand: here the length gives it away. Letters are swallowed.
+  await till.pass(400);
+  await till.type('46002233', 100);
+  expect(await till.value('receivedInput')).toBe('5000');
+  await till.type('q');
+  expect(await till.value('searchInput')).toBe('');
+
+  // A short code's Enter comes faster than any hand's.
+  await till.pass(800);
+  await till.scan('12', 60);
+  expect(await till.value('receivedInput')).toBe('5000');
+  expect(await till.spied('completeSale')).toHaveLength(1);
+});
+
+test('a scan into a mixed payment puts the field and both marks of typing back', async () => {
+  const till = await openTill();
+  await till.spy('_mixedRefill', 'calculateMixedRemaining');
+  await till.run(`paymentModal.classList.add('show'); mixedInputGroup.hidden = false; cashInputGroup.hidden = true;
+    currentPaymentInput = 'mixedCard'; mixedCardInput.value = '300'; _mixedCashManual = true; _mixedCardManual = false;
+    paymentNumpadPress = (key) => { mixedCardInput.value += key; _mixedCardManual = true; _mixedCashManual = false };
+    resetPaymentScanGuard(); document.activeElement.blur()`);
+  await till.scan(code);
+  expect(await till.run('[mixedCardInput.value, _mixedCashManual, _mixedCardManual]')).toEqual([
+    '300',
+    true,
+    false,
+  ]);
+  expect(await till.spied('_mixedRefill')).toHaveLength(1);
+  expect(await till.spied('calculateMixedRemaining')).toHaveLength(1);
+});
+
+test('a window that receives keys but no focus still sells, and the host mends the focus', async () => {
+  const till = await openTill();
+  await till.run(`searchInput.focus(); searchInput.value = 'stale'; document.hasFocus = () => false`);
+  await till.scan(code);
+  expect(await till.spied('posScannerHwNote')).toEqual([['posScannerHwNote', code, 'keyboard+nofocus']]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  await till.scan(code);
+  expect(await till.hostCalls('healWindowFocus')).toEqual([[{ trigger: 'keys' }]]);
+
+  // A hand types on where the text ends, and may correct itself.
+  await till.run(`spied.length = 0; searchInput.value = 'ча'`);
+  await till.type('sc', 100);
+  await till.press('Backspace');
+  await till.type('d', 300);
+  expect(await till.value('searchInput')).toBe('чаsd');
+  expect(await till.spied('posScannerHwNote')).toEqual([]);
+});
+
+test('a field that the cashier fills keeps what is typed into it', async () => {
+  const till = await openTill();
+  await till.run(`cashOpsModal.classList.add('show'); cashOpsComment.focus()`);
+  await till.scan('Такси 12');
+  expect(await till.value('cashOpsComment')).toBe('Такси 12');
+  expect(await till.spied()).toEqual([]);
+});

@@ -1,0 +1,106 @@
+/** A POS page served by the practice shop, whose shifts are real, in a browser with a faked host. */
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium } from 'playwright-core';
+import { type Client, createClient } from '../../practice-shop/client.ts';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import type { Settings } from '../../practice-shop/settings.ts';
+import { buildPages } from '../../scripts/pages.ts';
+import { Till } from './till.ts';
+
+export interface ShiftTillOptions {
+  /** Without it the page stands in an ordinary browser. */
+  desktop?: boolean;
+  settings?: Partial<Settings>;
+  /** What happened in the shop before the page opens. */
+  before?: (shop: Shop, cashier: Client) => unknown;
+  /** Runs ahead of the page's own scripts. */
+  script?: string;
+  size?: { width: number; height: number };
+}
+
+/** What the shift scripts ask of the host; every call is noted in `calls`. `hostAnswers` overrides an answer. */
+const fakeHost = `{
+  const shift = { uid: 'U1', server_shift_id: null, owner_cashier_id: 1, owner_name: 'Айгерим', opened_at: null,
+    cash_register_id: 1 };
+  window.hostAnswers = {
+    getConfig: { cash_register_id: 1, cash_register_name: 'Касса 1' },
+    getOnlineStatus: { online: true },
+    getUnsyncedCount: { count: 0 },
+    getAllUnsyncedCounts: { sales: 0, refunds: 0, total: 3 },
+    getLocalShift: { success: true, shift: null },
+    openLocalShift: { success: true, shift },
+    getPendingReceiptsOffline: { success: true, receipts: [{ id: 51, server_id: 1 }, { id: 52, server_id: 77 }] },
+  };
+  const methods = ['navigateTo', 'exitApp', 'logout', 'forceSyncAll', 'clearSyncedSales', 'clearLastOnlineCashier',
+    'closeLocalShift', 'deletePendingReceiptOffline', 'printReceipt', ...Object.keys(hostAnswers)];
+  const call = (name) => async (...args) => {
+    calls.push([name, args]);
+    if (hostAnswers[name] === 'fails') throw new Error(name + ' fails');
+    return hostAnswers[name] ?? { success: true };
+  };
+  window.DesktopBridge = Object.fromEntries(methods.map((name) => [name, call(name)]));
+}`;
+
+export class ShiftTill extends Till {
+  shop!: Shop;
+  /** The cashier's session of the page, for what he does without looking. */
+  cashier!: Client;
+
+  /** Lets the page's time run; the shop's answers come in their own time. */
+  pass(ms: number): Promise<void> {
+    return this.page.clock.runFor(ms);
+  }
+
+  /** Requests that the shop received from the page. */
+  sent(path: string, method = 'GET'): number {
+    return this.shop.requests.filter((request) => request.path === path && request.method === method).length;
+  }
+}
+
+export async function startShiftTills(): Promise<{
+  open(options?: ShiftTillOptions): Promise<ShiftTill>;
+  stop(): Promise<void>;
+}> {
+  const pages = await mkdtemp(join(tmpdir(), 'torvel-shift-'));
+  await buildPages(pages, ['pos_online']);
+  const browser: Browser = await chromium.launch({
+    executablePath: process.env.TORVEL_BROWSER || '/usr/bin/chromium',
+    args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
+  });
+  let shop: Shop | undefined;
+
+  async function clear(): Promise<void> {
+    for (const earlier of browser.contexts()) await earlier.close();
+    await shop?.close();
+    shop = undefined;
+  }
+
+  return {
+    async open({ desktop = false, settings, before, script, size } = {}) {
+      await clear();
+      shop = await createShop({ pages, settings });
+      const cashier = createClient(shop);
+      const session = await cashier.signIn();
+      await before?.(shop, cashier);
+      shop.requests.length = 0;
+
+      const context = await browser.newContext({ viewport: size ?? { width: 1024, height: 768 } });
+      await context.addCookies([{ name: 'torvel_session', value: session, url: shop.url }]);
+      const till = Object.assign(new ShiftTill(await context.newPage()), { shop, cashier });
+      till.page.on('pageerror', (error) => till.errors.push(error.message));
+      await till.page.clock.install();
+      await till.page.addInitScript('window.calls = []; window.spied = [];');
+      if (desktop) await till.page.addInitScript(fakeHost);
+      if (script) await till.page.addInitScript(script);
+      await till.page.goto(`${shop.url}/pos`);
+      return till;
+    },
+    async stop() {
+      await clear();
+      await browser.close();
+      await rm(pages, { recursive: true });
+    },
+  };
+}

@@ -1,0 +1,184 @@
+/** How a POS page comes to life: offline, online and in an ordinary browser. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const bound = { cash_register_id: 3, cash_register_name: 'Касса 1' };
+
+test('the offline page gets from the host what a server would have filled in', async () => {
+  const till = await tills.open('offline', {
+    host: {
+      getStoreSettings: { debt_sales_enabled: false, split_bank_accounts: true, pos_liter_quick_qty: '0.5' },
+      getBankAccounts: [{ id: 1, name: 'Kaspi' }],
+      getCategoryRestrictions: [{ id: 1, name: 'Алкоголь' }],
+      searchProductsOffline: {
+        success: true,
+        products: [
+          { id: 5, is_universal: 0 },
+          { id: 9, is_universal: 1 },
+        ],
+      },
+    },
+    before: 'window.initBankAccounts = (...args) => spied.push(args)',
+  });
+  expect(await till.run('offlineUserReady.then(() => currentUser)')).toEqual({
+    id: 7,
+    username: 'aigerim',
+    full_name: '',
+    display_name: 'Айгерим Сулейменова',
+    register_id: 3,
+  });
+  expect([await till.text('cashierName'), await till.text('posRegisterName')]).toEqual([
+    'Айгерим Сулейменова',
+    'Касса 1',
+  ]);
+  expect(await till.text('receiptNumber')).toMatch(/^OFF-\d{6}$/);
+  expect(await till.run(`storeSettings.pos_liter_quick_qty + storeSettings.pos_rounding_mode`)).toBe(
+    '0.5none',
+  );
+  expect(await till.run('POS_RESTRICTIONS.length')).toBe(1);
+  expect(await till.run('paymentTabDebt.disabled')).toBe(true);
+  expect(await till.run('[universalProductBtn.disabled, storeSettings.universal_product_id]')).toEqual([
+    false,
+    9,
+  ]);
+  // What needs the server's page is not there at all.
+  expect(
+    await till.run(
+      `['discountBtn', 'changePriceModal', 'posReloadBtn'].map((id) => document.getElementById(id))`,
+    ),
+  ).toEqual([null, null, null]);
+  expect(await till.run('typeof posDebugTrack + typeof posConn')).toBe('undefinedundefined');
+  expect(till.errors).toEqual([]);
+});
+
+test.each([
+  ['the bound register', bound, {}, 3],
+  ["the cashier's own", {}, { allowed_registers: [{ id: 5 }] }, 5],
+  ["the cashier's row here", {}, {}, 6],
+  ['none, which is never 1', {}, { id: 8 }, 0],
+])('the register of the offline page: %s', async (_, getConfig, cashier, register) => {
+  const till = await tills.open('offline', {
+    host: {
+      getConfig,
+      getSelectedCashier: { id: 7, name: 'Айгерим', ...cashier },
+      getCashiersOffline: { success: true, cashiers: [{ id: 7, register_id: 6 }] },
+    },
+  });
+  expect(await till.run('currentUser.register_id')).toBe(register);
+});
+
+test('a host that fails leaves cautious rules, and a page without a cashier goes to choose one', async () => {
+  const till = await tills.open('offline', {
+    host: { getStoreSettings: 'fails', getCategoryRestrictions: 'fails' },
+  });
+  expect(await till.run('[storeSettings.pos_rounding_mode, storeSettings.debt_sales_enabled]')).toEqual([
+    'none',
+    true,
+  ]);
+  expect(await till.run('POS_RESTRICTIONS')).toEqual([]);
+  expect(await till.hostCalls('navigateTo')).toEqual([]);
+
+  const nobody = await tills.open('offline', { host: { getSelectedCashier: null } });
+  expect(await nobody.hostCalls('navigateTo')).toEqual([['select_cashier']]);
+});
+
+test('a bridge that arrives late starts the offline page once', async () => {
+  const till = await tills.open('offline', {
+    before: 'window.late = DesktopBridge; delete window.DesktopBridge',
+  });
+  expect(await till.hostCalls('getSelectedCashier')).toEqual([]);
+  await till.run(
+    `DesktopBridge = late; for (const _ of [1, 2]) dispatchEvent(new Event('DesktopBridgeReady'))`,
+  );
+  expect(await till.run('offlineUserReady.then(() => currentUser.id)')).toBe(7);
+  expect(await till.hostCalls('getSelectedCashier')).toHaveLength(1);
+});
+
+test('the online page shows what the server says about shop, cashier and receipt', async () => {
+  const till = await tills.open('online', {
+    data: {
+      storeSettings: {
+        pos_allow_discount: true,
+        pos_allow_cash_operations: true,
+        multi_cashier_enabled: true,
+      },
+      POS_REGISTER_NAME: 'Касса 2',
+      POS_NEXT_RECEIPT: 10482,
+    },
+    server: {
+      '/api/pos/cashiers': {
+        body: {
+          multi_cashier_enabled: true,
+          cashiers: [
+            { id: 7, name: 'Айгерим' },
+            { id: 8, name: '<b>Ерлан' },
+          ],
+        },
+      },
+    },
+  });
+  expect([await till.text('posRegisterName'), await till.text('receiptNumber')]).toEqual([
+    'Касса 2',
+    '10482',
+  ]);
+  expect(await till.isShown('discountBtn')).toBe(true);
+  expect(await till.run('cashOpsBtn.hidden')).toBe(false);
+
+  // Another seller's sales carry their name until the cashier sells in their own again.
+  await till.page.click('#sellerSelectorWrap');
+  await till.page.getByText('<b>Ерлан').click();
+  expect(await till.run('[currentSellerId, currentSellerName]')).toEqual([8, '<b>Ерлан']);
+  expect(await till.isShown('sellerDropdown')).toBe(false);
+  await till.page.click('#sellerSelectorWrap');
+  await till.page.locator('.seller-dropdown-item', { hasText: 'Айгерим' }).click();
+  expect(await till.run('[currentSellerId, currentSellerName]')).toEqual([null, null]);
+  expect(till.errors).toEqual([]);
+});
+
+test('the window can be zoomed, minimised and taken out of full screen; a browser has none of it', async () => {
+  const till = await tills.open('offline', { before: `localStorage.setItem('posZoomLevel', '140')` });
+  expect(await till.hostCalls('setZoom')).toEqual([[1.4]]);
+  await till.run('changeZoom(10).then(() => changeZoom(10)).then(() => changeZoom(0))');
+  expect(await till.hostCalls('setZoom')).toEqual([[1.4], [1.5], [1.5], [1]]);
+  expect([await till.text('zoomValue'), await till.run(`localStorage.getItem('posZoomLevel')`)]).toEqual([
+    '100%',
+    null,
+  ]);
+  await till.push('fullscreen-changed', false);
+  expect([await till.isShown('fullscreenBtn'), await till.text('windowModeLabel')]).toEqual([
+    true,
+    'На весь экран',
+  ]);
+  await till.push('fullscreen-changed', true);
+  expect([await till.isShown('fullscreenBtn'), await till.text('windowModeLabel')]).toEqual([
+    false,
+    'Оконный режим',
+  ]);
+  await till.push('update-available', { latestVersion: '3.2.0' });
+  expect(await till.isShown('updateBadge')).toBe(true);
+
+  const browser = await tills.open('browser');
+  expect(await browser.run('[minimizeBtn.hidden, windowModeBtn.hidden, zoomControl.hidden]')).toEqual([
+    true,
+    true,
+    true,
+  ]);
+});
+
+test('an ended session is told once, and the till sells on', async () => {
+  const till = await tills.open('online');
+  await till.push('session-invalid', { message: 'Первая' });
+  await till.push('session-invalid', {});
+  expect(await till.openWindows()).toEqual(['sessionInvalidModal']);
+  expect(await till.text('sessionInvalidModal')).toContain('Сессия истекла. Для продолжения работы онлайн');
+  await till.page.getByRole('button', { name: 'Перезапустить' }).click();
+  expect(await till.hostCalls('restartApp')).toHaveLength(1);
+  await till.page.getByText('Продолжить оффлайн').click();
+  expect(await till.openWindows()).toEqual([]);
+});
