@@ -1,6 +1,6 @@
 import { make } from '../../../lib/page.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { setShown, setText } from '../../lib/page.ts';
+import { find, setShown, withTenge } from '../../lib/page.ts';
 
 export type Amount = number | null | undefined;
 
@@ -9,14 +9,14 @@ export function amount(value: Amount): string {
   return formatNumber(Number(value) || 0);
 }
 
-export function withSign(value: Amount): string {
-  return `${amount(value)} ₸`;
+export function setMoney(id: string, value: Amount, sign = ''): void {
+  find(id)?.replaceChildren(...withTenge(sign + amount(value)));
 }
 
 /** A row that is there only for an amount above zero. */
 export function setRow(rowId: string, amountId: string, value: Amount, sign = ''): void {
   setShown(rowId, (value ?? 0) > 0);
-  setText(amountId, sign + withSign(value));
+  setMoney(amountId, value, sign);
 }
 
 /** `Алатау Банк (3) … 12 400 ₸` under the cashless sales. */
@@ -26,6 +26,6 @@ export function bankRow(name: string, total: Amount, count?: number): HTMLElemen
     'div',
     { className: 'figure figure-part' },
     make('span', {}, name, ...badge),
-    make('b', {}, withSign(total)),
+    make('b', {}, ...withTenge(amount(total))),
   );
 }

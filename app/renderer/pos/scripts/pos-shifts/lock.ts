@@ -32,10 +32,10 @@ export function lockPOS(message: string, { subtitle = ASK_SOMEBODY, login = fals
 }
 
 export function unlockPOS(): void {
-  const wasLocked = _shiftLockActive;
+  // Without a lock the receipt alone decides whether it can be paid.
+  if (!_shiftLockActive) return;
   _shiftLockActive = false;
   enableSelling(true);
-  if (!wasLocked) return;
   try {
     window.renderCart?.();
   } catch (error) {

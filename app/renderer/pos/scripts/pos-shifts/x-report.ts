@@ -2,7 +2,7 @@
 import { clock } from '../../lib/format.ts';
 import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
-import { amount as _xrFmt, type Amount, bankRow, setRow, withSign } from './figures.ts';
+import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';
 import { readRecord } from './server.ts';
 
@@ -94,24 +94,24 @@ export function _renderXReport(report: XReport): void {
   setText('xrSalesTotal', _xrFmt(revenue));
   setText('xrSalesCash', _xrFmt(cash.sales_cash));
 
-  setText('xrSalesCashRow', withSign(sales.cash));
+  setMoney('xrSalesCashRow', sales.cash);
   const banks = (sales.split_bank_accounts && sales.by_bank) || [];
   setShown('xrSalesCardRowSimple', banks.length === 0);
-  setText('xrSalesCardRow', withSign(sales.card));
+  setMoney('xrSalesCardRow', sales.card);
   find('xrBankRows')?.replaceChildren(...banks.map(({ name, total }) => bankRow(name || 'Безнал', total)));
   setRow('xrSalesDebtRow', 'xrSalesDebt', sales.debt);
   setRow('xrDiscountsRow', 'xrDiscounts', sales.discounts, '−');
-  setText('xrSalesTotalRow', withSign(sales.total));
+  setMoney('xrSalesTotalRow', sales.total);
   setRow('xrRefundsTotalRow', 'xrRefundsTotalAmt', refunds.total, '−');
-  setText('xrNetRevenue', withSign(revenue));
+  setMoney('xrNetRevenue', revenue);
   setShown('xrRefundsHeader', (refunds.count ?? 0) > 0);
   setShown('xrRefundsCountRow', (refunds.count ?? 0) > 0);
   setText('xrRefundsCount', refunds.count ?? 0);
   setRow('xrRefundsCashFlowRow', 'xrRefundsCashAmt', refunds.cash);
   setRow('xrRefundsCardRow', 'xrRefundsCardAmt', refunds.card);
 
-  setText('xrOpeningCash', withSign(cash.opening_cash));
-  setText('xrCashSales', withSign(cash.sales_cash));
+  setMoney('xrOpeningCash', cash.opening_cash);
+  setMoney('xrCashSales', cash.sales_cash);
   const rows: [string, Amount, string][] = [
     ['xrCashIn', cash.cash_in, ''],
     ['xrTransfersIn', cash.transfers_in_cash, ''],
@@ -124,7 +124,7 @@ export function _renderXReport(report: XReport): void {
   ];
   for (const [id, value, sign] of rows) setRow(`${id}Row`, id, value, sign);
   setRow('xrRefundsRow', 'xrRefundsCash', cash.refunds_cash, '−');
-  setText('xrExpectedCash', withSign(cash.expected_cash));
+  setMoney('xrExpectedCash', cash.expected_cash);
   setRow('xrDebtHint', 'xrDebtHintAmount', sales.debt);
 }
 

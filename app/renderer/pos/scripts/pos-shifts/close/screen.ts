@@ -1,7 +1,7 @@
 /** "Смена закрыта": the shift's figures, until the cashier takes one of the ways out. */
 import { formatDateTime } from '../../../lib/format.ts';
 import { cashier, find, setShown, setText, showWindow } from '../../../lib/page.ts';
-import { amount, bankRow, setRow, withSign } from '../figures.ts';
+import { amount, bankRow, setMoney, setRow } from '../figures.ts';
 import { _applyShiftExitButtons, _leavePosToCashiers } from '../leaving.ts';
 import { printShiftReceipt } from './receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
@@ -23,18 +23,18 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
   setText('receiptSalesTotal', amount(revenue));
   setText('receiptSalesCash', amount(summary.sales_cash));
 
-  setText('scSalesCash', withSign(summary.sales_cash));
-  setText('receiptSalesCard', withSign(summary.sales_card));
+  setMoney('scSalesCash', summary.sales_cash);
+  setMoney('receiptSalesCard', summary.sales_card);
   const banks = Object.entries(summary.sales_by_bank ?? {});
   find('scBankRows')?.replaceChildren(...banks.map(([name, sum]) => bankRow(name, sum.total, sum.count)));
   setRow('scSalesDebtRow', 'scSalesDebt', summary.sales_debt);
-  setText('scSalesTotal', withSign(summary.total_sales));
+  setMoney('scSalesTotal', summary.total_sales);
   setRow('scRefundsTotalRow', 'scRefundsTotal', summary.total_refunds, '−');
-  setText('scNetRevenue', withSign(revenue));
+  setMoney('scNetRevenue', revenue);
   showDifference(summary.cash_difference || 0);
 
-  setText('receiptOpeningCash', withSign(summary.opening_cash));
-  setText('receiptSalesCashFlow', withSign(summary.sales_cash));
+  setMoney('receiptOpeningCash', summary.opening_cash);
+  setMoney('receiptSalesCashFlow', summary.sales_cash);
   setRow('receiptCashInRow', 'receiptCashIn', summary.cash_in);
   setRow('receiptTransfersInRow', 'receiptTransfersIn', summary.transfers_in_cash);
   setRow('receiptDebtPaymentsCashRow', 'receiptDebtPaymentsCash', summary.debt_payments_cash);
@@ -43,8 +43,8 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
   setRow('receiptSuppliesRow', 'receiptSuppliesCash', summary.supply_payments_cash);
   setRow('receiptTransfersOutRow', 'receiptTransfersOut', summary.transfers_out_cash);
   setRow('receiptOtherExpensesRow', 'receiptOtherExpenses', summary.other_expenses);
-  setText('receiptExpectedCash', withSign(summary.expected_cash));
-  setText('receiptClosingCash', withSign(summary.closing_cash));
+  setMoney('receiptExpectedCash', summary.expected_cash);
+  setMoney('receiptClosingCash', summary.closing_cash);
 
   _applyShiftExitButtons();
   showWindow('shiftReceiptModal');
@@ -67,7 +67,7 @@ function showDifference(difference: number): void {
   const status = find('scStatusWarn');
   if (status) status.className = `sc-status sc-status-${surplus ? 'surplus' : 'warn'}`;
   setText('scDiscrepancyLabel', surplus ? 'Излишек' : 'Недостача');
-  setText('receiptDiscrepancy', (surplus ? '+' : '') + withSign(difference));
+  setMoney('receiptDiscrepancy', difference, surplus ? '+' : '');
 }
 
 export function printShiftReceiptAgain(): void {
