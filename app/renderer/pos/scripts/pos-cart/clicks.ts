@@ -7,7 +7,8 @@ import { selectItem, toggleItem } from './selection.ts';
 const actions: Record<string, (index: number, event: Event) => void> = {
   tick: (index, event) => toggleItem(event, index),
   price: openChangePriceModal,
-  discount: openItemDiscountModal,
+  // That script loads later: its function exists only once a key is touched.
+  discount: (index) => openItemDiscountModal(index),
   quantity: (index, event) => openQtyModalForItem(event, index),
 };
 
