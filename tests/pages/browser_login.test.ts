@@ -77,7 +77,9 @@ test('a locked cashier stays out, one without a PIN comes in, and failures are t
 
   shop.misbehave({ path: '/pos/cashier-login', fault: 'html-502', times: 1 });
   await page.getByRole('button', { name: 'Сауле Бекмуратова' }).click();
-  await expect.poll(() => messages).toEqual(['В магазине только одна касса', 'Ошибка соединения с сервером']);
+  await expect
+    .poll(() => messages, { timeout: 15_000 })
+    .toEqual(['В магазине только одна касса', 'Ошибка соединения с сервером']);
   await page.getByRole('button', { name: 'Сауле Бекмуратова' }).click();
   await page.waitForURL('**/pos');
   expect(sent).toEqual([

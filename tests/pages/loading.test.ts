@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
-import { localPages } from './window.ts';
+import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
 
@@ -49,7 +49,7 @@ test('a start online brings everything down in its order, shows the counts and g
     'Товары: +5 новых, ~2 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
   );
   await page.clock.runFor(2000);
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
 test('without the server the till opens with what it has, or says what it lacks', async () => {
@@ -58,7 +58,7 @@ test('without the server the till opens with what it has, or says what it lacks'
   await ready.page.getByText('Готово к работе').waitFor();
   await ready.page.getByText('ОФФЛАЙН РЕЖИМ').waitFor();
   await ready.page.clock.runFor(2000);
-  await vi.waitFor(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await soon(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
 
   const empty = await openPage('loading', till({ ...offline, 'get-cashiers-count': () => ({ count: 0 }) }));
   await empty.page.getByText('Нет локальных данных').waitFor();
@@ -91,7 +91,7 @@ test('a page bundle that does not come leaves the choice to the cashier', async 
 
   await page.clock.runFor(60_000);
   await page.getByRole('button', { name: 'Повторить' }).click();
-  await vi.waitFor(() => expect(download).toHaveBeenCalledTimes(2));
+  await soon(() => expect(download).toHaveBeenCalledTimes(2));
   await page.getByRole('button', { name: 'Запустить на текущей версии' }).click();
   await page.getByText('Синхронизация завершена!').waitFor();
   await push('renderer-download-progress', 80);

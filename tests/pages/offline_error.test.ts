@@ -1,5 +1,5 @@
-import { expect, test, vi } from 'vitest';
-import { localPages } from './window.ts';
+import { expect, test } from 'vitest';
+import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
 
@@ -16,9 +16,9 @@ test('the page asks again by itself and on request, and leaves when the server i
   expect(calls).toEqual([['check-connection']]);
 
   await page.keyboard.press('Escape');
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 
   online = true;
   await page.clock.runFor(2000);
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });

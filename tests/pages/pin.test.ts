@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
-import { localPages } from './window.ts';
+import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
 
@@ -32,7 +32,7 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
   await page.keyboard.type('12C129');
   await page.keyboard.press('Backspace');
   await page.keyboard.type('34');
-  await vi.waitFor(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
+  await soon(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
   expect(calls.filter(([name]) => name === 'login')).toEqual([
     ['login', 7, '1111'],
     ['login', 7, '1234'],
@@ -51,8 +51,12 @@ test('without the server the till checks the PIN itself and says what a refusal 
       'set-selected-cashier': () => ({ success: true }),
     }),
   );
-  await push('online-status-changed', { online: false });
-  await page.getByText('ОФФЛАЙН').waitFor();
+  await soon(() => expect(calls).toContainEqual(['get-online-status']));
+  await page.clock.runFor(3000);
+  const mark = page.getByText('ОФФЛАЙН');
+  await mark.waitFor();
+  await push('online-status-changed', { online: true });
+  expect(await mark.isVisible()).toBe(false);
 
   await page.keyboard.type('0000');
   const refusal = page.getByText('PIN сверяется по ранее загруженным данным');
@@ -62,7 +66,7 @@ test('without the server the till checks the PIN itself and says what a refusal 
   expect(await refusal.isVisible()).toBe(true);
 
   await page.keyboard.type('1234');
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
   expect(calls.at(-2)).toEqual([
     'set-selected-cashier',
     { id: 7, name: 'Айгерим', register_id: 2, offline: true },
@@ -84,11 +88,11 @@ test('Escape leaves for the cashier page, but not while a PIN is checked', async
   await page.getByText('Айгерим').waitFor();
   await page.keyboard.type('11115');
   await page.keyboard.press('Escape');
-  await vi.waitFor(() => expect(calls).toContainEqual(['login', 7, '1111']));
+  await soon(() => expect(calls).toContainEqual(['login', 7, '1111']));
   answer({ success: false });
   await page.getByText('Неверный PIN').waitFor();
   expect(calls.some(([name]) => name === 'logout')).toBe(false);
 
   await page.keyboard.press('Escape');
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });

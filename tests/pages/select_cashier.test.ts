@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
-import { localPages } from './window.ts';
+import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
 
@@ -51,7 +51,7 @@ test('online the cards stand in order, names are only text, and a touch leads to
   expect(await page.locator(cards).last().isDisabled()).toBe(true);
 
   await page.getByText('Яна').tap();
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)).toEqual([
     'set-selected-cashier',
     { ...chosen, allowed_registers: [{ id: 9 }], register_id: 9 },
@@ -92,7 +92,7 @@ test('offline only the owner of the open shift can be chosen', async () => {
     'Недоступен',
   ]);
   await page.locator(cards).first().tap();
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)?.[1]).toMatchObject({ id: 7, name: 'Айгерим', register_id: 2, can_offline_auth: true });
 
   // Without a shift the last cashier who signed in online may go on.

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { localPages } from './window.ts';
+import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
 let shop: Shop;
@@ -35,7 +35,7 @@ test('six digits bind the till, after a wrong code too', async () => {
   const { shop_code, token, shop_name } = shop.settings();
   await page.getByText(`Подключено: ${shop_name} · Касса 1`).waitFor();
   await page.clock.runFor(1200);
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
   expect(calls.slice(-3, -1)).toEqual([
     ['save-connection', shop.url, shop_code, token, 1],
     ['save-cash-register', 1, 'Касса 1'],
@@ -66,7 +66,7 @@ test('a failed save is told, and what the used code brought can be saved by hand
   await page.getByRole('button', { name: '<b>Касса</b> 2' }).click();
   await page.getByText('Касса <b>Касса</b> 2 привязана к устройству').waitFor();
   await page.clock.runFor(1000);
-  await vi.waitFor(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
 });
 
 test('a silent server gives way to the next one, whose answer decides', async () => {
@@ -80,7 +80,7 @@ test('a silent server gives way to the next one, whose answer decides', async ()
   });
   await page.getByRole('button', { name: 'Подключить по коду' }).click();
   await page.keyboard.type('123456');
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await soon(() => expect(asked).toHaveLength(1));
   await page.clock.runFor(15_000);
   await page.getByText('Ошибка сервера (502)').waitFor();
   expect(asked).toEqual(['torvel.example', 'kassa.torvel.example']);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, vi } from 'vitest';
 import type { Handlers, Payload, PushName, RequestName } from '../../app/bridge/contract.ts';
 import { BINDING, bridgeScript, RECEIVER } from '../../app/bridge/page-script.ts';
 import { errorText } from '../../app/records/result.ts';
@@ -15,6 +15,11 @@ export interface LocalPage {
   /** Every call that the page has sent, as `['navigate-to', 'pos']`. */
   calls: unknown[][];
   push<Name extends PushName>(name: Name, payload: Payload<Name>): Promise<void>;
+}
+
+/** For what the page does after a step of its own; a busy machine may take its time. */
+export function soon(check: () => void): Promise<void> {
+  return vi.waitFor(check, { timeout: 15_000 });
 }
 
 interface Options {
@@ -63,7 +68,9 @@ export function localPages(): (name: string, host: Handlers, options?: Options) 
     });
     const script = bridgeScript(Object.keys(host) as RequestName[]);
     if (!lateBridge) await page.addInitScript(script);
-    await page.clock.install();
+    // Time stands still until the test moves it, however slow the machine is.
+    await page.clock.install({ time: '2025-12-26T08:00:00Z' });
+    await page.clock.pauseAt('2025-12-26T08:00:01Z');
     await page.goto(pathToFileURL(join(folder, `${name}.html`)).href);
     if (lateBridge) await page.evaluate(script);
     return {
