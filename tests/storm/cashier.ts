@@ -1,0 +1,133 @@
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { OfflineSale, RefundRecord } from '../../app/records/sale.ts';
+import type { Child } from './child.ts';
+
+export interface Goods {
+  id: number;
+  name: string;
+  barcode: string;
+  price: number;
+  stock: number;
+  /** What leaves the shelf when one is sold: itself, or a bundle's parts. */
+  parts: { id: number; quantity: number }[];
+}
+
+export interface Entry<Sent> {
+  sent: Sent;
+  /** The till answered that it has the record. Without that answer nobody knows. */
+  saved: boolean;
+}
+
+export interface Ledger {
+  goods: Goods[];
+  sales: Map<string, Entry<OfflineSale>>;
+  refunds: Map<string, Entry<RefundRecord>>;
+  /** How often the till gave no answer, or a bad one, and the cashier was left in doubt. */
+  doubts: number;
+}
+
+/** Sells and takes back without a pause, and writes down what the till answered. */
+export function createCashier(till: Child, shopData: string) {
+  const ledger: Ledger = { goods: readGoods(shopData), sales: new Map(), refunds: new Map(), doubts: 0 };
+  const refundable: OfflineSale[] = [];
+
+  async function serve(): Promise<void> {
+    const sale = ringUp();
+    const entry = { sent: sale, saved: false };
+    ledger.sales.set(sale.operation_id, entry);
+    entry.saved = await save('save-offline-sale', sale);
+    if (entry.saved) refundable.push(sale);
+    if (Math.random() < 0.1 && refundable.length > 0) await takeBack();
+    // Now and then the cashier presses "send", or opens the window that closes the shift.
+    if (Math.random() < 0.05) sendNow(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
+    await wait(Math.random() * 4);
+  }
+
+  /** Goes on beside the next receipts. */
+  function sendNow(request: string): void {
+    till.ask(request).catch(() => {});
+  }
+
+  function ringUp(): OfflineSale {
+    const number = ledger.sales.size + 1;
+    const items = Array.from({ length: 1 + random(3) }, () => {
+      const { id, name, price, parts } = ledger.goods[random(ledger.goods.length)]!;
+      const isBundle = parts[0]!.id !== id;
+      const quantity = 1 + random(3);
+      return { product_id: id, name, price, quantity, total: price * quantity, is_bundle: isBundle };
+    });
+    const total = items.reduce((sum, item) => sum + item.total, 0);
+    return {
+      operation_id: `OP-storm-${number}`,
+      receipt_number: `S-${number}`,
+      items,
+      total,
+      payment_method: 'cash',
+      cash_received: total,
+      change_amount: 0,
+      cashier_id: 1,
+      cashier_name: 'Айгерим Сулейменова',
+      register_id: 1,
+    };
+  }
+
+  /** Some sale comes back whole. */
+  async function takeBack(): Promise<void> {
+    const [sale] = refundable.splice(random(refundable.length), 1);
+    const refund: RefundRecord = {
+      local_id: `REF-${ledger.refunds.size + 1}`,
+      original_receipt: sale!.receipt_number,
+      items: sale!.items,
+      total: sale!.total,
+      cash_amount: sale!.total,
+      cashier_id: 1,
+      created_at: new Date().toISOString(),
+    };
+    const entry = { sent: refund, saved: false };
+    ledger.refunds.set(refund.local_id, entry);
+    entry.saved = await save('save-offline-refund', refund);
+    // As the refund page does: it puts plain goods back by itself.
+    for (const { product_id, quantity, is_bundle } of entry.saved ? refund.items : []) {
+      if (!is_bundle) await till.ask('update-product-stock', product_id, quantity).catch(() => {});
+    }
+  }
+
+  /** Without a good answer the cashier mostly tries again with the same receipt, and sometimes gives up. */
+  async function save(request: string, record: object): Promise<boolean> {
+    do {
+      const answer = await till.ask<{ success: boolean }>(request, record).catch(() => null);
+      if (answer?.success) return true;
+      ledger.doubts++;
+      await wait(20);
+    } while (Math.random() > 0.02);
+    return false;
+  }
+
+  return { ledger, serve };
+}
+
+function readGoods(shopData: string): Goods[] {
+  const db = new DatabaseSync(shopData, { readOnly: true });
+  try {
+    const parts = db.prepare(
+      'SELECT product_id AS id, quantity FROM bundle_items WHERE bundle_id = ? AND NOT is_bonus',
+    );
+    const read = (where: string) =>
+      db
+        .prepare(`SELECT id, name, barcode, price, stock_quantity AS stock FROM products WHERE ${where}`)
+        .all() as unknown as Goods[];
+    const plain = read("NOT is_bundle AND unit = 'шт.' AND stock_quantity > 0 ORDER BY id LIMIT 30");
+    const bundles = read('id IN (SELECT bundle_id FROM bundle_items) LIMIT 5');
+    return [
+      ...plain.map((one) => ({ ...one, parts: [{ id: one.id, quantity: 1 }] })),
+      ...bundles.map((one) => ({ ...one, parts: parts.all(one.id) as unknown as Goods['parts'] })),
+    ];
+  } finally {
+    db.close();
+  }
+}
+
+function random(below: number): number {
+  return Math.floor(Math.random() * below);
+}

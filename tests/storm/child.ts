@@ -1,0 +1,78 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+
+/** What the parent sends, and what comes back under the same number. */
+export interface Call {
+  id: number;
+  name: string;
+  args: unknown[];
+}
+export interface Reply {
+  id: number;
+  answer?: unknown;
+  error?: string;
+}
+
+/** A program of this folder that can be killed at any moment and started again. */
+export function createChild(
+  file: string,
+  args: string[] = [],
+  log: 'ignore' | 'inherit' = process.env.STORM_LOG ? 'inherit' : 'ignore',
+) {
+  let child: ChildProcess | null = null;
+  let lastId = 0;
+  const waiting = new Map<number, PromiseWithResolvers<unknown>>();
+
+  async function start(): Promise<void> {
+    child = fork(join(import.meta.dirname, file), args, { stdio: [log, log, log, 'ipc'] });
+    child.on('exit', () => {
+      for (const call of waiting.values()) call.reject(new Error(`${file} died`));
+      waiting.clear();
+    });
+    child.on('message', ({ id, answer, error }: Reply) => {
+      const call = waiting.get(id);
+      waiting.delete(id);
+      if (error === undefined) call?.resolve(answer);
+      else call?.reject(new Error(error));
+    });
+    // The first call is answered when the program is up.
+    await ask('ready');
+  }
+
+  /** Fails when the program dies before its answer: nobody knows then what it has done. */
+  function ask<Answer>(name: string, ...callArgs: unknown[]): Promise<Answer> {
+    const call = Promise.withResolvers<unknown>();
+    const id = ++lastId;
+    waiting.set(id, call);
+    const message: Call = { id, name, args: callArgs };
+    child!.send(message, (error) => error && call.reject(error));
+    return call.promise as Promise<Answer>;
+  }
+
+  /** No warning and no time to clean up. */
+  async function kill(): Promise<void> {
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const end = once(child, 'exit');
+    child.kill('SIGKILL');
+    await end;
+  }
+
+  return { start, ask, kill };
+}
+
+export type Child = ReturnType<typeof createChild>;
+
+/** The child's end: answers each call by the function of that name. */
+export function answerParent(calls: (name: string) => (...args: never[]) => unknown): void {
+  process.on('message', async ({ id, name, args }: Call) => {
+    const reply: Reply = { id };
+    try {
+      reply.answer = await calls(name)(...(args as never[]));
+    } catch (error) {
+      reply.error = String(error);
+    }
+    process.send!(reply);
+  });
+  process.on('disconnect', () => process.exit());
+}

@@ -1,0 +1,69 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Fault } from '../../practice-shop/faults.ts';
+import type { Child } from './child.ts';
+import type { createLine } from './link.ts';
+
+interface Victims {
+  till: Child;
+  shop: Child;
+  line: Awaited<ReturnType<typeof createLine>>;
+}
+
+const FAULTS: Fault[] = ['lost-answer', 'head-only', 'cut-body', 'not-json', 'html-502', 'refuse', 'silence'];
+
+/** One disaster after the other, in an order and at moments that nobody knows, until the end. */
+export function startDisasters({ till, shop, line }: Victims) {
+  const disasters: Record<string, () => Promise<unknown>> = {
+    async 'till killed'() {
+      await till.kill();
+      await till.start();
+    },
+    async 'database thread killed'() {
+      await till.ask('killWorker');
+    },
+    async 'shop killed'() {
+      await shop.kill();
+      await wait(Math.random() * 200);
+      await shop.start();
+    },
+    async 'line cut'() {
+      line.cut();
+      await wait(Math.random() * 400);
+      line.mend();
+    },
+    async 'shop answers wrongly'() {
+      const fault = FAULTS[Math.floor(Math.random() * FAULTS.length)];
+      await shop.ask('misbehave', { path: '/api/cashier-app/sync*', fault, times: 3 });
+    },
+  };
+  const counts = Object.fromEntries(Object.keys(disasters).map((name) => [name, 0]));
+  let isOver = false;
+
+  async function run(): Promise<void> {
+    while (!isOver) {
+      const round = Object.keys(disasters).sort(() => Math.random() - 0.5);
+      for (const name of round) {
+        if (isOver) return;
+        await wait(Math.random() * 800);
+        // The worst moments: the shop has booked a receipt, and the till does not know it yet.
+        if (Math.random() < 0.5) {
+          await Promise.race([line.nextUpload(), wait(1000)]);
+          await wait(Math.random() * 20);
+        }
+        await disasters[name]!();
+        counts[name]!++;
+      }
+    }
+  }
+  const running = run();
+
+  return {
+    eachHappened: () => Object.values(counts).every((count) => count > 0),
+    async end() {
+      isOver = true;
+      await running;
+      await shop.ask('behave');
+      return counts;
+    },
+  };
+}

@@ -1,0 +1,20 @@
+import { createShop } from '../../practice-shop/server.ts';
+import { answerParent } from './child.ts';
+
+/** The practice shop as a program of its own: `node shop.ts PORT DATA`. */
+const [port, dataPath] = process.argv.slice(2);
+const shop = await createShop({
+  port: Number(port),
+  dataPath,
+  settings: { pos_block_sale_without_stock: true, sync: { bundle: true } },
+});
+
+answerParent(
+  (name) =>
+    ({
+      ready: () => {},
+      address: () => ({ url: shop.url, ...shop.settings() }),
+      misbehave: shop.misbehave,
+      behave: () => shop.behave(),
+    })[name]!,
+);

@@ -1,0 +1,92 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
+import { createCashier } from './cashier.ts';
+import { type Child, createChild } from './child.ts';
+import { compare, type Verdict } from './compare.ts';
+import { startDisasters } from './disasters.ts';
+import { createLine } from './link.ts';
+
+export interface StormReport extends Verdict {
+  sales: number;
+  refunds: number;
+  doubts: number;
+  disasters: Record<string, number>;
+  seconds: number;
+}
+
+/**
+ * A day of sales in which everything dies that can die: the till's program, its database thread, the shop
+ * server and the line between them, each at any moment. Afterwards the shop must hold every record that was
+ * answered as saved exactly once, and both sides must count the same stock.
+ */
+export async function storm({ sales }: { sales: number }): Promise<StormReport> {
+  const started = Date.now();
+  const folder = mkdtempSync(join(tmpdir(), 'storm-'));
+  const shopData = join(folder, 'shop.db');
+  const shopPort = await freePort();
+  const line = await createLine(shopPort);
+  const shop = createChild('shop.ts', [String(shopPort), shopData]);
+  await shop.start();
+  const { shop_code, token } = await shop.ask<{ shop_code: string; token: string }>('address');
+  const config = { server_url: line.url, shop_code, token, cash_register_id: 1 };
+  const till = createChild('till.ts', [folder, JSON.stringify(config)]);
+  await till.start();
+
+  try {
+    await till.ask('sync-products');
+    const cashier = createCashier(till, shopData);
+    const disasters = startDisasters({ till, shop, line });
+    while (cashier.ledger.sales.size < sales || !disasters.eachHappened()) await cashier.serve();
+    const counts = await disasters.end();
+
+    await settle(till);
+    const verdict = await compare({ till, shopData, ledger: cashier.ledger });
+    return {
+      sales: cashier.ledger.sales.size,
+      refunds: cashier.ledger.refunds.size,
+      doubts: cashier.ledger.doubts,
+      disasters: counts,
+      seconds: Math.round((Date.now() - started) / 1000),
+      ...verdict,
+    };
+  } finally {
+    await Promise.all([till.kill(), shop.kill()]);
+    line.close();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** The till sends what it still has by itself; then it asks for the stock that changed, as ever. */
+async function settle(till: Child): Promise<void> {
+  const deadline = Date.now() + 120_000;
+  const soon = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {
+    for (;;) {
+      const answer = await till.ask<Record<string, unknown>>(name);
+      if (isDone(answer)) return;
+      if (Date.now() > deadline)
+        throw new Error(`After the storm, ${name} stays at ${JSON.stringify(answer)}`);
+      await wait(200);
+    }
+  };
+  await soon('get-all-unsynced-counts', ({ total }) => total === 0);
+  await soon('sync-stock', ({ success }) => success === true);
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer();
+  await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((done) => server.close(done));
+  return port;
+}
+
+if (import.meta.main) {
+  const { values } = parseArgs({ options: { sales: { type: 'string', default: '300' } } });
+  const report = await storm({ sales: Number(values.sales) });
+  console.log(report);
+  if (report.lost.length || report.strange.length || report.wrongStock.length) process.exitCode = 1;
+}
