@@ -76,11 +76,11 @@ function welcome({ url, pairingCode, settings }: Shop, isPaired: boolean): strin
   const pins = people.map(
     ({ name, role, pin }) => `  ${pin ?? 'none'}  ${name}${role === 'admin' ? ', administrator' : ''}`,
   );
-  const pairing = isPaired
-    ? 'The till is paired with the shop already.'
-    : `Pair the till: «Подключить по коду», then ${pairingCode()}`;
+  const paired = isPaired ? ' (the till is paired already)' : ', to type after «Подключить по коду»';
   return `
-${settings().shop_name} is open. ${pairing}
+${settings().shop_name} is open.
+
+Pairing code: ${pairingCode()}${paired}
 
 PINs:
 ${pins.join('\n')}
