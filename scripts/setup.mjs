@@ -56,11 +56,11 @@ export function setUp(...needed) {
   console.log(`Installing ${packages.join(', ')} …`);
   const quietly = {
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe'],
   };
   spawnSync('apt-get', ['update'], quietly);
   const install = ['install', '--yes', '--no-install-recommends', ...packages];
-  const { status, stderr } = spawnSync('apt-get', install, { ...quietly, maxBuffer: Infinity });
+  const { status, stderr } = spawnSync('apt-get', install, quietly);
   if (status !== 0) {
     console.error(String(stderr));
     stop(`apt-get install ${packages.join(' ')}`);
