@@ -25,12 +25,11 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
 
   for (const digit of '1111') await page.getByRole('button', { name: digit, exact: true }).tap();
   await page.getByText('Неверный PIN').waitFor();
-  await page.keyboard.type('1234');
+  // The next PIN is begun at once, and the end of the message does not touch it.
+  await page.keyboard.type('9C129');
+  await page.keyboard.press('Backspace');
   await page.clock.runFor(1500);
   expect(await page.locator('#error').isVisible()).toBe(false);
-
-  await page.keyboard.type('12C129');
-  await page.keyboard.press('Backspace');
   await page.keyboard.type('34');
   await soon(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
   expect(calls.filter(([name]) => name === 'login')).toEqual([

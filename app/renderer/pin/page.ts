@@ -18,7 +18,7 @@ let cashier: SelectedCashier | null = null;
 let pin = '';
 let isOnline = true;
 let isProcessing = false;
-let pinTimer: ReturnType<typeof setTimeout> | undefined;
+let dotsTimer: ReturnType<typeof setTimeout> | undefined;
 let errorTimer: ReturnType<typeof setTimeout> | undefined;
 
 function initApi(bridge: Host): void {
@@ -54,6 +54,7 @@ async function loadCashier(bridge: Host): Promise<void> {
 }
 
 function drawDots(): void {
+  clearTimeout(dotsTimer);
   for (const [at, dot] of [...dots.children].entries()) dot.className = at < pin.length ? 'filled' : '';
   dots.classList.remove('shake');
 }
@@ -78,7 +79,6 @@ function clearPin(): void {
 }
 
 async function submitPin(): Promise<void> {
-  clearTimeout(pinTimer);
   errorLine.hidden = true;
   if (!host) return showError('Приложение не инициализировано');
   if (!cashier) return;
@@ -120,12 +120,15 @@ async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<voi
   await bridge.navigateTo('pos');
 }
 
+/** The refusal stays in sight for a moment, while the next PIN can be typed at once. */
 function showError(message: string): void {
+  pin = '';
   errorLine.textContent = message;
   errorLine.hidden = false;
   for (const dot of dots.children) dot.classList.add('wrong');
   dots.classList.add('shake');
-  pinTimer = setTimeout(clearPin, ERROR_MS);
+  clearTimeout(dotsTimer);
+  dotsTimer = setTimeout(drawDots, ERROR_MS);
   clearTimeout(errorTimer);
   errorTimer = setTimeout(
     () => {
