@@ -1,4 +1,5 @@
 import { find } from '../../lib/page.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
 
 /** A till with a broken stylesheet must still sell. */
 const LONGEST_WAIT_MS = 3000;
@@ -6,6 +7,8 @@ const LONGEST_WAIT_MS = 3000;
 function liftCurtain(): void {
   document.body.classList.remove('pos-loading');
   document.querySelector('.pos-curtain')?.remove();
+  // While the page was hidden, the field could not take the focus by itself.
+  focusSearchInput();
 }
 
 const styles = find<HTMLLinkElement>('posStyles');

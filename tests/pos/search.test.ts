@@ -1,0 +1,274 @@
+/** From a code or a name to products, whatever the link and the scanner do. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { product } from './goods.ts';
+import { type ServerAnswer, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const code = '4870004110251';
+const tea = product(1, { name: 'Чай', barcode: code });
+const local = {
+  success: true,
+  product: { ...tea, price: 90, cost_price: 40, name_lower: 'чай', is_universal: 0 },
+};
+const nothing = { success: true, product: null };
+const serverHas = (found: ServerAnswer) => ({ [`/api/pos/product/${code}`]: found });
+
+/** The local database answers only when the test says so: `answerLocal(row)`. */
+const slowDatabase = `
+  window.waiting = [];
+  window.answerLocal = (product) => waiting.shift()({ success: true, product });
+  DesktopBridge.getProductByBarcodeOffline = () => new Promise((resolve) => waiting.push(resolve));`;
+
+const offline = (options: TillOptions = {}) =>
+  tills.open('offline', { ...options, host: { getOnlineStatus: { online: false }, ...options.host } });
+const lookUp = (till: Till, text = code) =>
+  till.run<{ price: number } | null>(`getProductByBarcode('${text}')`);
+const cartOf = (till: Till) => till.run('cart.map((line) => [line.name, line.quantity])');
+const askedFor = (till: Till, path: string) =>
+  till.asked.filter((request) => request.path.startsWith(path)).length;
+
+test.each([
+  ['the server knows it', { body: { ...tea, price: 110 } }, 110],
+  ['the server does not have it', { status: 404 }, null],
+  ['the server says so in words', { body: { error: 'Товар не найден' } }, null],
+  ['the server fails', { status: 500, body: { error: 'Internal error' } }, 90],
+  ['the server is away', 'away' as const, 90],
+])('a barcode while %s', async (_, answer, price) => {
+  const till = await tills.open('online', {
+    server: serverHas(answer),
+    host: { getProductByBarcodeOffline: local },
+  });
+  expect((await lookUp(till))?.price ?? null).toBe(price);
+});
+
+test('two failures in a row send lookups to the local database for three minutes', async () => {
+  const till = await tills.open('online', {
+    server: serverHas('away'),
+    host: { getProductByBarcodeOffline: local },
+  });
+  const ask = async (requests: number) => {
+    const before = askedFor(till, '/api/pos/product');
+    expect((await lookUp(till))?.price).toBe(90);
+    expect(askedFor(till, '/api/pos/product') - before).toBe(requests);
+  };
+  await ask(1);
+  await till.pass(31_000);
+  await ask(1);
+  await till.pass(5000);
+  await ask(1);
+  await ask(0);
+  await till.pass(179_000);
+  await ask(0);
+  await till.pass(2000);
+  await ask(1);
+  expect(await till.hostCalls('connDoubt')).toHaveLength(4);
+});
+
+test('what the local database lacks the server is asked for, and the next scan finds it here', async () => {
+  const till = await tills.open('online', {
+    server: { ...serverHas({ body: tea }), '/api/pos/search': { body: { products: [tea, product(2)] } } },
+    host: { getProductByBarcodeOffline: nothing },
+  });
+  await till.run('toggleLocalSearch()');
+  expect(await till.run('localStorage.localSearchMode')).toBe('true');
+  expect((await lookUp(till))?.price).toBe(100);
+  expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[tea]]]);
+  expect(await till.run(`searchProducts('чай')`)).toHaveLength(2);
+  await till.run('setOnlineStatus(false)');
+  expect(await lookUp(till)).toBeNull();
+  expect(askedFor(till, '/api/pos/product')).toBe(1);
+});
+
+test('rows of the local database become products without purchase costs', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  expect(await lookUp(till)).toMatchObject({ name: 'Чай', is_universal: false, weight_from_barcode: null });
+  expect(await lookUp(till)).not.toHaveProperty('cost_price');
+  expect(await lookUp(till, '2760357002507')).toMatchObject({ weight_from_barcode: 0.25 });
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toContainEqual(['2760357']);
+});
+
+test('in a browser a server that does not answer finds nothing, in a second', async () => {
+  const till = await tills.open('browser', { server: { ...serverHas('away'), '/api/pos/search': 'away' } });
+  await till.run(`searchInput.value = '${code}'; searchInput.focus()`);
+  await till.press('Enter');
+  await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
+  expect(await till.value('searchInput')).toBe('');
+});
+
+test('ten scans a second: none is lost, none counts twice, and none spoils the next', async () => {
+  const till = await offline();
+  await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
+    await new Promise((resolve) => setTimeout(resolve, 130));
+    return { success: true, product: { id: Number(code), name: code, barcode: code, price: 5, unit: 'шт.' } };
+  }`);
+  const codes = Array.from({ length: 20 }, (_, at) => String(10_000_000 + at * 7));
+  for (const next of codes) await till.scan(next, 12);
+  await till.pass(500);
+  expect(await cartOf(till)).toEqual(codes.map((name) => [name, 1]));
+  expect(await till.value('searchInput')).toBe('');
+  expect(await till.toasts()).toEqual([]);
+});
+
+test('a repeated code counts when a hand repeated it, not when it came by two ways', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  await till.spy('posScanNoteRepeat');
+  const again = (pause: number, text = code) =>
+    till.pass(pause).then(() => till.run(`posDeliverScannedCode('${text}', 'serial')`));
+  await again(0);
+  await again(50);
+  expect(await cartOf(till)).toEqual([['Чай', 1]]);
+  await again(300);
+  expect(await cartOf(till)).toEqual([['Чай', 2]]);
+  expect(await till.spied()).toEqual([
+    ['posScanNoteRepeat', true],
+    ['posScanNoteRepeat', false],
+  ]);
+  const sticker = '2760357002507';
+  await again(0, sticker);
+  await again(500, sticker);
+  expect(await till.run('cart.length')).toBe(2);
+  await again(1001, sticker);
+  expect(await till.run('cart.length')).toBe(3);
+
+  await till.run(slowDatabase);
+  await again(2000);
+  await again(300);
+  expect(await till.toasts()).toContain('Товар ещё ищется — повторный скан пропущен');
+});
+
+test('the next code is typed while the last one is looked up, and stays whole', async () => {
+  const till = await offline();
+  await till.run(slowDatabase);
+  await till.scan(code);
+  await till.type('4870', 5);
+  await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  expect(await cartOf(till)).toEqual([['Чай', 1]]);
+  expect(await till.value('searchInput')).toBe('4870');
+  await till.scan('004110268');
+  await till.run('answerLocal(null)');
+  await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
+  expect(await till.hostCalls('searchProductsOffline')).toContainEqual(['4870004110268']);
+});
+
+test('behind an open quantity window every scan reaches the receipt whole', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  await till.scan(code);
+  await till.press('F4');
+  for (let scans = 0; scans < 3; scans += 1) {
+    await till.pass(400);
+    await till.scan(code);
+  }
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(4).fill([code]));
+  expect(await cartOf(till)).toEqual([['Чай', 4]]);
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+});
+
+test('typing shows what fits; a pick or Enter ends the search for good', async () => {
+  const evil = '<img src=x>';
+  const milk = [product(1, { name: evil }), product(2, { price: 12890 })];
+  const till = await offline({ host: { searchProductsOffline: { success: true, products: milk } } });
+  await till.type('моло');
+  await till.pass(200);
+  expect(await till.text('searchResults')).toBe(`${evil}4870000000001100 ₸Товар 2487000000000212 890 ₸`);
+  await till.run(`document.querySelector('.search-result:nth-child(2)').click()`);
+  expect(await cartOf(till)).toEqual([['Товар 2', 1]]);
+  expect(await till.isShown('searchResults')).toBe(false);
+  expect(await till.isShown('searchClearBtn')).toBe(false);
+
+  // An answer that comes after the text is gone must not open the list over the receipt.
+  await till.run(
+    `DesktopBridge.searchProductsOffline = () => new Promise((resolve) => (window.late = resolve))`,
+  );
+  await till.type('чай');
+  await till.pass(200);
+  await till.run(`clearProductSearch(); late({ success: true, products: ${JSON.stringify(milk)} })`);
+  expect(await till.isShown('searchResults')).toBe(false);
+
+  await till.run(
+    `DesktopBridge.searchProductsOffline = async () => ({ success: true, products: ${JSON.stringify(milk)} })`,
+  );
+  await till.type('сок');
+  await till.press('Enter');
+  await expect.poll(() => till.isShown('searchResults')).toBe(true);
+  expect(await till.value('searchInput')).toBe('сок');
+});
+
+test('Enter in the payment window is not the search field’s', async () => {
+  const till = await offline();
+  await till.run(`searchInput.value = '${code}'; paymentModal.classList.add('show')`);
+  await till.run(`handleSearchKeydown({ key: 'Enter', target: searchInput, preventDefault() {} })`);
+  expect(await till.value('searchInput')).toBe(code);
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
+});
+
+test('a code that no catalogue has becomes a product, where the shop allows it', async () => {
+  const till = await tills.open('online', {
+    data: { storeSettings: { quick_add_product_enabled: true } },
+    server: {
+      '/api/pos/quick-add/12345678': { body: product(9, { name: 'Новый', price: 0, quick_added: true }) },
+    },
+  });
+  const enter = async (text: string) => {
+    await till.run(`searchInput.value = '${text}'; searchInput.focus()`);
+    await till.press('Enter');
+  };
+  await enter('12345678');
+  await expect.poll(() => till.toasts()).toEqual(['Товар создан: Новый']);
+  expect(await cartOf(till)).toEqual([['Новый', 1]]);
+  await enter('12345678901234');
+  await expect.poll(() => till.toasts()).toContain('Товар не найден');
+  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
+});
+
+test('a marking code goes with its product, an unreadable one is told about', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const scan = (text: string) => till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);
+  const pack = '04870004110251abcdefgA0B1xQ2m';
+  await scan(pack);
+  await scan(pack.replace('abc', 'әbc'));
+  expect(await till.run('cart.map((line) => line.mark_code ?? line.mark_unreadable)')).toEqual([pack, true]);
+  expect(await till.toasts()).toContain(
+    'Код маркировки не распознан — товар добавлен без марки. Проверьте раскладку клавиатуры, нужна английская.',
+  );
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([[code], [code]]);
+
+  // Several products under one GTIN: the picked one takes the code.
+  await till.run(`
+    DesktopBridge.getProductByBarcodeOffline = async () => (${JSON.stringify(nothing)});
+    DesktopBridge.searchProductsOffline = async () => ({
+      success: true, products: ${JSON.stringify([product(2), product(3)])},
+    })`);
+  await scan(pack.replace('abc', 'xyz'));
+  await till.run(`document.querySelector('.search-result').click()`);
+  expect(await till.run('cart[2].mark_code')).toBe(pack.replace('abc', 'xyz'));
+});
+
+test('a link from a pack is no product, and nobody is asked for it', async () => {
+  const till = await offline();
+  await till.run(`posDeliverScannedCode('https://promo.example.kz/win?x=1', 'serial')`);
+  expect(await till.toasts()).toEqual([expect.stringContaining('рекламный QR-код (promo.example.kz)')]);
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
+});
+
+test('the price check shows the price, logs it and sells nothing', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  await till.run('togglePriceCheckMode()');
+  await till.scan(code);
+  await till.pass(3000);
+  expect(await till.text('priceCheckCountdown')).toBe('Закроется через 2 сек');
+  await till.scan(code);
+  expect(await till.text('priceCheckPrice')).toBe('90 ₸');
+  await till.pass(4900);
+  expect(await till.openWindows()).toEqual(['priceCheckModal']);
+  await till.pass(200);
+  expect(await till.openWindows()).toEqual([]);
+  expect(await cartOf(till)).toEqual([]);
+  const checks = await till.hostCalls('savePriceCheck');
+  expect(checks).toHaveLength(2);
+  expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);
+});
