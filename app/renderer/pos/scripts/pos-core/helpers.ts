@@ -44,7 +44,7 @@ async function timed(
   try {
     return await request(cancel.signal);
   } catch (error) {
-    posNetFailAt = Date.now();
+    window.posNetFailAt = Date.now();
     throw error;
   } finally {
     clearTimeout(timer);

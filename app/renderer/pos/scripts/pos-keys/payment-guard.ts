@@ -123,8 +123,8 @@ function _payRestoreQuiet(field: HTMLInputElement, now: number): void {
   if (_payQuiet?.input === activeInput()) {
     field.value = _payQuiet.value;
     // The scan's first digits had marked the field as typed by hand.
-    _mixedCardManual = _payQuiet.cardManual;
-    _mixedCashManual = _payQuiet.cashManual;
+    window._mixedCardManual = _payQuiet.cardManual;
+    window._mixedCashManual = _payQuiet.cashManual;
     if (_payQuiet.input === 'received') window.updatePaymentDisplay?.();
     else {
       window._mixedRefill?.();

@@ -44,12 +44,13 @@ async function start(): Promise<void> {
   const chosen = await host.getSelectedCashier!();
   if (!chosen) return;
   const config = await host.getConfig!();
-  currentUser = await readCashier(chosen, config);
+  const user = await readCashier(chosen, config);
+  window.currentUser = user;
   cashierKnown = true;
   giveUser();
   if (config.cash_register_name) setText('posRegisterName', config.cash_register_name);
-  setText('cashierName', currentUser.display_name);
-  setText('salaryCashierName', currentUser.display_name);
+  setText('cashierName', user.display_name);
+  setText('salaryCashierName', user.display_name);
 
   await readRules();
   initOfflineUniversalProduct();
@@ -57,7 +58,7 @@ async function start(): Promise<void> {
   await startRestrictions();
   await startBankAccounts();
   if (shopRules().multi_cashier_enabled) {
-    cashiersList = [];
+    window.cashiersList = [];
     await initSellerSelector();
   }
   const version = await host.getAppVersion!();

@@ -15,11 +15,11 @@ export async function readRules(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getStoreSettings) return;
   try {
-    storeSettings = complete(await host.getStoreSettings());
+    window.storeSettings = complete(await host.getStoreSettings());
     window.initLoyalty?.();
   } catch (error) {
     console.error('Не удалось загрузить storeSettings:', error);
-    storeSettings = { ...reduced };
+    window.storeSettings = { ...reduced };
   }
 }
 
@@ -55,11 +55,11 @@ export async function startRestrictions(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getCategoryRestrictions) return;
   try {
-    POS_RESTRICTIONS = (await host.getCategoryRestrictions()) || [];
+    window.POS_RESTRICTIONS = (await host.getCategoryRestrictions()) || [];
     window.invalidatePosRestrictionSets?.();
   } catch (error) {
     console.error('Не удалось загрузить запреты продажи по времени:', error);
-    POS_RESTRICTIONS = [];
+    window.POS_RESTRICTIONS = [];
   }
 }
 

@@ -21,7 +21,7 @@ async function search(query: string): Promise<number | undefined> {
 }
 
 function enableFor(productId: number): void {
-  storeSettings = Object.assign(shopRules(), {
+  window.storeSettings = Object.assign(shopRules(), {
     universal_product_enabled: true,
     universal_product_id: productId,
   });

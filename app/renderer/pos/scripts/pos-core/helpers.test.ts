@@ -1,0 +1,41 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { fetchWholeWithTimeout, fetchWithTimeout } from './helpers.ts';
+
+let server: Server;
+let address: string;
+const scope: { posNetFailAt?: number } = {};
+
+beforeAll(async () => {
+  vi.stubGlobal('window', scope);
+  server = createServer(({ url }, response) => {
+    if (url === '/silent') return;
+    response.writeHead(url === '/missing' ? 404 : 200, { 'Content-Type': 'application/json' });
+    if (url === '/stalled') response.write('{"shift":');
+    else response.end('{"shift":null}');
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  vi.unstubAllGlobals();
+  server.closeAllConnections();
+  server.close();
+});
+
+test('a refusal is an answer; silence is a failure that others can see', async () => {
+  expect((await fetchWithTimeout(`${address}/missing`)).status).toBe(404);
+  expect(scope.posNetFailAt).toBeUndefined();
+  await expect(fetchWithTimeout(`${address}/silent`, {}, 50)).rejects.toMatchObject({ name: 'AbortError' });
+  expect(scope.posNetFailAt).toBeGreaterThan(0);
+});
+
+test('where the whole answer counts, a body that stalls is a failure too', async () => {
+  const answer = await fetchWholeWithTimeout(`${address}/`, {}, 1000);
+  expect(await answer.json()).toEqual({ shift: null });
+  expect((await fetchWithTimeout(`${address}/stalled`, {}, 100)).ok).toBe(true);
+  await expect(fetchWholeWithTimeout(`${address}/stalled`, {}, 100)).rejects.toMatchObject({
+    name: 'AbortError',
+  });
+});
