@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+
+let shop: Shop;
+let machine: Machine;
+let till: Till;
+
+beforeAll(async () => {
+  shop = await createShop();
+  machine = await newMachine(shop);
+});
+
+afterAll(async () => {
+  await till?.kill();
+  await shop?.close();
+  machine?.remove();
+});
+
+test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
+  till = await startTill(machine);
+  const { page } = till;
+  await page.getByText('Подключить по коду').click();
+  await page.keyboard.type(shop.pairingCode());
+  await page.getByText('Касса 1').waitFor();
+
+  await page.waitForURL('**/select_cashier.html');
+  await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await page.waitForURL('**/pin.html');
+  await page.keyboard.type('0000');
+  await page.getByText('Неверный PIN').waitFor();
+  await page.keyboard.type('1111');
+  await page.waitForURL(`${shop.url}/pos`);
+  expect(await page.evaluate('typeof DesktopBridge')).toBe('object');
+  await till.close();
+});
+
+test('the next start without the server lets only that cashier in, on the offline page', async () => {
+  await shop.unplug();
+  till = await startTill(machine);
+  const { page } = till;
+  await page.getByText('ОФФЛАЙН РЕЖИМ').waitFor();
+  await page.waitForURL('**/select_cashier.html');
+  await page.getByText('Недоступен').first().waitFor();
+  await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await page.waitForURL('**/pin.html');
+  await page.keyboard.type('1111');
+  await page.waitForURL('**/pos_offline.html');
+});

@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { createWriteStream, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { systemProtection } from '../app/config/protection.ts';
+import { createConfigStore } from '../app/config/store.ts';
+import type { Shop } from '../practice-shop/server.ts';
+
+const root = resolve(import.meta.dirname, '..');
+
+/** A till's machine: what it keeps between its starts. `TORVEL_KEEP=1` leaves it there to look at. */
+export interface Machine {
+  userDataPath: string;
+  remove(): void;
+}
+
+/** The whole program in its real window; `page` is the page that stands in it, whichever that is. */
+export interface Till {
+  page: Page;
+  process: ChildProcess;
+  /** Like the window's own cross. */
+  close(): Promise<void>;
+  kill(): Promise<void>;
+}
+
+/** A new machine that knows where its shop is, as after typing the address. */
+export async function newMachine(shop: Shop): Promise<Machine> {
+  const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
+  const store = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
+  store.save({ ...store.load(), server_url: shop.url });
+  return {
+    userDataPath,
+    remove() {
+      if (process.env.TORVEL_KEEP) console.log('Left to look at:', userDataPath);
+      else rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    },
+  };
+}
+
+export async function startTill({ userDataPath }: Machine): Promise<Till> {
+  const portFile = join(userDataPath, 'browser', 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const till = spawn(process.execPath, ['app/main.ts'], {
+    cwd: root,
+    env: { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const log = createWriteStream(join(userDataPath, 'till.log'), { flags: 'a' });
+  till.stdout.pipe(log, { end: false });
+  till.stderr.pipe(log, { end: false });
+  const ended = new Promise<void>((resolve) => till.on('exit', () => resolve()));
+
+  const browser = await connect(portFile, till);
+  const page = browser.contexts()[0]!.pages()[0]!;
+  page.setDefaultTimeout(15_000);
+
+  return {
+    page,
+    process: till,
+    async close() {
+      await page.close().catch(() => {});
+      await ended;
+    },
+    async kill() {
+      till.kill('SIGKILL');
+      await ended;
+    },
+  };
+}
+
+async function connect(portFile: string, till: ChildProcess): Promise<Browser> {
+  while (till.exitCode === null) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    if (!existsSync(portFile)) continue;
+    const [port, path] = readFileSync(portFile, 'utf8').split('\n');
+    if (!path) continue;
+    const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
+    if (browser.contexts()[0]?.pages().length) return browser;
+    await browser.close();
+  }
+  throw new Error('The till ended before it had a window');
+}
