@@ -11,6 +11,7 @@ const TIMED_OUT = new Error('timeout');
  * the till on the pages that it has.
  */
 export async function rendererUpdateStep(host: Host): Promise<'reloading' | 'done'> {
+  if (typeof host.checkRendererUpdate !== 'function') return 'done';
   for (;;) {
     const outcome = await tryUpdate(host).catch((error) => {
       if (error === TIMED_OUT) return 'stuck' as const;
