@@ -101,9 +101,12 @@ test('the host brings the till back only at a quiet moment', async () => {
   await till.run('cart = [{}]');
   await ask();
   expect(await covered()).toBe(false);
+  await till.run(`cart = []; hotkeysHelpModal.classList.add('show')`);
+  await ask();
+  expect(await covered()).toBe(false);
 
   // The offer is no work: the return takes its place. A scan during the pause calls it off.
-  await till.run(`cart = []; offerGoOnline('reconnect')`);
+  await till.run(`hotkeysHelpModal.classList.remove('show'); offerGoOnline('reconnect')`);
   await ask();
   expect([await covered(), await till.openWindows()]).toEqual([true, []]);
   await till.type('4', 800);

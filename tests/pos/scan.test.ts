@@ -111,10 +111,16 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   await till.type('q');
   expect(await till.value('searchInput')).toBe('');
 
+  // A short code without Enter betrays itself by its speed alone.
+  await till.pass(800);
+  await till.run(`receivedInput.value = '0'`);
+  await till.type('123456', 10);
+  expect(await till.value('receivedInput')).toBe('0');
+
   // A short code's Enter comes faster than any hand's.
   await till.pass(800);
   await till.scan('12', 60);
-  expect(await till.value('receivedInput')).toBe('5000');
+  expect(await till.value('receivedInput')).toBe('0');
   expect(await till.spied('completeSale')).toHaveLength(1);
 });
 
