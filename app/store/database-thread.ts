@@ -60,10 +60,11 @@ export function startDatabaseThread(
     }
   }
 
-  async function sendLists(id: number, args: unknown[]): Promise<void> {
-    for (const [arg, list] of args.entries()) {
-      if (!isLong(list)) continue;
-      for await (const slice of inSlices(list)) tell({ type: 'rpc-slice', id, arg, slice });
+  /** The first list goes last: the catalogue's products are stored as they arrive, the rest must be there. */
+  async function sendLists(id: number, args: unknown[], long: number[]): Promise<void> {
+    for (const arg of long.toReversed()) {
+      for await (const slice of inSlices(args[arg] as unknown[])) tell({ type: 'rpc-slice', id, arg, slice });
+      tell({ type: 'rpc-slice', id, arg, slice: null });
     }
   }
 
@@ -71,10 +72,13 @@ export function startDatabaseThread(
     const id = nextId++;
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
     waiting.set(id, { resolve, reject });
+    // The thread may end while a list is still being sent, before anybody waits for the answer.
+    promise.catch(() => {});
     try {
-      if (args.some(isLong)) {
-        await sendLists(id, args);
-        tell({ type: 'rpc', id, method, args: args.map((value) => (isLong(value) ? null : value)) });
+      const long = [...args.keys()].filter((arg) => isLong(args[arg]));
+      if (long.length) {
+        tell({ type: 'rpc', id, method, args: args.map((value) => (isLong(value) ? null : value)), long });
+        await sendLists(id, args, long);
       } else {
         tell({ type: 'rpc', id, method, args });
       }

@@ -1,8 +1,8 @@
 /** What the host and the database's worker thread say to each other. */
 export type ToWorker =
-  | { type: 'rpc'; id: number; method: string; args: unknown[] }
-  /** Comes before its call: a slice of the long list that stands at `arg`. */
-  | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array };
+  /** The arguments at the places in `long` are lists that follow in slices. */
+  | { type: 'rpc'; id: number; method: string; args: unknown[]; long?: number[] }
+  | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array | null };
 
 export type FromWorker =
   | { type: 'ready' }

@@ -5,7 +5,7 @@ import { deserialize, serialize } from 'node:v8';
  * A long list crosses between the threads in slices, each of which takes the host about a millisecond: as
  * one message, a catalogue would stop the scanner and the sale screen for a third of a second.
  */
-const SLICE_ROWS = 250;
+const SLICE_ROWS = 500;
 
 type Slice = { keys: string[]; values: unknown[] } | { rows: unknown[] };
 

@@ -1,3 +1,4 @@
+import { PassThrough } from 'node:stream';
 import { parentPort, workerData } from 'node:worker_threads';
 import { errorText } from '../records/result.ts';
 import type { FromWorker, ToWorker } from './messages.ts';
@@ -5,33 +6,37 @@ import { isDamage } from './salvage.ts';
 import { serveDatabase } from './serve.ts';
 import { inSlices, isLong, rowsOf } from './transfer.ts';
 
+type Call = Extract<ToWorker, { type: 'rpc' }>;
+
 const host = parentPort!;
 const database = serveDatabase(workerData.userDataPath);
-/** Long lists of calls that have not come yet, by call and argument. */
-const lists = new Map<string, unknown[]>();
+/** Long lists that are still arriving, by call and argument. */
+const arriving = new Map<string, PassThrough>();
 
 const tell = (message: FromWorker) => host.postMessage(message);
 
-function takeLists(id: number, args: unknown[]): unknown[] {
-  return args.map((value, at) => {
-    const list = lists.get(`${id}/${at}`);
-    lists.delete(`${id}/${at}`);
-    return list ?? value;
-  });
+host.on('message', (message: ToWorker) => {
+  if (message.type === 'rpc') void answer(message);
+  else if (message.type === 'rpc-slice') takeSlice(message);
+});
+
+function takeSlice({ id, arg, slice }: Extract<ToWorker, { type: 'rpc-slice' }>): void {
+  const list = arriving.get(`${id}/${arg}`);
+  if (slice) {
+    list?.write(rowsOf(slice));
+    return;
+  }
+  list?.end();
+  arriving.delete(`${id}/${arg}`);
 }
 
-async function cut(list: unknown[]): Promise<Uint8Array[]> {
-  const slices: Uint8Array[] = [];
-  for await (const slice of inSlices(list)) slices.push(slice);
-  return slices;
-}
-
-async function answer(id: number, method: string, args: unknown[]): Promise<void> {
+async function answer(message: Call): Promise<void> {
+  const { id, method } = message;
   try {
+    const args = message.long ? await withLists(message) : message.args;
     const called = database.call(method, args);
     const result = called instanceof Promise ? await called : called;
-    if (isLong(result)) tell({ type: 'rpc-result', id, slices: await cut(result) });
-    else tell({ type: 'rpc-result', id, result });
+    tell({ type: 'rpc-result', id, ...(isLong(result) ? { slices: await cut(result) } : { result }) });
   } catch (error) {
     const { stack } = error as Error;
     tell({ type: 'rpc-result', id, error: { message: errorText(error), stack } });
@@ -40,16 +45,25 @@ async function answer(id: number, method: string, args: unknown[]): Promise<void
   }
 }
 
-host.on('message', (message: ToWorker) => {
-  if (message.type === 'rpc-slice') {
-    const key = `${message.id}/${message.arg}`;
-    const list = lists.get(key) ?? [];
-    for (const row of rowsOf(message.slice)) list.push(row);
-    lists.set(key, list);
-  } else if (message.type === 'rpc') {
-    void answer(message.id, message.method, takeLists(message.id, message.args));
+/** Most operations need their lists whole; a catalogue is stored while it is still arriving. */
+async function withLists({ id, method, args, long }: Call): Promise<unknown[]> {
+  const lists = long!.map((arg) => {
+    const list = new PassThrough({ objectMode: true });
+    arriving.set(`${id}/${arg}`, list);
+    return { arg, list };
+  });
+  const complete = [...args];
+  for (const { arg, list } of lists) {
+    complete[arg] = method === 'syncProducts' && arg === 0 ? list : (await list.toArray()).flat();
   }
-});
+  return complete;
+}
+
+async function cut(list: unknown[]): Promise<Uint8Array[]> {
+  const slices: Uint8Array[] = [];
+  for await (const slice of inSlices(list)) slices.push(slice);
+  return slices;
+}
 
 try {
   database.call('init', []);

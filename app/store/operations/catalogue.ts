@@ -1,100 +1,13 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
-import type {
-  BundleChoice,
-  BundleItem,
-  Product,
-  Promotion,
-  StockRow,
-  TimeRestriction,
-} from '../../records/product.ts';
+import type { BundleChoice, BundleItem, Product, StockRow } from '../../records/product.ts';
 import { errorText, type IpcResult } from '../../records/result.ts';
-import { insertProduct, toValues, upsertProduct } from '../product-row.ts';
-import { moveStock } from '../stock.ts';
-import { change, getSetting, one, putSetting, run, type Store } from '../store.ts';
-
-/** Some milliseconds of work; after each, whoever waits for the database gets his turn. */
-const ROWS_A_TURN = 1000;
-
-/** Changes of the catalogue take several turns: the next one waits until the last is done. */
-function afterOthers<Result>(db: Store, work: () => Promise<Result>): Promise<Result> {
-  const done = db.catalogueWork.then(work);
-  db.catalogueWork = done.catch(() => {});
-  return done;
-}
-
-async function inTurns<Row>(rows: Row[], work: (rows: Row[]) => void): Promise<void> {
-  for (let at = 0; at < rows.length; at += ROWS_A_TURN) {
-    work(rows.slice(at, at + ROWS_A_TURN));
-    await nextTurn();
-  }
-}
-
-/**
- * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
- * `serverTime`, the time of the answer that brought the catalogue, is where the next delta starts.
- */
-export async function syncProducts(
-  db: Store,
-  products: Product[],
-  bundleItems: BundleItem[],
-  bundleChoices: BundleChoice[],
-  serverTime?: string | null,
-): Promise<IpcResult & { count: number; bundles: number; choices: number }> {
-  try {
-    await afterOthers(db, () => replaceCatalogue(db, products, bundleItems, bundleChoices, serverTime));
-    return {
-      success: true,
-      count: products.length,
-      bundles: bundleItems.length,
-      choices: bundleChoices.length,
-    };
-  } catch (error) {
-    return { success: false, error: errorText(error), count: 0, bundles: 0, choices: 0 };
-  }
-}
-
-/** The new catalogue grows in the spare table, unseen, and takes over in one small transaction. */
-async function replaceCatalogue(
-  db: Store,
-  products: Product[],
-  bundleItems: BundleItem[],
-  bundleChoices: BundleChoice[],
-  serverTime?: string | null,
-): Promise<void> {
-  const old = db.catalogue;
-  const next = old === 'products_a' ? 'products_b' : 'products_a';
-  db.movesToRepeat = [];
-  try {
-    // An index that is built at the end costs far less than one that grows row by row.
-    change(db, () => {
-      run(db, `DELETE FROM ${next}`);
-      run(db, `DROP INDEX IF EXISTS ${next}_barcode`);
-    });
-    await inTurns(products, (rows) =>
-      change(
-        db,
-        () => {
-          for (const product of rows) run(db, insertProduct(next), ...toValues(product));
-        },
-        false,
-      ),
-    );
-    change(db, () => {
-      run(db, `CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
-      moveStock(db, db.movesToRepeat!, next);
-      run(db, 'DELETE FROM bundle_parts');
-      addBundleParts(db, 'item', bundleItems);
-      addBundleParts(db, 'choice', bundleChoices);
-      if (serverTime) putSetting(db, 'products_mark', serverTime);
-      putSetting(db, 'catalogue', next);
-      noteCatalogueChange(db);
-      run(db, `DELETE FROM ${old}`);
-    });
-    db.catalogue = next;
-  } finally {
-    db.movesToRepeat = null;
-  }
-}
+import {
+  addBundleParts,
+  afterOthers,
+  inTurns,
+  noteCatalogueChange,
+  putProducts,
+} from '../catalogue-writes.ts';
+import { change, one, putSetting, run, type Store } from '../store.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
 export async function syncProductsIncremental(
@@ -123,24 +36,20 @@ export async function syncProductsIncremental(
 /** Answers how many of the products are new here. */
 async function upsert(db: Store, products: Product[]): Promise<number> {
   let inserted = 0;
-  await inTurns(products, (rows) =>
+  for await (const rows of inTurns(products)) {
     change(db, () => {
-      for (const product of rows) {
-        if (!one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, product.id)) inserted++;
-        run(db, upsertProduct(db.catalogue), ...toValues(product));
+      for (const { id } of rows) {
+        if (!one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) inserted++;
       }
-    }),
-  );
+      putProducts(db, db.catalogue, rows);
+    });
+  }
   return inserted;
 }
 
 function deleteOthers(db: Store, ids: number[]): number {
   const list = JSON.stringify(ids.map(Number));
   return run(db, `DELETE FROM ${db.catalogue} WHERE id NOT IN (SELECT value FROM json_each(?))`, list);
-}
-
-function noteCatalogueChange(db: Store): void {
-  putSetting(db, 'catalogue_changed_at', new Date().toISOString());
 }
 
 /** Products that the server knows and a scan missed here. */
@@ -199,52 +108,18 @@ function replaceBundleParts(
   return { success: true };
 }
 
-function addBundleParts(db: Store, kind: 'item' | 'choice', parts: (BundleItem | BundleChoice)[]): void {
-  for (const part of parts) {
-    run(
-      db,
-      'INSERT INTO bundle_parts (bundle_id, kind, record) VALUES (?, ?, ?)',
-      part.bundle_id!,
-      kind,
-      JSON.stringify(part),
-    );
-  }
-}
-
 export function updateStockBatch(db: Store, rows: StockRow[]): Promise<IpcResult & { count: number }> {
+  const now = new Date().toISOString();
   return afterOthers(db, async () => {
-    const now = new Date().toISOString();
-    await inTurns(rows, (some) =>
+    for await (const some of inTurns(rows)) {
       change(db, () => {
-        for (const { id, stock_quantity } of some) {
-          run(
-            db,
-            `UPDATE ${db.catalogue} SET stock_quantity = ?, stock_updated_at = ? WHERE id = ?`,
-            stock_quantity,
-            now,
-            id,
-          );
-        }
-      }),
-    );
+        for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity, now);
+      });
+    }
     return { success: true, count: rows.length };
   });
 }
 
-export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & { count: number } {
-  putSetting(db, 'promotions', promotions);
-  db.promotions = null;
-  return { success: true, count: promotions.length };
-}
-
-export function syncCategoryRestrictions(
-  db: Store,
-  restrictions: TimeRestriction[],
-): IpcResult & { count: number } {
-  putSetting(db, 'restrictions', restrictions);
-  return { success: true, count: restrictions.length };
-}
-
-export function getCategoryRestrictions(db: Store): TimeRestriction[] {
-  return getSetting(db, 'restrictions') ?? [];
+function setStock(db: Store, id: number, stock: number | null, now: string): void {
+  run(db, `UPDATE ${db.catalogue} SET stock_quantity = ?, stock_updated_at = ? WHERE id = ?`, stock, now, id);
 }

@@ -18,6 +18,7 @@ import * as session from './session.ts';
 import * as settings from './settings.ts';
 import * as shift from './shift.ts';
 import * as status from './status.ts';
+import * as wholeCatalogue from './whole-catalogue.ts';
 
 /** All operations of the local database, joined from the files by subject. */
 export const operations = {
@@ -41,4 +42,5 @@ export const operations = {
   ...settings,
   ...shift,
   ...status,
+  ...wholeCatalogue,
 };

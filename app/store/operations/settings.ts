@@ -1,5 +1,5 @@
 import type { LoyaltyRules } from '../../records/people.ts';
-import type { ServiceFee } from '../../records/product.ts';
+import type { Promotion, ServiceFee, TimeRestriction } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { change, getSetting, putSetting, type Store } from '../store.ts';
 
@@ -79,4 +79,22 @@ export function getStockLastSyncedAt(db: Store): string | null {
 /** The empty text clears the mark. */
 export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
   return put(db, 'stock_mark', serverTime || null);
+}
+
+export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & { count: number } {
+  putSetting(db, 'promotions', promotions);
+  db.promotions = null;
+  return { success: true, count: promotions.length };
+}
+
+export function syncCategoryRestrictions(
+  db: Store,
+  restrictions: TimeRestriction[],
+): IpcResult & { count: number } {
+  putSetting(db, 'restrictions', restrictions);
+  return { success: true, count: restrictions.length };
+}
+
+export function getCategoryRestrictions(db: Store): TimeRestriction[] {
+  return getSetting(db, 'restrictions') ?? [];
 }

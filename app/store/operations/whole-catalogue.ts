@@ -1,0 +1,78 @@
+import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
+import { errorText, type IpcResult } from '../../records/result.ts';
+import {
+  addBundleParts,
+  afterOthers,
+  inTurns,
+  noteCatalogueChange,
+  putProducts,
+} from '../catalogue-writes.ts';
+import { moveStock } from '../stock.ts';
+import { change, putSetting, run, type Store } from '../store.ts';
+
+type Products = Product[] | AsyncIterable<Product[]>;
+
+/**
+ * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
+ * The products may come slice by slice, while the host is still sending them. `serverTime`, the time of
+ * the answer that brought the catalogue, is where the next delta starts.
+ */
+export async function syncProducts(
+  db: Store,
+  products: Products,
+  bundleItems: BundleItem[],
+  bundleChoices: BundleChoice[],
+  serverTime?: string | null,
+): Promise<IpcResult & { count: number; bundles: number; choices: number }> {
+  try {
+    const count = await afterOthers(db, () =>
+      replaceCatalogue(db, products, () => {
+        run(db, 'DELETE FROM bundle_parts');
+        addBundleParts(db, 'item', bundleItems);
+        addBundleParts(db, 'choice', bundleChoices);
+        if (serverTime) putSetting(db, 'products_mark', serverTime);
+      }),
+    );
+    return { success: true, count, bundles: bundleItems.length, choices: bundleChoices.length };
+  } catch (error) {
+    return { success: false, error: errorText(error), count: 0, bundles: 0, choices: 0 };
+  }
+}
+
+/**
+ * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
+ * in one small transaction, together with `whatElse`. Answers the number of products.
+ */
+async function replaceCatalogue(db: Store, products: Products, whatElse: () => void): Promise<number> {
+  const old = db.catalogue;
+  const next = old === 'products_a' ? 'products_b' : 'products_a';
+  db.movesToRepeat = [];
+  try {
+    change(
+      db,
+      () => {
+        run(db, `DELETE FROM ${next}`);
+        // Building the index at the end costs far less than letting it grow row by row.
+        run(db, `DROP INDEX IF EXISTS ${next}_barcode`);
+      },
+      false,
+    );
+    let count = 0;
+    for await (const rows of inTurns(products)) {
+      change(db, () => putProducts(db, next, rows), false);
+      count += rows.length;
+    }
+    change(db, () => {
+      run(db, `CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
+      moveStock(db, db.movesToRepeat!, next);
+      whatElse();
+      putSetting(db, 'catalogue', next);
+      noteCatalogueChange(db);
+      run(db, `DELETE FROM ${old}`);
+    });
+    db.catalogue = next;
+    return count;
+  } finally {
+    db.movesToRepeat = null;
+  }
+}

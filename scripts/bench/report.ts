@@ -1,0 +1,25 @@
+/** Median of the times: one moment in which the machine was busy elsewhere does not count. */
+export function median(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
+}
+
+export async function timed(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** One line of the bench: what was measured, and how it stands to the bare thing and to its aim. */
+export function report(what: string, ours: number, bare: number, aim: number): void {
+  const ratio = ours / bare;
+  const times = `${milliseconds(ours)} against ${milliseconds(bare)}`;
+  console.log(`${mark(ratio <= aim)} ${what}: ${ratio.toFixed(2)}× (${times}), aim ${aim}×`);
+}
+
+export function reportTime(what: string, time: number, aim: number): void {
+  console.log(`${mark(time <= aim)} ${what}: ${milliseconds(time)}, aim ${aim} ms`);
+}
+
+const mark = (reached: boolean) => (reached ? '✓' : '✗');
+
+const milliseconds = (time: number) => `${time.toPrecision(3)} ms`;
