@@ -84,6 +84,8 @@ export interface LoyaltyRules {
 export interface BankAccount {
   id: number;
   name: string;
+  /** The registers that it serves. */
+  cash_register_ids?: number[];
   [key: string]: unknown;
 }
 

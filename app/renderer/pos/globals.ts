@@ -6,6 +6,8 @@
 import type { StoreSettings as HostSettings } from '../../bridge/contract.ts';
 import type { AdminAuth, BankAccount } from '../../records/people.ts';
 import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
+import type { SaleItem } from '../../records/sale.ts';
+import type { SaleAnswer, SaleData, SalePayload } from './scripts/pos-sale/records.ts';
 
 /** One line of the open receipt. Sums and discounts are never stored on it. */
 export interface CartLine {
@@ -96,6 +98,13 @@ export type PosFlags = Record<string, unknown>;
 export interface PaymentPurpose {
   id: number;
   name: string;
+}
+
+/** A card terminal; with `has_token` it may take payments. */
+export interface Terminal {
+  id: number;
+  name?: string | null;
+  has_token?: boolean;
 }
 
 export type PaymentMethod = 'cash' | 'card' | 'mixed' | 'debt';
@@ -225,6 +234,8 @@ interface Scripts extends Exports<typeof import('./scripts/pos-keyboard/index.ts
 interface Scripts extends Exports<typeof import('./scripts/pos-search/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
@@ -235,16 +246,6 @@ interface Expected {
   // pos-quick
   closeQuickProductsModal?(): void;
   onQtyModalClosed?(): void;
-  // pos-payment
-  openPaymentModal?(): void;
-  closePaymentModal?(): void;
-  paymentNumpadPress?(key: string): void;
-  updatePaymentDisplay?(): void;
-  _mixedRefill?(typedField?: string): void;
-  calculateMixedRemaining?(): void;
-  initBankAccounts?(accounts: BankAccount[], enabled: boolean): void;
-  // pos-sale
-  completeSale?(): Promise<void>;
   // pos-loyalty
   /** What the chosen customer gets off this line, in percent. */
   getLoyaltyDiscountPercent?(line: CartLine): number;
@@ -256,6 +257,14 @@ interface Expected {
   loyaltySelectByCode?(code: string): Promise<void>;
   loyaltyReset?(): void;
   initLoyalty?(): void;
+  loyaltyOnPaymentOpen?(): void;
+  loyaltyOnPaymentClose?(): void;
+  _loyRefreshPayment?(): void;
+  /** Writes the customer and his part of each line into a sale, once. */
+  loyaltyAttach?(sale: { items: SaleItem[]; loyalty?: unknown }): void;
+  loyaltyOnSaleResponse?(answer: SaleAnswer): void;
+  /** The customer's block on the printed receipt. */
+  loyaltyReceiptInfo?(): object | null;
   // pos-pending
   initPendingReceipts?(): Promise<void>;
   loadPendingReceipts?(): Promise<void>;
@@ -268,7 +277,7 @@ interface Expected {
   // pos-print
   loadReceiptSettings?(): Promise<void>;
   initPrinterSettings?(): Promise<void>;
-  autoPrintReceipt?(sale: object): Promise<void>;
+  autoPrintReceipt?(sale: SaleData): Promise<void>;
   printXReport?(report: object): void;
   _watchPrintResult?<Answer>(answer: Promise<Answer>): Promise<Answer>;
   /** The receipt font's face definitions, as style text. */
@@ -303,4 +312,8 @@ interface Expected {
   // pos-terminal
   terminalOperationAlive?(): boolean;
   terminalCartChanged?(): void;
+  getTerminalForAccount?(accountId: number): Terminal | null | undefined;
+  terminalNotReadyText?(terminal: Terminal): string;
+  /** Warns when the terminal has taken money for a sale that is not recorded. */
+  _warnTerminalChargedNoSale?(sale: SalePayload): void;
 }

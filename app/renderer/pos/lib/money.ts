@@ -16,3 +16,6 @@ export function lineSum(price: number, quantity: number, fiscal: boolean, mode: 
   const clean = Math.round(raw * 1e6) / 1e6;
   return roundAmount(clean, Number.parseInt(mode, 10), mode.replace(/\d+/, ''));
 }
+
+/** What two amounts in tenge and tiyn leave, without the dust of binary fractions. */
+export const hundredths = (amount: number) => Math.round(amount * 100) / 100;

@@ -1,0 +1,50 @@
+/** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
+import { formatNumber } from '../../lib/format.ts';
+import { find, withTenge } from '../../lib/page.ts';
+
+export type AmountInput = typeof currentPaymentInput;
+
+const inputs: AmountInput[] = ['received', 'mixedCash', 'mixedCard'];
+
+const field = (input: AmountInput) => find<HTMLInputElement>(`${input}Input`);
+
+export function typedText(input: AmountInput): string {
+  return field(input)?.value.replace(/\s/g, '') ?? '';
+}
+
+export function typedAmount(input: AmountInput): number {
+  return Number.parseFloat(typedText(input)) || 0;
+}
+
+export function setTyped(input: AmountInput, text: string): void {
+  const target = field(input);
+  if (target) target.value = text;
+}
+
+/** Whoever changes a field shows the payment's outcome afterwards, which draws the fields too. */
+export function drawFields(): void {
+  for (const input of inputs) {
+    const [whole = '', decimals] = typedText(input).split('.');
+    const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ' ');
+    const drawn = field(input)?.nextElementSibling;
+    if (drawn) drawn.textContent = decimals === undefined ? grouped : `${grouped}.${decimals}`;
+  }
+}
+
+/** What one key of the number pad makes of an amount. */
+export function typeKey(text: string, key: string): string {
+  if (key === 'clear') return '0';
+  if (key === 'backspace') {
+    const shorter = text.slice(0, -1);
+    return shorter === '' || shorter === '0.' ? '0' : shorter;
+  }
+  if (key === '.') return text.includes('.') ? text : `${text || '0'}.`;
+  return text === '0' ? key : text + key;
+}
+
+/** The sums beside the fields. */
+export function showSum(id: string, amount: number): void {
+  const element = find(id);
+  element?.replaceChildren(...withTenge(formatNumber(amount), ''));
+  element?.classList.toggle('long', amount >= 1_000_000);
+}

@@ -1,0 +1,32 @@
+/** How a receipt is paid: the payment window with its amounts and bank accounts. It records nothing itself. */
+Object.assign(globalThis, {
+  currentPaymentInput: 'received',
+  _receivedAuto: false,
+  _mixedCashManual: false,
+  _mixedCardManual: false,
+  bankAccounts: [],
+  splitBankAccountsEnabled: false,
+  selectedBankAccountId: null,
+  selectedBankAccountIdLeft: null,
+} satisfies Partial<typeof globalThis>);
+
+export {
+  _bankAccountSubtitle,
+  initBankAccounts,
+  toggleBankDropdown,
+  toggleLeftBankDropdown,
+} from './bank-accounts.ts';
+export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
+export {
+  calculateChange,
+  clearPaymentAmount,
+  closePaymentModal,
+  openPaymentModal,
+  paymentNumpadPress,
+  selectPaymentInput,
+  selectPaymentMethod,
+  setExactAmount,
+  setPaymentQuickAmount,
+  updateOfdButtonVisibility,
+  updatePaymentDisplay,
+} from './window.ts';

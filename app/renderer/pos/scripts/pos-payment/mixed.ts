@@ -1,0 +1,117 @@
+/** The mixed tab: two fields that fill each other up until the cashier has typed both. */
+import { formatNumber } from '../../lib/format.ts';
+import { hundredths } from '../../lib/money.ts';
+import { find, setShown, setText } from '../../lib/page.ts';
+import { getCartTotal } from '../pos-cart/index.ts';
+import { drawFields, setTyped, showSum, typedAmount } from './amounts.ts';
+import { type MixedSplit, splitPayment } from './mixed-split.ts';
+import { enablePay } from './pay-button.ts';
+
+type Side = 'mixedCash' | 'mixedCard';
+
+/** What the window shows and what the sale records both come from here. */
+export function getMixedSplit(): MixedSplit {
+  const leftIsBank = selectedBankAccountIdLeft !== null;
+  return splitPayment(getCartTotal(), typedAmount('mixedCash'), typedAmount('mixedCard'), leftIsBank);
+}
+
+export function startMixed(): void {
+  emptyMixed();
+  _mixedRefill();
+  calculateMixedRemaining();
+}
+
+export function emptyMixed(): void {
+  _mixedCashManual = false;
+  _mixedCardManual = false;
+  setTyped('mixedCash', '');
+  setTyped('mixedCard', '');
+}
+
+/** Puts the rest of the total into the field that the cashier did not type. */
+export function _mixedRefill(typed?: string): void {
+  const side = sideToFill(typed);
+  if (side) fillWithRest(side);
+  _updateMixedAutoHint();
+}
+
+function sideToFill(typed?: string): Side | null {
+  if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
+  if (typed === 'mixedCard') {
+    // Cash that no longer reaches the total is worked out anew; a large note stays as it is.
+    if (getMixedSplit().state === 'short') _mixedCashManual = false;
+    return _mixedCashManual ? null : 'mixedCash';
+  }
+  if (_mixedCashManual === _mixedCardManual) return null;
+  return _mixedCashManual ? 'mixedCard' : 'mixedCash';
+}
+
+/** An amount of nothing is an empty field. */
+function fillWithRest(side: Side): void {
+  const other = side === 'mixedCash' ? 'mixedCard' : 'mixedCash';
+  const rest = hundredths(getCartTotal() - typedAmount(other));
+  setTyped(side, rest <= 0 ? '' : Number.isInteger(rest) ? String(rest) : rest.toFixed(2));
+}
+
+/** "БЕЗ СДАЧИ": a note that is too large shrinks to its share, else the card pays the rest. */
+export function setExactMixed(): void {
+  const { state, overReason } = getMixedSplit();
+  if (state === 'change' || (state === 'over' && overReason !== 'card')) {
+    fillWithRest('mixedCash');
+    _mixedCashManual = true;
+  } else {
+    fillWithRest('mixedCard');
+    _mixedCardManual = true;
+  }
+  _updateMixedAutoHint();
+  calculateMixedRemaining();
+}
+
+/** Says which amount the window put in by itself. */
+export function _updateMixedAutoHint(): void {
+  const text = hintText();
+  if (text) setText('mixedAutoHint', text);
+  setShown('mixedAutoHint', text !== null);
+}
+
+function hintText(): string | null {
+  const filled = _mixedCashManual !== _mixedCardManual;
+  if (!filled || typedAmount('mixedCash') <= 0 || typedAmount('mixedCard') <= 0) return null;
+  if (_mixedCashManual) return 'Остаток на карту подставлен сам — чтобы поправить, нажмите на поле «Карта»';
+  return selectedBankAccountIdLeft !== null
+    ? 'Остаток в левое поле подставлен сам — чтобы поправить, нажмите на него'
+    : 'Остаток наличными подставлен сам — дали купюру крупнее, введите её в «Наличные»';
+}
+
+/** Shows how the two amounts add up; only a sum that does can be paid. */
+export function calculateMixedRemaining(): void {
+  const split = getMixedSplit();
+  drawFields();
+  showSum('paymentReceived', split.cashIn + split.cardIn);
+  showSum('paymentChange', split.change);
+  const line = find('mixedRemaining');
+  if (line) {
+    const [kind, text] = outcome(split);
+    line.className = `mixed-remaining ${kind}`;
+    line.textContent = text;
+  }
+  setShown('paymentWarning', split.state === 'short');
+  enablePay(split.state === 'ok' || split.state === 'change');
+}
+
+function outcome({ state, overReason, remaining, over, change }: MixedSplit): [kind: string, text: string] {
+  switch (state) {
+    case 'short':
+      return ['warning', `Осталось: ${formatNumber(remaining)} ₸`];
+    case 'change':
+      return ['success', `Сдача с наличных: ${formatNumber(change)} ₸`];
+    case 'ok':
+      return ['success', 'Сумма введена полностью'];
+  }
+  if (overReason === 'card')
+    return ['error', `Карта больше суммы чека на ${formatNumber(over)} ₸ — уменьшите`];
+  if (overReason === 'cardfull') {
+    return ['error', 'Карта закрывает весь чек — уменьшите карту или уберите наличные'];
+  }
+  return ['error', `Превышено: ${formatNumber(over)} ₸`];
+}

@@ -1,0 +1,7 @@
+import { find } from '../../lib/page.ts';
+
+/** While a sale is under way its own end gives the button back. */
+export function enablePay(enabled: boolean): void {
+  const button = find<HTMLButtonElement>('paymentPayBtn');
+  if (button) button.disabled = !enabled || isProcessingSale;
+}

@@ -1,0 +1,158 @@
+/** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
+import type { PaymentMethod } from '../../globals.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { dropFocus, find, isOpen, setShown, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
+import { resetPaymentScanGuard } from '../pos-keys/index.ts';
+import { _clearPosSearchInput } from '../pos-search/index.ts';
+import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey } from './amounts.ts';
+import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
+import { _mixedRefill, calculateMixedRemaining, emptyMixed, setExactMixed, startMixed } from './mixed.ts';
+import { enablePay } from './pay-button.ts';
+
+export function openPaymentModal(): void {
+  if (cart.length === 0 || _shiftLockActive) return;
+  window.cdShowCartTotal?.(getCartTotal());
+  setTyped('received', '0');
+  resetPaymentScanGuard();
+  emptyMixed();
+  _receivedAuto = false;
+  selectPaymentMethod('cash');
+  updateOfdButtonVisibility();
+  window.loyaltyOnPaymentOpen?.();
+  // Typed digits are the amount from now on, not a search.
+  dropFocus();
+  showWindow('paymentModal');
+}
+
+/** The amounts and the method stay until the next opening. */
+export function closePaymentModal(): void {
+  dropFocus();
+  // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
+  if (isOpen('paymentModal')) _clearPosSearchInput();
+  showWindow('paymentModal', false);
+  window.loyaltyOnPaymentClose?.();
+}
+
+/** What each tab shows. The debt tab leaves the window as it was: its customers have a window of their own. */
+const parts: Partial<Record<PaymentMethod, string[]>> = {
+  cash: ['cashInputGroup', 'paymentQuickAmounts', 'paymentNumpad', 'paymentBody'],
+  card: [],
+  mixed: ['mixedInputGroup', 'paymentNumpad', 'paymentBody'],
+};
+const allParts = new Set(Object.values(parts).flat());
+
+export function selectPaymentMethod(method: PaymentMethod): void {
+  paymentMethod = method;
+  for (const button of document.querySelectorAll<HTMLElement>('.payment-tabs .tab, .payment-method-btn')) {
+    button.classList.toggle('active', button.dataset.method === method);
+  }
+  const shown = parts[method];
+  if (shown) for (const id of allParts) setShown(id, shown.includes(id));
+  setShown('paymentReceivedRow', method !== 'card');
+  setShown('paymentChangeRow', method !== 'card');
+  start[method]();
+  window._loyRefreshPayment?.();
+}
+
+const start: Record<PaymentMethod, () => void> = {
+  cash() {
+    selectPaymentInput('received');
+    hideBankSelect();
+    updatePaymentDisplay();
+  },
+  card() {
+    showBankSelectIfNeeded();
+    setShown('paymentWarning', false);
+    enablePay(true);
+  },
+  mixed() {
+    selectPaymentInput('mixedCash');
+    showBankSelectIfNeeded(true);
+    showLeftBankDropdownIfNeeded();
+    startMixed();
+  },
+  debt() {
+    hideBankSelect();
+    window.openCustomerSelectModal?.();
+  },
+};
+
+/** The field that typed digits go into. */
+export function selectPaymentInput(input: typeof currentPaymentInput): void {
+  currentPaymentInput = input;
+  const active = find(`${input}Input`);
+  for (const field of document.querySelectorAll('#paymentModal .amount-field')) {
+    field.classList.toggle('active-input', field === active);
+  }
+  for (const half of document.querySelectorAll('.mixed-half')) {
+    half.classList.toggle('active', half.contains(active));
+  }
+}
+
+/** An amount that the window put in is replaced by the next digit, never continued. */
+export function paymentNumpadPress(key: string): void {
+  const input = currentPaymentInput;
+  if (!find(`${input}Input`)) return;
+  const erases = key === 'backspace' || key === 'clear';
+  if (input === 'received') {
+    const text = _receivedAuto && !erases ? '' : typedText(input);
+    setTyped(input, typeKey(text, _receivedAuto && erases ? 'clear' : key));
+    _receivedAuto = false;
+    updatePaymentDisplay();
+    return;
+  }
+  const isManual = input === 'mixedCash' ? _mixedCashManual : _mixedCardManual;
+  const text = typeKey(isManual || erases ? typedText(input) : '', key);
+  setTyped(input, text);
+  if (input === 'mixedCash') _mixedCashManual = text !== '0';
+  else _mixedCardManual = text !== '0';
+  _mixedRefill(input);
+  calculateMixedRemaining();
+}
+
+/** Buttons drop the focus, or the Enter that pays would press them again. */
+export function setPaymentQuickAmount(amount: number): void {
+  dropFocus();
+  setReceived(typedAmount('received') + amount, true);
+}
+
+export function clearPaymentAmount(): void {
+  dropFocus();
+  setReceived(0, false);
+}
+
+export function setExactAmount(): void {
+  dropFocus();
+  if (paymentMethod === 'mixed') setExactMixed();
+  else setReceived(getCartTotal(), true);
+}
+
+function setReceived(amount: number, auto: boolean): void {
+  setTyped('received', String(Math.round(amount)));
+  _receivedAuto = auto;
+  updatePaymentDisplay();
+}
+
+export function updatePaymentDisplay(): void {
+  const total = getCartTotal();
+  const received = typedAmount('received');
+  drawFields();
+  showSum('paymentTotal', total);
+  showSum('paymentReceived', received);
+  showSum('paymentChange', Math.max(0, received - total));
+  const short = paymentMethod === 'cash' && received < total;
+  setShown('paymentWarning', short);
+  enablePay(!short);
+}
+
+/** Where only cashless sales go to the fiscal operator, a customer who pays cash may still ask for it. */
+export function updateOfdButtonVisibility(): void {
+  setShown('btnPayWithOfd', isOfdEnabled() && shopRules().ofd_fiscal_mode === 'card');
+}
+
+/** The change alone, for markup that shows nothing else. */
+export function calculateChange(): void {
+  const change = Math.max(0, typedAmount('received') - getCartTotal());
+  setText('paymentChange', `${formatNumber(change)} ₸`);
+}

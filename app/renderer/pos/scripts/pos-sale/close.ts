@@ -1,0 +1,67 @@
+import { formatNumber } from '../../lib/format.ts';
+import { setText } from '../../lib/page.ts';
+import { renderCart } from '../pos-cart/index.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+import { resetDiscounts } from '../pos-discounts/index.ts';
+import { closePaymentModal } from '../pos-payment/index.ts';
+import { deliver, takeEarlyScans } from './early-scans.ts';
+import { forgetOperation } from './operation.ts';
+import { type Recorded, type Sale, saleData } from './records.ts';
+
+/** The sale is recorded: frees the till for the next customer. */
+export function closeReceipt(sale: Sale, recorded: Recorded): void {
+  const steps = [
+    // First what keeps these goods from being paid for twice.
+    () => removeSold(sale),
+    forgetOperation,
+    () => setText('receivedAmount', formatNumber(sale.received)),
+    () => setText('changeAmount', formatNumber(recorded.change)),
+    () => window.cdClear?.(),
+    () => window.autoPrintReceipt?.(saleData(sale, recorded))?.catch(note),
+    () => window.closeCustomerSelectModal?.(),
+    forgetChoices,
+    resetDiscounts,
+    renderCart,
+    freeTheTill,
+  ];
+  for (const step of steps) safely(step);
+}
+
+/** Once the server has answered, a failure of the page is only noted: nothing may lead back to another sale. */
+export function safely<Result>(step: () => Result): Result | undefined {
+  try {
+    return step();
+  } catch (error) {
+    note(error);
+    return undefined;
+  }
+}
+
+function note(error: unknown): void {
+  console.error('[sale] after the sale:', error);
+}
+
+/** Lines that came meanwhile stay, and so does what a sold line has grown by. */
+function removeSold({ sold }: Sale): void {
+  const selected = cart[selectedIndex];
+  cart = cart.filter((line) => {
+    const left = Math.round((line.quantity - (sold.get(line) ?? 0)) * 1000) / 1000;
+    if (left > 0) line.quantity = left;
+    return left > 0;
+  });
+  selectedIndex = selected ? cart.indexOf(selected) : -1;
+}
+
+function forgetChoices(): void {
+  selectedBankAccountId = null;
+  selectedBankAccountIdLeft = null;
+  window.selectedCustomerForDebt = null;
+  window.resetRestoredPendingLink?.();
+}
+
+function freeTheTill(): void {
+  const scans = takeEarlyScans();
+  closePaymentModal();
+  focusSearchInput();
+  deliver(scans);
+}

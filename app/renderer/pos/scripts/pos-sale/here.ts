@@ -1,0 +1,74 @@
+/** Sales that this computer keeps until the host has uploaded them. */
+import { isDesktop } from '../../lib/page.ts';
+import { posConnDoubt, posFlag, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { closeReceipt } from './close.ts';
+import { offlineSale, type Sale, type SalePayload, salePayload } from './records.ts';
+import { _saleRegisterIdForLocal, newLocalReceiptNumber } from './till-memory.ts';
+import { _posNoteSaleLocal, saleAnswered } from './waits.ts';
+
+/** Without the server, or while the register sells on a shift of its own. */
+export async function sellHere(sale: Sale): Promise<void> {
+  let saved: Saved;
+  try {
+    saved = await save(sale);
+  } catch (error) {
+    await sellAfterFailure(sale, salePayload(sale), error);
+    return;
+  }
+  if (!saved.number) {
+    showToast(saved.error || 'Ошибка сохранения', 'error');
+    return;
+  }
+  const debtor = sale.customer && ` — в долг: ${sale.customer.name}`;
+  showToast(`Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`, 'warning');
+  updateUnsyncedStatus();
+}
+
+/**
+ * Nobody knows whether the sale is recorded. The program keeps it under the same operation id, by which the server
+ * will know it; a browser can only leave the receipt for another try, which sends that id again.
+ */
+export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: unknown): Promise<void> {
+  console.warn('[sale]', error);
+  if (isDesktop()) _posNoteSaleLocal(error);
+  else saleAnswered();
+  posConnDoubt(error, 'sale');
+  if (isDesktop()) {
+    const saved = await save(sale, payload).catch(unsaved);
+    if (saved.number) {
+      showToast(`Сеть недоступна! Чек №${saved.number} сохранён оффлайн`, 'warning');
+      updateUnsyncedStatus();
+      return;
+    }
+    showToast(saved.error || 'Ошибка сохранения оффлайн', 'error');
+  } else showToast('Ошибка сервера', 'error');
+  window._warnTerminalChargedNoSale?.(payload);
+}
+
+/** The receipt number of a sale that is on the disk, or the reason why it is not. */
+type Saved = { number?: string; error?: string };
+
+function unsaved(error: unknown): Saved {
+  console.error('[sale] not saved:', error);
+  return {};
+}
+
+/** Closes the receipt once the sale is on the disk. A second save takes the place of the first. */
+async function save(sale: Sale, payload?: SalePayload): Promise<Saved> {
+  const [number, register] = await Promise.all([newLocalReceiptNumber(), _saleRegisterIdForLocal()]);
+  const answer = await window.DesktopBridge!.saveOfflineSale!(offlineSale(sale, number, register, payload));
+  if (!answer.success) return { error: answer.error };
+  closeReceipt(sale, {
+    _local: true,
+    sale_id: _localPrintSaleId(answer.local_id),
+    receipt_number: number,
+    change: sale.change,
+    loyalty: sale.loyaltyInfo,
+  });
+  return { number };
+}
+
+/** Without an id nobody asks the fiscal operator for the paper of a sale that it does not know. */
+function _localPrintSaleId(localId: number | undefined): number | undefined {
+  return posFlag('wk_local_receipt_guard') ? undefined : localId;
+}

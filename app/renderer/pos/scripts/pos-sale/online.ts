@@ -1,0 +1,68 @@
+/** Sales that the shop server records at once. */
+import { isOpen, setText } from '../../lib/page.ts';
+import { showToast } from '../pos-core/index.ts';
+import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
+import { closeReceipt, safely } from './close.ts';
+import { sellAfterFailure } from './here.ts';
+import { onlineSaleMirror, type Recorded, type Sale, type SaleAnswer, salePayload } from './records.ts';
+import { _showSaleRejectToast } from './refusal.ts';
+import { postSale } from './send.ts';
+import { _saleRegisterId } from './till-memory.ts';
+
+const SALE_TIMEOUT_MS = 5000;
+
+export async function sellOnline(sale: Sale): Promise<void> {
+  const payload = salePayload(sale);
+  let reply: Awaited<ReturnType<typeof postSale>>;
+  try {
+    reply = await postSale(payload, SALE_TIMEOUT_MS);
+  } catch (error) {
+    await sellAfterFailure(sale, payload, error);
+    return;
+  }
+  const { status, answer } = reply;
+  safely(() => window.loyaltyOnSaleResponse?.(answer));
+  if (answer.success) {
+    await finish(sale, answer);
+    return;
+  }
+  _showSaleRejectToast(status, answer);
+  window._warnTerminalChargedNoSale?.(payload);
+}
+
+async function finish(sale: Sale, answer: SaleAnswer): Promise<void> {
+  const recorded: Recorded = {
+    sale_id: answer.sale_id,
+    receipt_number: String(answer.receipt_number ?? ''),
+    change: answer.change ?? sale.change,
+    fiscal: answer.fiscal ?? null,
+    fiscal_number: answer.fiscal_number ?? null,
+    loyalty: (answer.loyalty && safely(() => window.loyaltyReceiptInfo?.())) || sale.loyaltyInfo,
+  };
+  closeReceipt(sale, recorded);
+  announce(sale, recorded.receipt_number, answer);
+  // Whoever opens the history after the link is lost must find the sale there.
+  await keepMirror(sale, recorded);
+  if (answer.next_receipt_number) setText('receiptNumber', answer.next_receipt_number);
+  if (isOpen('historyModal')) safely(() => window.loadSalesHistory?.(1));
+}
+
+function announce(sale: Sale, number: string, { debt, fiscal_error }: SaleAnswer): void {
+  if (sale.customer && debt) showToast(`Чек №${number} - в долг: ${debt.customer_name}`);
+  else if (fiscal_error) {
+    // The operator's shift may have run out.
+    refreshOfdShiftTimer();
+    const text = `Чек №${number} оформлен, но ОФД не ответил — чек попал в «Нефискализированные»`;
+    showToast(text, 'warning', 6000);
+  } else showToast(`Чек №${number} оформлен`);
+}
+
+async function keepMirror(sale: Sale, recorded: Recorded): Promise<void> {
+  try {
+    const mirror = onlineSaleMirror(sale, recorded, _saleRegisterId());
+    const answer = await window.DesktopBridge?.saveOnlineSale?.(mirror);
+    if (answer && !answer.success) console.error('[sale] no local copy:', answer.error);
+  } catch (error) {
+    console.error('[sale] no local copy:', error);
+  }
+}

@@ -1,0 +1,52 @@
+/** The names of a sale: the server's key against doubles, and the receipt number of a sale kept on this computer. */
+import type { CartLine } from '../../globals.ts';
+
+let _lastOperationId: string | null = null;
+let _lastCartHash: string | null = null;
+
+/**
+ * The same id while the same goods are paid for: an attempt whose answer was lost may have been recorded, and the
+ * server knows the next one by it.
+ */
+export function getOperationId(): string {
+  const hash = getCartHash(cart);
+  if (hash === _lastCartHash && _lastOperationId) return _lastOperationId;
+  _lastCartHash = hash;
+  _lastOperationId = generateOperationId(new Date());
+  window.terminalCartChanged?.();
+  return _lastOperationId;
+}
+
+/** After a recorded sale: the next customer may buy the same. */
+export function forgetOperation(): void {
+  _lastOperationId = null;
+  _lastCartHash = null;
+}
+
+export function getCartHash(lines: CartLine[]): string {
+  return lines
+    .map((line) => `${line.product_id}:${line.quantity}:${line.price}`)
+    .sort()
+    .join('|');
+}
+
+/** OP-261226-143005-k3x9pa; the day is that of the UTC clock, the time that of the till. */
+export function generateOperationId(now: Date): string {
+  const time = now.toTimeString().slice(0, 8).replaceAll(':', '');
+  return `OP-${utcDay(now)}-${time}-${Math.random().toString(36).slice(2, 8)}`;
+}
+
+/**
+ * OFF-261226-123456, from the clock's last six digits. They come round every 17 minutes, and refunds go by this
+ * number: one that is taken is followed by the next free one.
+ */
+export function localReceiptNumber(now: Date, taken: ReadonlySet<string>): string {
+  for (let digits = now.getTime(); ; digits++) {
+    const number = `OFF-${utcDay(now)}-${String(digits).slice(-6)}`;
+    if (!taken.has(number)) return number;
+  }
+}
+
+function utcDay(date: Date): string {
+  return date.toISOString().slice(2, 10).replaceAll('-', '');
+}

@@ -1,0 +1,54 @@
+/** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
+import { formatNumber } from '../../lib/format.ts';
+import { hundredths } from '../../lib/money.ts';
+import { find } from '../../lib/page.ts';
+import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
+import { getMixedSplit } from '../pos-payment/index.ts';
+import type { Payment } from './records.ts';
+
+/** A text says why the receipt can't be paid. */
+export function readPayment(): Payment | string {
+  const total = getCartTotal();
+  const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
+  if (paymentMethod === 'card') return { ...payment, card_amount: total };
+  if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
+  if (paymentMethod === 'mixed') return readMixed();
+  // An untouched field pays the exact total.
+  const typed = find<HTMLInputElement>('receivedInput')?.value.replace(/\s/g, '') ?? '';
+  const received = Number.parseFloat(typed) || total;
+  if (received < total) return 'Недостаточно средств';
+  return { ...payment, received, cash_amount: total, change: hundredths(received - total) };
+}
+
+function readMixed(): Payment | string {
+  const { state, overReason, remaining, over, cashAmount, cardAmount, received } = getMixedSplit();
+  if (state === 'short') return `Не хватает ${formatNumber(remaining)} ₸ до суммы чека`;
+  if (state === 'over' && overReason === 'card') {
+    return `Карта больше суммы чека на ${formatNumber(over)} ₸ — уменьшите сумму по карте`;
+  }
+  if (state === 'over' && overReason === 'cardfull') {
+    return 'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные';
+  }
+  if (state === 'over') return `Сумма больше чека на ${formatNumber(over)} ₸ — поправьте суммы`;
+  return {
+    payment_method: 'mixed',
+    received,
+    cash_amount: cashAmount,
+    card_amount: cardAmount,
+    change: Math.max(0, hundredths(received - cashAmount)),
+  };
+}
+
+/** Why some of its goods can't be sold now; null when all can. */
+export function refusedGoods(): string | null {
+  const names = (lines: typeof cart) => lines.map(({ name }) => `«${name}»`).join(', ');
+  const unpriced = cart.filter(
+    (line) => line.is_universal !== true && !(line.price > 0) && !(getItemDiscountAmount(line) > 0),
+  );
+  if (unpriced.length > 0) {
+    return `Нельзя продать товары с нулевой ценой: ${names(unpriced)}. Удалите из корзины или поставьте цену в карточке.`;
+  }
+  const banned = cart.filter(posTimeRestrictionFor);
+  if (banned.length > 0) return `Сейчас запрещена продажа: ${names(banned)}. Удалите из корзины.`;
+  return null;
+}
