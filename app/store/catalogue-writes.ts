@@ -4,7 +4,7 @@ import { insertProducts, toValues } from './product-row.ts';
 import { type CatalogueTable, prepared, putSetting, run, type Store } from './store.ts';
 
 const ROWS_A_STATEMENT = 10;
-/** Writing so many takes some milliseconds; then whoever waits for the database gets his turn. */
+/** Writing so many takes some milliseconds. */
 const ROWS_A_TURN = 1000;
 
 /** Changes of the catalogue take several turns: the next one waits until the last is done. */
@@ -14,16 +14,16 @@ export function afterOthers<Result>(db: Store, work: () => Promise<Result>): Pro
   return done;
 }
 
-/** A list in pieces, or the pieces in which it arrives. */
+/** The rows piece by piece; after each, whoever waits for the database gets his turn. */
 export async function* inTurns<Row>(rows: Row[] | AsyncIterable<Row[]>): AsyncGenerator<Row[]> {
-  if (!Array.isArray(rows)) {
-    yield* rows;
-    return;
-  }
-  for (let at = 0; at < rows.length; at += ROWS_A_TURN) {
-    yield rows.slice(at, at + ROWS_A_TURN);
+  for await (const some of Array.isArray(rows) ? pieces(rows) : rows) {
+    yield some;
     await nextTurn();
   }
+}
+
+function* pieces<Row>(rows: Row[]): Generator<Row[]> {
+  for (let at = 0; at < rows.length; at += ROWS_A_TURN) yield rows.slice(at, at + ROWS_A_TURN);
 }
 
 /** Adds the products, or puts them in the place of those with their ids. */

@@ -5,17 +5,9 @@ import { change, run, type StockMove, type Store } from './store.ts';
 
 /** A product without a stock figure keeps none. */
 export function moveStock(db: Store, moves: StockMove[], table = db.catalogue): void {
-  const now = new Date().toISOString();
+  const sql = `UPDATE ${table} SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?`;
   change(db, () => {
-    for (const { productId, delta } of moves) {
-      run(
-        db,
-        `UPDATE ${table} SET stock_quantity = round(stock_quantity + ?, 3), stock_updated_at = ? WHERE id = ?`,
-        delta,
-        now,
-        productId,
-      );
-    }
+    for (const { productId, delta } of moves) run(db, sql, delta, productId);
   });
   // A catalogue that is being written comes from before these moves.
   if (table === db.catalogue) db.movesToRepeat?.push(...moves);

@@ -23,11 +23,11 @@ host.on('message', (message: ToWorker) => {
 function takeSlice({ id, arg, slice }: Extract<ToWorker, { type: 'rpc-slice' }>): void {
   const list = arriving.get(`${id}/${arg}`);
   if (slice) {
-    list?.write(rowsOf(slice));
-    return;
+    list?.write(slice);
+  } else {
+    list?.end();
+    arriving.delete(`${id}/${arg}`);
   }
-  list?.end();
-  arriving.delete(`${id}/${arg}`);
 }
 
 async function answer(message: Call): Promise<void> {
@@ -54,9 +54,15 @@ async function withLists({ id, method, args, long }: Call): Promise<unknown[]> {
   });
   const complete = [...args];
   for (const { arg, list } of lists) {
-    complete[arg] = method === 'syncProducts' && arg === 0 ? list : (await list.toArray()).flat();
+    complete[arg] =
+      method === 'syncProducts' && arg === 0 ? unpacked(list) : (await list.toArray()).flatMap(rowsOf);
   }
   return complete;
+}
+
+/** Unpacks no more than is being written: a sale must not wait until the last slice is unpacked. */
+async function* unpacked(slices: AsyncIterable<Uint8Array>): AsyncGenerator<unknown[]> {
+  for await (const slice of slices) yield rowsOf(slice);
 }
 
 async function cut(list: unknown[]): Promise<Uint8Array[]> {

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
 import { errorText, type IpcResult } from '../../records/result.ts';
 import {
@@ -46,33 +47,31 @@ export async function syncProducts(
 async function replaceCatalogue(db: Store, products: Products, whatElse: () => void): Promise<number> {
   const old = db.catalogue;
   const next = old === 'products_a' ? 'products_b' : 'products_a';
+  // Nothing of this counts before the take-over, so only that has to reach the disk.
+  const prepare = (sql: string) => change(db, () => run(db, sql), false);
+  let count = 0;
   db.movesToRepeat = [];
   try {
-    change(
-      db,
-      () => {
-        run(db, `DELETE FROM ${next}`);
-        // Building the index at the end costs far less than letting it grow row by row.
-        run(db, `DROP INDEX IF EXISTS ${next}_barcode`);
-      },
-      false,
-    );
-    let count = 0;
+    // Building the index at the end costs far less than letting it grow row by row.
+    prepare(`DELETE FROM ${next}`);
+    prepare(`DROP INDEX IF EXISTS ${next}_barcode`);
     for await (const rows of inTurns(products)) {
       change(db, () => putProducts(db, next, rows), false);
       count += rows.length;
     }
+    prepare(`CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
+    await nextTurn();
     change(db, () => {
-      run(db, `CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
       moveStock(db, db.movesToRepeat!, next);
       whatElse();
       putSetting(db, 'catalogue', next);
       noteCatalogueChange(db);
-      run(db, `DELETE FROM ${old}`);
     });
     db.catalogue = next;
-    return count;
   } finally {
     db.movesToRepeat = null;
   }
+  await nextTurn();
+  prepare(`DELETE FROM ${old}`);
+  return count;
 }
