@@ -1,0 +1,268 @@
+import { expect, test, vi } from 'vitest';
+import type { DebtPayment, LocalSale } from '../../records/sale.ts';
+import type { Store } from '../store.ts';
+import { product, sale, testStore } from '../test-store.ts';
+import { operations } from './index.ts';
+
+const stocks = (db: Store) =>
+  Object.fromEntries(
+    operations.searchProducts(db, 'товар').map(({ id, stock_quantity }) => [id, (stock_quantity ?? 0) - 10]),
+  );
+
+async function shopWithBundle(): Promise<Store> {
+  const db = testStore();
+  const [A, B, C, D] = [1, 2, 3, 4];
+  const parts = [
+    { product_id: A, quantity: 1, is_bonus: false },
+    { product_id: B, quantity: 3, is_bonus: true },
+    { product_id: C, quantity: 0, is_bonus: false },
+  ];
+  const products = [A, B, C, D, 5].map((id) => product(id, { is_bundle: id === 5 }));
+  await operations.syncProducts(
+    db,
+    products,
+    parts.map((part) => ({ ...part, bundle_id: 5 })),
+    [],
+  );
+  return db;
+}
+
+test('a sale takes plain goods and the parts of bundles off stock, gifts only when given', async () => {
+  const db = await shopWithBundle();
+  const items = [
+    { product_id: 1, quantity: 0.5, price: 1 },
+    { product_id: 2, quantity: 0, price: 1 },
+    {
+      product_id: 5,
+      quantity: 2,
+      price: 1,
+      is_bundle: true,
+      chosen_components: [
+        { product_id: 2, quantity: 1 },
+        { product_id: 4, quantity: 2 },
+      ],
+    },
+  ];
+  expect(operations.saveSaleWithStock(db, sale({ items }))).toEqual({ success: true, local_id: 1 });
+  expect(stocks(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
+});
+
+test.each([
+  ['as text', JSON.stringify([{ product_id: 4, quantity: 2 }]), { 1: 1, 2: 0, 3: 1, 4: 2, 5: 0 }],
+  ['unreadable', '[{', { 1: 1, 2: 0, 3: 1, 4: 0, 5: 0 }],
+])(
+  'a refund brings back the parts of bundles, plain goods not; chosen parts %s',
+  async (_, chosen, expected) => {
+    const db = await shopWithBundle();
+    const items = [
+      { product_id: 1, quantity: 5 },
+      { product_id: 5, quantity: 1, is_bundle: true, chosen_components: chosen },
+    ];
+    const refund = { local_id: 'REF-1', items };
+    expect(operations.saveRefundWithStock(db, refund)).toEqual({ success: true });
+    operations.saveRefundWithStock(db, refund);
+    expect(stocks(db)).toEqual(expected);
+    expect(operations.getUnsyncedRefunds(db)).toHaveLength(1);
+  },
+);
+
+test('a sale saved again, because its first answer was lost, is still one sale', async () => {
+  const db = testStore();
+  await operations.syncProducts(db, [product(1)], [], []);
+  operations.syncCustomers(db, [
+    { id: 7, name: 'Ержан', phone: null, current_debt: 500, debt_limit: null, debt_blocked: false },
+  ]);
+  const first = operations.saveSaleWithStock(
+    db,
+    sale({ payment_method: 'debt', customer_id: 7, debt_amount: 100 }),
+  );
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(600);
+  expect(operations.saveSaleWithStock(db, sale({ receipt_number: 'OFF-2' }))).toEqual(first);
+  expect(operations.getUnsyncedSales(db)).toMatchObject([
+    { receipt_number: 'OFF-2', payment_method: 'cash' },
+  ]);
+  expect(stocks(db)).toEqual({ 1: -1 });
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
+});
+
+test('stock that can not follow does not undo the sale, a full disk undoes both', async () => {
+  const db = testStore();
+  await operations.syncProducts(db, [product(1)], [], []);
+  db.sql.exec(`CREATE TEMP TRIGGER jam BEFORE UPDATE ON products_b BEGIN SELECT raise(FAIL, 'jammed'); END`);
+  expect(operations.saveSaleWithStock(db, sale())).toEqual({
+    success: true,
+    local_id: 1,
+    stock_error: 'jammed',
+  });
+  db.sql.exec('DROP TRIGGER jam; PRAGMA max_page_count = 1');
+  const long = sale({ operation_id: 'OP-2', note: 'x'.repeat(1_000_000) });
+  expect(() => operations.saveSaleWithStock(db, long)).toThrow('full');
+  expect(operations.getUnsyncedCount(db)).toBe(1);
+  expect(stocks(db)).toEqual({ 1: 0 });
+});
+
+test('money records reach the disk at once, also while a synchronisation holds a batch open', () => {
+  const db = testStore();
+  operations.beginSaveBatch(db);
+  const payment = {
+    customer_id: 7,
+    amount: 5,
+    payment_method: 'cash',
+    cashier_id: 1,
+    created_at: '2026-12-01',
+  };
+  const writes = {
+    sale: () => operations.saveSaleWithStock(db, sale()),
+    refund: () => operations.saveRefundWithStock(db, { local_id: 'REF-1', items: [] }),
+    repayment: () => operations.saveOfflineDebtPayment(db, payment),
+    heldReceipt: () => operations.savePendingReceipt(db, { receipt_number: 'OFF-1', items: [] }),
+    shift: () => operations.applyServerShift(db, { id: 3 }, 1),
+    forcedEnd() {
+      operations.beginSaveBatch(db);
+      operations.markSaleSynced(db, 1, 70);
+      operations.endSaveBatch(db, { force: true });
+    },
+  };
+  for (const [name, write] of Object.entries(writes)) {
+    operations.saveTimezone(db, name);
+    expect(db.unflushed, `before: ${name}`).toBe(true);
+    write();
+    expect(db.unflushed, name).toBe(false);
+  }
+  operations.saveTimezone(db, 'UTC+5');
+  operations.endSaveBatch(db);
+  expect(db.unflushed).toBe(false);
+  // The end of a batch that began before the worker was replaced.
+  operations.endSaveBatch(db);
+  operations.beginSaveBatch(db);
+  operations.saveTimezone(db, 'UTC+6');
+  expect(db.unflushed).toBe(true);
+});
+
+test('debts and bonuses count what the server does not know yet, before and after its lists come', () => {
+  const db = testStore();
+  const ofServer = (current_debt: number, balance: number) => {
+    operations.syncCustomers(db, [
+      { id: 7, name: 'Ержан', phone: null, current_debt, debt_limit: 0, debt_blocked: true },
+    ]);
+    const member = { id: 9, card_code: 'K1', name: 'Дана', phone: '+7 701 123-45-67', status: 'active' };
+    operations.syncLoyaltyMembers(db, [{ ...member, discount_percent: 0, bonus_percent: 1, balance }]);
+  };
+  const now = () => [
+    operations.getCustomerById(db, 7)?.current_debt,
+    operations.getLoyaltyMemberById(db, 9)?.balance,
+  ];
+
+  ofServer(1000, 300);
+  const loyalty = { member_id: 9, bonus_spent: 200, bonus_accrued: 1.5 };
+  const onDebt = { payment_method: 'debt', customer_id: 7, debt_amount: 400, loyalty };
+  const { local_id } = operations.saveSaleWithStock(db, sale(onDebt));
+  const payment: DebtPayment = {
+    customer_id: 7,
+    amount: 900,
+    payment_method: 'cash',
+    cashier_id: 1,
+    created_at: '',
+  };
+  const repayment = operations.saveOfflineDebtPayment(db, payment);
+  expect(now()).toEqual([500, 101.5]);
+  ofServer(1000, 300);
+  expect(now()).toEqual([500, 101.5]);
+
+  operations.markSaleSynced(db, local_id!, 70);
+  operations.markDebtPaymentSynced(db, repayment.local_id!);
+  expect(now()).toEqual([500, 101.5]);
+  ofServer(500, 101.5);
+  expect(now()).toEqual([500, 101.5]);
+  expect(operations.getCustomersWithDebt(db)).toMatchObject([{ debt_blocked: 1, debt_limit: 0 }]);
+  expect(operations.getLoyaltyMemberByCode(db, '7011234567')).toMatchObject({ id: 9 });
+});
+
+test('the queue keeps a refused sale with its first refusal, and never gives a number twice', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
+  const db = testStore();
+  operations.saveSaleWithStock(db, sale());
+  operations.markSaleRejected(db, 1, 'Нет кассира');
+  vi.setSystemTime(new Date('2026-12-01T11:00:00Z'));
+  operations.markSaleRejected(db, 1, 'Нет кассы');
+  expect(operations.getUnsyncedSales(db)).toMatchObject([
+    {
+      local_id: 1,
+      operation_id: 'OP-1',
+      created_at: '2026-12-01T10:00:00.000Z',
+      reject_reason: 'Нет кассы',
+      rejected_at: '2026-12-01T10:00:00.000Z',
+    },
+  ]);
+  operations.markSaleSynced(db, 1, 70);
+  expect(operations.clearSyncedSales(db)).toMatchObject({ deleted: 1 });
+  expect(operations.saveSaleWithStock(db, sale({ operation_id: 'OP-2' })).local_id).toBe(2);
+  vi.useRealTimers();
+});
+
+test('the history shows each sale of the server once, newest first by real time', () => {
+  const db = testStore();
+  const mirror = (server_sale_id: number, created_at: string, name: string) => ({
+    ...sale({ receipt_number: `S-${server_sale_id}` }),
+    server_sale_id,
+    created_at,
+    items: [{ product_id: server_sale_id, name, quantity: 1, price: 1, barcode: `487${server_sale_id}` }],
+  });
+  operations.saveOnlineSale(db, mirror(50, '2026-12-01T09:30:00Z', 'Қант'));
+  operations.syncCustomers(db, [
+    { id: 7, name: 'Ержан', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 0 },
+  ]);
+  operations.saveSaleWithStock(db, sale({ customer_id: 7, debt_amount: 100 }));
+  // 14:00 at the shop is earlier than 09:30 in Greenwich.
+  const ofShift = [
+    mirror(49, '2026-12-01T14:00:00+05:00', 'Чай'),
+    mirror(50, '2026-12-01T14:30:00+05:00', 'Қант'),
+  ];
+  operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
+  operations.markSaleSynced(db, 2, 51);
+
+  const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
+  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
+  expect(operations.getSalesHistory(db, 1)).toMatchObject([
+    { id: 2, server_sale_id: 51, synced: 1, customer_name: 'Ержан', source_pending_receipt: null },
+  ]);
+  expect(numbers(operations.getSalesHistoryByProduct(db, 'кант'))).toEqual(['S-50']);
+  expect(numbers(operations.getSalesHistoryByProduct(db, '48749'))).toEqual(['S-49']);
+
+  // The next shift's list takes away what only the last one brought.
+  operations.syncShiftSales(db, []);
+  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50']);
+});
+
+test('old records go only once the server has them', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
+  const db = testStore();
+  for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
+  operations.markSaleSynced(db, 1, 70);
+  vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));
+  expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
+  vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
+  expect(operations.cleanupOldSales(db, 7).deleted).toBe(1);
+  expect(operations.getAllUnsyncedCounts(db)).toEqual({ sales: 1, refunds: 0, debt_payments: 0, total: 1 });
+  vi.useRealTimers();
+});
+
+test('logs are sent once, and do not count as unsent money', () => {
+  const db = testStore();
+  const entry = {
+    product_id: 1,
+    product_name: 'Чай',
+    price: 5,
+    cashier_id: 1,
+    register_id: null,
+    created_at: '',
+  };
+  operations.savePriceCheck(db, entry);
+  operations.savePriceCheck(db, entry);
+  operations.saveCancelledItem(db, { ...entry, quantity: 1, reason: '' });
+  const checks = operations.getUnsyncedPriceChecks(db);
+  operations.markPriceChecksSynced(db, [checks[0]!.local_id]);
+  expect(operations.getUnsyncedPriceChecks(db)).toEqual([checks[1]]);
+  expect(operations.getUnsyncedCancelledItems(db)).toHaveLength(1);
+  expect(operations.getAllUnsyncedCounts(db).total).toBe(0);
+});

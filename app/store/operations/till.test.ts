@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { hashPin } from '../pin-hash.ts';
+import { testStore } from '../test-store.ts';
+import { operations } from './index.ts';
+
+test('a PIN opens only what its owner may do, and every attempt of an administrator is logged', async () => {
+  const db = testStore();
+  const cashier = { id: 1, name: 'Айгүл', pin_hash: await hashPin('1111') };
+  const admin = {
+    id: 2,
+    name: 'root',
+    display_name: 'Болат',
+    role: 'admin' as const,
+    pin_hash: await hashPin('2222'),
+  };
+  operations.syncCashiers(db, [cashier, { id: 3, name: 'Без PIN' }, admin]);
+  expect(operations.getCashiers(db).map(({ id }) => id)).toEqual([1, 3]);
+
+  expect(await operations.verifyCashierPin(db, 1, '1111')).toEqual({ success: true, cashier });
+  expect(await operations.verifyCashierPin(db, 1, '2222')).toMatchObject({ success: false });
+  expect(await operations.verifyCashierPin(db, 2, '2222')).toMatchObject({ success: false });
+  expect(await operations.verifyCashierPin(db, 3, '')).toMatchObject({ success: false });
+
+  const asked = (pin: string) => operations.verifyAdminPinOffline(db, pin, 'refund', { name: 'Чек 5' }, 1);
+  expect(await asked('2222')).toEqual({ success: true, admin_id: 2, admin_name: 'Болат' });
+  expect(await asked('1111')).toMatchObject({ success: false });
+  const log = operations.getUnsyncedAdminAuthorizations(db);
+  expect(log).toMatchObject([
+    { admin_id: 2, cashier_id: 1, action_type: 'refund', details: { name: 'Чек 5' }, success: true },
+    { admin_id: null, success: false },
+  ]);
+  for (const { local_id } of log) operations.markAdminAuthorizationSynced(db, local_id);
+  expect(operations.getUnsyncedAdminAuthorizations(db)).toEqual([]);
+});
+
+test('an open shift keeps its owner until the server says otherwise', () => {
+  const db = testStore();
+  const opening = { cashier_id: 1, cashier_name: 'Айгүл', cash_register_id: 4, opened_at: null };
+  const { shift } = operations.openLocalShift(db, opening);
+  expect(operations.openLocalShift(db, { ...opening, cashier_id: 2 }).shift).toEqual(shift);
+
+  const ofServer = {
+    id: 30,
+    cashier_id: 2,
+    cashier_name: 'Болат',
+    cash_register_id: 9,
+    opened_at: '2026-12-01',
+  };
+  const applied = operations.applyServerShift(db, ofServer, 4).shift!;
+  expect(applied).toMatchObject({ server_shift_id: 30, owner_cashier_id: 2, cash_register_id: 4 });
+  // The same shift again is no news: its mark for the synchronisation must stay.
+  expect(operations.applyServerShift(db, ofServer, 4).shift).toEqual(applied);
+  operations.applyServerShift(db, null, 4);
+  expect(operations.getLocalShift(db)).toBeNull();
+});
+
+test('a held receipt is held once, and stays as a reminder after it was used up', () => {
+  const db = testStore();
+  const receipt = { receipt_number: 'OFF-1', items: [], client_token: 'T1', synced: 0 as const };
+  operations.savePendingReceipt(db, receipt);
+  const { id } = operations.savePendingReceipt(db, receipt);
+  operations.savePendingReceipt(db, { receipt_number: '17', items: [], synced: 1, server_id: 5 });
+  expect(operations.getPendingReceipts(db)).toHaveLength(2);
+
+  operations.markPendingReceiptConsumed(db, id!, 'restore@17');
+  expect(operations.getPendingReceiptById(db, id!)).toMatchObject({
+    ...receipt,
+    synced: 2,
+    tomb_reason: 'restore@17',
+  });
+  operations.deletePendingReceiptByNumber(db, '17');
+  expect(operations.getPendingReceipts(db)).toHaveLength(1);
+});

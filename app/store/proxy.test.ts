@@ -1,0 +1,138 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Worker } from 'node:worker_threads';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { AppConfig } from '../config/schema.ts';
+import { defaultConfig } from '../config/schema.ts';
+import type { LocalDatabase } from './database.ts';
+import { createDatabase } from './proxy.ts';
+import { product, sale, testFolder } from './test-store.ts';
+
+/** The threads that the database started, so that a test can kill them. */
+const threads: Worker[] = vi.hoisted(() => []);
+
+vi.mock('node:worker_threads', async (original) => {
+  const module = await original<typeof import('node:worker_threads')>();
+  class Watched extends module.Worker {
+    constructor(...args: ConstructorParameters<typeof Worker>) {
+      super(...args);
+      threads.push(this);
+    }
+  }
+  return { ...module, Worker: Watched };
+});
+
+afterEach(() => {
+  threads.length = 0;
+  vi.useRealTimers();
+});
+
+function open(
+  config: Partial<Record<keyof AppConfig, unknown>> = {},
+  userDataPath = testFolder(),
+): LocalDatabase {
+  const database = createDatabase({
+    userDataPath,
+    config: { load: () => ({ ...defaultConfig, ...config }) as AppConfig },
+    log: { log() {}, error() {} },
+  });
+  onTestFinished(async () => {
+    await database.close();
+  });
+  return database;
+}
+
+const kill = () => threads.at(-1)!.terminate();
+
+test('calls in flight fail with their worker, what was answered is there in the next one', async () => {
+  const database = open();
+  expect(database.getDbGeneration()).toBe(0);
+  expect(await database.saveSaleWithStock(sale())).toEqual({ success: true, local_id: 1 });
+  const products = Array.from({ length: 20_000 }, (_, at) => product(at + 1));
+  const inFlight = expect(database.syncProducts(products, [], [])).rejects.toThrow(
+    'db-worker завершился (code=1)',
+  );
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await kill();
+  await inFlight;
+  expect(await database.getUnsyncedCount()).toBe(1);
+  expect(await database.getSyncInfo()).toEqual({ products_count: 0 });
+  expect(database.getDbGeneration()).toBe(2);
+});
+
+test('the sixth crash in a row ends in direct mode; a worker that lived long opens a new series', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const database = open();
+  for (let crash = 1; crash <= 5; crash++) {
+    await database.init();
+    await kill();
+  }
+  expect(await database.getDbMode()).toBe('worker');
+  await database.init();
+  vi.setSystemTime(Date.now() + 61_000);
+  await kill();
+  for (let crash = 2; crash <= 6; crash++) {
+    expect(await database.getDbMode()).toBe('worker');
+    await database.saveTimezone(`UTC+${crash}`);
+    await kill();
+  }
+  expect(await database.getDbMode()).toBe('direct');
+  expect(await database.getTimezone()).toBe('UTC+6');
+  expect(database.getDbGeneration()).toBe(12);
+});
+
+test.each([
+  [false, 'direct', 1],
+  ['false', 'worker', 1],
+  [0, 'worker', 1],
+])('db_worker_enabled %j means the mode %s', async (db_worker_enabled, mode, generation) => {
+  const database = open({ db_worker_enabled });
+  expect(await database.getDbMode()).toBe(mode);
+  expect(await database.saveSaleWithStock(sale())).toMatchObject({ success: true });
+  expect(database.getDbGeneration()).toBe(generation);
+  await expect((database as unknown as Record<string, () => unknown>).toString!()).rejects.toThrow(
+    'Неизвестный метод БД: toString',
+  );
+});
+
+test('where no worker can open the database, direct mode tells why', async () => {
+  const folder = join(testFolder(), 'file');
+  writeFileSync(folder, '');
+  const database = open({}, folder);
+  const calls = [database.getUnsyncedCount(), database.getTimezone()];
+  for (const call of calls) await expect(call).rejects.toThrow('База данных не открыта');
+  expect(await database.getDbMode()).toBe('direct');
+  expect(database.getDbGeneration()).toBe(2);
+});
+
+test('closing starts nothing, and a call after it opens the database again', async () => {
+  const database = open();
+  expect(await database.close()).toEqual({ success: true });
+  expect(threads).toHaveLength(0);
+  await database.saveTimezone('UTC+5');
+  await database.close();
+  expect(await database.getTimezone()).toBe('UTC+5');
+  expect(threads).toHaveLength(2);
+});
+
+test('the database is no promise, and lists of any length arrive whole and in order', async () => {
+  const database = await open();
+  const customers = Array.from({ length: 1234 }, (_, id) => ({
+    id,
+    name: `Клиент ${id}`,
+    phone: null,
+    current_debt: id,
+    debt_limit: null,
+    debt_blocked: 0 as const,
+    ...(id % 100 === 0 && { note: { since: 2020 } }),
+  }));
+  expect(await database.syncCustomers(customers)).toMatchObject({ count: 1234 });
+  expect(await database.getCustomers()).toEqual(customers);
+  await database.syncProducts(
+    Array.from({ length: 1001 }, (_, at) => product(at)),
+    [],
+    [],
+  );
+  const ids = Array.from({ length: 1000 }, (_, id) => id);
+  expect(await database.syncProductsIncremental([], ids, 'T')).toMatchObject({ deleted: 1 });
+});

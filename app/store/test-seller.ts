@@ -1,0 +1,2 @@
+import { createDatabase } from './proxy.ts';
+import { product, sale } from './test-store.ts';
