@@ -19,9 +19,9 @@ const home = join(homedir(), '.torvel-practice');
 const tillData = join(home, 'till');
 const logFile = join(home, 'till.log');
 mkdirSync(tillData, { recursive: true });
-const log = openSync(logFile, 'w');
 
 const shop = await openShop();
+const log = openSync(logFile, 'w');
 await buildPages();
 const isPaired = await tellTillItsShop(shop.url);
 console.log(welcome(shop, isPaired));
