@@ -1,12 +1,14 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import type { Worker } from 'node:worker_threads';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AppConfig } from '../config/schema.ts';
 import { defaultConfig } from '../config/schema.ts';
 import type { LocalDatabase } from './database.ts';
 import { createDatabase } from './proxy.ts';
-import { product, sale, testFolder } from './test-store.ts';
+import { product, sale } from './test-records.ts';
+import { damagePagesWith, testFolder } from './test-store.ts';
 
 /** The threads that the database started, so that a test can kill them. */
 const threads: Worker[] = vi.hoisted(() => []);
@@ -59,6 +61,39 @@ test('calls in flight fail with their worker, what was answered is there in the 
   expect(await database.getSyncInfo()).toEqual({ products_count: 0 });
   expect(database.getDbGeneration()).toBe(2);
 });
+
+test.each([
+  ['throws', (till: LocalDatabase) => expect(till.searchProducts('товар')).rejects.toThrow('malformed')],
+  [
+    'answers',
+    async (till: LocalDatabase) => {
+      const changed = Array.from({ length: 2000 }, (_, at) => product(at + 1));
+      expect(await till.syncProductsIncremental(changed, null, 'T')).toMatchObject({ success: false });
+    },
+  ],
+])(
+  'damage that an operation %s ends the worker, and the next one repairs the file',
+  async (_, meetDamage) => {
+    const folder = testFolder();
+    const database = open({}, folder);
+    await database.saveSaleWithStock(sale());
+    await database.syncProducts(
+      Array.from({ length: 2000 }, (_, at) => product(at + 1)),
+      [],
+      [],
+    );
+    const file = join(folder, 'till.db');
+    const other = new DatabaseSync(file);
+    other.exec(`INSERT INTO settings VALUES ('other', '1'); PRAGMA wal_checkpoint(TRUNCATE)`);
+    expect(damagePagesWith(file, 'Товар 1500')).toBeGreaterThan(0);
+    other.close();
+
+    await meetDamage(database);
+    await expect.poll(() => database.getUnsyncedCount().catch(() => null)).toBe(1);
+    expect(await database.getAndClearRecovery()).toMatchObject({ sales: 1 });
+    expect(database.getDbGeneration()).toBe(2);
+  },
+);
 
 test('the sixth crash in a row ends in direct mode; a worker that lived long opens a new series', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

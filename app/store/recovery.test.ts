@@ -1,11 +1,10 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { operations } from './operations/index.ts';
 import { closeStore, openStore } from './store.ts';
-import { product, sale, testFolder, testStore } from './test-store.ts';
-
-const PAGE = 4096;
+import { product, sale } from './test-records.ts';
+import { damagePagesWith, testFolder, testStore } from './test-store.ts';
 
 /** A till after some days: products, 400 sales and a repayment. */
 async function usedFolder(): Promise<{ folder: string; file: string }> {
@@ -19,20 +18,6 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
   operations.saveOfflineDebtPayment(db, payment);
   closeStore(db);
   return { folder, file: join(folder, 'till.db') };
-}
-
-/** Overwrites the pages that hold this text. */
-function damagePagesWith(file: string, text: string): number {
-  const bytes = readFileSync(file);
-  let damaged = 0;
-  for (let at = bytes.indexOf(text); at >= 0; at = bytes.indexOf(text, at)) {
-    const page = Math.floor(at / PAGE) * PAGE;
-    bytes.fill(0xa5, page, page + PAGE);
-    at = page + PAGE;
-    damaged++;
-  }
-  writeFileSync(file, bytes);
-  return damaged;
 }
 
 test('of a file with a damaged page of sales, all others are saved, and no number comes back', async () => {
@@ -64,7 +49,7 @@ test('a damaged catalogue is asked for anew, and sells on meanwhile', async () =
 
 test('a file that is no database any more is set aside', async () => {
   const { folder, file } = await usedFolder();
-  writeFileSync(file, Buffer.alloc(3 * PAGE, 'x'));
+  writeFileSync(file, Buffer.alloc(20_000, 'x'));
   const db = testStore(folder);
   expect(operations.saveSaleWithStock(db, sale())).toMatchObject({ success: true });
   expect(operations.getAndClearRecovery(db)).toMatchObject({ file: 'till.db' });

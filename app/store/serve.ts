@@ -19,6 +19,7 @@ export function serveDatabase(userDataPath: string) {
   };
 
   return {
+    isDamaged: () => db?.isDamaged ?? false,
     call(name: string, args: unknown[]): unknown {
       if (Object.hasOwn(own, name)) return own[name]!();
       if (!Object.hasOwn(operations, name)) throw new Error(`Неизвестный метод БД: ${name}`);

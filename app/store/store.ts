@@ -3,6 +3,7 @@ import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Promo } from '../records/product.ts';
 import { errorText } from '../records/result.ts';
 import { openSound } from './recovery.ts';
+import { isDamage } from './salvage.ts';
 
 export type CatalogueTable = 'products_a' | 'products_b';
 
@@ -29,6 +30,8 @@ export interface Store {
   /** Some commit may not have reached the disk yet. */
   unflushed: boolean;
   flushesEachCommit: boolean;
+  /** An operation ran into a damaged page. Only a new start repairs the file. */
+  isDamaged: boolean;
 }
 
 export function openStore(userDataPath: string): Store {
@@ -42,6 +45,7 @@ export function openStore(userDataPath: string): Store {
     batches: 0,
     unflushed: false,
     flushesEachCommit: true,
+    isDamaged: false,
   };
   db.catalogue = getSetting(db, 'catalogue') ?? 'products_a';
   return db;
@@ -110,8 +114,14 @@ export function attempt(db: Store, work: () => void): string | null {
     if (!db.sql.isTransaction) throw error;
     run(db, 'ROLLBACK TO attempt');
     run(db, 'RELEASE attempt');
-    return errorText(error);
+    return failureText(db, error);
   }
+}
+
+/** For answers that tell of a failure in place of throwing it. */
+export function failureText(db: Store, error: unknown): string {
+  db.isDamaged ||= isDamage(error);
+  return errorText(error);
 }
 
 /** Brings commits that did not wait for the disk onto it. */

@@ -1,2 +1,30 @@
+import { defaultConfig } from '../config/schema.ts';
 import { createDatabase } from './proxy.ts';
-import { product, sale } from './test-store.ts';
+import { product, sale } from './test-records.ts';
+
+/**
+ * A till that sells without end, beside a synchronisation that never ends either. It prints the operation
+ * id of each sale once the database has answered that it is saved.
+ */
+const [, , userDataPath, round] = process.argv;
+const database = createDatabase({
+  userDataPath: userDataPath!,
+  config: { load: () => defaultConfig },
+  log: { log() {}, error: console.error },
+});
+
+async function synchronise(): Promise<never> {
+  const others = Array.from({ length: 2000 }, (_, at) => product(at + 2));
+  for (;;) {
+    await database.beginSaveBatch();
+    await database.syncProductsIncremental(others, null, 'T');
+    await database.endSaveBatch();
+  }
+}
+
+void synchronise();
+for (let number = 1; ; number++) {
+  const operation_id = `OP-${round}-${number}`;
+  const answer = await database.saveSaleWithStock(sale({ operation_id }));
+  if (answer.success && !answer.stock_error) console.log(operation_id);
+}

@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import type { Product } from '../records/product.ts';
-import type { OfflineSale } from '../records/sale.ts';
 import { closeStore, openStore, type Store } from './store.ts';
 
 export function testFolder(): string {
@@ -20,30 +18,18 @@ export function testStore(folder = testFolder()): Store {
   return db;
 }
 
-export function product(id: number, fields: Partial<Product> = {}): Product {
-  return {
-    id,
-    name: `Товар ${id}`,
-    barcode: `487${id}`,
-    price: 100,
-    unit: 'шт.',
-    stock_quantity: 10,
-    ...fields,
-  };
-}
+const PAGE = 4096;
 
-export function sale(fields: Partial<OfflineSale> = {}): OfflineSale {
-  return {
-    operation_id: 'OP-1',
-    receipt_number: 'OFF-1',
-    items: [{ product_id: 1, name: 'Товар 1', quantity: 1, price: 100 }],
-    total: 100,
-    payment_method: 'cash',
-    cash_received: 100,
-    change_amount: 0,
-    cashier_id: 1,
-    cashier_name: 'Айгүл',
-    register_id: 1,
-    ...fields,
-  };
+/** Overwrites the pages that hold this text. */
+export function damagePagesWith(file: string, text: string): number {
+  const bytes = readFileSync(file);
+  let damaged = 0;
+  for (let at = bytes.indexOf(text); at >= 0; at = bytes.indexOf(text, at)) {
+    const page = Math.floor(at / PAGE) * PAGE;
+    bytes.fill(0xa5, page, page + PAGE);
+    at = page + PAGE;
+    damaged++;
+  }
+  writeFileSync(file, bytes);
+  return damaged;
 }

@@ -32,6 +32,7 @@ function takeSlice({ id, arg, slice }: Extract<ToWorker, { type: 'rpc-slice' }>)
 
 async function answer(message: Call): Promise<void> {
   const { id, method } = message;
+  let isDamaged = false;
   try {
     const args = message.long ? await withLists(message) : message.args;
     const called = database.call(method, args);
@@ -40,9 +41,10 @@ async function answer(message: Call): Promise<void> {
   } catch (error) {
     const { stack } = error as Error;
     tell({ type: 'rpc-result', id, error: { message: errorText(error), stack } });
-    // The next start finds the damage and repairs it; the host then knows that it reads a new database.
-    if (isDamage(error)) process.exit(1);
+    isDamaged = isDamage(error);
   }
+  // The next start finds the damage and repairs it; the host then knows that it reads a new database.
+  if (isDamaged || database.isDamaged()) process.exit(1);
 }
 
 /** Most operations need their lists whole; a catalogue is stored while it is still arriving. */

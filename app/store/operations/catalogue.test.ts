@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Product } from '../../records/product.ts';
 import type { Store } from '../store.ts';
-import { product, sale, testFolder, testStore } from '../test-store.ts';
+import { product, sale } from '../test-records.ts';
+import { testFolder, testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
 const stockOf = (db: Store, id: number) => operations.getProductByBarcode(db, `487${id}`)?.stock_quantity;

@@ -1,5 +1,5 @@
 import type { BundleChoice, BundleItem, Product, StockRow } from '../../records/product.ts';
-import { errorText, type IpcResult } from '../../records/result.ts';
+import type { IpcResult } from '../../records/result.ts';
 import {
   addBundleParts,
   afterOthers,
@@ -7,7 +7,7 @@ import {
   noteCatalogueChange,
   putProducts,
 } from '../catalogue-writes.ts';
-import { change, one, putSetting, run, type Store } from '../store.ts';
+import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
 export async function syncProductsIncremental(
@@ -29,7 +29,7 @@ export async function syncProductsIncremental(
       return { success: true, inserted, updated: changed.length - inserted, deleted };
     });
   } catch (error) {
-    return { success: false, error: errorText(error), inserted: 0, updated: 0, deleted: 0 };
+    return { success: false, error: failureText(db, error), inserted: 0, updated: 0, deleted: 0 };
   }
 }
 

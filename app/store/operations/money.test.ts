@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { DebtPayment, LocalSale } from '../../records/sale.ts';
 import type { Store } from '../store.ts';
-import { product, sale, testStore } from '../test-store.ts';
+import { product, sale } from '../test-records.ts';
+import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
 const stocks = (db: Store) =>

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
-import { errorText, type IpcResult } from '../../records/result.ts';
+import type { IpcResult } from '../../records/result.ts';
 import {
   addBundleParts,
   afterOthers,
@@ -9,7 +9,7 @@ import {
   putProducts,
 } from '../catalogue-writes.ts';
 import { moveStock } from '../stock.ts';
-import { change, putSetting, run, type Store } from '../store.ts';
+import { change, failureText, putSetting, run, type Store } from '../store.ts';
 
 type Products = Product[] | AsyncIterable<Product[]>;
 
@@ -36,7 +36,7 @@ export async function syncProducts(
     );
     return { success: true, count, bundles: bundleItems.length, choices: bundleChoices.length };
   } catch (error) {
-    return { success: false, error: errorText(error), count: 0, bundles: 0, choices: 0 };
+    return { success: false, error: failureText(db, error), count: 0, bundles: 0, choices: 0 };
   }
 }
 
