@@ -43,14 +43,44 @@ const fakeHost = `{
   window.DesktopBridge = Object.fromEntries(methods.map((name) => [name, call(name)]));
 }`;
 
+/** Toasts go after seconds, and with them what the till has said. */
+const notes = `
+  window.calls = [];
+  window.spied = [];
+  window.said = [];
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap((change) => [...change.addedNodes])) {
+      if (node.classList?.contains('toast')) said.push(node.textContent);
+    }
+  }).observe(document, { childList: true, subtree: true });`;
+
 export class ShiftTill extends Till {
   shop!: Shop;
   /** The cashier's session of the page, for what he does without looking. */
   cashier!: Client;
 
-  /** Lets the page's time run; the shop's answers come in their own time. */
-  pass(ms: number): Promise<void> {
-    return this.page.clock.runFor(ms);
+  /** Every toast since the page was opened. */
+  said(): Promise<string[]> {
+    return this.run('said');
+  }
+
+  /**
+   * Waits until this expression of the page is true. The shop's answers come in their own time; the page's time
+   * moves on by `step` ms at every look.
+   */
+  async until(expression: string, step = 10): Promise<void> {
+    for (let looks = 0; looks < 500; looks++) {
+      // While the page is on its way to another one nothing can be asked.
+      if (await this.run(expression).catch(() => false)) return;
+      await this.pass(step).catch(() => undefined);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    throw new Error(`It never came true: ${expression}`);
+  }
+
+  /** The shifts that the shop knows, the oldest first. */
+  shifts(): Record<string, unknown>[] {
+    return this.shop.db.prepare('SELECT * FROM shifts ORDER BY id').all();
   }
 
   /** Requests that the shop received from the page. */
@@ -69,18 +99,20 @@ export async function startShiftTills(): Promise<{
     executablePath: process.env.TORVEL_BROWSER || '/usr/bin/chromium',
     args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
   });
-  let shop: Shop | undefined;
+  let last: ShiftTill | undefined;
 
   async function clear(): Promise<void> {
     for (const earlier of browser.contexts()) await earlier.close();
-    await shop?.close();
-    shop = undefined;
+    await last?.shop.close();
+    const errors = last?.errors ?? [];
+    last = undefined;
+    if (errors.length) throw new Error(`The page failed: ${errors.join('; ')}`);
   }
 
   return {
     async open({ desktop = false, settings, before, script, size } = {}) {
       await clear();
-      shop = await createShop({ pages, settings });
+      const shop = await createShop({ pages, settings });
       const cashier = createClient(shop);
       const session = await cashier.signIn();
       await before?.(shop, cashier);
@@ -89,12 +121,14 @@ export async function startShiftTills(): Promise<{
       const context = await browser.newContext({ viewport: size ?? { width: 1024, height: 768 } });
       await context.addCookies([{ name: 'torvel_session', value: session, url: shop.url }]);
       const till = Object.assign(new ShiftTill(await context.newPage()), { shop, cashier });
+      last = till;
       till.page.on('pageerror', (error) => till.errors.push(error.message));
       await till.page.clock.install();
-      await till.page.addInitScript('window.calls = []; window.spied = [];');
+      await till.page.addInitScript(notes);
       if (desktop) await till.page.addInitScript(fakeHost);
       if (script) await till.page.addInitScript(script);
       await till.page.goto(`${shop.url}/pos`);
+      await till.page.clock.pauseAt(Date.now() + 2000);
       return till;
     },
     async stop() {

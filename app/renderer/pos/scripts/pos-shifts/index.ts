@@ -2,17 +2,10 @@
 import { watchCashKeys } from './cash/window.ts';
 import { watchCountKeys } from './close/count.ts';
 
-export { _restoreShiftBtn, _setShiftBtnBusy } from './busy-button.ts';
+export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
-  cashOpsPickPurpose,
-  loadPaymentPurposes,
-  populatePurposeSelect,
-} from './cash/purposes.ts';
-export {
-  _isCashOpsAllowed,
   cashOpsNumpad,
   closeCashOpsModal,
-  loadShiftOperationsHistory,
   openCashOpsModal,
   setCashOpsMode,
   submitCashOps,
@@ -30,13 +23,10 @@ export {
 } from './close/count.ts';
 export {
   closePendBlockModal,
-  openPendBlockModal,
-  pendBlockDelete,
   pendBlockOpenPending,
 } from './close/held-block.ts';
-export { printShiftReceipt } from './close/receipt.ts';
 export { salaryNumpadPress, selectSalaryInput, skipSalaryStep, submitSalaryAndNext } from './close/salary.ts';
-export { closeShiftReceiptModal, printShiftReceiptAgain, showShiftReceipt } from './close/screen.ts';
+export { closeShiftReceiptModal, printShiftReceiptAgain } from './close/screen.ts';
 export { closeCloseShiftModal, showCloseShiftModal } from './close/wizard.ts';
 export { refreshOfdShiftTimer } from './fiscal-timer.ts';
 export { exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';

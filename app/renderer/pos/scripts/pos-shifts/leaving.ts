@@ -2,6 +2,7 @@
 import { dropFocus, find, isDesktop, setShown } from '../../lib/page.ts';
 import { fetchWholeWithTimeout, fetchWithTimeout } from '../pos-core/index.ts';
 import { closeShiftReceiptModal } from './close/screen.ts';
+import { askHost } from './host-step.ts';
 import { messageOf, readRecord } from './server.ts';
 
 /** Nobody may stay on a page without a shift because this answer got lost. */
@@ -35,11 +36,7 @@ export async function exitPosAfterShift(): Promise<void> {
     return;
   }
   await endServerSession();
-  try {
-    await host.logout?.();
-  } catch (error) {
-    console.warn('Сессия не завершена:', messageOf(error));
-  }
+  await askHost('logout');
   try {
     await host.exitApp();
   } catch (error) {

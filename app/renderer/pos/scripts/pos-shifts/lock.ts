@@ -1,6 +1,6 @@
 /** Without a shift nothing is sold: the till shows why, and lets the receipt rest behind the notice. */
 import { make } from '../../../lib/page.ts';
-import { find } from '../../lib/page.ts';
+import { find, setShown } from '../../lib/page.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { _scheduleShiftRecheck } from './check.ts';
 import { _goCashierLogin } from './leaving.ts';
@@ -19,10 +19,11 @@ export function lockPOS(message: string, { subtitle = ASK_SOMEBODY, login = fals
   _shiftLockActive = true;
   enableSelling(false);
   const button = { type: 'button', className: 'btn btn-main', onclick: _goCashierLogin } as const;
-  find('cartItems')?.replaceChildren(
+  find('tillLock')?.remove();
+  find('cartItems')?.after(
     make(
       'div',
-      { className: 'cart-lock' },
+      { id: 'tillLock', className: 'cart-lock' },
       make('span', { className: 'icon icon-lock' }),
       make('h2', {}, message),
       make('p', {}, subtitle),
@@ -35,6 +36,7 @@ export function unlockPOS(): void {
   // Without a lock the receipt alone decides whether it can be paid.
   if (!_shiftLockActive) return;
   _shiftLockActive = false;
+  find('tillLock')?.remove();
   enableSelling(true);
   try {
     window.renderCart?.();
@@ -45,10 +47,16 @@ export function unlockPOS(): void {
 }
 
 function enableSelling(enabled: boolean): void {
-  for (const id of ['payBtn', 'searchInput']) {
-    const control = find<HTMLButtonElement | HTMLInputElement>(id);
-    if (control) control.disabled = !enabled;
-  }
+  const pay = find<HTMLButtonElement>('payBtn');
+  const search = find<HTMLInputElement>('searchInput');
+  if (pay) pay.disabled = !enabled;
+  if (search) search.disabled = !enabled;
+  // A redraw of the receipt may enable the button again and fill the list: neither can be reached.
+  if (pay) pay.inert = !enabled;
+  setShown('cartItems', enabled);
+  // A scan goes only into a search that can be seen.
+  const searchBox = search?.closest<HTMLElement>('.pos-search-wrapper');
+  if (searchBox) searchBox.hidden = !enabled;
 }
 
 /** A background check must not throw out the customer who is being served: the next one asks again. */

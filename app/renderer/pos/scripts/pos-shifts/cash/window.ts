@@ -8,7 +8,6 @@ import {
   isVisible,
   openWindows,
   setText,
-  shopRules,
   showWindow,
   take,
 } from '../../../lib/page.ts';
@@ -26,10 +25,6 @@ const CASH_TIMEOUT_MS = 15_000;
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
-
-export function _isCashOpsAllowed(): boolean {
-  return Boolean(shopRules().pos_allow_cash_operations);
-}
 
 async function isRefused(): Promise<boolean> {
   if (await isRefusedWithoutServer('cash')) return true;

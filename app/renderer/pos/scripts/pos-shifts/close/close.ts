@@ -11,6 +11,7 @@ import { _scheduleShiftRecheck, _stopShiftRecheck } from '../check.ts';
 import { renderOfdShiftBadge } from '../fiscal-timer.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { handover } from '../handover.ts';
+import { askHost } from '../host-step.ts';
 import { _leavePosToCashiers } from '../leaving.ts';
 import { lockPOS } from '../lock.ts';
 import { type Answer, askForShift, post, readRecord } from '../server.ts';
@@ -205,12 +206,7 @@ function endShift(): void {
 
 /** Any cashier may sign in here now, also when the next day begins without the server. */
 async function freeRegister(): Promise<void> {
-  const host = window.DesktopBridge;
   for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {
-    try {
-      await host?.[step]?.();
-    } catch (error) {
-      console.error(`${step}:`, error);
-    }
+    await askHost(step);
   }
 }

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { shiftReceiptHtml } from './paper.ts';
+import type { ShiftCloseSummary } from './summary.ts';
+
+const summary: ShiftCloseSummary = {
+  id: 1,
+  opened_at: '2026-12-26T08:02:00',
+  closed_at: '2026-12-26T20:15:00',
+  register_name: 'Касса 1',
+  sales_count: 12,
+  total_sales: 101_500.5,
+  total_refunds: 1500,
+  sales_cash: 60_000,
+  sales_card: 41_500.5,
+  opening_cash: 5000,
+  cash_in: 0,
+  cash_out: 10_000,
+  refunds_cash: 1500,
+  expected_cash: 53_500,
+  closing_cash: 52_000,
+  cash_difference: -1500,
+  ofd_zreport_error: null,
+  ofd_zreport_info: null,
+};
+
+function lines(more: Partial<ShiftCloseSummary> = {}): string[] {
+  const paper = { cashierName: '<b>Айгерим', width: 80, left: 1, right: 2, fontFace: '' };
+  const [, body = ''] = shiftReceiptHtml({ ...summary, ...more }, paper).split('<body>');
+  const text = body
+    .replaceAll('</span><span>', ' ')
+    .replace(/<[^>]+>/g, '')
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    .replaceAll('&nbsp;', ' ');
+  return text.split('\n').filter(Boolean);
+}
+
+test('the close receipt names what moved and what is missing, and nothing else', () => {
+  expect(lines()).toEqual([
+    'Torvel',
+    'ЗАКРЫТИЕ СМЕНЫ',
+    'Кассир: <b>Айгерим',
+    'Касса: Касса 1',
+    'Открытие: 26.12.2026, 08:02',
+    'Закрытие: 26.12.2026, 20:15',
+    'ПРОДАЖИ',
+    'Количество чеков: 12',
+    'Наличными: 60 000 ₸',
+    'Картой: 41 500,5 ₸',
+    'Продажи: 101 500,5 ₸',
+    'Возврат товаров: -1 500 ₸',
+    'ВЫРУЧКА: 100 000,5 ₸',
+    'ДВИЖЕНИЕ НАЛИЧНЫХ',
+    'В кассе (начало): 5 000 ₸',
+    'Продажи наличными: +60 000 ₸',
+    'Изъятия: -10 000 ₸',
+    'Возвраты: -1 500 ₸',
+    'Ожидалось: 53 500 ₸',
+    'В кассе (факт): 52 000 ₸',
+    'НЕДОСТАЧА: -1 500 ₸',
+    'Автоматизировано torvel.example',
+    '26.12.2026, 20:15',
+  ]);
+  expect(lines({ cash_difference: 200 })).toContain('ИЗЛИШЕК: +200 ₸');
+  expect(lines({ cash_difference: 0 }).join()).not.toMatch(/ИЗЛИШЕК|НЕДОСТАЧА/);
+});

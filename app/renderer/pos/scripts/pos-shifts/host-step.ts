@@ -1,0 +1,15 @@
+import { pause } from '../../../lib/page.ts';
+import { messageOf } from './server.ts';
+
+const LONGEST_WAIT_MS = 5000;
+
+/** The way out of a shift goes on whether the host does its part, fails, or never answers. */
+export async function askHost(
+  step: 'clearSyncedSales' | 'clearLastOnlineCashier' | 'closeLocalShift' | 'logout',
+): Promise<void> {
+  try {
+    await Promise.race([window.DesktopBridge?.[step]?.(), pause(LONGEST_WAIT_MS)]);
+  } catch (error) {
+    console.warn(`${step}:`, messageOf(error));
+  }
+}

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { groupDigits, typeAmount } from './typed-amount.ts';
+
+const typed = (keys: string[]) => groupDigits(keys.reduce(typeAmount, ''));
+
+test.each([
+  [['0', '5'], '5'],
+  [['1', '5', '0', '0'], '1 500'],
+  [['5', '000'], '5 000'],
+  [['5', '000', 'backspace'], '500'],
+  [['5', 'clear'], ''],
+  // A scan that ends in the field, and a key that would make it too long.
+  [[...'4870004110251'], '487 000 411'],
+  [[...'1234567', '000'], '1 234 567'],
+])('%j makes %s', (keys, text) => {
+  expect(typed(keys)).toBe(text);
+});

@@ -1,0 +1,276 @@
+/** The till finds its shift, and opens a new one only when the shop has said plainly that there is none. */
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { createClient } from '../../practice-shop/client.ts';
+import type { Misbehaviour } from '../../practice-shop/faults.ts';
+import { type ShiftTill, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const current = '/api/shift/current';
+const open = '/api/shift/open';
+const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
+const locked = (till: ShiftTill) => till.run<boolean>('_shiftLockActive');
+
+const noAnswers: Omit<Misbehaviour, 'path'>[] = [
+  { fault: 'silence' },
+  { fault: 'head-only' },
+  { fault: 'html-502' },
+  { fault: 'not-json' },
+  { fault: 'login-redirect' },
+  { fault: 'refuse', status: 500 },
+  { fault: 'refuse', status: 401 },
+  { fault: 'refuse', status: 200, body: { error: 'Сервер обновляется' } },
+];
+
+describe('no answer never means no shift', () => {
+  test.each(noAnswers)('the program sells on the register’s own shift: $fault $status', async (how) => {
+    const till = await tills.open({
+      desktop: true,
+      before: (shop) => shop.misbehave({ path: current, ...how }),
+    });
+    await till.until('currentShift', 5000);
+    expect(await till.run('currentShift')).toMatchObject({ is_offline: true, local_uid: 'U1' });
+    expect(await locked(till)).toBe(false);
+    expect(till.sent(open, 'POST')).toBe(0);
+    const why = how.status === 401 ? 'Сессия кассира истекла' : 'Нет связи с сервером';
+    expect(await till.said()).toEqual([expect.stringContaining(why)]);
+
+    // What needs the server is refused, and asks it again.
+    await till.run('showCloseShiftModal()');
+    expect((await till.said()).at(-1)).toContain(how.status === 401 ? 'перезайдите' : 'закрыть смену можно');
+    till.shop.behave();
+    await till.until('currentShift.id === 1', 30_000);
+    expect(await till.run('_isLocalShiftMode()')).toBe(false);
+    expect(till.shifts()).toHaveLength(1);
+  });
+
+  test.each([noAnswers[0]!, { fault: 'refuse', status: 401 }] as const)(
+    'a browser waits under a lock: $fault $status',
+    async (how) => {
+      const till = await tills.open({ before: (shop) => shop.misbehave({ path: current, ...how }) });
+      await till.until('_shiftLockActive', 5000);
+      expect(till.sent(open, 'POST')).toBe(0);
+      const signedOut = how.status === 401;
+      expect(await till.text('tillLock')).toContain(signedOut ? 'Войти заново' : 'Нет связи с сервером');
+      till.shop.behave();
+      await till.pass(40_000);
+      if (signedOut) expect(await locked(till)).toBe(true);
+      else await till.until('!_shiftLockActive && currentShift.id === 1', 10_000);
+    },
+  );
+});
+
+describe('a known shift', () => {
+  test('stays when the shop falls silent, and background checks ask less and less often', async () => {
+    const till = await tills.open({
+      desktop: true,
+      before: (_, cashier) => cashier.post(open),
+    });
+    await till.until('currentShift?.id === 1');
+    till.shop.misbehave({ path: current, fault: 'html-502' });
+    await till.run('checkCurrentShift({ quiet: true })');
+    expect(await till.run('currentShift.id')).toBe(1);
+    till.shop.requests.length = 0;
+    for (const [wait, asked] of [
+      [29, 0],
+      [1, 1],
+      [60, 2],
+      [119, 2],
+      [1, 3],
+      [119, 3],
+      [1, 4],
+    ] as const) {
+      await till.pass(wait * 1000);
+      await expect.poll(() => till.sent(current)).toBe(asked);
+      // The answer arms the next check.
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    expect(await till.said()).toEqual([]);
+  });
+
+  test('is asked for once, however many want to know', async () => {
+    const till = await tills.open({ before: (_, cashier) => cashier.post(open) });
+    await till.until('currentShift?.id === 1');
+    till.shop.requests.length = 0;
+    till.shop.misbehave({ path: current, fault: 'slow', delay: 100 });
+    await till.run('Promise.all([true, false, false, true].map((quiet) => checkCurrentShift({ quiet })))');
+    // The quiet one that ran already, and one for both who wanted a fresh answer.
+    expect(till.sent(current)).toBe(2);
+  });
+});
+
+describe('without a shift', () => {
+  test('one opens by itself and is noted on the register', async () => {
+    const till = await tills.open({ desktop: true });
+    await till.until('currentShift?.id === 1');
+    expect(await till.hostCalls('openLocalShift')).toEqual([
+      [expect.objectContaining({ cashier_id: 1, cash_register_id: 1, server_shift_id: 1 })],
+    ]);
+    expect(await till.text('shiftInfo')).toMatch(/^Смена открыта \d\d:\d\d$/);
+  });
+
+  test('a shift whose opening got no answer is taken, not opened twice', async () => {
+    const till = await tills.open({
+      before: (shop) => shop.misbehave({ path: open, fault: 'lost-answer', times: 1 }),
+    });
+    await till.until('currentShift?.id === 1', 500);
+    expect(await till.said()).toEqual(['Смена уже открыта — продолжаем работу']);
+    expect(till.shifts()).toHaveLength(1);
+  });
+
+  test.each([
+    { fault: 'silence', requests: 3 },
+    { fault: 'refuse', requests: 3 },
+    { fault: 'refuse', status: 401, requests: 1 },
+  ] as const)(
+    'an opening without an answer refuses nothing: $fault $status',
+    async ({ requests, ...how }) => {
+      const till = await tills.open({
+        desktop: true,
+        before: (shop) => shop.misbehave({ path: open, ...how }),
+      });
+      await till.until('currentShift', 1000);
+      expect(await till.run('currentShift.is_offline')).toBe(true);
+      expect(till.sent(open, 'POST')).toBe(requests);
+    },
+  );
+
+  test('a refusal locks the till; a later check that finds a shift opens it', async () => {
+    const till = await tills.open({
+      desktop: true,
+      before: (shop) =>
+        shop.misbehave({ path: open, fault: 'refuse', status: 403, body: { error: 'Касса <b>закрыта</b>' } }),
+    });
+    await till.until('_shiftLockActive');
+    expect(await till.text('tillLock')).toContain('Касса <b>закрыта</b>');
+    await till.pass(4000);
+    expect(await till.hostCalls('navigateTo')).toEqual([]);
+    expect(till.sent(open, 'POST')).toBe(1);
+
+    till.shop.behave();
+    await till.run('checkCurrentShift()');
+    expect(await locked(till)).toBe(false);
+    expect(await till.isShown('cartItems')).toBe(true);
+    expect(await till.text('cartItems')).toBe('Корзина пуста');
+  });
+});
+
+describe('a shift that stands elsewhere', () => {
+  test.each([
+    ['the cashier’s own on another register', 2, 1, 'на другой кассе'],
+    ['somebody else’s on this register', 1, 2, 'На этой кассе уже открыта смена'],
+  ])('%s sends the cashier back to the sign-in', async (_, register, cashier, text) => {
+    const till = await tills.open({
+      desktop: true,
+      before: async (shop) => {
+        const other = createClient(shop, register);
+        await other.signIn(cashier);
+        await other.post(open);
+      },
+    });
+    await till.until('_shiftLockActive');
+    expect(await till.text('tillLock')).toContain(text);
+    await till.pass(3000);
+    expect(await till.hostCalls('navigateTo')).toEqual([['select_cashier']]);
+  });
+
+  test('never throws out the customer who is being served', async () => {
+    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+    await till.until('currentShift?.id === 1');
+    await till.run(`cart = [${JSON.stringify(line)}]`);
+    till.shop.db.exec('UPDATE shifts SET register_id = 2');
+    await till.run('checkCurrentShift({ quiet: true })');
+    expect(await locked(till)).toBe(false);
+    await till.run('cart = []');
+    await till.until('_shiftLockActive', 30_000);
+  });
+
+  test('an opening that is refused because of it waits for the shop to say whose it is', async () => {
+    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+    await till.until('currentShift?.id === 1');
+    till.shop.misbehave({ path: current, fault: 'html-502' });
+    await till.run(`reopenShiftChoice('open')`);
+    expect(await locked(till)).toBe(false);
+    expect(await till.run('currentShift.id')).toBe(1);
+  });
+});
+
+describe('who has just handed in his shift', () => {
+  async function openAfterClose(desktop: boolean): Promise<ShiftTill> {
+    const till = await tills.open({
+      desktop,
+      before: async (_, cashier) => {
+        await cashier.post(open);
+        await cashier.post('/api/shift/close', { expect_empty: true });
+      },
+    });
+    await till.until('_shiftLockActive');
+    return till;
+  }
+
+  test('is asked before a new one begins', async () => {
+    const till = await openAfterClose(true);
+    expect(await till.text('reopenShiftText')).toMatch(/^Вы сдали смену на этой кассе в .+ \(только что\)/);
+    await till.page.keyboard.press('Escape');
+    expect(await till.openWindows()).toEqual(['reopenShiftModal']);
+    expect(till.sent(open, 'POST')).toBe(0);
+    await till.page.click('#reopenOpenBtn');
+    await till.until('currentShift?.id === 2');
+    expect(await locked(till)).toBe(false);
+  });
+
+  test.each([
+    [true, 'К выбору кассира', '/api/session/logout'],
+    [false, 'Выйти из кассы', '/pos/cashier-logout'],
+  ])('may leave instead; in the program: %s', async (desktop, label, request) => {
+    const till = await openAfterClose(desktop);
+    expect(await till.text('reopenToCashiersBtn')).toBe(label);
+    expect(await till.isShown('reopenExitBtn')).toBe(desktop);
+    await till.page.click('#reopenToCashiersBtn');
+    await till.page.waitForURL('**/login');
+    expect(till.sent(request, 'POST')).toBe(1);
+  });
+});
+
+test('a locked till sells nothing, whatever is pressed, scanned or redrawn', async () => {
+  const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+  await till.until('currentShift?.id === 1');
+  await till.run(`cart = [${JSON.stringify(line)}]; renderCart(); lockPOS('Смена не открыта')`);
+  await till.run('renderCart()');
+  expect(await till.isShown('cartItems')).toBe(false);
+  await till.run('payBtn.click()');
+  await till.page.keyboard.press('F12');
+  expect(await till.openWindows()).toEqual([]);
+
+  const { barcode } = till.shop.db.prepare('SELECT barcode FROM products WHERE id = 2').get()!;
+  await till.page.keyboard.type(`${barcode}`);
+  await till.page.keyboard.press('Enter');
+  await till.run(`posDeliverScannedCode('${barcode}', 'serial')`);
+  await till.pass(5000);
+  expect(await till.run('cart.length')).toBe(1);
+
+  await till.run('unlockPOS()');
+  expect(await till.text('cartItems')).toContain('Чай');
+  await till.page.keyboard.type(`${barcode}`);
+  await till.page.keyboard.press('Enter');
+  await till.until('cart.length === 2');
+  await till.page.keyboard.press('F12');
+  expect(await till.openWindows()).toEqual(['paymentModal']);
+});
+
+test('a page with the window for it opens the shift by hand', async () => {
+  const till = await tills.open({
+    before: (shop) => shop.misbehave({ path: open, fault: 'refuse', status: 403, times: 1 }),
+  });
+  await till.until('_shiftLockActive');
+  await till.run(`document.body.insertAdjacentHTML('beforeend',
+    '<div class="modal-overlay" id="openShiftModal"><input id="openingCashInput"></div>')`);
+  await till.run(`showOpenShiftModal(); openingCashInput.value = '1 500'; openShift()`);
+  await till.until('currentShift?.opening_cash === 1500');
+  expect(await locked(till)).toBe(false);
+  expect(await till.openWindows()).toEqual([]);
+});

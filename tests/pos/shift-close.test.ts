@@ -1,0 +1,314 @@
+/** The shift is handed in once, whatever becomes of the answers, and never opens again by itself. */
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Client } from '../../practice-shop/client.ts';
+import type { Settings } from '../../practice-shop/settings.ts';
+import { type ShiftTill, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const current = '/api/shift/current';
+const close = '/api/shift/close';
+const freeing = ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'];
+
+/** A shift with 15 200 ₸ in the drawer. */
+async function work(_: unknown, cashier: Client): Promise<void> {
+  await cashier.post('/api/shift/open');
+  await cashier.post('/api/shift/cash-in', { amount: 15_200, comment: 'Размен' });
+}
+
+async function openWizard(
+  options: { desktop?: boolean; settings?: Partial<Settings> } = {},
+): Promise<ShiftTill> {
+  const till = await tills.open({ desktop: true, before: work, ...options });
+  await till.until('currentShift?.id === 1');
+  await till.page.click('#shiftTab');
+  await till.until(`closeShiftModal.classList.contains('show')`);
+  return till;
+}
+
+/** The wizard with a typed sum, one press before the end. */
+async function openCounted(desktop = true): Promise<ShiftTill> {
+  const till = await openWizard({ desktop, settings: { pos_skip_salary_step: true } });
+  await till.page.keyboard.type('15200');
+  return till;
+}
+
+const calledOf = async (till: ShiftTill, names: string[]) =>
+  (await till.run<unknown[][]>('calls'))
+    .map(([name]) => name as string)
+    .filter((name) => names.includes(name));
+
+test('a day ends: salary, notes by keyboard, the figures, the paper, the way out', async () => {
+  const till = await openWizard();
+  for (const key of '5000') await till.page.click(`#salaryNumpad .number-key:text-is("${key}")`);
+  await till.page.dblclick('#salaryNextBtn');
+  await till.until(`document.getElementById('shiftStep-count').classList.contains('active')`);
+  expect(till.sent('/api/shift/cash-out', 'POST')).toBe(1);
+  await till.page.click('text=КУПЮРЫ');
+  await till.page.keyboard.press('Enter');
+  await till.page.keyboard.press('Enter');
+  await till.page.keyboard.type('2');
+  expect(await till.text('billsGrandTotal')).toBe('10 000 ₸');
+  // No key closes the shift.
+  await till.page.keyboard.press('Tab');
+  expect(await till.openWindows()).toEqual(['closeShiftModal']);
+
+  await till.page.dblclick('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  expect(till.sent(close, 'POST')).toBe(1);
+  expect(till.shifts()).toEqual([
+    expect.objectContaining({ closing_cash: 10_000, bill_counts: '{"5000":2}' }),
+  ]);
+  expect(await till.text('receiptDiscrepancy')).toBe('-200 ₸');
+  expect(await till.text('scStatusWarn')).toMatch(/^Недостача/);
+  expect(await calledOf(till, [...freeing, 'printReceipt'])).toEqual([...freeing, 'printReceipt']);
+  const [[paper]] = (await till.hostCalls('printReceipt')) as [[{ html: string }]];
+  expect(paper.html).toContain('НЕДОСТАЧА');
+
+  // Whatever was armed or is asked now: the shift stays closed.
+  await till.page.keyboard.press('Escape');
+  await till.run('checkCurrentShift()');
+  await till.pass(300_000);
+  expect(await till.run('currentShift')).toBe(null);
+  expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
+  expect(till.shifts()).toHaveLength(1);
+
+  await till.page.click('#scExitAppBtn');
+  await till.until(`calls.some(([name]) => name === 'exitApp')`);
+  expect(till.sent('/api/session/logout', 'POST')).toBe(1);
+  expect((await calledOf(till, ['logout', 'exitApp'])).at(-1)).toBe('exitApp');
+});
+
+describe('the answer to the close gets lost', () => {
+  test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)('%s', async (fault) => {
+    const till = await openCounted();
+    till.shop.misbehave({ path: close, fault });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Смена успешно закрыта')`, 1000);
+    expect(await calledOf(till, freeing)).toEqual(freeing);
+    expect(await till.run('currentShift')).toBe(null);
+    await till.until(`location.pathname === '/login'`, 1000);
+    expect(till.sent('/api/session/logout', 'POST')).toBe(1);
+    expect(till.shifts()).toHaveLength(1);
+  });
+
+  test('in a browser the way out leads to the administrator’s session, even when that answer is lost', async () => {
+    const till = await openCounted(false);
+    till.shop.misbehave({ path: close, fault: 'lost-answer' });
+    till.shop.misbehave({ path: '/pos/cashier-logout', fault: 'silence' });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`location.pathname === '/login'`, 1000);
+    expect(till.sent('/pos/cashier-logout', 'POST')).toBe(1);
+  });
+
+  test('and the shop is gone: the till finds out when it is back', async () => {
+    const till = await openCounted();
+    till.shop.misbehave({ path: close, fault: 'lost-answer' });
+    till.shop.misbehave({ path: current, fault: 'html-502' });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Ошибка сервера')`);
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    expect(await till.run('currentShift.id')).toBe(1);
+
+    till.shop.behave();
+    await till.until(`said.includes('Смена успешно закрыта')`, 1000);
+    expect(till.shifts()).toHaveLength(1);
+  });
+
+  test('and the cashier presses again', async () => {
+    const till = await openCounted();
+    till.shop.misbehave({ path: close, fault: 'lost-answer' });
+    till.shop.misbehave({ path: current, fault: 'html-502' });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Ошибка сервера')`);
+    till.shop.behave();
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Смена успешно закрыта')`);
+  });
+
+  test('the request itself was lost: the shift is still open, and a second press closes it', async () => {
+    const till = await openCounted();
+    till.shop.misbehave({ path: close, fault: 'silence', times: 1 });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Время ожидания истекло. Попробуйте ещё раз.')`, 5000);
+    expect(await till.said()).toContain('Сервер долго отвечает, проверяем статус смены...');
+    expect(await till.text('closeShiftBtn')).toBe('СДАТЬ СМЕНУ');
+    await till.page.click('#closeShiftBtn');
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
+  });
+});
+
+test('a check that overlaps the close neither brings the shift back nor opens a new one', async () => {
+  const till = await openCounted();
+  // Asked before the close, answered after it: "open".
+  till.shop.misbehave({ path: current, fault: 'slow', delay: 700, times: 1 });
+  // Asked while the close is unanswered: "none".
+  till.shop.misbehave({ path: close, fault: 'slow', delay: 400 });
+  await till.run('void checkCurrentShift({ quiet: true })');
+  await till.page.click('#closeShiftBtn');
+  await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
+  await till.run('checkCurrentShift()');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  await till.pass(300_000);
+  expect(await till.run('currentShift')).toBe(null);
+  expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
+  expect(till.shifts()).toHaveLength(1);
+});
+
+describe('the shop refuses the close', () => {
+  test.each(['refuse', 'login-redirect'] as const)('the session has ended: %s', async (fault) => {
+    const till = await openCounted();
+    till.shop.misbehave({ path: close, fault, status: 401 });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.some((text) => text.startsWith('Сессия кассира истекла — смена не закрыта'))`);
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    expect(await till.run('currentShift.id')).toBe(1);
+  });
+
+  test('operations appeared, or there were none', async () => {
+    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post('/api/shift/open') });
+    await till.until('currentShift?.id === 1');
+    await till.run('showCloseShiftModal()');
+    expect(await till.text('shiftConfirmTitle')).toBe('В смене не было ни одной операции');
+    const { body } = await till.cashier.post('/api/shift/cash-in', { amount: 700 });
+    expect(body.success).toBe(true);
+    await till.page.click('#closeShiftBtn');
+    // The wizard begins anew, with the salary.
+    await till.until(`document.getElementById('shiftStep-salary').classList.contains('active')`);
+    expect((await till.said()).at(-1)).toBe('В смене появились операции — пересчитайте наличные');
+
+    till.shop.db.exec('DELETE FROM cash_operations');
+    await till.page.click('button:text-is("Пропустить")');
+    await till.page.keyboard.type('700');
+    await till.page.click('#closeShiftBtn');
+    await till.until(`document.getElementById('shiftStep-confirm').classList.contains('active')`);
+    await till.page.click('#closeShiftBtn');
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
+    expect(await till.text('scStatusOk')).toBe('Расхождений нет');
+  });
+
+  test('a held receipt that was sold on this computer is cleared away once, then the cashier decides', async () => {
+    const till = await openCounted();
+    const hold = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
+    for (const client_token of ['a', 'b']) {
+      await till.cashier.post('/api/pos/hold-receipt', { ...hold, client_token });
+    }
+    await till.run(`flushPendingTombstones = async (reason) => {
+      calls.push(['flush', [reason]]);
+      return { total: 1, deleted: reason === 'close_shift_400' ? 1 : 0, failed: 0 };
+    }`);
+    await till.page.click('#closeShiftBtn');
+    await till.until(`pendBlockModal.classList.contains('show')`);
+    expect(till.sent(close, 'POST')).toBe(2);
+    expect(await till.text('pendBlockList')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · \d\d:\d\dОТЛ-2/);
+
+    // Without the script of the held receipts the buttons do nothing.
+    await till.page.click('.pend-block-row button');
+    expect(till.sent('/api/pos/pending-receipt/1', 'DELETE')).toBe(0);
+    await till.run(`_doDeletePendingReceipt = () => {}; requireAdminAuth = (action, details, allow) => {
+      calls.push([action, [details.name]]);
+      allow({ admin_id: 9 });
+    }`);
+    till.shop.change({ pos_require_admin_for_actions: true });
+    await till.run(`storeSettings.pos_require_admin_for_actions = true`);
+    await till.page.click('.pend-block-row button');
+    await till.until(`pendBlockCount.textContent === '1'`);
+    expect(await till.hostCalls('delete_item')).toEqual([[expect.stringMatching(/^ОТЛ-1 · 1 поз/)]]);
+    expect(await till.hostCalls('deletePendingReceiptOffline')).toEqual([[51]]);
+    await till.page.click('.pend-block-row button');
+    await till.until(`said.includes('Отложек нет — можно закрывать смену')`);
+    await till.page.click('#closeShiftBtn');
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
+  });
+});
+
+describe('the wizard', () => {
+  test.each<[Partial<Settings>, string, string]>([
+    [{}, 'shiftStep-salary', 'shiftButtonsSalary'],
+    [{ pos_auto_closing_cash: true }, 'shiftStep-salary', 'shiftButtonsSalary'],
+    [{ pos_skip_salary_step: true }, 'shiftStep-count', 'shiftButtonsCount'],
+    [{ pos_skip_salary_step: true, pos_auto_closing_cash: true }, 'shiftStep-confirm', 'shiftButtonsCount'],
+  ])('begins as the shop wants it: %o', async (settings, panel, buttons) => {
+    const till = await openWizard({ settings });
+    const shown = `[...closeShiftModal.querySelectorAll('.shift-panel, .docked-row')]
+      .filter((part) => part.getClientRects().length).map((part) => part.id)`;
+    expect(await till.run(shown)).toEqual([panel, buttons]);
+
+    if (!settings.pos_auto_closing_cash) return;
+    // Nothing to count: from here one press hands the shift in.
+    await till.page.click(`#${buttons} .btn-corner`);
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
+    expect(till.shifts()[0]).toMatchObject({ closing_cash: 15_200, bill_counts: '{}' });
+  });
+
+  test('does not open over unsent sales or held receipts, nor a second time over a count', async () => {
+    const till = await tills.open({ desktop: true, before: work, settings: { pos_skip_salary_step: true } });
+    await till.until('currentShift?.id === 1');
+    await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 2, refunds: 0, total: 5 }`);
+    await till.run('showCloseShiftModal()');
+    expect(await till.said()).toEqual([
+      'Есть несинхронизированные данные: продаж: 2. Дождитесь синхронизации.',
+    ]);
+    await till.run(
+      `hostAnswers.getAllUnsyncedCounts = 'fails'; pendingReceipts = [{}]; showCloseShiftModal()`,
+    );
+    await till.until(`pendBlockModal.classList.contains('show')`);
+    expect(await till.openWindows()).toEqual(['pendBlockModal']);
+    await till.page.click('text=Понятно');
+
+    await till.run('pendingReceipts = []; Promise.all([showCloseShiftModal(), showCloseShiftModal()])');
+    await till.page.keyboard.type('15200');
+    await till.run('showCloseShiftModal()');
+    expect(await till.value('closingCashInput')).toBe('15 200');
+    expect(await calledOf(till, ['forceSyncAll'])).toHaveLength(3);
+  });
+
+  test('knows a salary that was taken already, and hears of one that it does not know', async () => {
+    const till = await openWizard();
+    await till.cashier.post('/api/shift/cash-out', {
+      amount: 5000,
+      comment: 'Заработная плата: ЗП',
+      salary_step: true,
+    });
+    for (const key of '3000') await till.run(`salaryNumpadPress('${key}')`);
+    await till.page.click('#salaryNextBtn');
+    await till.until(`!salaryAlreadyTakenWarning.hidden`);
+    expect(await till.text('salaryAlreadyTakenWarning')).toContain('Сумма: 5 000 ₸');
+
+    await till.run('closeCloseShiftModal(); showCloseShiftModal()');
+    await till.until(`closeShiftModal.classList.contains('show')`);
+    expect(await till.isShown('salaryInputForm')).toBe(false);
+    expect(await till.text('salaryAlreadyTakenWarning')).toContain('Сумма: 5 000 ₸');
+  });
+});
+
+test('notes are counted by touch and keys', async () => {
+  const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+  await till.run(`switchShiftTab('bills')`);
+  const count = (id: number) => till.value(`bill_${id}`);
+  await till.page.keyboard.type('071234');
+  expect(await count(20_000)).toBe('7123');
+  await till.run('billStep(20000, 1)');
+  await till.page.keyboard.type('3');
+  expect(await count(20_000)).toBe('3');
+  await till.page.keyboard.press('Backspace');
+  await till.run('billStep(20000, -1)');
+  expect(await count(20_000)).toBe('');
+
+  await till.run('selectBillInput(5); billNext()');
+  expect(await till.run(`document.querySelectorAll('.bill-row.selected').length`)).toBe(0);
+  await till.run('selectBillInput(5000)');
+  await till.page.keyboard.type('3');
+  await till.run('selectBillInput(100)');
+  await till.page.keyboard.type('2');
+  await till.run(`switchShiftTab('amount')`);
+  expect(await till.value('closingCashInput')).toBe('15 200');
+  // A scan that ends here makes no sum of 13 digits.
+  await till.page.keyboard.press('Delete');
+  await till.page.keyboard.type('4870004110251');
+  expect(await till.value('closingCashInput')).toBe('487 000 411');
+});
