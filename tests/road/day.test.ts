@@ -1,0 +1,114 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { markingCode, weightSticker } from '../../practice-shop/goods/codes.ts';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+import { type CashierHands, cashierAt } from './cashier.ts';
+
+let shop: Shop;
+let machine: Machine;
+let till: Till;
+let cashier: CashierHands;
+
+beforeAll(async () => {
+  shop = await createShop();
+  // The test need not wait as long for the line as a shop does.
+  shop.change({ conn: { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true } });
+  machine = await newMachine(shop);
+  till = await startTill(machine);
+  cashier = cashierAt(till.page);
+});
+
+afterAll(async () => {
+  await till?.kill();
+  await shop?.close();
+  machine?.remove();
+});
+
+interface Goods {
+  id: number;
+  barcode: string;
+  price: number;
+  stock_quantity: number;
+}
+
+const goods = (where: string, count: number) =>
+  shop.db
+    .prepare(`SELECT * FROM products WHERE ${where} ORDER BY id LIMIT ${count}`)
+    .all() as unknown as Goods[];
+const sales = () =>
+  shop.db.prepare('SELECT operation_id, came_by, payment_method, total FROM sales ORDER BY id').all() as {
+    operation_id: string;
+    came_by: string;
+    payment_method: string;
+    total: number;
+  }[];
+
+test('a day at the till: ten sales, five more without the server, and a shift that adds up', {
+  timeout: 180_000,
+}, async () => {
+  const { page } = till;
+  await cashier.pair(shop);
+  await cashier.signIn('Айгерим Сулейменова', '1111');
+
+  const pieces = goods("unit = 'шт.' AND NOT is_bundle AND NOT is_universal AND promotion_id IS NULL", 12);
+  const [apples] = goods("unit = 'кг'", 1);
+  const [cigarettes] = goods("name LIKE 'Сигареты%'", 1);
+  const codes = pieces.map((product) => product.barcode);
+  const stockBefore = new Map(pieces.map((product) => [product.id, product.stock_quantity]));
+
+  for (let sale = 0; sale < 10; sale++) {
+    const basket = codes.slice(sale % 3, (sale % 3) + 4);
+    await cashier.scan(...basket);
+    if (sale === 4) await cashier.scan(weightSticker(apples!.barcode, 845));
+    if (sale === 7) await cashier.scan(markingCode(cigarettes!.barcode, 1));
+    await cashier.receiptHas(basket.length + (sale === 4 || sale === 7 ? 1 : 0));
+    await cashier.pay(
+      (['Наличная', 'Безналичная', 'Смешанная'] as const)[sale % 3]!,
+      sale % 3 === 2 ? '100' : undefined,
+    );
+  }
+  expect(sales()).toHaveLength(10);
+  expect(sales().every((sale) => sale.came_by === 'online')).toBe(true);
+
+  await shop.unplug();
+  for (let sale = 0; sale < 5; sale++) {
+    await cashier.scan(codes[sale]!, codes[sale + 1]!, codes[sale]!);
+    await cashier.receiptHas(2);
+    await cashier.pay('Наличная');
+  }
+  await shop.plugIn();
+  await vi.waitFor(() => expect(sales()).toHaveLength(15), { timeout: 60_000, interval: 500 });
+  expect(new Set(sales().map((sale) => sale.operation_id)).size).toBe(15);
+  expect(sales().filter((sale) => sale.came_by === 'upload')).toHaveLength(5);
+
+  const sold = shop.db.prepare('SELECT sum(quantity) AS sold FROM sale_items WHERE product_id = ?');
+  const stock = shop.db.prepare('SELECT stock_quantity FROM products WHERE id = ?');
+  for (const [id, before] of stockBefore) {
+    const { sold: quantity } = sold.get(id) as { sold: number | null };
+    expect((stock.get(id) as { stock_quantity: number }).stock_quantity).toBeCloseTo(
+      before - (quantity ?? 0),
+    );
+  }
+
+  const { cash } = shop.db
+    .prepare("SELECT sum(amount) AS cash FROM sale_payments WHERE kind = 'cash'")
+    .get() as {
+    cash: number;
+  };
+  await page.getByRole('button', { name: 'Смена', exact: true }).click();
+  await page.getByRole('button', { name: 'Пропустить' }).click();
+  await page.keyboard.type(String(cash));
+  await page.getByRole('button', { name: 'СДАТЬ СМЕНУ' }).click();
+  await vi.waitFor(
+    () => {
+      const shift = shop.db.prepare('SELECT closed_at, closing_cash, summary FROM shifts').get() as {
+        closed_at: string | null;
+        closing_cash: number;
+        summary: string;
+      };
+      expect(shift.closed_at).not.toBeNull();
+      expect(shift.closing_cash).toBe(cash);
+    },
+    { timeout: 20_000 },
+  );
+});
