@@ -4,18 +4,18 @@ import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';
 import { scrollCartToSelected } from './scroll.ts';
 
-const FLASH_MS = 700;
-
 /** A short flash tells the cashier which line has just counted a product. */
 export function flashCartRow(index: number): void {
   requestAnimationFrame(() => {
     const row = find('cartItems')?.children[index];
     if (!row) return;
-    row.classList.remove('flash');
-    // The animation starts anew only when the layout has seen the row without it.
-    row.getBoundingClientRect();
+    if (row.classList.contains('flash')) {
+      row.classList.remove('flash');
+      // The animation starts anew only when the layout has seen the row without it.
+      row.getBoundingClientRect();
+    }
     row.classList.add('flash');
-    setTimeout(() => row.classList.remove('flash'), FLASH_MS);
+    row.addEventListener('animationend', () => row.classList.remove('flash'), { once: true });
   });
 }
 

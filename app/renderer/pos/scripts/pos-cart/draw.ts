@@ -25,6 +25,9 @@ export function renderCart(): void {
   const unpriced = rows.some((row) => row.problem);
 
   const list = find('cartItems');
+  list?.classList.toggle('many', rows.length >= 10);
+  const hasPriceKeys = rows.some((row) => row.repriceable || row.manualDiscount !== 'unavailable');
+  list?.parentElement?.classList.toggle('with-price-keys', hasPriceKeys);
   if (list && rows.length === 0) list.replaceChildren(emptyCart());
   else if (list) {
     for (const [index, row] of rows.entries()) {

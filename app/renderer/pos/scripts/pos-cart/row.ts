@@ -65,14 +65,20 @@ function manualDiscount(line: CartLine): Row['manualDiscount'] {
 
 /** `data-do` names what a touch there does (clicks.ts); elsewhere it selects the row. */
 export function drawRow(row: Row): HTMLElement {
-  const states = { selected: row.selected, problem: row.problem, banned: row.bannedUntil };
+  const notes = rowNotes(row);
+  const states = {
+    selected: row.selected,
+    problem: row.problem,
+    banned: row.bannedUntil,
+    marked: notes.length > 0,
+  };
   const classes = Object.entries(states).filter(([, on]) => on);
   return make(
     'div',
     { className: ['cart-row', ...classes.map(([name]) => name)].join(' ') },
     doing('tick', make('input', { type: 'checkbox', className: 'check', checked: row.ticked })),
     make('span', {}, String(row.number)),
-    make('div', {}, make('div', { className: 'cart-name' }, row.name), ...rowNotes(row)),
+    make('div', {}, make('div', { className: 'cart-name' }, row.name), ...notes),
     make('div', { className: 'cart-price' }, ...discountKey(row), ...price(row)),
     doing('quantity', key('cart-quantity', icon('pencil'), row.quantity)),
     make('div', { className: 'cart-sum' }, ...sum(row)),
