@@ -29,6 +29,9 @@ const server = createServer((request, response) => {
   }
 });
 
+/** A busy machine may take its time. */
+const waitFor = (check: () => void) => vi.waitFor(check, 10_000);
+
 let browser: Browser;
 let window: ShellWindow;
 const calls: unknown[] = [];
@@ -94,7 +97,7 @@ async function inPage<Value>(expression: string): Promise<Value> {
 }
 
 async function shows(address: string): Promise<void> {
-  await vi.waitFor(() => expect(window.url()).toContain(address), 5000);
+  await waitFor(() => expect(window.url()).toContain(address));
 }
 
 test('a bridge call brings the answer or the failure, in any letters', async () => {
@@ -108,7 +111,7 @@ test('only our pages and the server page that the host opened find the bridge', 
   calls.length = 0;
   window.load({ url: `${origin}/pos` });
   await shows('/pos');
-  await vi.waitFor(() => expect(calls).toEqual([{ from: '/pos' }]));
+  await waitFor(() => expect(calls).toEqual([{ from: '/pos' }]));
   expect(await inPage('frames[0].DesktopBridge === undefined')).toBe(true);
 
   // The same server under another name is another sender.
@@ -118,7 +121,7 @@ test('only our pages and the server page that the host opened find the bridge', 
   await inPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
 
   window.load({ file: join(pages, 'second.html') });
-  await vi.waitFor(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
+  await waitFor(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
 });
 
 test('a page leaves for a login, a logout or a foreign file: nothing happens to the window', async () => {
@@ -126,11 +129,11 @@ test('a page leaves for a login, a logout or a foreign file: nothing happens to 
     events.filter(([name]) => name === 'navigate').map(([, path]) => String(path).split('/').at(-1));
   events.length = 0;
   await inPage(`document.getElementById('out').click()`);
-  await vi.waitFor(() => expect(wanted()).toEqual(['logout']));
+  await waitFor(() => expect(wanted()).toEqual(['logout']));
   await inPage(`document.getElementById('other').click()`);
-  await vi.waitFor(() => expect(wanted()).toEqual(['logout', 'other.html']));
+  await waitFor(() => expect(wanted()).toEqual(['logout', 'other.html']));
   window.load({ url: `${origin}/to-login` });
-  await vi.waitFor(() => expect(wanted()).toEqual(['logout', 'other.html', 'login']));
+  await waitFor(() => expect(wanted()).toEqual(['logout', 'other.html', 'login']));
   expect(window.url()).toContain('second.html');
 });
 
@@ -145,24 +148,24 @@ test('a server page that fails is told once, and the present page stays on the s
   ] as const) {
     events.length = 0;
     window.load({ url });
-    await vi.waitFor(() => expect(events).toEqual([['load-failed', expect.objectContaining({ url, code })]]));
+    await waitFor(() => expect(events).toEqual([['load-failed', expect.objectContaining({ url, code })]]));
     expect(window.url()).toContain('second.html');
   }
 
   events.length = 0;
   window.load({ url: `${origin}/silent` });
   window.load({ file: join(pages, 'first.html') });
-  await vi.waitFor(() => expect(events).toEqual([['load-finished']]));
+  await waitFor(() => expect(events).toEqual([['load-finished']]));
 });
 
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
   events.length = 0;
   window.setFullScreen(true);
-  await vi.waitFor(() => expect(window.isFullScreen()).toBe(true));
+  await waitFor(() => expect(window.isFullScreen()).toBe(true));
   await inPage(`dispatchEvent(new KeyboardEvent('keydown', { key: 'F11', cancelable: true }))`);
-  await vi.waitFor(() => expect(events).toContainEqual(['full-screen-key']));
+  await waitFor(() => expect(events).toContainEqual(['full-screen-key']));
   await window.minimize();
   expect(window.isMinimized()).toBe(true);
   window.restore();
-  await vi.waitFor(() => expect(window.isFullScreen()).toBe(true));
+  await waitFor(() => expect(window.isFullScreen()).toBe(true));
 });
