@@ -14,7 +14,10 @@ export function afterOthers<Result>(db: Store, work: () => Promise<Result>): Pro
   return done;
 }
 
-/** The rows piece by piece; after each, whoever waits for the database gets his turn. */
+/**
+ * The rows piece by piece; after each, whoever waits for the database gets his turn. In the worker a long
+ * list may still be arriving: then these are the pieces in which it comes.
+ */
 export async function* inTurns<Row>(rows: Row[] | AsyncIterable<Row[]>): AsyncGenerator<Row[]> {
   for await (const some of Array.isArray(rows) ? pieces(rows) : rows) {
     yield some;

@@ -3,6 +3,8 @@ import { Worker } from 'node:worker_threads';
 import type { FromWorker, ToWorker } from './messages.ts';
 import { inSlices, isLong, rowsOf } from './transfer.ts';
 
+export const workerFile = new URL('./worker.ts', import.meta.url);
+
 interface Waiting {
   resolve: (result: unknown) => void;
   reject: (error: Error) => void;
@@ -22,7 +24,7 @@ export function startDatabaseThread(
   log: Pick<Console, 'error'>,
   onExit: (code: number) => void,
 ): DatabaseThread {
-  const worker = new Worker(new URL('./worker.ts', import.meta.url), { workerData: { userDataPath } });
+  const worker = new Worker(workerFile, { workerData: { userDataPath } });
   const start = Promise.withResolvers<void>();
   const waiting = new Map<number, Waiting>();
   let nextId = 1;

@@ -1,7 +1,8 @@
+import { fileURLToPath } from 'node:url';
 import type { ConfigStore } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import type { LocalDatabase } from './database.ts';
-import { type DatabaseThread, startDatabaseThread } from './database-thread.ts';
+import { type DatabaseThread, startDatabaseThread, workerFile } from './database-thread.ts';
 import type { serveDatabase } from './serve.ts';
 
 /** Crashes in a row that are still answered by a new worker. */
@@ -49,12 +50,16 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   function startThread(): DatabaseThread {
     generation++;
     const startedAt = Date.now();
-    log.log('[db-proxy] Запуск db-worker');
+    log.log('[db-proxy] Запуск db-worker:', fileURLToPath(workerFile));
     const started = startDatabaseThread(userDataPath, log, (code) => {
       if (thread !== started) return;
       thread = null;
       afterCrash(code, startedAt);
     });
+    started.ready.then(
+      () => log.log('[db-proxy] db-worker готов, БД инициализирована'),
+      () => {}, // Told by whoever waits for this start.
+    );
     return started;
   }
 
@@ -62,9 +67,11 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   function afterCrash(code: number, startedAt: number): void {
     log.error(`[db-worker] поток завершился (code=${code})`);
     crashes = Date.now() - startedAt > CRASH_WINDOW_MS ? 1 : crashes + 1;
-    if (crashes > MAX_RESPAWNS) useDirect(`воркер крашнулся ${crashes} раз подряд`);
-    else
+    if (crashes > MAX_RESPAWNS) {
+      useDirect(`воркер крашнулся ${crashes} раз подряд`);
+    } else {
       log.error(`[db-proxy] воркер будет перезапущен при следующем обращении (${crashes}/${MAX_RESPAWNS})`);
+    }
   }
 
   function useDirect(reason: string): 'direct' {

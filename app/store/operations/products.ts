@@ -60,6 +60,6 @@ export function getBundleItems(db: Store, bundleId: number): BundleItem[] {
 
 /** Adds the signed amount to the stock figure. */
 export function updateProductStock(db: Store, productId: number, delta: number): IpcResult {
-  moveStock(db, [{ productId, delta }]);
+  moveStock(db, [{ productId, delta: Number(delta) || 0 }]);
   return { success: true };
 }

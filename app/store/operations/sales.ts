@@ -65,7 +65,7 @@ export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
 
 /** The current shift's sales as the server lists them, for refunds without it. */
 export function syncShiftSales(db: Store, sales: Record<string, unknown>[]): IpcResult & { count: number } {
-  const ids = JSON.stringify(sales.map((sale) => sale.server_sale_id));
+  const ids = JSON.stringify(sales.map(serverIdOf));
   change(db, () => {
     run(
       db,
@@ -89,10 +89,15 @@ function keepServerSale(db: Store, origin: 'mirror' | 'shift', sale: Record<stri
      DO UPDATE SET record = excluded.record, created_ms = excluded.created_ms
      WHERE excluded.origin = 'shift' AND origin <> 'till'`,
     origin,
-    sale.server_sale_id as number,
+    serverIdOf(sale),
     Date.parse(String(sale.created_at)) || 0,
     JSON.stringify(sale),
   );
+}
+
+/** In the server's own list a sale may carry its number as its `id`. */
+function serverIdOf(sale: Record<string, unknown>): number {
+  return (sale.server_sale_id ?? sale.id) as number;
 }
 
 /** Removes what the server has had for so many days; what it does not have stays for good. */

@@ -11,16 +11,13 @@ import {
 import { moveStock } from '../stock.ts';
 import { change, failureText, putSetting, run, type Store } from '../store.ts';
 
-type Products = Product[] | AsyncIterable<Product[]>;
-
 /**
  * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
- * The products may come slice by slice, while the host is still sending them. `serverTime`, the time of
- * the answer that brought the catalogue, is where the next delta starts.
+ * `serverTime`, the time of the answer that brought the catalogue, is where the next delta starts.
  */
 export async function syncProducts(
   db: Store,
-  products: Products,
+  products: Product[],
   bundleItems: BundleItem[],
   bundleChoices: BundleChoice[],
   serverTime?: string | null,
@@ -44,7 +41,7 @@ export async function syncProducts(
  * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
  * in one small transaction, together with `whatElse`. Answers the number of products.
  */
-async function replaceCatalogue(db: Store, products: Products, whatElse: () => void): Promise<number> {
+async function replaceCatalogue(db: Store, products: Product[], whatElse: () => void): Promise<number> {
   const old = db.catalogue;
   const next = old === 'products_a' ? 'products_b' : 'products_a';
   // Nothing of this counts before the take-over, so only that has to reach the disk.
@@ -66,12 +63,11 @@ async function replaceCatalogue(db: Store, products: Products, whatElse: () => v
       whatElse();
       putSetting(db, 'catalogue', next);
       noteCatalogueChange(db);
+      run(db, `DELETE FROM ${old}`);
     });
     db.catalogue = next;
+    return count;
   } finally {
     db.movesToRepeat = null;
   }
-  await nextTurn();
-  prepare(`DELETE FROM ${old}`);
-  return count;
 }
