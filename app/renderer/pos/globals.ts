@@ -168,10 +168,7 @@ declare global {
 
   // pos-shifts
   var paymentPurposes: PaymentPurpose[];
-  /**
-   * The till is locked: there is no shift to sell in. Payment does not open then, a scan adds nothing, and a
-   * redraw leaves the lock screen and the pay button as they are; unlocking draws the receipt again.
-   */
+  /** There is no shift to sell in: payment does not open. */
   var _shiftLockActive: boolean;
 
   // pos-search
@@ -236,6 +233,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
@@ -272,6 +270,7 @@ interface Expected {
   flushPendingTombstones?(reason: string): Promise<{ total: number; deleted: number; failed: number }>;
   _doDeletePendingReceipt?(id: number): Promise<void>;
   openPendingModal?(): Promise<void>;
+  holdCurrentReceipt?(): Promise<void>;
   closePendingModal?(): void;
   resetRestoredPendingLink?(): void;
   // pos-print
@@ -306,9 +305,7 @@ interface Expected {
   posInputWasScanSpeed?(length?: number): boolean;
   posScanNoteRepeat?(dropped: boolean): void;
   // pos-sync
-  exitPos?(): void;
   reloadPosInterface?(): Promise<void>;
-  closeExtraFunctionsModal?(): void;
   // pos-terminal
   terminalOperationAlive?(): boolean;
   terminalCartChanged?(): void;

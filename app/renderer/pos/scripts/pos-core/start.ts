@@ -17,6 +17,7 @@ export function startPage(): void {
   updateClock();
   setInterval(updateClock, 1000);
   window.renderCart?.();
+  disableMissing();
   closeOnClickOutside();
   document.addEventListener('fullscreenchange', updateFullscreenButton);
   host?.onFullscreenChanged?.((isFullscreen) => {
@@ -45,6 +46,14 @@ export function startPage(): void {
   initUpdateListener();
   // Another window, a print or a notice may have taken the cursor away from the scanner.
   window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
+}
+
+/** A key whose script this page lacks is off, so that nobody waits for it. */
+function disableMissing(): void {
+  for (const button of document.querySelectorAll<HTMLButtonElement>('button[onclick]')) {
+    const name = /^\w+/.exec(button.getAttribute('onclick') ?? '')?.[0] ?? '';
+    if (typeof (window as unknown as Record<string, unknown>)[name] !== 'function') button.disabled = true;
+  }
 }
 
 function closeOnClickOutside(): void {

@@ -1,0 +1,42 @@
+/** The way out of the sale screen never loses a cart unasked. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+test('with goods in the cart the cashier may stay, hold the receipt or drop it', async () => {
+  const till = await tills.open('browser');
+  await till.spy('restoreAdminSessionAndRedirect');
+  await till.run(`cart = [{}, {}, {}]; holdCurrentReceipt = async () => { cart = cart.slice(2) }`);
+  await till.page.getByRole('button', { name: 'ДОП. ФУНКЦИИ' }).click();
+  await till.page.getByRole('button', { name: 'Выход' }).click();
+  expect(await till.text('exitConfirmText')).toContain('В корзине 3 поз.');
+
+  // A line scanned while the receipt was being held stays, and so does the cashier.
+  await till.page.getByRole('button', { name: 'Отложить и выйти' }).click();
+  expect(await till.spied()).toEqual([]);
+  expect(await till.run('cart.length')).toBe(1);
+  await till.run('exitPos()');
+  await till.page.getByRole('button', { name: 'Выйти', exact: true }).click();
+  expect(await till.spied()).toHaveLength(1);
+});
+
+test('an empty cart leaves at once; in the program by an address that the host knows', async () => {
+  const till = await tills.open('online', { server: { '/logout': { status: 204 } } });
+  await till.run('cart = []; exitPos()');
+  await expect.poll(() => till.asked.map((request) => request.path)).toContain('/logout');
+});
+
+test('a key whose script is missing is off', async () => {
+  const till = await tills.open('offline', { before: 'window.openLoyaltyModal = () => {}' });
+  await till.run(`loyaltyBtn.hidden = false`);
+  expect(await till.run('loyaltyBtn.disabled')).toBe(false);
+  expect(
+    await till.run(`[...document.querySelectorAll('button[onclick]:not(:disabled)')]
+      .map((button) => /^\\w+/.exec(button.getAttribute('onclick'))[0]).filter((name) => !window[name])`),
+  ).toEqual([]);
+});
