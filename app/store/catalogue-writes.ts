@@ -1,15 +1,22 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { insertProducts, toValues } from './product-row.ts';
-import { type CatalogueTable, prepared, putSetting, run, type Store } from './store.ts';
+import { type CatalogueTable, flush, prepared, putSetting, run, type Store } from './store.ts';
 
 const ROWS_A_STATEMENT = 10;
 /** Writing so many takes some milliseconds. */
 const ROWS_A_TURN = 1000;
 
-/** Changes of the catalogue take several turns: the next one waits until the last is done. */
+/**
+ * Changes of the catalogue take several turns: the next one waits until the last is done. Their steps need
+ * not wait for the disk, as all of them are on it before the answer, or at the end of an open batch.
+ */
 export function afterOthers<Result>(db: Store, work: () => Promise<Result>): Promise<Result> {
-  const done = db.catalogueWork.then(work);
+  const done = db.catalogueWork.then(async () => {
+    const result = await work();
+    if (db.batches === 0) flush(db);
+    return result;
+  });
   db.catalogueWork = done.catch(() => {});
   return done;
 }

@@ -37,12 +37,16 @@ export async function syncProductsIncremental(
 async function upsert(db: Store, products: Product[]): Promise<number> {
   let inserted = 0;
   for await (const rows of inTurns(products)) {
-    change(db, () => {
-      for (const { id } of rows) {
-        if (!one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) inserted++;
-      }
-      putProducts(db, db.catalogue, rows);
-    });
+    change(
+      db,
+      () => {
+        for (const { id } of rows) {
+          if (!one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) inserted++;
+        }
+        putProducts(db, db.catalogue, rows);
+      },
+      false,
+    );
   }
   return inserted;
 }
@@ -112,9 +116,13 @@ export function updateStockBatch(db: Store, rows: StockRow[]): Promise<IpcResult
   const now = new Date().toISOString();
   return afterOthers(db, async () => {
     for await (const some of inTurns(rows)) {
-      change(db, () => {
-        for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity, now);
-      });
+      change(
+        db,
+        () => {
+          for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity, now);
+        },
+        false,
+      );
     }
     return { success: true, count: rows.length };
   });

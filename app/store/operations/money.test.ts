@@ -102,6 +102,20 @@ test('stock that can not follow does not undo the sale, a full disk undoes both'
   expect(stocks(db)).toEqual({ 1: 0 });
 });
 
+test('outside a batch every answer means that the disk has it', async () => {
+  const db = testStore();
+  const products = Array.from({ length: 2500 }, (_, at) => product(at + 1));
+  await operations.syncProducts(db, products, [], []);
+  expect(db.unflushed).toBe(false);
+  await operations.upsertProductsFromServer(db, products);
+  expect(db.unflushed).toBe(false);
+  await operations.updateStockBatch(
+    db,
+    products.map(({ id }) => ({ id, stock_quantity: 1 })),
+  );
+  expect(db.unflushed).toBe(false);
+});
+
 test('money records reach the disk at once, also while a synchronisation holds a batch open', () => {
   const db = testStore();
   operations.beginSaveBatch(db);
