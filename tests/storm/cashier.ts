@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { OfflineSale, RefundRecord } from '../../app/records/sale.ts';
+import type { IpcResult } from '../../app/records/result.ts';
+import type { DebtPayment, OfflineSale, RefundRecord } from '../../app/records/sale.ts';
 import type { Child } from './child.ts';
 
 export interface Goods {
@@ -23,13 +24,21 @@ export interface Ledger {
   goods: Goods[];
   sales: Map<string, Entry<OfflineSale>>;
   refunds: Map<string, Entry<RefundRecord>>;
+  /** By their amounts, of which no two are the same. */
+  repayments: Map<string, Entry<DebtPayment>>;
   /** How often the till gave no answer, or a bad one, and the cashier was left in doubt. */
   doubts: number;
 }
 
 /** Sells and takes back without a pause, and writes down what the till answered. */
 export function createCashier(till: Child, shopData: string) {
-  const ledger: Ledger = { goods: readGoods(shopData), sales: new Map(), refunds: new Map(), doubts: 0 };
+  const ledger: Ledger = {
+    goods: readGoods(shopData),
+    sales: new Map(),
+    refunds: new Map(),
+    repayments: new Map(),
+    doubts: 0,
+  };
   const refundable: OfflineSale[] = [];
 
   async function serve(): Promise<void> {
@@ -39,6 +48,7 @@ export function createCashier(till: Child, shopData: string) {
     entry.saved = await save('save-offline-sale', sale);
     if (entry.saved) refundable.push(sale);
     if (Math.random() < 0.1 && refundable.length > 0) await takeBack();
+    if (Math.random() < 0.05) await takeRepayment();
     // Now and then the cashier presses "send", or opens the window that closes the shift.
     if (Math.random() < 0.05) sendNow(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
     await wait(Math.random() * 4);
@@ -93,10 +103,25 @@ export function createCashier(till: Child, shopData: string) {
     }
   }
 
+  /** Never tried twice: each attempt is a repayment of its own. */
+  async function takeRepayment(): Promise<void> {
+    const payment: DebtPayment = {
+      customer_id: 1,
+      amount: ledger.repayments.size + 1,
+      payment_method: 'cash',
+      cashier_id: 1,
+      created_at: new Date().toISOString(),
+    };
+    const entry = { sent: payment, saved: false };
+    ledger.repayments.set(String(payment.amount), entry);
+    const answer = await till.ask<IpcResult>('save-offline-debt-payment', payment).catch(() => null);
+    entry.saved = answer?.success === true;
+  }
+
   /** Without a good answer the cashier mostly tries again with the same receipt, and sometimes gives up. */
   async function save(request: string, record: object): Promise<boolean> {
     do {
-      const answer = await till.ask<{ success: boolean }>(request, record).catch(() => null);
+      const answer = await till.ask<IpcResult>(request, record).catch(() => null);
       if (answer?.success) return true;
       ledger.doubts++;
       await wait(20);

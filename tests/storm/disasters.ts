@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from '../../practice-shop/faults.ts';
 import type { Child } from './child.ts';
-import type { createLine } from './link.ts';
+import type { createLine } from './line.ts';
 
 interface Victims {
   till: Child;
@@ -44,7 +44,7 @@ export function startDisasters({ till, shop, line }: Victims) {
       const round = Object.keys(disasters).sort(() => Math.random() - 0.5);
       for (const name of round) {
         if (isOver) return;
-        await wait(Math.random() * 800);
+        await wait(Math.random() * 400);
         // The worst moments: the shop has booked a receipt, and the till does not know it yet.
         if (Math.random() < 0.5) {
           await Promise.race([line.nextUpload(), wait(1000)]);

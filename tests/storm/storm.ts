@@ -8,11 +8,12 @@ import { createCashier } from './cashier.ts';
 import { type Child, createChild } from './child.ts';
 import { compare, type Verdict } from './compare.ts';
 import { startDisasters } from './disasters.ts';
-import { createLine } from './link.ts';
+import { createLine } from './line.ts';
 
 export interface StormReport extends Verdict {
   sales: number;
   refunds: number;
+  repayments: number;
   doubts: number;
   disasters: Record<string, number>;
   seconds: number;
@@ -48,6 +49,7 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
     return {
       sales: cashier.ledger.sales.size,
       refunds: cashier.ledger.refunds.size,
+      repayments: cashier.ledger.repayments.size,
       doubts: cashier.ledger.doubts,
       disasters: counts,
       seconds: Math.round((Date.now() - started) / 1000),
@@ -62,7 +64,7 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
 
 /** The till sends what it still has by itself; then it asks for the stock that changed, as ever. */
 async function settle(till: Child): Promise<void> {
-  const deadline = Date.now() + 120_000;
+  const deadline = Date.now() + 60_000;
   const soon = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {
     for (;;) {
       const answer = await till.ask<Record<string, unknown>>(name);
@@ -88,5 +90,5 @@ if (import.meta.main) {
   const { values } = parseArgs({ options: { sales: { type: 'string', default: '300' } } });
   const report = await storm({ sales: Number(values.sales) });
   console.log(report);
-  if (report.lost.length || report.strange.length || report.wrongStock.length) process.exitCode = 1;
+  if (report.lost.length || report.doubled.length || report.wrongStock.length) process.exitCode = 1;
 }
