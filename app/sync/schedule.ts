@@ -28,6 +28,15 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   /** The background run that holds the flag; a run that hung and was released has lost it. */
   let backgroundRun: object | null = null;
 
+  const goodsAndPeople = [
+    pulls.syncCashiersFromServer,
+    pulls.syncQuickProductsFromServer,
+    pulls.syncArticlesFromServer,
+    pulls.syncCustomersFromServer,
+    // After the sales upload: the server has then counted their bonuses.
+    pulls.syncLoyaltyMembersFromServer,
+  ];
+
   function start(): void {
     startStaggeredInterval(uploadTick, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
     startStaggeredInterval(periodicSync, SYNC_SETTINGS.productsSyncIntervalMs, PERIODIC_OFFSET_MS);
@@ -133,15 +142,6 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       state.backgroundSyncInProgress = false;
     }
   }
-
-  const goodsAndPeople = [
-    pulls.syncCashiersFromServer,
-    pulls.syncQuickProductsFromServer,
-    pulls.syncArticlesFromServer,
-    pulls.syncCustomersFromServer,
-    // After the sales upload: the server has then counted their bonuses.
-    pulls.syncLoyaltyMembersFromServer,
-  ];
 
   async function runSteps(steps: (() => Promise<unknown>)[], before: () => void = () => {}): Promise<void> {
     for (const step of steps) {
