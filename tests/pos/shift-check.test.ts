@@ -242,7 +242,9 @@ test('a locked till sells nothing, whatever is pressed, scanned or redrawn', asy
   await till.run(`cart = [${JSON.stringify(line)}]; renderCart(); lockPOS('Смена не открыта')`);
   await till.run('renderCart()');
   expect(await till.isShown('cartItems')).toBe(false);
-  await till.run('payBtn.click()');
+  // A finger on the pay button meets nothing.
+  const { x, y } = (await till.page.locator('#payBtn').boundingBox())!;
+  expect(await till.run(`document.elementFromPoint(${x + 9}, ${y + 9}).closest('#payBtn')`)).toBe(null);
   await till.page.keyboard.press('F12');
   expect(await till.openWindows()).toEqual([]);
 

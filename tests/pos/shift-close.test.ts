@@ -142,17 +142,21 @@ describe('the answer to the close gets lost', () => {
   });
 });
 
-test('a check that overlaps the close neither brings the shift back nor opens a new one', async () => {
+test.each([
+  ['asked before it and answered after it', { path: current, fault: 'slow', delay: 500, times: 1 }],
+  ['answered while the close is not', { path: close, fault: 'slow', delay: 1500 }],
+] as const)('a check %s neither brings the shift back nor opens a new one', async (_, slow) => {
   const till = await openCounted();
-  // Asked before the close, answered after it: "open".
-  till.shop.misbehave({ path: current, fault: 'slow', delay: 700, times: 1 });
-  // Asked while the close is unanswered: "none".
-  till.shop.misbehave({ path: close, fault: 'slow', delay: 400 });
-  await till.run('void checkCurrentShift({ quiet: true })');
+  till.shop.misbehave(slow);
+  if (slow.path === current) await till.run('void checkCurrentShift()');
   await till.page.click('#closeShiftBtn');
   await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
-  await till.run('checkCurrentShift()');
+  if (slow.path === close) {
+    await till.run('checkCurrentShift()');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+  }
   await till.until(`shiftReceiptModal.classList.contains('show')`);
+  await till.run('checkCurrentShift()');
   await till.pass(300_000);
   expect(await till.run('currentShift')).toBe(null);
   expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
