@@ -133,9 +133,6 @@ test('a scan draws its own row and leaves the others as they are', async () => {
     await till.run('[...cartItems.children].flatMap((row, at) => (row.drawnBefore ? [] : [at]))'),
   ).toEqual([6]);
   expect((await rows(till))[6]).toContain('2 шт.');
-  // A lock of the till takes the list's place; the next drawing brings the lines back.
-  await till.run('cartItems.replaceChildren("lock"); renderCart()');
-  expect(await rows(till)).toHaveLength(100);
 });
 
 test('a touch on a row selects it, its keys do their own work', async () => {

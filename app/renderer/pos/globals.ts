@@ -151,7 +151,6 @@ declare global {
   /** The manual discounts; set by pos-discounts. */
   var cartDiscountPercent: number;
   var itemDiscounts: Record<number, number>;
-  var _itemDiscountIndex: number;
   /** When a request last failed, in epoch milliseconds. */
   var posNetFailAt: number | undefined;
   var POS_FLAGS: PosFlags | undefined;

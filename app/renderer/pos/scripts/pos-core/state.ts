@@ -10,6 +10,5 @@ Object.assign(globalThis, {
   currentSellerName: null,
   cartDiscountPercent: 0,
   itemDiscounts: {},
-  _itemDiscountIndex: -1,
   pendingUpdate: null,
 } satisfies Partial<typeof globalThis>);

@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { createShop } from '../../practice-shop/server.ts';
+import { newMachine, startTill } from '../../tests/till.ts';
+import { reportTime } from './report.ts';
+
+const PRODUCTS = 100_000;
+const SCANS = 400;
+/** A receipt of this many lines is a long one; then the next customer comes. */
+const LINES = 100;
+const SCANS_PER_SECOND = 10;
+const KEY_MS = 3;
+
+/**
+ * The whole till in its real window: from the last key of a scan to the painted line, with the server away and a
+ * large catalogue. A lost or doubled scan ends the bench.
+ */
+export async function benchScan(): Promise<void> {
+  const shop = await createShop({ products: PRODUCTS });
+  const machine = await newMachine(shop);
+  const till = await startTill(machine);
+  const { page } = till;
+  try {
+    await page.getByText('Подключить по коду').click();
+    await page.keyboard.type(shop.pairingCode());
+    await page.getByText('Айгерим Сулейменова').click({ timeout: 60_000 });
+    await page.waitForURL('**/pin.html');
+    await page.keyboard.type('1111');
+    await page.waitForURL(`${shop.url}/pos`);
+    await page.waitForFunction(
+      `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
+      null,
+      { timeout: 120_000, polling: 500 },
+    );
+    const codes = shop.db
+      .prepare(
+        `SELECT barcode FROM products
+         WHERE price > 0 AND unit = 'шт.' AND length(barcode) = 13 AND barcode NOT LIKE '27%'
+           AND NOT is_bundle AND NOT is_universal
+         ORDER BY (id * 7919) % 100003 LIMIT ?`,
+      )
+      .all(SCANS)
+      .map((row) => String(row.barcode));
+    await shop.unplug();
+    await page.evaluate(stopwatch);
+    await scanAll(page, codes);
+    await pressBareKeys(page);
+    const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
+    reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
+    const [median, slow] = [0.5, 0.99].map((part) => percentile(bare, part).toFixed(0));
+    console.log(`  (on this machine a bare key paints one word in ${median} ms, 99th percentile ${slow} ms)`);
+  } finally {
+    await till.kill();
+    await shop.close();
+    machine.remove();
+  }
+}
+
+async function scanAll(page: Page, codes: string[]): Promise<void> {
+  for (let at = 0; at < codes.length; at += LINES) {
+    const receipt = codes.slice(at, at + LINES);
+    await page.evaluate('cart = []; renderCart()');
+    for (const code of receipt) {
+      const next = performance.now() + 1000 / SCANS_PER_SECOND;
+      await page.keyboard.type(code, { delay: KEY_MS });
+      await page.keyboard.press('Enter');
+      await page.waitForTimeout(Math.max(0, next - performance.now()));
+    }
+    await page.waitForTimeout(500);
+    const sold = await page.evaluate<string[]>(`cart.map((line) => line.barcode + ' × ' + line.quantity)`);
+    const expected = receipt.map((code) => `${code} × 1`);
+    const wrong = [...expected.filter((line) => !sold.includes(line)), ...sold.slice(expected.length)];
+    if (wrong.length > 0) throw new Error(`Scans were lost or doubled: ${wrong.join(', ')}`);
+  }
+}
+
+async function pressBareKeys(page: Page): Promise<void> {
+  for (let press = 0; press < LINES; press++) {
+    await page.keyboard.press('F9');
+    await page.waitForTimeout(1000 / SCANS_PER_SECOND);
+  }
+}
+
+/** From the key's own time to the moment at which the browser brought the new line's name, or word, to the screen. */
+const stopwatch = `{
+  window.times = { scan: [], bare: [] };
+  let enterAt = 0;
+  const watch = (element, what, from) => element?.setAttribute('elementtiming', what + ' ' + from);
+  document.addEventListener('keydown', ({ key, timeStamp }) => {
+    if (key === 'Enter') enterAt = timeStamp;
+    if (key !== 'F9') return;
+    const word = document.createElement('div');
+    word.textContent = Math.round(timeStamp);
+    watch(word, 'bare', timeStamp);
+    receiptNumber.replaceChildren(word);
+  }, { capture: true });
+  new MutationObserver(() => {
+    if (enterAt) watch(cartItems.lastElementChild.querySelector('.cart-name'), 'scan', enterAt);
+    enterAt = 0;
+  }).observe(cartItems, { childList: true });
+  new PerformanceObserver((list) => {
+    for (const { identifier, renderTime } of list.getEntries()) {
+      const [what, from] = identifier.split(' ');
+      times[what].push(renderTime - from);
+    }
+  }).observe({ type: 'element' });
+}`;
+
+function percentile(times: number[], part: number): number {
+  return times.toSorted((a, b) => a - b)[Math.ceil(times.length * part) - 1]!;
+}
+
+if (process.argv[1] === import.meta.filename) await benchScan();
