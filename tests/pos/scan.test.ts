@@ -36,6 +36,16 @@ test('without a focused field a code reaches the search whole, and any earlier t
   expect(await till.spied('handleSearch')).toEqual([['handleSearch', '4870']]);
 });
 
+test('a window that takes the focus back while a code is typed does not cut it in two', async () => {
+  const till = await openTill();
+  await till.run('searchInput.blur()');
+  await till.type('48700', 20);
+  await till.run(`dispatchEvent(new Event('focus'))`);
+  await till.pass(100);
+  await till.scan('04110251');
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+});
+
 test('in the browser edition a scan is caught too, but the focus stays where it was', async () => {
   const till = await openTill('browser');
   await till.run('searchInput.blur()');

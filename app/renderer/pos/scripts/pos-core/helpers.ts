@@ -63,6 +63,8 @@ export function showToast(msg: string, type: ToastKind = 'success', duration = 3
 /** Brings the cursor back to where the scanner types, unless a window or another field needs it. */
 export function focusSearchInput(): void {
   if (!isDesktop() || openWindows().length > 0) return;
+  // Half a code would go into the field and half stay behind. The scan brings the cursor itself.
+  if (window._scannerBuffer) return;
   const focused = document.activeElement;
   const typing = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
   if (typing && focused.id !== 'searchInput') return;
