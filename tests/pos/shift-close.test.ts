@@ -83,6 +83,27 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
   expect((await calledOf(till, ['logout', 'exitApp'])).at(-1)).toBe('exitApp');
 });
 
+test('in a browser the paper goes to the print dialog, and one way leads out', async () => {
+  const till = await openCounted(false);
+  await till.page.click('#closeShiftBtn');
+  await till.until(`document.querySelector('.print-frame')?.contentDocument?.title === 'Закрытие смены'`);
+  await till.until(`!document.querySelector('.print-frame')`, 500);
+  expect(await till.isShown('scExitAppBtn')).toBe(false);
+  await till.page.click('#scToCashiersBtn >> text=Выйти из кассы');
+  await till.page.waitForURL('**/login');
+  expect(till.sent('/api/session/logout', 'POST')).toBe(0);
+});
+
+test('a program that can’t close itself leads to the cashier page, with no session left', async () => {
+  const till = await openCounted();
+  await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  expect(await calledOf(till, freeing)).toEqual(freeing);
+  await till.page.click('#scExitAppBtn');
+  await till.page.waitForURL('**/login');
+});
+
 describe('the answer to the close gets lost', () => {
   test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)('%s', async (fault) => {
     const till = await openCounted();

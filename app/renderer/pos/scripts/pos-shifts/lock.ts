@@ -24,7 +24,7 @@ export function lockPOS(message: string, { subtitle = ASK_SOMEBODY, login = fals
     make(
       'div',
       { id: 'tillLock', className: 'cart-lock' },
-      make('span', { className: 'icon icon-lock' }),
+      make('span', { className: 'cart-lock-sign icon icon-lock' }),
       make('h2', {}, message),
       make('p', {}, subtitle),
       ...(login ? [make('button', button, 'Войти заново')] : []),

@@ -38,6 +38,19 @@ function silence(why: string, signedOut = false): ShiftAnswer {
   return { says: 'nothing', why, signedOut };
 }
 
+export interface ShiftOperation {
+  type: string;
+  comment?: string | null;
+  amount: number;
+  created_at?: string;
+}
+
+/** What was taken out of the drawer and put into it during the shift. */
+export async function fetchOperations(): Promise<ShiftOperation[]> {
+  const response = await fetchWholeWithTimeout(`/api/shift/${currentShift?.id}?only=operations`);
+  return (await readRecord<{ operations: ShiftOperation[] }>(response)).operations ?? [];
+}
+
 export function post(path: string, body: object, timeoutMs?: number): Promise<Response> {
   const headers = { 'Content-Type': 'application/json' };
   return fetchWholeWithTimeout(path, { method: 'POST', headers, body: JSON.stringify(body) }, timeoutMs);

@@ -21,3 +21,9 @@ export function groupDigits(digits: string): string {
 export function amountIn(id: string): number {
   return Number(find<HTMLInputElement>(id)?.value.replace(/\s/g, '')) || 0;
 }
+
+/** What a key of the keyboard is on the number pad. */
+export function numpadKey(key: string): string | null {
+  if (/^\d$/.test(key)) return key;
+  return { Backspace: 'backspace', Delete: 'clear' }[key] ?? null;
+}

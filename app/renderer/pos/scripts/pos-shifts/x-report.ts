@@ -4,7 +4,7 @@ import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.t
 import { showToast } from '../pos-core/index.ts';
 import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';
-import { readRecord } from './server.ts';
+import { type Answer, readRecord } from './server.ts';
 
 const FAILED = 'Не удалось получить X-отчёт';
 
@@ -63,18 +63,21 @@ function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
 export async function loadXReport(): Promise<void> {
   try {
     const response = await fetch('/api/shift/x-report');
-    const answer = await readRecord<{ report: XReport }>(response).catch((error) => {
-      if (response.ok) throw error;
-      return { success: false } as const;
-    });
-    if (response.ok && answer.success && 'report' in answer && answer.report) {
-      _lastXReportData = answer.report;
-      _renderXReport(answer.report);
-    } else showError(('error' in answer && answer.error) || FAILED);
+    const { success, report, error } = await readReport(response);
+    if (response.ok && success && report) {
+      _lastXReportData = report;
+      _renderXReport(report);
+    } else showError(error || FAILED);
   } catch (error) {
     console.error('X-отчёт:', error);
     showError('Ошибка соединения. Попробуйте позже.');
   }
+}
+
+/** A refusal may come without a readable word. */
+async function readReport(response: Response): Promise<Answer<{ report: XReport }>> {
+  const answer = readRecord<{ report: XReport }>(response);
+  return response.ok ? answer : answer.catch(() => ({}));
 }
 
 function showError(text: string): void {

@@ -14,11 +14,9 @@ import {
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
-import { numpadKey } from '../close/count.ts';
-import { fetchOperations, type ShiftOperation } from '../close/salary.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
-import { messageOf, post, readRecord } from '../server.ts';
-import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { fetchOperations, messageOf, post, readRecord, type ShiftOperation } from '../server.ts';
+import { amountIn, groupDigits, numpadKey, typeAmount } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
@@ -68,8 +66,12 @@ export function setCashOpsMode(mode: 'in' | 'out'): void {
   if (modal) modal.dataset.mode = _cashOpsMode;
   find('cashOpsModeIn')?.classList.toggle('active', _cashOpsMode === 'in');
   find('cashOpsModeOut')?.classList.toggle('active', _cashOpsMode === 'out');
-  if (!_submittingCashOps) setText('cashOpsSubmitBtn', _cashOpsMode === 'in' ? 'Внести' : 'Изъять');
+  if (!_submittingCashOps) labelSubmit();
   dropFocus();
+}
+
+function labelSubmit(): void {
+  setText('cashOpsSubmitBtn', _cashOpsMode === 'in' ? 'Внести' : 'Изъять');
 }
 
 export function cashOpsNumpad(key: string): void {
@@ -103,6 +105,8 @@ export async function submitCashOps(): Promise<void> {
   } finally {
     _submittingCashOps = false;
     _restoreShiftBtn('cashOpsSubmitBtn');
+    // The other way may have been chosen meanwhile.
+    labelSubmit();
   }
 }
 

@@ -4,7 +4,7 @@
  */
 import { formatNumber } from '../../../lib/format.ts';
 import { find, isOpen, openWindows, take, withTenge } from '../../../lib/page.ts';
-import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { amountIn, groupDigits, numpadKey, typeAmount } from '../typed-amount.ts';
 
 export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
 export const coinDenominations = [100, 50, 20, 10, 5];
@@ -184,10 +184,4 @@ function countKey(event: KeyboardEvent): void {
   take(event);
   if (byBills) billNumpadPress(key);
   else amountNumpadPress(key);
-}
-
-/** What a key of the keyboard is on the number pad. */
-export function numpadKey(key: string): string | null {
-  if (/^\d$/.test(key)) return key;
-  return { Backspace: 'backspace', Delete: 'clear' }[key] ?? null;
 }

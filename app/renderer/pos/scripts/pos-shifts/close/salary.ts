@@ -1,10 +1,10 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
 import { formatNumber } from '../../../lib/format.ts';
 import { cashier, find, setShown } from '../../../lib/page.ts';
-import { fetchWholeWithTimeout, showToast } from '../../pos-core/index.ts';
+import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
-import { messageOf, post, readRecord } from '../server.ts';
+import { fetchOperations, messageOf, post, readRecord } from '../server.ts';
 import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
 import { closeShift } from './close.ts';
 import { _isAutoClosingCash, goToShiftStep } from './wizard.ts';
@@ -16,19 +16,6 @@ const BIG_SALARY = 30_000;
 const SALARY_TIMEOUT_MS = 15_000;
 
 let _submittingSalary = false;
-
-export interface ShiftOperation {
-  type: string;
-  comment?: string | null;
-  amount: number;
-  created_at?: string;
-}
-
-/** What was taken out of the drawer and put into it during the shift. */
-export async function fetchOperations(): Promise<ShiftOperation[]> {
-  const response = await fetchWholeWithTimeout(`/api/shift/${currentShift?.id}?only=operations`);
-  return (await readRecord<{ operations: ShiftOperation[] }>(response)).operations ?? [];
-}
 
 /** The amount of an earlier salary of this shift. If the list fails, the server refuses a second one. */
 export async function findTakenSalary(): Promise<number | null> {
