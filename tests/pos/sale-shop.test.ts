@@ -1,0 +1,92 @@
+/** Sales against the practice shop: what it books, and that it books each receipt once. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Fault } from '../../practice-shop/faults.ts';
+import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const MILK = '4870004110250';
+const SALE = '/api/pos/sale';
+
+async function openTill(options: ShiftTillOptions): Promise<ShiftTill> {
+  const till = await tills.open(options);
+  await till.until('currentShift?.id');
+  return till;
+}
+
+async function scanMilk(till: ShiftTill): Promise<void> {
+  // The same code at once would be an echo.
+  await till.pass(1000);
+  await till.scan(MILK);
+  await till.until('cart.length === 1');
+}
+
+const sales = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM sales ORDER BY id').all();
+
+test('the shop agrees with every sum of the till, however it is paid', async () => {
+  const till = await openTill({
+    settings: { service_fee_enabled: true, service_fee_percent: 7.5 },
+    before: ({ db }) =>
+      db.exec(`UPDATE products SET service_fee = 1, price = 481.5 WHERE barcode = '${MILK}'`),
+  });
+  const ways: [method: string, typed: string][] = [
+    ['cash', `setPaymentQuickAmount(2000)`],
+    ['card', ''],
+    ['mixed', `for (const key of '500') paymentNumpadPress(key)`],
+    ['debt', 'selectedCustomerForDebt = { id: 1, name: "Бакытжан" }'],
+  ];
+  for (const [method, typed] of ways) {
+    await scanMilk(till);
+    await till.run(`cart[0].quantity = 3; cartDiscountPercent = 10; renderCart(); openPaymentModal();
+      selectPaymentMethod('${method}'); ${typed}; completeSale()`);
+    await till.until('!isProcessingSale');
+  }
+  // 3 × 481.5 is 1 445 ₸, less 144, plus a fee of 97.
+  expect(sales(till)).toMatchObject([
+    { total: 1398, received: 2000, change_amount: 602 },
+    { total: 1398 },
+    { total: 1398, received: 500 },
+    { total: 1398, customer_id: 1 },
+  ]);
+});
+
+test.each<[Fault, boolean]>([
+  ['lost-answer', false],
+  ['not-json', false],
+  ['lost-answer', true],
+  ['head-only', true],
+])(
+  'a sale that the shop recorded is not recorded twice after the fault "%s" (in the program: %s)',
+  async (fault, desktop) => {
+    const till = await openTill({
+      desktop,
+      script: `if (window.DesktopBridge) DesktopBridge.saveOfflineSale = async (sale) => {
+      calls.push(['saveOfflineSale', [sale]]);
+      return { success: true, local_id: 1 };
+    }`,
+    });
+    await scanMilk(till);
+    // All of them: when a connection breaks that it had kept open, the browser itself asks again.
+    till.shop.misbehave({ path: SALE, fault });
+    await till.run('openPaymentModal(); void completeSale()');
+    await till.until('!isProcessingSale', 100);
+    till.shop.behave();
+    const [recorded, ...more] = sales(till);
+    expect([recorded!.total, more]).toEqual([480, []]);
+    if (desktop) {
+      const [[kept]] = (await till.hostCalls('saveOfflineSale')) as [[Record<string, unknown>]];
+      expect(kept.operation_id).toBe(recorded!.operation_id);
+    } else {
+      expect(await till.said()).toContain('Ошибка сервера');
+      await till.run('completeSale()');
+      await till.until('!isProcessingSale');
+      expect(await till.said()).toContain(`Чек №${recorded!.receipt_number} оформлен`);
+    }
+    expect(sales(till)).toHaveLength(1);
+    expect(await till.run('cart')).toEqual([]);
+  },
+);

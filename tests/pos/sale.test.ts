@@ -1,0 +1,479 @@
+/** From a paid receipt to one recorded sale, whatever fails on the way. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { line, product } from './goods.ts';
+import { type Edition, type ServerAnswer, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const SALE = '/api/pos/sale';
+const accepted = {
+  success: true,
+  sale_id: 901,
+  receipt_number: '10482',
+  change: 500,
+  next_receipt_number: '10483',
+};
+const shift = { id: 5, register_id: 3, opened_at: '2026-12-21T08:00:00' };
+const saved = { saveOfflineSale: { success: true, local_id: 12 } };
+
+interface Options extends TillOptions {
+  answer?: ServerAnswer | ((body: unknown) => ServerAnswer);
+  lines?: object[];
+  rules?: object;
+}
+
+/** A till with 1 500 ₸ to pay; printed receipts are noted in `spied`. */
+async function openTill(edition: Edition, { answer, lines, rules, ...options }: Options = {}): Promise<Till> {
+  const till = await tills.open(edition, {
+    ...options,
+    host: { ...saved, ...options.host },
+    server: {
+      [SALE]: answer ?? { body: accepted },
+      '/api/shift/current': { body: { shift } },
+      ...options.server,
+    },
+    data: { storeSettings: rules ?? {}, ...options.data },
+  });
+  await till.run(`
+    window.autoPrintReceipt = async (sale) => void spied.push(['print', sale]);
+    cart = ${JSON.stringify(lines ?? [line(1, { price: 750, quantity: 2 })])}; renderCart()`);
+  return till;
+}
+
+/** Until the attempt has ended. */
+const pay = (till: Till) => till.run('openPaymentModal(); completeSale()');
+const startPaying = (till: Till) => till.run('openPaymentModal(); void completeSale()');
+const sent = (till: Till) =>
+  till.asked.filter(({ path }) => path === SALE).map(({ body }) => body as Record<string, unknown>);
+const savedHere = async (till: Till) =>
+  (await till.hostCalls('saveOfflineSale')).map(([sale]) => sale as Record<string, unknown>);
+const idle = async (till: Till) => [
+  await till.run('[cart.length, isProcessingSale]'),
+  await till.openWindows(),
+  await till.text('paymentPayBtn'),
+];
+const NEXT_CUSTOMER = [[0, false], [], 'ОПЛАТА Enter'];
+const RECEIPT_STAYS = [[1, false], ['paymentModal'], 'ОПЛАТА Enter'];
+
+test('by keyboard alone, without the server: the sale is on the disk and the till is free', async () => {
+  const lines = [
+    line(1, { price: 1999, quantity: 0.845, unit: 'кг', promo: { percent: 15, name: 'Неделя' } }),
+    line(2, { price: 1050, mark_code: 'CODE', service_fee: true, barcode: '4870' }),
+    line(3, {
+      price: 0,
+      is_bundle: true,
+      chosen_components: [{ product_id: 8, quantity: 1 }],
+      promo: { percent: 100 },
+    }),
+  ];
+  const till = await openTill('offline', {
+    lines: [lines[0]!, lines[1]!, { ...lines[2]!, price: 300 }],
+    host: {
+      getOnlineStatus: { online: false },
+      getStoreSettings: { service_fee_enabled: true, service_fee_percent: 10, service_fee_name: 'Сервис' },
+    },
+  });
+  await till.press('F12');
+  await till.type('5000');
+  await till.pass(500);
+  await till.press('Enter');
+  await till.page.getByText('сохранён').waitFor();
+
+  const [sale, ...more] = await savedHere(till);
+  expect(more).toEqual([]);
+  const number = sale!.receipt_number;
+  expect(number).toMatch(/^OFF-261221-\d{6}$/);
+  expect(sale).toEqual({
+    operation_id: expect.stringMatching(/^OP-261221-\d{6}-\w+$/),
+    receipt_number: number,
+    items: [
+      {
+        product_id: 1,
+        name: 'Товар 1',
+        quantity: 0.845,
+        price: 1999,
+        unit: 'кг',
+        total: 1436,
+        discount: 253,
+        discount_percent: 15,
+        mark_code: null,
+        chosen_components: null,
+        is_bundle: false,
+        service_fee: false,
+      },
+      expect.objectContaining({ total: 1050, mark_code: 'CODE', service_fee: true }),
+      expect.objectContaining({
+        total: 0,
+        is_bundle: true,
+        chosen_components: [{ product_id: 8, quantity: 1 }],
+      }),
+    ],
+    discount_amount: 553,
+    service_fee_amount: 105,
+    service_fee_percent: 10,
+    service_fee_name: 'Сервис',
+    total: 2591,
+    payment_method: 'cash',
+    cash_received: 5000,
+    change_amount: 2409,
+    cashier_id: 7,
+    cashier_name: 'Айгерим Сулейменова',
+    register_id: 3,
+    customer_id: null,
+    debt_amount: 0,
+    source_pending_receipt: null,
+    source_chain_id: null,
+  });
+  const [[, paper]] = (await till.spied('print')) as [[string, Record<string, unknown>]];
+  expect(paper).toMatchObject({
+    _local: true,
+    receipt_number: number,
+    total_amount: 2591,
+    change_amount: 2409,
+  });
+  expect(paper.sale_id).toBeUndefined();
+  expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
+  expect(await idle(till)).toEqual(NEXT_CUSTOMER);
+  expect(await till.run('[receivedAmount.textContent, changeAmount.textContent]')).toEqual([
+    '5 000',
+    '2 409',
+  ]);
+  expect(await till.run('document.activeElement.id')).toBe('searchInput');
+  expect(till.asked).toEqual([]);
+});
+
+test('the shop records a sale: by what it was paid, its paper and its local copy', async () => {
+  const till = await openTill('online', {
+    rules: { split_bank_accounts: true },
+    data: {
+      POS_BANK_ACCOUNTS: [
+        { id: 1, name: 'Алатау' },
+        { id: 2, name: 'Дала' },
+      ],
+    },
+    answer: (body) => ({
+      body: {
+        ...accepted,
+        ...((body as { customer_id?: number }).customer_id && { debt: { customer_name: 'Роза Касенова' } }),
+      },
+    }),
+  });
+  await till.run(`currentSellerId = 5; currentSellerName = 'Алия'; _restoredPendingNumber = 'H-1';
+    openPaymentModal(); selectPaymentMethod('mixed')`);
+  await till.type('2000');
+  await till.page.locator('#mixedCardHalf').click();
+  await till.type('200');
+  await till.page.locator('#paymentPayBtn').click();
+  await till.page.getByText('Чек №10482 оформлен').waitFor();
+  expect(sent(till)).toEqual([
+    {
+      operation_id: expect.stringMatching(/^OP-/),
+      items: [
+        {
+          product_id: 1,
+          quantity: 2,
+          price: 750,
+          unit: 'шт.',
+          total: 1500,
+          discount: 0,
+          discount_percent: 0,
+          mark_code: null,
+          chosen_components: null,
+        },
+      ],
+      discount_amount: 0,
+      service_fee_amount: 0,
+      service_fee_percent: 0,
+      service_fee_name: 'Обслуживание',
+      payment_method: 'mixed',
+      received: 2000,
+      cash_amount: 1300,
+      card_amount: 200,
+      source_pending_receipt: 'H-1',
+      seller_id: 5,
+      bank_account_id: 1,
+    },
+  ]);
+  const [[mirror]] = (await till.hostCalls('saveOnlineSale')) as [[Record<string, unknown>]];
+  expect(mirror).toMatchObject({
+    server_sale_id: 901,
+    receipt_number: '10482',
+    items: [{ product_id: 1, product_name: 'Товар 1', barcode: '', total: 1500, is_bundle: false }],
+    total: 1500,
+    cash_received: 2000,
+    change_amount: 500,
+    register_id: 3,
+    debt_amount: 0,
+  });
+  expect(await till.text('receiptNumber')).toBe('10483');
+  expect(await savedHere(till)).toEqual([]);
+
+  const again = (script: string) =>
+    till.run(`cart = [${JSON.stringify(line(1, { price: 1500 }))}]; renderCart(); ${script}`);
+  await again(`openPaymentModal(); selectPaymentMethod('card'); completeSale()`);
+  await again(`selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt'; completeSale()`);
+  expect(sent(till).slice(1)).toMatchObject([
+    { payment_method: 'card', received: 0, cash_amount: 0, card_amount: 1500, bank_account_id: 1 },
+    { payment_method: 'debt', received: 0, cash_amount: 0, card_amount: 0, customer_id: 4 },
+  ]);
+  expect(sent(till)[2]).not.toHaveProperty('bank_account_id');
+  // The same goods again, but another customer's.
+  expect(new Set(sent(till).map((sale) => sale.operation_id)).size).toBe(3);
+  expect(await till.toasts()).toContain('Чек №10482 - в долг: Роза Касенова');
+  expect((await till.hostCalls('saveOnlineSale'))[2]).toMatchObject([{ customer_id: 4, debt_amount: 1500 }]);
+});
+
+test.each<[string, ServerAnswer | 'silence']>([
+  ['no answer for five seconds', 'silence'],
+  ['a lost line', 'away'],
+  ['an expired sign-in', { status: 401, body: { success: false, error: 'Войдите' } }],
+  ['an answer that says nothing', { body: 'OK' }],
+])('in the program %s sends the sale to the disk, under the id that the shop may know', async (_, answer) => {
+  const till = await openTill('online', { answer: answer === 'silence' ? undefined : answer });
+  const posted: { operation_id: string }[] = [];
+  await till.page.route(`**${SALE}`, (route) => {
+    posted.push(route.request().postDataJSON());
+    if (answer !== 'silence') return route.fallback();
+  });
+  await startPaying(till);
+  if (answer === 'silence') {
+    await till.pass(4900);
+    expect(await savedHere(till)).toEqual([]);
+    await till.pass(100);
+  }
+  await till.page.getByText('Сеть недоступна!').waitFor();
+  const sales = await savedHere(till);
+  expect(sales).toHaveLength(1);
+  expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });
+  expect(posted).toHaveLength(1);
+  expect(await till.toasts()).toEqual([`Сеть недоступна! Чек №${sales[0]!.receipt_number} сохранён оффлайн`]);
+  expect(await idle(till)).toEqual(NEXT_CUSTOMER);
+});
+
+test('a browser keeps the receipt, and the next try sends the same id while the goods are the same', async () => {
+  const till = await openTill('browser', { answer: 'away' });
+  await pay(till);
+  await till.page.getByText('Ошибка сервера').waitFor();
+  expect(await idle(till)).toEqual(RECEIPT_STAYS);
+  await till.run('completeSale()');
+  await till.run(`closePaymentModal(); cart[0].promo = { percent: 10, name: '' }`);
+  await pay(till);
+  await till.run('closePaymentModal(); cart[0].quantity = 3');
+  await pay(till);
+  const ids = sent(till).map((sale) => sale.operation_id);
+  expect(ids[0]).toBe(ids[1]);
+  expect(ids[0]).toBe(ids[2]);
+  expect(ids[0]).not.toBe(ids[3]);
+});
+
+test('what the shop or the disk refuses stays in the receipt, with the reason', async () => {
+  const items = [
+    { name: 'Чай', available: 1, unit: 'шт.', requested: 2 },
+    { name: 'Сыр', available: 0.2, requested: 0.5 },
+  ];
+  const refusals: [ServerAnswer, string][] = [
+    [
+      { status: 409, body: { success: false, code: 'INSUFFICIENT_STOCK', items } },
+      'Недостаточно остатков:\n• Чай: доступно 1 шт., нужно 2\n• Сыр: доступно 0.2 , нужно 0.5',
+    ],
+    [
+      {
+        status: 403,
+        body: { code: 'TIME_RESTRICTED', items: [{ name: 'Пиво', reason: 'ночь' }, { name: 'Вино' }] },
+      },
+      'Сейчас запрещена продажа по времени:\n• Пиво (ночь)\n• Вино',
+    ],
+    [{ status: 500, body: { error: 'Смена закрыта' } }, 'Смена закрыта'],
+    [{ body: {} }, 'Ошибка'],
+  ];
+  let answer: ServerAnswer = { body: {} };
+  const till = await openTill('online', { answer: () => answer });
+  const said = async () => (await till.toasts()).at(-1);
+  for (const [refusal, text] of refusals) {
+    answer = refusal;
+    await pay(till);
+    expect(await said()).toBe(text);
+    expect(await idle(till)).toEqual(RECEIPT_STAYS);
+  }
+  expect(await savedHere(till)).toEqual([]);
+
+  answer = 'away';
+  await till.run(`window._warnTerminalChargedNoSale = () => spied.push(['charged'])`);
+  for (const [outcome, text] of [
+    [{ success: false, error: 'Диск полон' }, 'Диск полон'],
+    [{ success: false }, 'Ошибка сохранения оффлайн'],
+    ['fails', 'Ошибка сохранения оффлайн'],
+  ]) {
+    await till.run(`hostAnswers.saveOfflineSale = ${JSON.stringify(outcome)}`);
+    await pay(till);
+    expect(await said()).toBe(text);
+  }
+  expect(await till.spied('charged')).toHaveLength(3);
+  await till.run(`isOnline = false; hostAnswers.saveOfflineSale = { success: false }`);
+  await pay(till);
+  expect(await said()).toBe('Ошибка сохранения');
+  expect(await idle(till)).toEqual(RECEIPT_STAYS);
+  expect(new Set((await savedHere(till)).map((sale) => sale.operation_id)).size).toBe(1);
+  expect(await till.spied('print')).toEqual([]);
+});
+
+test.each(['online', 'offline'] as const)(
+  'a sale that is recorded %s is closed, whatever breaks afterwards, and never recorded again',
+  async (edition) => {
+    const till = await openTill(edition, { host: { getOnlineStatus: { online: edition === 'online' } } });
+    await till.run(`
+      for (const name of ['cdClear', 'autoPrintReceipt', 'loyaltyOnSaleResponse', 'loyaltyReset', 'renderCart']) {
+        window[name] = () => { throw new Error(name + ' is broken'); };
+      }`);
+    await pay(till);
+    await till.page.getByText(edition === 'online' ? 'оформлен' : 'сохранён').waitFor();
+    expect(await idle(till)).toEqual(NEXT_CUSTOMER);
+    expect([sent(till).length, (await savedHere(till)).length]).toEqual(
+      edition === 'online' ? [1, 0] : [0, 1],
+    );
+    expect(till.errors).toEqual([]);
+  },
+);
+
+test('goods and amounts that can’t be sold are named, and nothing is sent', async () => {
+  const till = await openTill('online', {
+    lines: [line(1, { price: 0 }), line(2, { price: 1500 }), line(3, { price: 0, is_universal: true })],
+    data: {
+      POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '00:00', time_end: '00:00', product_ids: [2] }],
+    },
+  });
+  const refusal = async (script: string) => {
+    await till.run(`${script}; completeSale()`);
+    return (await till.toasts()).at(-1);
+  };
+  const mixed = (cash: string, card: string) =>
+    `selectPaymentMethod('mixed'); mixedCashInput.value = '${cash}'; mixedCardInput.value = '${card}'`;
+  expect(await refusal('openPaymentModal()')).toBe(
+    'Нельзя продать товары с нулевой ценой: «Товар 1». Удалите из корзины или поставьте цену в карточке.',
+  );
+  expect(await refusal('cart.shift()')).toBe('Сейчас запрещена продажа: «Товар 2». Удалите из корзины.');
+  expect(await refusal(`receivedInput.value = '1499'`)).toBe('Недостаточно средств');
+  expect(await refusal(mixed('1000', '100'))).toBe('Не хватает 400 ₸ до суммы чека');
+  expect(await refusal(mixed('', '1700'))).toBe(
+    'Карта больше суммы чека на 200 ₸ — уменьшите сумму по карте',
+  );
+  expect(await refusal(mixed('100', '1500'))).toBe(
+    'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные',
+  );
+  expect(await refusal(`selectedBankAccountIdLeft = 1; mixedCardInput.value = '1450'`)).toBe(
+    'Сумма больше чека на 50 ₸ — поправьте суммы',
+  );
+  expect(await refusal(`selectPaymentMethod('debt')`)).toBe('Не выбран клиент');
+  expect(sent(till)).toEqual([]);
+});
+
+/** The sale's request waits until `answer` is called. */
+async function holdSale(till: Till): Promise<() => Promise<void>> {
+  let go = () => {};
+  const gate = new Promise<void>((resolve) => {
+    go = resolve;
+  });
+  await till.page.route(`**${SALE}`, async (route) => {
+    await gate;
+    return route.fallback();
+  });
+  return async () => {
+    go();
+    await till.page.getByText('оформлен').waitFor();
+  };
+}
+
+const bread = '4870000000002';
+const milk = '4870000000003';
+const catalogue = {
+  [`/api/pos/product/${bread}`]: { body: product(2) },
+  [`/api/pos/product/${milk}`]: { body: product(3) },
+};
+const receipt = (till: Till) => till.run('cart.map((line) => [line.product_id, line.quantity])');
+
+test.each(['online', 'browser'] as const)(
+  'codes scanned while a sale waits begin the next receipt, even one cut by the closing window (%s)',
+  async (edition) => {
+    const till = await openTill(edition, { server: catalogue });
+    const answer = await holdSale(till);
+    await till.press('F12');
+    await till.press('Enter');
+    expect(await till.text('paymentPayBtn')).toBe('Оплата...');
+    await till.press('Enter');
+    await till.scan(bread);
+    await till.scan(bread);
+    expect(await till.toasts()).toEqual(['Товар ещё ищется — повторный скан пропущен']);
+    await till.type(milk.slice(0, 6), 5);
+    await answer();
+    await till.type(milk.slice(6), 5);
+    await till.press('Enter');
+    await till.page.getByText('Товар 3').waitFor();
+    expect(await receipt(till)).toEqual([
+      [2, 1],
+      [3, 1],
+    ]);
+    expect(sent(till)).toHaveLength(1);
+    expect(await till.value('searchInput')).toBe('');
+  },
+);
+
+test('what joins the receipt while its sale waits is not sold with it, nor lost', async () => {
+  const till = await openTill('online', { server: catalogue });
+  const answer = await holdSale(till);
+  await startPaying(till);
+  await till.press('Escape');
+  await till.run(`addToCart(${JSON.stringify(product(1))}); addToCart(${JSON.stringify(product(2))});
+    selectedIndex = 1; completeSale()`);
+  await answer();
+  expect(await receipt(till)).toEqual([
+    [1, 1],
+    [2, 1],
+  ]);
+  expect(await till.run('[cart[selectedIndex].product_id, isProcessingSale]')).toEqual([2, false]);
+  expect(sent(till)).toMatchObject([{ items: [{ quantity: 2, total: 1500 }], cash_amount: 1500 }]);
+});
+
+test('digits typed by hand while a sale waits go nowhere', async () => {
+  const till = await openTill('online');
+  const answer = await holdSale(till);
+  await startPaying(till);
+  await till.type('5000');
+  await till.press('Enter');
+  await till.type('5');
+  await answer();
+  await till.pass(400);
+  expect([await till.value('searchInput'), await receipt(till)]).toEqual(['', []]);
+  expect(till.asked.filter(({ path }) => path.includes('/product/'))).toEqual([]);
+});
+
+test('right after the page’s start a sale waits for its register, but not for long', async () => {
+  const till = await openTill('offline', { host: { getOnlineStatus: { online: false }, getConfig: {} } });
+  await till.run(`currentShift = null; currentUser.register_id = 0;
+    DesktopBridge.getConfig = () => new Promise((resolve) => { window.answerConfig = resolve; })`);
+  await startPaying(till);
+  await till.run('answerConfig({ cash_register_id: 8 })');
+  await till.page.getByText('сохранён').waitFor();
+  await till.run(`cart = [${JSON.stringify(line(1))}]; renderCart()`);
+  await pay(till);
+  const registers = (await savedHere(till)).map((sale) => sale.register_id);
+  expect(registers).toEqual([8, 8]);
+});
+
+test('a number that an earlier sale of this till has is not given again', async () => {
+  const time = '2026-12-21T14:05:00Z';
+  const taken = Array.from({ length: 20_000 }, (_, at) => ({
+    receipt_number: `OFF-261221-${String(Date.parse(time) + at).slice(-6)}`,
+  }));
+  const till = await openTill('offline', {
+    time,
+    host: { getOnlineStatus: { online: false }, getOfflineSalesHistory: { success: true, sales: taken } },
+  });
+  await pay(till);
+  await till.page.getByText('сохранён').waitFor();
+  const [sale] = await savedHere(till);
+  expect(sale!.receipt_number).toBe(`OFF-261221-${String(Date.parse(time) + 20_000).slice(-6)}`);
+});
