@@ -107,7 +107,8 @@ export async function _flushPendingBeforeClose(): Promise<void> {
 
 async function send(request: { closing_cash: number } & Record<string, unknown>): Promise<void> {
   // A background check may just have found the shift closed.
-  if (handover.stage === 'done') return;
+  const before = handover.stage;
+  if (before === 'done') return;
   handover.stage = 'asked';
   let response: Response;
   let answer: CloseAnswer;
@@ -121,7 +122,8 @@ async function send(request: { closing_cash: number } & Record<string, unknown>)
   }
   if (answer.success) return finishClose(request.closing_cash, answer);
   if (isSignedOut(response)) {
-    handover.stage = 'none';
+    // Nobody looked at the shift: an earlier close may still have got through.
+    handover.stage = before;
     const text =
       'Сессия кассира истекла — смена не закрыта. Перезайдите: Доп. функции, Выход — и закройте смену заново';
     showToast(text, 'error', 12_000);
