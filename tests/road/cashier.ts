@@ -1,21 +1,28 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import type { Shop } from '../../practice-shop/server.ts';
 
 /** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
+  /** Not `waitForURL`: it gives up when the host turns a navigation of the page into another one. */
+  const arriveAt = (address: RegExp) => expect.poll(() => page.url(), { timeout: 30_000 }).toMatch(address);
+
   return {
+    arriveAt,
+
     async pair(shop: Shop): Promise<void> {
       await page.getByText('Подключить по коду').click();
       await page.keyboard.type(shop.pairingCode());
-      await page.waitForURL('**/select_cashier.html', { timeout: 30_000 });
+      await arriveAt(/select_cashier\.html$/);
     },
 
     async signIn(name: string, pin: string): Promise<void> {
-      await page.waitForURL('**/select_cashier.html', { timeout: 30_000 });
+      await arriveAt(/select_cashier\.html$/);
       await page.getByRole('button', { name }).click();
-      await page.waitForURL('**/pin.html');
+      await arriveAt(/pin\.html$/);
+      await page.getByText('Введите PIN-код').waitFor();
       await page.keyboard.type(pin);
-      await page.waitForURL(/\/(pos|pos_offline\.html)$/);
+      await arriveAt(/\/(pos|pos_offline\.html)$/);
       await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
     },
 
@@ -39,6 +46,31 @@ export function cashierAt(page: Page) {
       else if (method === 'Наличная') await window.getByText('БЕЗ СДАЧИ').click();
       await window.locator('#paymentPayBtn').click();
       await page.locator('#cartItems .cart-empty').waitFor();
+    },
+
+    /** Takes money out of the drawer for the first purpose of the list. */
+    async takeOut(amount: string): Promise<void> {
+      await page.getByText('ДОП. ФУНКЦИИ').click();
+      await page.getByText('Внос / Вынос').click();
+      const window = page.locator('#cashOpsModal.show');
+      await window.getByRole('button', { name: 'Изъятие' }).click();
+      await window.locator('#cashOpsPurposeChips button').first().click();
+      for (const digit of amount) await window.getByRole('button', { name: digit, exact: true }).click();
+      await window.locator('#cashOpsSubmitBtn').click();
+      await window.waitFor({ state: 'hidden' });
+    },
+
+    /** Counts the drawer and hands the shift in, without a salary. The report stays until it was read. */
+    async closeShift(counted: number): Promise<void> {
+      await page.getByRole('button', { name: 'Смена', exact: true }).click();
+      await page.getByRole('button', { name: 'Пропустить' }).click();
+      await page.keyboard.type(String(counted));
+      await page.getByRole('button', { name: 'СДАТЬ СМЕНУ' }).click();
+    },
+
+    async readReport(): Promise<void> {
+      await page.getByText('Расхождений нет', { exact: true }).waitFor();
+      await page.getByRole('button', { name: 'К выбору кассира' }).click();
     },
   };
 }

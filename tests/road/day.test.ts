@@ -43,10 +43,18 @@ const sales = () =>
     total: number;
   }[];
 
+/** How the latest shift was handed in. */
+const lastShift = () =>
+  shop.db
+    .prepare(
+      `SELECT closed_at IS NOT NULL AS closed, closing_cash, summary ->> 'expected_cash' AS expected
+       FROM shifts ORDER BY id DESC LIMIT 1`,
+    )
+    .get();
+
 test('a day at the till: ten sales, five more without the server, and a shift that adds up', {
   timeout: 180_000,
 }, async () => {
-  const { page } = till;
   await cashier.pair(shop);
   await cashier.signIn('Айгерим Сулейменова', '1111');
 
@@ -95,20 +103,25 @@ test('a day at the till: ten sales, five more without the server, and a shift th
     .get() as {
     cash: number;
   };
-  await page.getByRole('button', { name: 'Смена', exact: true }).click();
-  await page.getByRole('button', { name: 'Пропустить' }).click();
-  await page.keyboard.type(String(cash));
-  await page.getByRole('button', { name: 'СДАТЬ СМЕНУ' }).click();
-  await vi.waitFor(
-    () => {
-      const shift = shop.db.prepare('SELECT closed_at, closing_cash, summary FROM shifts').get() as {
-        closed_at: string | null;
-        closing_cash: number;
-        summary: string;
-      };
-      expect(shift.closed_at).not.toBeNull();
-      expect(shift.closing_cash).toBe(cash);
-    },
-    { timeout: 20_000 },
-  );
+  await cashier.closeShift(cash);
+  await cashier.readReport();
+  expect(lastShift()).toEqual({ closed: 1, closing_cash: cash, expected: cash });
+});
+
+test('the next cashier closes her shift once, though the answer to it gets lost', async () => {
+  await cashier.signIn('Алия Нурпеисова', '2222');
+  const [milk] = goods("unit = 'шт.' AND price > 400 AND NOT is_bundle", 1);
+  await cashier.scan(milk!.barcode, milk!.barcode, milk!.barcode);
+  await cashier.receiptHas(1);
+  await cashier.pay('Наличная');
+  await cashier.takeOut('500');
+
+  shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer', times: 1 });
+  const inDrawer = 3 * milk!.price - 500;
+  await cashier.closeShift(inDrawer);
+  await cashier.arriveAt(/select_cashier\.html$/);
+  expect(lastShift()).toEqual({ closed: 1, closing_cash: inDrawer, expected: inDrawer });
+  // Free for everybody again, with the server and without.
+  await till.page.getByText('Смена закрыта').first().waitFor();
+  expect(await till.page.getByText('Смена открыта').count()).toBe(0);
 });

@@ -15,6 +15,8 @@ const busy = byId('busy');
 
 let host: Host | undefined;
 let cashier: SelectedCashier | null = null;
+/** A quick hand has typed its PIN before the host has said whose it is. */
+let cashierKnown: Promise<void> | undefined;
 let pin = '';
 let isOnline = true;
 let isProcessing = false;
@@ -23,7 +25,9 @@ let errorTimer: ReturnType<typeof setTimeout> | undefined;
 
 function initApi(bridge: Host): void {
   host = bridge;
-  loadCashier(bridge).catch((error) => console.error('The chosen cashier could not be read', error));
+  cashierKnown = loadCashier(bridge).catch((error) =>
+    console.error('The chosen cashier could not be read', error),
+  );
   bridge
     .getConfig?.()
     .then((config) => {
@@ -81,10 +85,11 @@ function clearPin(): void {
 async function submitPin(): Promise<void> {
   errorLine.hidden = true;
   if (!host) return showError('Приложение не инициализировано');
-  if (!cashier) return;
   isProcessing = true;
   busy.classList.add('show');
   try {
+    await cashierKnown;
+    if (!cashier) return;
     updateOnlineStatus((await host.getOnlineStatus()).online);
     if (isOnline) await signInOnline(host, cashier);
     else await signInOffline(host, cashier);

@@ -4,6 +4,9 @@ import { cashier, isDesktop } from '../../../lib/page.ts';
 import { paperDateTime, shiftReceiptHtml } from './paper.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
+/** The browser edition prints by its browser, the program only through a host that can. */
+export const canPrint = () => !isDesktop() || typeof window.DesktopBridge?.printReceipt === 'function';
+
 /** `plain` skips direct printing, which has failed already. */
 export function printShiftReceipt(summary: ShiftCloseSummary, plain = false): void {
   const cashierName = cashier()?.display_name || 'Кассир';

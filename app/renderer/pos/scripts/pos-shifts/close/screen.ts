@@ -3,7 +3,7 @@ import { formatDateTime } from '../../../lib/format.ts';
 import { cashier, find, setShown, setText, showWindow } from '../../../lib/page.ts';
 import { amount, bankRow, setMoney, setRow } from '../figures.ts';
 import { _applyShiftExitButtons, _leavePosToCashiers } from '../leaving.ts';
-import { printShiftReceipt } from './receipt.ts';
+import { canPrint, printShiftReceipt } from './receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
 let _lastShiftReceiptData: ShiftCloseSummary | null = null;
@@ -46,6 +46,7 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
   setMoney('receiptExpectedCash', summary.expected_cash);
   setMoney('receiptClosingCash', summary.closing_cash);
 
+  for (const id of ['scPrintAgainBtn', 'scPrintedNote']) setShown(id, canPrint());
   _applyShiftExitButtons();
   showWindow('shiftReceiptModal');
 }
