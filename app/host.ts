@@ -134,6 +134,8 @@ export interface HttpOptions {
   headers?: Record<string, string>;
   body?: string;
   timeout?: number;
+  /** The answer's list of this name comes as an `UnreadList`: it can be as long as the catalogue. */
+  unread?: string;
 }
 
 /**

@@ -1,5 +1,6 @@
 import http from 'node:http';
 import https from 'node:https';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AppConfig } from '../config/schema.ts';
 import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
@@ -87,7 +88,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
       const next = followRedirect(hop, status, response.headers.location);
       if (!next) {
         console.log('httpRequest:', withoutQuery(url), 'status:', status);
-        return readAnswer(status, response);
+        return readAnswer(status, response, options.unread);
       }
       response.destroy();
       console.log('httpRequest redirect:', status, from.host, '->', next.url.host);
@@ -143,14 +144,23 @@ function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
   });
 }
 
-async function readAnswer(status: number, response: http.IncomingMessage): Promise<ServerAnswer> {
+async function readAnswer(
+  status: number,
+  response: http.IncomingMessage,
+  unread?: string,
+): Promise<ServerAnswer> {
   const chunks: Buffer[] = [];
-  for await (const chunk of response) chunks.push(chunk);
-  if (chunks.length >= LARGE_BODY_CHUNKS) {
+  for await (const chunk of response) {
+    chunks.push(chunk);
+    // A fast network would else hand over megabytes without a pause for anybody else.
+    await nextTurn();
+  }
+  if (unread || chunks.length >= LARGE_BODY_CHUNKS) {
     try {
-      return withStatus(await parseInSlices(chunks), status);
+      const value = await parseInSlices(chunks, unread);
+      if (value !== null) return withStatus(value, status);
     } catch {
-      // No JSON after all: handed on as text below.
+      // No JSON after all.
     }
   }
   return parseAnswer(status, new TextDecoder().decode(Buffer.concat(chunks)));

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { inTurns, type UnreadList } from '../records/long-list.ts';
 import { parseInSlices } from './json-slices.ts';
 
 const product = { name: 'Сок "Да-да", 1 л [\\]}', price: 450, parts: [[1], { ids: [] }], promo: null };
@@ -19,6 +20,18 @@ it.each([
   for (const size of [1, 7, 65_536]) {
     expect(await parseInSlices(pieces(JSON.stringify(value), size))).toEqual(value);
   }
+});
+
+it('leaves the list that is only passed on as it came, in pieces of whole rows', async () => {
+  const answer = { success: true, products: Array(3_000).fill(product), parts: { products: [1] }, none: [] };
+  const json = [...pieces(JSON.stringify(answer), 65_536)];
+  const { products, ...rest } = (await parseInSlices(json, 'products')) as { products: UnreadList };
+  expect(rest).toEqual({ success: true, parts: { products: [1] }, none: [] });
+  expect(products.unread.length).toBeGreaterThan(3);
+  const rows: unknown[] = [];
+  for await (const some of inTurns(products)) rows.push(...some);
+  expect(rows).toEqual(answer.products);
+  expect(await parseInSlices(json, 'none')).toEqual({ ...answer, none: { unread: [] } });
 });
 
 it('refuses what was cut off', async () => {

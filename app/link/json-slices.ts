@@ -1,38 +1,47 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { inTurns, type UnreadList } from '../records/long-list.ts';
 
-/** Parsing this much takes about a millisecond. */
+/** Reading this much takes about a millisecond. */
 const SLICE_LENGTH = 64 * 1024;
-const TURN_MS = 5;
+const TURN_MS = 2;
 
 const [QUOTE, COMMA, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('",\\[]{}');
 
 /**
- * `JSON.parse` for a catalogue of tens of megabytes, given in the pieces in which it arrived: parsed in one
- * go, it would stop the scanner and the sale screen for a third of a second. The outermost lists are read
- * slice by slice with pauses in between; the small rest around them, in which each list has left its
- * number, is read at the end.
+ * `JSON.parse` for an answer of tens of megabytes, given in the pieces in which it arrived: read in one go,
+ * it would stop the scanner and the sale screen for a third of a second. The outermost lists are cut into
+ * slices, which are read with pauses in between; the small rest around them, in which each list has left its
+ * number, is read at once. The answer's list named `unread` stays as it is.
  */
-export async function parseInSlices(chunks: Iterable<Uint8Array>): Promise<unknown> {
-  const decoder = new TextDecoder();
-  const lists: unknown[][] = [];
-  let rest = '';
-  let slice = '';
+export async function parseInSlices(chunks: Iterable<Uint8Array>, unread?: string): Promise<unknown> {
+  const lists: UnreadList[] = [];
+  const rest: Uint8Array[] = [];
+  let slice: Uint8Array[] = [];
+  let sliceLength = 0;
   let depth = 0;
   let listDepth = 0;
   let inText = false;
   let escaped = false;
   let turnStart = performance.now();
 
-  function readSlice(): void {
-    lists.at(-1)!.push(...JSON.parse(`[${slice}]`));
-    slice = '';
+  function endSlice(): void {
+    if (sliceLength === 0) return;
+    lists.at(-1)!.unread.push(asList(slice, sliceLength));
+    slice = [];
+    sliceLength = 0;
   }
 
   for (const chunk of chunks) {
     let from = 0;
     const take = (to: number) => {
-      slice += decoder.decode(chunk.subarray(from, to), { stream: true });
+      const part = chunk.subarray(from, to);
       from = to;
+      if (listDepth === 0) {
+        rest.push(part);
+      } else {
+        slice.push(part);
+        sliceLength += part.length;
+      }
     };
     for (let at = 0; at < chunk.length; at++) {
       const byte = chunk[at];
@@ -45,21 +54,20 @@ export async function parseInSlices(chunks: Iterable<Uint8Array>): Promise<unkno
       } else if (byte === OPEN_LIST || byte === OPEN_RECORD) {
         depth++;
         if (byte === OPEN_RECORD || listDepth > 0) continue;
-        listDepth = depth;
         take(at + 1);
-        rest += slice + lists.length;
-        slice = '';
-        lists.push([]);
+        rest.push(Buffer.from(String(lists.length)));
+        lists.push({ unread: [] });
+        listDepth = depth;
       } else if (byte === CLOSE_LIST || byte === CLOSE_RECORD) {
         if (depth === listDepth) {
           take(at);
-          readSlice();
+          endSlice();
           listDepth = 0;
         }
         depth--;
-      } else if (byte === COMMA && depth === listDepth && slice.length + at - from >= SLICE_LENGTH) {
+      } else if (byte === COMMA && depth === listDepth && sliceLength + at - from >= SLICE_LENGTH) {
         take(at);
-        readSlice();
+        endSlice();
         from++;
       }
     }
@@ -68,10 +76,34 @@ export async function parseInSlices(chunks: Iterable<Uint8Array>): Promise<unkno
     await nextTurn();
     turnStart = performance.now();
   }
-  return putBack(JSON.parse(rest + slice), lists);
+
+  const answer = JSON.parse(new TextDecoder().decode(Buffer.concat(rest)));
+  const left: unknown = unread && answer?.[unread]?.[0];
+  const values: unknown[] = [];
+  for (const [number, list] of lists.entries()) values.push(number === left ? list : await rowsOf(list));
+  return putBack(answer, values);
 }
 
-function putBack(value: unknown, lists: unknown[][]): unknown {
+/** The slice as a list by itself, in memory of its own, which can move to another thread. */
+function asList(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
+  const list = new Uint8Array(length + 2);
+  list[0] = OPEN_LIST!;
+  let at = 1;
+  for (const part of parts) {
+    list.set(part, at);
+    at += part.length;
+  }
+  list[at] = CLOSE_LIST!;
+  return list;
+}
+
+async function rowsOf(list: UnreadList): Promise<unknown[]> {
+  const all: unknown[] = [];
+  for await (const rows of inTurns(list)) all.push(...rows);
+  return all;
+}
+
+function putBack(value: unknown, lists: unknown[]): unknown {
   if (Array.isArray(value)) return lists[value[0]];
   if (typeof value !== 'object' || value === null) return value;
   const record = value as Record<string, unknown>;

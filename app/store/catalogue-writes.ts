@@ -1,11 +1,8 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { insertProducts, toValues } from './product-row.ts';
 import { type CatalogueTable, flush, prepared, putSetting, run, type Store } from './store.ts';
 
 const ROWS_A_STATEMENT = 10;
-/** Writing so many takes some milliseconds. */
-const ROWS_A_TURN = 1000;
 
 /**
  * Changes of the catalogue take several turns: the next one waits until the last is done. Their steps need
@@ -19,21 +16,6 @@ export function afterOthers<Result>(db: Store, work: () => Promise<Result>): Pro
   });
   db.catalogueWork = done.catch(() => {});
   return done;
-}
-
-/**
- * The rows piece by piece; after each, whoever waits for the database gets his turn. In the worker a long
- * list may still be arriving: then these are the pieces in which it comes.
- */
-export async function* inTurns<Row>(rows: Row[] | AsyncIterable<Row[]>): AsyncGenerator<Row[]> {
-  for await (const some of Array.isArray(rows) ? pieces(rows) : rows) {
-    yield some;
-    await nextTurn();
-  }
-}
-
-function* pieces<Row>(rows: Row[]): Generator<Row[]> {
-  for (let at = 0; at < rows.length; at += ROWS_A_TURN) yield rows.slice(at, at + ROWS_A_TURN);
 }
 
 /** Adds the products, or puts them in the place of those with their ids. */

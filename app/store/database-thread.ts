@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
+import { isUnread } from '../records/long-list.ts';
 import type { FromWorker, ToWorker } from './messages.ts';
 import { inSlices, isLong, rowsOf } from './transfer.ts';
 
@@ -29,7 +30,7 @@ export function startDatabaseThread(
   const waiting = new Map<number, Waiting>();
   let nextId = 1;
 
-  const tell = (message: ToWorker) => worker.postMessage(message);
+  const tell = (message: ToWorker, moved: ArrayBuffer[] = []) => worker.postMessage(message, moved);
 
   worker.on('message', (message: FromWorker) => {
     if (message.type === 'ready') start.resolve();
@@ -62,14 +63,6 @@ export function startDatabaseThread(
     }
   }
 
-  /** The first list goes last: the catalogue's products are stored as they arrive, the rest must be there. */
-  async function sendLists(id: number, args: unknown[], long: number[]): Promise<void> {
-    for (const arg of long.toReversed()) {
-      for await (const slice of inSlices(args[arg] as unknown[])) tell({ type: 'rpc-slice', id, arg, slice });
-      tell({ type: 'rpc-slice', id, arg, slice: null });
-    }
-  }
-
   async function call(method: string, args: unknown[]): Promise<unknown> {
     const id = nextId++;
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
@@ -77,13 +70,13 @@ export function startDatabaseThread(
     // The thread may end while a list is still being sent, before anybody waits for the answer.
     promise.catch(() => {});
     try {
-      const long = [...args.keys()].filter((arg) => isLong(args[arg]));
-      if (long.length) {
-        tell({ type: 'rpc', id, method, args: args.map((value) => (isLong(value) ? null : value)), long });
-        await sendLists(id, args, long);
-      } else {
-        tell({ type: 'rpc', id, method, args });
+      for (const [arg, value] of args.entries()) {
+        if (!isLong(value)) continue;
+        for await (const slice of inSlices(value)) tell({ type: 'rpc-slice', id, arg, slice });
       }
+      const short = args.map((value) => (isLong(value) ? null : value));
+      const moved = args.filter(isUnread).flatMap(({ unread }) => unread.map(({ buffer }) => buffer));
+      tell({ type: 'rpc', id, method, args: short }, moved);
     } catch (error) {
       waiting.delete(id);
       throw error;

@@ -1,8 +1,8 @@
 /** What the host and the database's worker thread say to each other. */
 export type ToWorker =
-  /** The arguments at the places in `long` are lists that follow in slices. */
-  | { type: 'rpc'; id: number; method: string; args: unknown[]; long?: number[] }
-  | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array | null };
+  | { type: 'rpc'; id: number; method: string; args: unknown[] }
+  /** A part of a long list, which goes ahead of its call. */
+  | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array };
 
 export type FromWorker =
   | { type: 'ready' }

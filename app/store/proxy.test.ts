@@ -163,11 +163,12 @@ test('the database is no promise, and lists of any length arrive whole and in or
   }));
   expect(await database.syncCustomers(customers)).toMatchObject({ count: 1234 });
   expect(await database.getCustomers()).toEqual(customers);
-  await database.syncProducts(
-    Array.from({ length: 1001 }, (_, at) => product(at)),
-    [],
-    [],
-  );
+  // As the link hands on a catalogue.
+  const unread = [0, 1000].map((first) => {
+    const rows = Array.from({ length: first ? 1 : 1000 }, (_, at) => product(first + at));
+    return new TextEncoder().encode(JSON.stringify(rows));
+  });
+  expect(await database.syncProducts({ unread }, [], [])).toMatchObject({ success: true, count: 1001 });
   const ids = Array.from({ length: 1000 }, (_, id) => id);
   expect(await database.syncProductsIncremental([], ids, 'T')).toMatchObject({ deleted: 1 });
 });

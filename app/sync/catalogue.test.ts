@@ -121,6 +121,8 @@ test('a failed download leaves the catalogue and its marks as they were', async 
     success: false,
     error: 'Ошибка получения товаров',
   });
+  till.answers['products/incremental'] = { success: true };
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
   till.answers['products/incremental'] = 'cut';
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
   expect(till.events()).toMatchObject([{ stage: 'products_incremental' }]);

@@ -1,5 +1,6 @@
 import type { Host, ServerAnswer, Sync } from '../host.ts';
 import { isSuccess } from '../link/answer.ts';
+import { inTurns, isUnread, type LongList } from '../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { askServer } from './server.ts';
@@ -14,6 +15,7 @@ const INCREMENTAL = '/api/cashier-app/products/incremental';
 const FULL_TIMEOUT_MS = 60_000;
 // An unreachable server must not hold up the sync for long before it has even begun.
 const HASH_TIMEOUT_MS = 3_000;
+const NO_PRODUCTS = 'Ошибка получения товаров';
 
 /** The local copy of the shop's catalogue, from which the till sells when the server can't be reached. */
 export function createCatalogueSync(
@@ -21,9 +23,9 @@ export function createCatalogueSync(
 ): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
   async function syncProductsFromServer(): Promise<SyncResult> {
     try {
-      const answer = await askServer(host, FULL, { timeout: FULL_TIMEOUT_MS });
-      if (!answer.success || !answer.products) {
-        return { success: false, error: answer.error || 'Ошибка получения товаров' };
+      const answer = await askServer(host, FULL, { timeout: FULL_TIMEOUT_MS, unread: 'products' });
+      if (!answer.success || !isUnread(answer.products)) {
+        return { success: false, error: answer.error || NO_PRODUCTS };
       }
       if (answer.timezone) {
         host.state.shopTimezone = answer.timezone;
@@ -45,8 +47,10 @@ export function createCatalogueSync(
 
       const since = await host.database.getLastSyncTimestamp();
       const query = since ? `?since=${encodeURIComponent(since)}` : '';
-      const answer = await askServer(host, INCREMENTAL + query);
+      const answer = await askServer(host, INCREMENTAL + query, { unread: 'products' });
       if (!answer.success) return { success: false, error: answer.error };
+      // Stored as a whole catalogue, an answer without one would empty the till.
+      if (!answer.is_incremental && !isUnread(answer.products)) return { success: false, error: NO_PRODUCTS };
 
       const { complete, ...result } = answer.is_incremental
         ? await storeDelta(host, answer)
@@ -86,7 +90,7 @@ export function createCatalogueSync(
 
 async function storeWhole({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
   const result = await database.syncProducts(
-    answer.products || [],
+    answer.products,
     answer.bundle_items || [],
     answer.bundle_choices || [],
     answer.server_time,
@@ -105,7 +109,7 @@ async function storeDelta(
   { database }: CatalogueHost,
   answer: ServerAnswer,
 ): Promise<SyncResult & { complete: boolean }> {
-  const products: Product[] = answer.products || [];
+  const products: LongList<Product> = answer.products || [];
   let complete = true;
   try {
     await replaceBundleParts(database, products, answer);
@@ -120,14 +124,16 @@ async function storeDelta(
 /** The server sends the full composition of every bundle it names; one without parts has lost them. */
 async function replaceBundleParts(
   database: Host['database'],
-  products: Product[],
+  products: LongList<Product>,
   answer: ServerAnswer,
 ): Promise<void> {
   // Older servers send no components: those kept here must then stay.
   const items: BundleItem[] | null = Array.isArray(answer.bundle_items) ? answer.bundle_items : null;
   const choices: BundleChoice[] = answer.bundle_choices || [];
   const bundles = new Set<number>();
-  for (const product of products) if (product.is_bundle) bundles.add(product.id);
+  for await (const some of inTurns(products)) {
+    for (const product of some) if (product.is_bundle) bundles.add(product.id);
+  }
   for (const part of [...choices, ...(items ?? [])]) bundles.add(part.bundle_id as number);
   if (bundles.size === 0) return;
   if (items) await stored(database.replaceBundleItemsForBundles([...bundles], items));

@@ -1,4 +1,5 @@
 import type { Host, Sync } from '../host.ts';
+import { isUnread } from '../records/long-list.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { askServer } from './server.ts';
 import { stored } from './stored.ts';
@@ -24,7 +25,11 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
       const since = await database.getStockLastSyncedAt();
       const mark = since ? `?since=${encodeURIComponent(since)}` : '';
       const query = metaOnly ? '?meta_only=true' : mark;
-      const answer = await askServer(host, PATH + query, { timeout: TIMEOUT_MS, store: false });
+      const answer = await askServer(host, PATH + query, {
+        timeout: TIMEOUT_MS,
+        store: false,
+        unread: 'stock',
+      });
       if (!answer.success) return { success: false, error: answer.error || 'invalid response' };
 
       let turnedOn = false;
@@ -32,15 +37,15 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
         const on = Boolean(answer.pos_block_sale_without_stock);
         turnedOn = (await database.setPosBlockSaleWithoutStock(on)).transitionToTrue;
       }
-      const rows = Array.isArray(answer.stock) ? answer.stock : [];
-      if (rows.length > 0) await stored(database.updateStockBatch(rows));
+      const hasRows = isUnread(answer.stock) && answer.stock.unread.length > 0;
+      const { count } = hasRows ? await stored(database.updateStockBatch(answer.stock)) : { count: 0 };
       // Turning the switch on has just cleared the mark, so that the whole list comes next.
       if (answer.server_time && !metaOnly && !turnedOn) {
         await database.setStockLastSyncedAt(answer.server_time);
       }
       return {
         success: true,
-        count: rows.length,
+        count,
         incremental: Boolean(answer.incremental),
         meta_only: Boolean(answer.meta_only),
       };

@@ -6,6 +6,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
 import { defaultConfig } from '../../app/config/schema.ts';
+import type { UnreadList } from '../../app/records/long-list.ts';
 import type { Product } from '../../app/records/product.ts';
 import type { OfflineSale } from '../../app/records/sale.ts';
 import type { LocalDatabase } from '../../app/store/database.ts';
@@ -43,10 +44,12 @@ async function benchCatalogue(database: LocalDatabase, bare: BareShop, products:
   const ours: number[] = [];
   const bares: number[] = [];
   const rows = products.map(toValues);
+  const answer = asAnswered(products);
   // The first rounds grow the files, which the later ones find grown.
   for (let round = 0; round < 9; round++) {
     bares.push(await timed(() => bare.storeAll(rows)));
-    ours.push(await timed(() => database.syncProducts(products, [], [])));
+    const unread = structuredClone(answer);
+    ours.push(await timed(() => database.syncProducts(unread, [], [])));
   }
   report('whole catalogue stored / bare inserts', median(ours.slice(2)), median(bares.slice(2)), 1.5);
 
@@ -54,7 +57,7 @@ async function benchCatalogue(database: LocalDatabase, bare: BareShop, products:
   const sales: number[] = [];
   delay.enable();
   let isStored = false;
-  const storing = database.syncProducts(products, [], []).then(() => {
+  const storing = database.syncProducts(answer, [], []).then(() => {
     isStored = true;
   });
   while (!isStored) sales.push(await timed(() => database.saveSaleWithStock(makeSale(products))));
@@ -62,6 +65,15 @@ async function benchCatalogue(database: LocalDatabase, bare: BareShop, products:
   delay.disable();
   reportTime('slowest sale while a catalogue is being stored', Math.max(...sales), 500);
   reportTime("the host's event loop waited meanwhile", delay.max / 1e6, 20);
+}
+
+/** The products as the link hands them on. */
+function asAnswered(products: Product[]): UnreadList {
+  const unread: UnreadList['unread'] = [];
+  for (let at = 0; at < products.length; at += 250) {
+    unread.push(new TextEncoder().encode(JSON.stringify(products.slice(at, at + 250))));
+  }
+  return { unread };
 }
 
 async function benchLookup(database: LocalDatabase, bare: BareShop, products: Product[]): Promise<void> {
@@ -163,3 +175,5 @@ class BareShop {
     this.#sql.close();
   }
 }
+
+if (process.argv[1] === import.meta.filename) await benchStore();

@@ -1,15 +1,5 @@
 import type { Worker } from 'node:worker_threads';
-import type { Handlers } from '../../app/bridge/contract.ts';
-import { type AppConfig, defaultConfig } from '../../app/config/schema.ts';
-import { type Host, startingState } from '../../app/host.ts';
-import { createHttp } from '../../app/link/http.ts';
-import { createLink } from '../../app/link/link.ts';
-import { createShopTime } from '../../app/link/shop-time.ts';
-import { createTelemetry } from '../../app/link/telemetry.ts';
-import { createLocalData } from '../../app/local-data/local-data.ts';
-import { createDatabase } from '../../app/store/proxy.ts';
-import { createSync } from '../../app/sync/sync.ts';
-import { createUploads } from '../../app/sync/uploads/uploads.ts';
+import { createHeadlessHost } from '../headless-host.ts';
 import { answerParent } from './child.ts';
 
 /**
@@ -34,29 +24,7 @@ process.on('worker', (worker: Worker) => {
   worker.on('exit', () => databaseWorkers.delete(worker));
 });
 
-const config: AppConfig = { ...defaultConfig, ...JSON.parse(settings!) };
-const handlers: Handlers = {};
-const host = {
-  version: '3.1.4',
-  state: startingState(),
-  // Nobody has signed in and no page is shown: the till sells offline and sends in the background.
-  window: { current: () => null, push() {}, isOnPosOfflinePage: () => false },
-  session: {},
-  config: {
-    load: () => ({ ...config }),
-    save: (next: AppConfig) => Boolean(Object.assign(config, next)),
-    getSelectedCashier: () => ({ id: 1 }),
-  },
-  handle: (more: Handlers) => void Object.assign(handlers, more),
-} as unknown as Host;
-host.telemetry = createTelemetry(host);
-host.http = createHttp(host);
-host.time = createShopTime(host);
-host.database = createDatabase({ userDataPath: userDataPath!, config: host.config });
-host.link = createLink(host);
-host.uploads = createUploads(host);
-host.sync = createSync(host);
-createLocalData(host);
+const { host, handlers } = createHeadlessHost(userDataPath!, JSON.parse(settings!));
 host.link.start();
 host.sync.start();
 

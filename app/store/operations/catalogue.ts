@@ -1,54 +1,53 @@
+import { inTurns, type LongList } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product, StockRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import {
-  addBundleParts,
-  afterOthers,
-  inTurns,
-  noteCatalogueChange,
-  putProducts,
-} from '../catalogue-writes.ts';
+import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
 import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
 export async function syncProductsIncremental(
   db: Store,
-  changed: Product[],
+  changed: LongList<Product>,
   allProductIds: number[] | null | undefined,
   syncMark: string | null | undefined,
 ): Promise<IpcResult & { inserted: number; updated: number; deleted: number }> {
   try {
     return await afterOthers(db, async () => {
-      const inserted = await upsert(db, changed);
+      const { inserted, updated } = await upsert(db, changed);
       // The mark moves on last: a delta that was cut short comes again.
       const deleted = change(db, () => {
         const gone = Array.isArray(allProductIds) ? deleteOthers(db, allProductIds) : 0;
         if (syncMark) putSetting(db, 'products_mark', syncMark);
-        if (changed.length || gone) noteCatalogueChange(db);
+        if (inserted || updated || gone) noteCatalogueChange(db);
         return gone;
       });
-      return { success: true, inserted, updated: changed.length - inserted, deleted };
+      return { success: true, inserted, updated, deleted };
     });
   } catch (error) {
     return { success: false, error: failureText(db, error), inserted: 0, updated: 0, deleted: 0 };
   }
 }
 
-/** Answers how many of the products are new here. */
-async function upsert(db: Store, products: Product[]): Promise<number> {
+async function upsert(
+  db: Store,
+  products: LongList<Product>,
+): Promise<{ inserted: number; updated: number }> {
   let inserted = 0;
+  let updated = 0;
   for await (const rows of inTurns(products)) {
     change(
       db,
       () => {
         for (const { id } of rows) {
-          if (!one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) inserted++;
+          if (one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) updated++;
+          else inserted++;
         }
         putProducts(db, db.catalogue, rows);
       },
       false,
     );
   }
-  return inserted;
+  return { inserted, updated };
 }
 
 function deleteOthers(db: Store, ids: number[]): number {
@@ -112,8 +111,12 @@ function replaceBundleParts(
   return { success: true };
 }
 
-export function updateStockBatch(db: Store, rows: StockRow[]): Promise<IpcResult & { count: number }> {
+export function updateStockBatch(
+  db: Store,
+  rows: LongList<StockRow>,
+): Promise<IpcResult & { count: number }> {
   const now = new Date().toISOString();
+  let count = 0;
   return afterOthers(db, async () => {
     for await (const some of inTurns(rows)) {
       change(
@@ -123,8 +126,9 @@ export function updateStockBatch(db: Store, rows: StockRow[]): Promise<IpcResult
         },
         false,
       );
+      count += some.length;
     }
-    return { success: true, count: rows.length };
+    return { success: true, count };
   });
 }
 

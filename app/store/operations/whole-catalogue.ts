@@ -1,13 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { inTurns, type LongList } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import {
-  addBundleParts,
-  afterOthers,
-  inTurns,
-  noteCatalogueChange,
-  putProducts,
-} from '../catalogue-writes.ts';
+import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
 import { moveStock } from '../stock.ts';
 import { change, failureText, putSetting, run, type Store } from '../store.ts';
 
@@ -17,7 +12,7 @@ import { change, failureText, putSetting, run, type Store } from '../store.ts';
  */
 export async function syncProducts(
   db: Store,
-  products: Product[],
+  products: LongList<Product>,
   bundleItems: BundleItem[],
   bundleChoices: BundleChoice[],
   serverTime?: string | null,
@@ -41,7 +36,11 @@ export async function syncProducts(
  * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
  * in one small transaction, together with `whatElse`. Answers the number of products.
  */
-async function replaceCatalogue(db: Store, products: Product[], whatElse: () => void): Promise<number> {
+async function replaceCatalogue(
+  db: Store,
+  products: LongList<Product>,
+  whatElse: () => void,
+): Promise<number> {
   const old = db.catalogue;
   const next = old === 'products_a' ? 'products_b' : 'products_a';
   // Nothing of this counts before the take-over, so only that has to reach the disk.
