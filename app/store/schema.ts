@@ -96,6 +96,9 @@ const migrations = [
     client_token TEXT,
     record TEXT NOT NULL
   );`,
+
+  /* A sale that is saved again is found by its operation, whether it was sent meanwhile or not. */
+  'CREATE INDEX sales_operation ON sales (operation_id) WHERE operation_id IS NOT NULL;',
 ];
 
 export function migrate(sql: DatabaseSync): void {

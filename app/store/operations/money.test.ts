@@ -84,6 +84,15 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   ]);
   expect(stocks(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
+
+  // Its upload can be quicker than the cashier. The server then has it, debt and all.
+  operations.markSaleSynced(db, first.local_id!, 77);
+  const again = sale({ receipt_number: 'OFF-3', customer_id: 7, debt_amount: 100 });
+  expect(operations.saveSaleWithStock(db, again)).toEqual(first);
+  expect(operations.getUnsyncedCount(db)).toBe(0);
+  expect(operations.getSalesHistory(db)).toMatchObject([{ receipt_number: 'OFF-3', server_sale_id: 77 }]);
+  expect(stocks(db)).toEqual({ 1: -1 });
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 });
 
 test('stock that can not follow does not undo the sale, a full disk undoes both', async () => {

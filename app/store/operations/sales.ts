@@ -27,23 +27,27 @@ export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { loc
 
 /**
  * The page keeps the operation id until it knows that the sale is saved. The same id again therefore means
- * that an answer was lost, and the sale takes the place of its first attempt.
+ * that an answer was lost, and the sale takes the place of its first attempt: the customer gets his paper only
+ * now. The first may have been sent meanwhile; then the server has it and counts it by itself.
  */
 function keepSale(db: Store, sale: OfflineSale): { id: number; isNew: boolean } {
   const operationId = sale.operation_id ?? null;
-  const earlier = one<{ id: number; record: string }>(
+  const earlier = one<{ id: number; synced: 0 | 1; record: string }>(
     db,
-    'SELECT id, record FROM sales WHERE synced = 0 AND operation_id = ?',
+    'SELECT id, synced, record FROM sales WHERE operation_id = ?',
     operationId,
   );
-  countSale(db, sale);
   if (earlier) {
     const first: OfflineSale = JSON.parse(earlier.record);
-    countSale(db, first, -1);
+    if (!earlier.synced) {
+      countSale(db, first, -1);
+      countSale(db, sale);
+    }
     const record = JSON.stringify({ ...sale, created_at: first.created_at });
     run(db, 'UPDATE sales SET record = ? WHERE id = ?', record, earlier.id);
     return { id: earlier.id, isNew: false };
   }
+  countSale(db, sale);
   const now = new Date();
   const { id } = one<{ id: number }>(
     db,
