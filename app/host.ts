@@ -48,6 +48,8 @@ export interface HostState {
   syncInProgress: boolean;
   /** Owner: sync. */
   backgroundSyncInProgress: boolean;
+  /** Writer: `app/sync/shop-work.ts`. What is under way between the shop's server and its database. */
+  shopWork: number;
   /** Owner: sync. When the last background or periodic synchronisation ended. */
   lastSyncTime: Date | null;
   /** Owners: start-up, catalogue sync. A zone name or "UTC+5"; null while none is known. */
@@ -69,6 +71,7 @@ export function startingState(): HostState {
     currentStoreId: null,
     syncInProgress: false,
     backgroundSyncInProgress: false,
+    shopWork: 0,
     lastSyncTime: null,
     shopTimezone: null,
     pendingDbRecovery: null,

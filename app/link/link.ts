@@ -1,4 +1,5 @@
 import { type Host, type Link, SYNC_SETTINGS } from '../host.ts';
+import { asShopWork } from '../sync/shop-work.ts';
 import { connForceState, connMonoNow, startingAutomaton } from './automaton.ts';
 import { checkConnection, type ProbeHost } from './connect-probe.ts';
 import { onlineStatusHandlers } from './online-status.ts';
@@ -8,8 +9,11 @@ import { createTransitions, type TransitionHost } from './transitions.ts';
 /** Decides whether the till is online, and does what follows from it. */
 export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'handle'>): Link {
   const conn = startingAutomaton(host.state);
-  const probe = () => checkConnection(host, conn);
-  const loop = createProbeLoop(conn, probe, createTransitions(host, conn));
+  const { probe, afterProbe } = asShopWork(host.state, {
+    probe: () => checkConnection(host, conn),
+    afterProbe: createTransitions(host, conn),
+  });
+  const loop = createProbeLoop(conn, probe, afterProbe);
   host.handle(onlineStatusHandlers(host, conn, loop, probe));
 
   return {

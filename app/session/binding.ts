@@ -1,9 +1,20 @@
 import type { Host } from '../host.ts';
 import { isSuccess } from '../link/answer.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
+import { endShopWork } from '../sync/shop-work.ts';
+
+type BindingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads' | 'session' | 'handle'>;
+
+/** Settings that mean nothing in another shop, and that no answer of its server would replace. */
+const OF_ONE_SHOP = {
+  cash_register_id: null,
+  cash_register_name: '',
+  last_online_cashier_id: null,
+  last_online_cashier_name: '',
+};
 
 /** Ties this till to its shop server, its shop and its register. */
-export function createBinding(host: Pick<Host, 'config' | 'http' | 'handle'>): void {
+export function createBinding(host: BindingHost): void {
   host.handle({
     async 'test-connection'(serverUrl, shopCode, token) {
       try {
@@ -24,13 +35,19 @@ export function createBinding(host: Pick<Host, 'config' | 'http' | 'handle'>): v
       }
     },
 
-    'save-connection'(serverUrl, shopCode, token, storeId) {
-      const config = host.config.load();
-      config.server_url = withoutSlash(serverUrl);
-      config.shop_code = shopCode;
-      config.token = token;
-      config.store_id = storeId || 1;
-      return saveOutcome(host.config.save(config));
+    async 'save-connection'(serverUrl, shopCode, token, storeId) {
+      const isOtherShop = host.config.load().shop_code !== shopCode;
+      if (isOtherShop) await endShopWork(host);
+      const isSaved = host.config.save({
+        ...host.config.load(),
+        ...(isOtherShop && OF_ONE_SHOP),
+        server_url: withoutSlash(serverUrl),
+        shop_code: shopCode,
+        token,
+        store_id: storeId || 1,
+      });
+      if (isOtherShop && isSaved) await enterShop(host);
+      return saveOutcome(isSaved);
     },
 
     async 'get-cash-registers'() {
@@ -52,6 +69,19 @@ export function createBinding(host: Pick<Host, 'config' | 'http' | 'handle'>): v
       return saveOutcome(host.config.save(config));
     },
   });
+}
+
+/** Opens the database of the shop that the settings name by now; of the one before, nothing stays in memory. */
+async function enterShop({ state, config, session, uploads, database }: BindingHost): Promise<void> {
+  state.sessionId = null;
+  state.currentCashierId = null;
+  state.currentStoreId = null;
+  state.lastSyncTime = null;
+  config.setSelectedCashier(null);
+  session.clearPin();
+  uploads.forgetRejections();
+  await database.close();
+  state.shopTimezone = await database.getTimezone().catch(() => null);
 }
 
 /** What a save of the settings really did. */

@@ -12,6 +12,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   till = await createTestTill();
   session = createSession(till.host);
+  till.host.session = session;
   createBinding(till.host);
 });
 afterEach(async () => {

@@ -5,7 +5,14 @@ import { vi } from 'vitest';
 import type { Handlers, RequestName } from '../bridge/contract.ts';
 import { systemProtection } from '../config/protection.ts';
 import { createConfigStore } from '../config/store.ts';
-import { type Host, type HttpOptions, type MainWindow, type ServerAnswer, startingState } from '../host.ts';
+import {
+  type Host,
+  type HttpOptions,
+  type MainWindow,
+  type ServerAnswer,
+  startingState,
+  type Uploads,
+} from '../host.ts';
 import { parseAnswer } from '../link/answer.ts';
 import { createHttp } from '../link/http.ts';
 import { createShopTime } from '../link/shop-time.ts';
@@ -43,6 +50,8 @@ export async function createTestTill() {
     isOnPosOfflinePage: () => true,
     showServerPos,
   } as Partial<MainWindow> as MainWindow;
+
+  host.uploads = { forgetRejections() {} } as Partial<Uploads> as Uploads;
 
   host.config.save({
     ...host.config.load(),

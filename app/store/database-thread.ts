@@ -21,11 +21,11 @@ export interface DatabaseThread {
 
 /** `onExit` hears of every exit; calls that still wait for their answer fail by then. */
 export function startDatabaseThread(
-  userDataPath: string,
+  file: string,
   log: Pick<Console, 'error'>,
   onExit: (code: number) => void,
 ): DatabaseThread {
-  const worker = new Worker(workerFile, { workerData: { userDataPath } });
+  const worker = new Worker(workerFile, { workerData: { file } });
   const start = Promise.withResolvers<void>();
   const waiting = new Map<number, Waiting>();
   let nextId = 1;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
 import { operations } from './operations/index.ts';
+import { databaseFile } from './shop-file.ts';
 import { closeStore, openStore } from './store.ts';
 import { product } from './test-records.ts';
 import { testFolder, testStore } from './test-store.ts';
@@ -27,7 +28,7 @@ async function sellAndDie(folder: string, round: number): Promise<string[]> {
 
 test('a till killed at any moment has every sale that it called saved, with its stock', async () => {
   const folder = testFolder();
-  const before = openStore(folder);
+  const before = openStore(databaseFile(folder, ''));
   await operations.syncProducts(before, [product(1, { stock_quantity: 0 })], [], []);
   closeStore(before);
 

@@ -150,6 +150,22 @@ test('closing starts nothing, and a call after it opens the database again', asy
   expect(threads).toHaveLength(2);
 });
 
+test.each([true, false])(
+  'closed, it opens again for the shop of that moment (worker: %s)',
+  async (isWorker) => {
+    const config = { db_worker_enabled: isWorker, shop_code: 'bakery' };
+    const database = open(config);
+    await database.saveSaleWithStock(sale());
+    await database.close();
+    config.shop_code = 'market';
+    expect(await database.getUnsyncedCount()).toBe(0);
+    await database.close();
+    config.shop_code = 'bakery';
+    expect(await database.getUnsyncedCount()).toBe(1);
+    expect(database.getDbGeneration()).toBe(3);
+  },
+);
+
 test('the database is no promise, and lists of any length arrive whole and in order', async () => {
   const database = await open();
   const customers = Array.from({ length: 1234 }, (_, id) => ({

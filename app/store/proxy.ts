@@ -4,6 +4,7 @@ import { errorText } from '../records/result.ts';
 import type { LocalDatabase } from './database.ts';
 import { type DatabaseThread, startDatabaseThread, workerFile } from './database-thread.ts';
 import type { serveDatabase } from './serve.ts';
+import { databaseFile } from './shop-file.ts';
 
 /** Crashes in a row that are still answered by a new worker. */
 const MAX_RESPAWNS = 5;
@@ -22,12 +23,15 @@ interface Outside {
 /**
  * The local database: any operation by its name, each call a promise. It runs in a worker thread, so that
  * long work stops neither the scanner nor the sale screen. Where the configuration forbids that, or no
- * worker stays alive, it runs on the host's own event loop until the program ends.
+ * worker stays alive, it runs on the host's own event loop until the program ends. Closed, it opens again at
+ * the next call, with the file of the shop that the till is then paired with.
  */
 export function createDatabase({ userDataPath, config, log = console }: Outside): LocalDatabase {
   let mode: 'worker' | 'direct' | null = null;
   let thread: DatabaseThread | null = null;
   let direct: Promise<ReturnType<typeof serveDatabase>> | null = null;
+  /** A new thread after a crash opens the same file, even if the settings can't be read in that moment. */
+  let file: string | null = null;
   let generation = 0;
   let crashes = 0;
 
@@ -47,11 +51,16 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
     }
   }
 
+  function chooseFile(): string {
+    file ??= databaseFile(userDataPath, config.load().shop_code);
+    return file;
+  }
+
   function startThread(): DatabaseThread {
     generation++;
     const startedAt = Date.now();
     log.log('[db-proxy] Запуск db-worker:', fileURLToPath(workerFile));
-    const started = startDatabaseThread(userDataPath, log, (code) => {
+    const started = startDatabaseThread(chooseFile(), log, (code) => {
       if (thread !== started) return;
       thread = null;
       afterCrash(code, startedAt);
@@ -77,7 +86,6 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   function useDirect(reason: string): 'direct' {
     if (mode === 'direct') return mode;
     log.error('[db-proxy] БД переходит в прямой режим:', reason);
-    generation++;
     mode = 'direct';
     const last = thread;
     thread = null;
@@ -86,9 +94,11 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   }
 
   async function openDirect(last: DatabaseThread | null): Promise<ReturnType<typeof serveDatabase>> {
+    generation++;
+    const chosen = chooseFile();
     // Two writers must never hold the file together.
     await last?.stop().catch(() => {});
-    const module = (await import('./serve.ts')).serveDatabase(userDataPath);
+    const module = (await import('./serve.ts')).serveDatabase(chosen);
     try {
       module.call('init', []);
     } catch (error) {
@@ -115,11 +125,17 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
       const ready = await readyThread();
       if (ready) return ready.call(name, args);
     }
-    return (await direct!).call(name, args);
+    direct ??= openDirect(null);
+    return (await direct).call(name, args);
   }
 
   async function close(): Promise<unknown> {
-    if (chooseMode() === 'direct') return (await direct!).call('close', []);
+    file = null;
+    if (chooseMode() === 'direct') {
+      const last = direct;
+      direct = null;
+      return (await last)?.call('close', []) ?? { success: true };
+    }
     const last = thread;
     if (last) {
       try {

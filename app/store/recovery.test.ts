@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, readdirSync, renameSync, writeFileSync } from
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { operations } from './operations/index.ts';
+import { databaseFile } from './shop-file.ts';
 import { closeStore, openStore } from './store.ts';
 import { product, sale } from './test-records.ts';
 import { damagePagesWith, testFolder, testStore } from './test-store.ts';
@@ -9,7 +10,8 @@ import { damagePagesWith, testFolder, testStore } from './test-store.ts';
 /** A till after some days: products, 400 sales and a repayment. */
 async function usedFolder(): Promise<{ folder: string; file: string }> {
   const folder = testFolder();
-  const db = openStore(folder);
+  const file = databaseFile(folder, '');
+  const db = openStore(file);
   const products = Array.from({ length: 2000 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], [], 'T1');
   operations.saveProductsHash(db, 'H1');
@@ -17,7 +19,7 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
   closeStore(db);
-  return { folder, file: join(folder, 'till.db') };
+  return { folder, file };
 }
 
 test('of a file with a damaged page of sales, all others are saved, and no number comes back', async () => {
@@ -61,8 +63,8 @@ test('a recovery that was cut short is finished at the next start', async () => 
   copyFileSync(file, aside);
   damagePagesWith(file, '"OP-200"');
   writeFileSync(`${file}-wal`, 'of the damaged file');
-  renameSync(aside, join(folder, 'till-recovered.db'));
+  renameSync(aside, join(folder, 'till.recovered.db'));
   const db = testStore(folder);
   expect(operations.getUnsyncedCount(db)).toBe(400);
-  expect(existsSync(join(folder, 'till-recovered.db'))).toBe(false);
+  expect(existsSync(join(folder, 'till.recovered.db'))).toBe(false);
 });

@@ -64,12 +64,12 @@ function recover(file: string, damage: string): void {
 }
 
 /** A file of this name is complete and waits to take the damaged one's place. */
-const recovered = (file: string) => file.replace(/\.db$/, '-recovered.db');
+const recovered = (file: string) => file.replace(/\.db$/, '.recovered.db');
 
 /** Swaps the files. A crash in between changes nothing: the next start goes on from there. */
 function finishRecovery(file: string): void {
   if (!existsSync(recovered(file))) return;
-  const aside = file.replace(/\.db$/, `-damaged-${new Date().toISOString().replace(/\W/g, '-')}.db`);
+  const aside = file.replace(/\.db$/, `.damaged-${new Date().toISOString().replace(/\W/g, '-')}.db`);
   for (const part of ['-wal', '']) {
     if (existsSync(file + part)) renameSync(file + part, aside + part);
   }

@@ -4,12 +4,12 @@ import { closeStore, openStore, type Store } from './store.ts';
 type Operation = (db: Store, ...args: unknown[]) => unknown;
 
 /** The database module as worker and direct mode run it: one store, and its operations by their names. */
-export function serveDatabase(userDataPath: string) {
+export function serveDatabase(file: string) {
   let db: Store | null = null;
 
   const own: Record<string, () => unknown> = {
     init() {
-      db ??= openStore(userDataPath);
+      db ??= openStore(file);
     },
     close() {
       if (db) closeStore(db);

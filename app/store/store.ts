@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Promo } from '../records/product.ts';
 import { errorText } from '../records/result.ts';
@@ -34,9 +33,9 @@ export interface Store {
   isDamaged: boolean;
 }
 
-export function openStore(userDataPath: string): Store {
+export function openStore(file: string): Store {
   const db: Store = {
-    sql: openSound(join(userDataPath, 'till.db')),
+    sql: openSound(file),
     prepared: new Map(),
     catalogue: 'products_a',
     movesToRepeat: null,

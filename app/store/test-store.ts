@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import { databaseFile } from './shop-file.ts';
 import { closeStore, openStore, type Store } from './store.ts';
 
 export function testFolder(): string {
@@ -11,7 +12,7 @@ export function testFolder(): string {
 }
 
 export function testStore(folder = testFolder()): Store {
-  const db = openStore(folder);
+  const db = openStore(databaseFile(folder, ''));
   onTestFinished(() => {
     if (db.sql.isOpen) closeStore(db);
   });

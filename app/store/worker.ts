@@ -6,7 +6,7 @@ import { serveDatabase } from './serve.ts';
 import { inSlices, isLong, rowsOf } from './transfer.ts';
 
 const host = parentPort!;
-const database = serveDatabase(workerData.userDataPath);
+const database = serveDatabase(workerData.file);
 /** Long lists by the call that will follow them, each at its argument's place. */
 const arrived = new Map<number, unknown[][]>();
 

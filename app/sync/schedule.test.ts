@@ -53,6 +53,7 @@ function till() {
       beginSaveBatch: step('['),
       endSaveBatch: step(']'),
       cleanupOldSales: step('cleanup'),
+      getDbGeneration: () => 1,
     },
   } as unknown as ScheduleHost;
   return { host, state, pulls, done, queue, push, schedule: createSchedule(host, pulls) };

@@ -24,7 +24,8 @@ const BREATH_MS = 50;
  */
 export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   const { state } = host;
-  let bankAccountsPulled = false;
+  /** The generation of the database that has them. */
+  let bankAccountsIn: number | null = null;
   /** The background run that holds the flag; a run that hung and was released has lost it. */
   let backgroundRun: object | null = null;
 
@@ -69,7 +70,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
         await pause(BREATH_MS);
         if (!bundle) await runSteps([...goodsAndPeople, pulls.syncShiftSalesFromServer]);
         // Otherwise a new till would not know them when it first goes offline.
-        if (!bankAccountsPulled) await pullBankAccounts();
+        if (bankAccountsIn !== host.database.getDbGeneration()) await pullBankAccounts();
       });
       state.lastSyncTime = new Date();
       await host.database.cleanupOldSales(SYNC_SETTINGS.salesHistoryDays);
@@ -89,7 +90,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
 
   async function pullBankAccounts(): Promise<SyncResult> {
     const result = await pulls.syncBankAccountsFromServer();
-    if (result.success) bankAccountsPulled = true;
+    if (result.success) bankAccountsIn = host.database.getDbGeneration();
     return result;
   }
 

@@ -5,6 +5,7 @@ import { createFastSales } from './fast-sales.ts';
 import { createReferenceLists } from './lists/lists.ts';
 import { handleSyncRequests } from './requests.ts';
 import { createSchedule } from './schedule.ts';
+import { asShopWork } from './shop-work.ts';
 import { createStockSync } from './stock.ts';
 
 export type SyncHost = Pick<
@@ -16,11 +17,16 @@ export type SyncHost = Pick<
 export function createSync(host: SyncHost): Sync {
   const lists = createReferenceLists(host);
   const { syncRefsBundle, ...marks } = createReferenceBundle(host, lists);
-  const pulls = { ...createCatalogueSync(host), ...createStockSync(host), ...lists };
+  const pulls = asShopWork(host.state, {
+    ...createCatalogueSync(host),
+    ...createStockSync(host),
+    ...lists,
+    syncRefsBundle,
+  });
   const sync = {
     ...pulls,
     ...marks,
-    ...createSchedule(host, { ...pulls, syncRefsBundle }),
+    ...createSchedule(host, pulls),
     ...createFastSales(host),
   };
   handleSyncRequests(host, sync);

@@ -1,0 +1,85 @@
+import { readdirSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { createHeadlessHost } from '../../tests/headless-host.ts';
+import { testFolder } from '../store/test-store.ts';
+import { someSale } from '../sync/test-till.ts';
+
+let bakery: Shop;
+let market: Shop;
+let till: ReturnType<typeof createHeadlessHost>;
+let folder: string;
+
+beforeEach(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  bakery = await createShop({ settings: { shop_code: 'bakery' } });
+  market = await createShop({ settings: { shop_code: '../Market' } });
+  folder = testFolder();
+  till = createHeadlessHost(folder, {});
+});
+afterEach(async () => {
+  await till.host.database.close();
+  await Promise.all([bakery.close(), market.close()]);
+  vi.restoreAllMocks();
+});
+
+async function pairWith(shop: Shop): Promise<void> {
+  const { shop_code, token, store_id } = shop.settings();
+  const answer = await till.handlers['save-connection'](shop.url, shop_code, token, store_id);
+  expect(answer).toEqual({ success: true });
+}
+
+const sell = (number: number) => till.handlers['save-offline-sale'](someSale(number));
+const received = ({ db }: Shop) =>
+  db
+    .prepare('SELECT operation_id FROM sales ORDER BY id')
+    .all()
+    .map((row) => row.operation_id);
+
+test('each shop keeps its own goods and gets its own sales, whenever the till comes back to it', async () => {
+  const { host, handlers } = till;
+  await pairWith(bakery);
+  await handlers['save-cash-register'](1, 'Касса 1');
+  await host.sync.syncProductsFromServer();
+  await handlers.login(1, '1111');
+  host.config.setSelectedCashier({ id: 1 });
+  await sell(1);
+
+  await pairWith(market);
+  expect(await handlers['search-products-offline']('хлеб')).toEqual({ success: true, products: [] });
+  expect(await handlers['get-unsynced-count']()).toEqual({ count: 0 });
+  expect(host.state).toMatchObject({ sessionId: null, currentCashierId: null, shopTimezone: null });
+  expect(host.config.getSelectedCashier()).toBeNull();
+  expect(await handlers['get-last-online-cashier']()).toEqual({ cashier_id: null, cashier_name: '' });
+  expect(host.config.load()).toMatchObject({ cash_register_id: null, cash_register_name: '' });
+  await sell(2);
+  await host.uploads.syncOfflineSales();
+  expect([received(bakery), received(market)]).toEqual([[], ['OP-2']]);
+  const files = readdirSync(folder).filter((name) => name.endsWith('.db'));
+  expect(files.sort()).toEqual(['till-%002e%002e%002fmarket.db', 'till-bakery.db']);
+
+  await pairWith(bakery);
+  expect(host.state.shopTimezone).toBe('Asia/Almaty');
+  expect((await handlers['search-products-offline']('хлеб')).products).not.toEqual([]);
+  await host.uploads.syncOfflineSales();
+  expect([received(bakery), received(market)]).toEqual([['OP-1'], ['OP-2']]);
+
+  const generation = host.database.getDbGeneration();
+  await pairWith(bakery);
+  expect(host.database.getDbGeneration()).toBe(generation);
+});
+
+test('an upload that is under way when the shop changes marks nothing as sent in the other one', async () => {
+  await pairWith(market);
+  await sell(1);
+  await pairWith(bakery);
+  await sell(2);
+
+  bakery.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'slow', delay: 300 });
+  const upload = till.host.uploads.syncOfflineSales();
+  await vi.waitFor(() => expect(received(bakery)).toEqual(['OP-2']));
+  await pairWith(market);
+  await upload;
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await till.host.database.getUnsyncedSales()).toMatchObject([{ operation_id: 'OP-1' }]);
+});
