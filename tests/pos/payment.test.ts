@@ -1,6 +1,6 @@
 /** The payment window: amounts, change, two ways of paying at once, and the shop's bank accounts. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { line } from './goods.ts';
+import { line, product } from './goods.ts';
 import { startTills, type Till } from './till.ts';
 
 let tills: Awaited<ReturnType<typeof startTills>>;
@@ -176,4 +176,20 @@ test('payment opens only for a receipt in an open shift, and leaves no half-read
   await till.run('_shiftLockActive = false; cart = []; renderCart()');
   await till.press('F12');
   expect(await till.openWindows()).toEqual([]);
+});
+
+test('goods scanned just before the pay key are in the total, and in no other receipt', async () => {
+  const till = await tills.open('offline', {
+    host: { getOnlineStatus: { online: false } },
+    before: `window.waiting = [];
+      DesktopBridge.getProductByBarcodeOffline = (code) => new Promise((resolve) => waiting.push(() =>
+        resolve({ success: true, product: ${JSON.stringify(product(5, { price: 480 }))} })));`,
+  });
+  await till.run(`cart = [${JSON.stringify(line(1, { price: 1000 }))}]; renderCart()`);
+  await till.scan('4870004110251');
+  await till.press('F12');
+  expect(await till.openWindows()).toEqual([]);
+  await till.run('waiting.shift()()');
+  await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
+  expect(await till.text('paymentTotal')).toBe('1 480₸');
 });

@@ -1,11 +1,16 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
 import type { Shop } from '../../practice-shop/server.ts';
 
 /** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
   /** Not `waitForURL`: it gives up when the host turns a navigation of the page into another one. */
-  const arriveAt = (address: RegExp) => expect.poll(() => page.url(), { timeout: 30_000 }).toMatch(address);
+  async function arriveAt(address: RegExp): Promise<void> {
+    const late = Date.now() + 30_000;
+    while (!address.test(page.url())) {
+      if (Date.now() > late) throw new Error(`The till stays at ${page.url()} and does not reach ${address}`);
+      await page.waitForTimeout(50);
+    }
+  }
 
   return {
     arriveAt,

@@ -1,16 +1,43 @@
 /** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
 import type { PaymentMethod } from '../../globals.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { dropFocus, find, isOpen, setShown, setText, shopRules, showWindow } from '../../lib/page.ts';
+import {
+  dropFocus,
+  find,
+  isOpen,
+  openWindows,
+  setShown,
+  setText,
+  shopRules,
+  showWindow,
+} from '../../lib/page.ts';
 import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
-import { _clearPosSearchInput } from '../pos-search/index.ts';
+import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
 import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
 import { _mixedRefill, calculateMixedRemaining, emptyMixed, setExactMixed, startMixed } from './mixed.ts';
 import { enablePay } from './pay-button.ts';
 
+let isWaiting = false;
+
+/** Goods scanned a moment before belong to this customer: the window opens with their lines in its total. */
 export function openPaymentModal(): void {
+  const scans = scansUnderWay();
+  if (!scans) {
+    openWithReceipt();
+    return;
+  }
+  if (isWaiting) return;
+  isWaiting = true;
+  scans.then(() => {
+    isWaiting = false;
+    // A scan may have asked something first, such as a weight.
+    if (openWindows().length === 0) openPaymentModal();
+  });
+}
+
+function openWithReceipt(): void {
   if (cart.length === 0 || _shiftLockActive) return;
   window.cdShowCartTotal?.(getCartTotal());
   setTyped('received', '0');

@@ -15,6 +15,8 @@ const REPEAT_NOTE_MS = 1000;
 
 /** Codes whose lookup is under way, with the time of its start. */
 const _scanInFlight = new Map<string, number>();
+/** The same lookups, for those who must wait for their lines. */
+const lookups = new Set<Promise<void>>();
 let _lastScanCode = '';
 let _lastScanAt = 0;
 
@@ -59,11 +61,19 @@ async function takeScan(code: string): Promise<void> {
     return;
   }
   _scanInFlight.set(code, now);
+  const lookup = _processSearchQuery({ query: code, scan: true });
+  lookups.add(lookup);
   try {
-    await _processSearchQuery({ query: code, scan: true });
+    await lookup;
   } finally {
+    lookups.delete(lookup);
     if (_scanInFlight.get(code) === now) _scanInFlight.delete(code);
   }
+}
+
+/** Settles when every code scanned so far has become a line, or won't; nothing when there is none to wait for. */
+export function scansUnderWay(): Promise<unknown> | undefined {
+  return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
 }
 
 function noteRepeat(dropped: boolean): void {

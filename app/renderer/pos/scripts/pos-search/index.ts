@@ -1,4 +1,4 @@
-export { handleSearchKeydown } from './enter.ts';
+export { handleSearchKeydown, scansUnderWay } from './enter.ts';
 export { _clearPosSearchInput, clearProductSearch, clearProductSearchInput } from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export { getProductByBarcode, searchProducts } from './lookup.ts';
