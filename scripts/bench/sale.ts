@@ -1,0 +1,105 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import type { Page } from 'playwright-core';
+import { createShop } from '../../practice-shop/server.ts';
+import { cashierAt } from '../../tests/road/cashier.ts';
+import { newMachine, startTill } from '../../tests/till.ts';
+import { reportTime } from './report.ts';
+
+const PRODUCTS = 100_000;
+const SALES = 300;
+const LINES = 5;
+/** Goods without a rule of their own: some others are not sold at night. */
+const FIRST_ID = 10_000;
+
+/**
+ * The whole till in its real window, with the server away: from the key that pays to the empty receipt on the
+ * screen. The program is killed in the moment of the last one, and every sale must be on the disk.
+ */
+export async function benchSale(): Promise<void> {
+  const shop = await createShop({ products: PRODUCTS });
+  const machine = await newMachine(shop);
+  const till = await startTill(machine);
+  const { page } = till;
+  try {
+    const cashier = cashierAt(page);
+    await cashier.pair(shop);
+    await cashier.signIn('Айгерим Сулейменова', '1111');
+    await page.waitForFunction(
+      `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
+      null,
+      { timeout: 120_000, polling: 500 },
+    );
+    await shop.unplug();
+    await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
+    await page.evaluate(stopwatch);
+    const bare = await times(() => page.keyboard.press('F9'), page);
+    const sales = await times((sale) => sell(page, sale), page);
+    await till.kill();
+
+    const kept = salesOnDisk(machine.userDataPath);
+    if (kept !== SALES) throw new Error(`Of ${SALES} sales ${kept} are on the disk`);
+    reportTime('"ОПЛАТА" without the server to the next customer, 99th percentile', slowest(sales), 100);
+    console.log(`  (on this machine a bare key paints the same in ${slowest(bare).toFixed(0)} ms)`);
+  } finally {
+    await till.kill();
+    await shop.close();
+    machine.remove();
+  }
+}
+
+/** The till has a file for each shop, and one from before it knew any. */
+function salesOnDisk(folder: string): number {
+  const files = readdirSync(folder).filter((name) => name.endsWith('.db'));
+  return files.reduce((sum, file) => {
+    const database = new DatabaseSync(join(folder, file));
+    const { count } = database.prepare('SELECT count(*) AS count FROM sales WHERE synced = 0').get()!;
+    database.close();
+    return sum + Number(count);
+  }, 0);
+}
+
+async function times(press: (at: number) => Promise<unknown>, page: Page): Promise<number[]> {
+  const all: number[] = [];
+  while (all.length < SALES) {
+    await press(all.length);
+    all.push(await page.evaluate<number>('painted'));
+  }
+  return all;
+}
+
+/** The 99th percentile. */
+function slowest(all: number[]): number {
+  return all.toSorted((a, b) => a - b)[Math.ceil(SALES * 0.99) - 1]!;
+}
+
+async function sell(page: Page, sale: number): Promise<void> {
+  const first = FIRST_ID + sale * LINES;
+  await page.evaluate(`for (let id = ${first}; id < ${first + LINES}; id++) {
+    addToCart({ id, name: 'Товар ' + id, barcode: '', price: 480, unit: 'шт.', stock_quantity: 50 });
+  }`);
+  await page.keyboard.press('F12');
+  await page.keyboard.press('Enter');
+}
+
+/** From the key's own time to the moment at which the browser brought the empty receipt to the screen. */
+const stopwatch = `{
+  let from = 0;
+  let done = () => {};
+  document.addEventListener('keydown', ({ key, timeStamp }) => {
+    if (key !== 'Enter' && key !== 'F9') return;
+    from = timeStamp;
+    window.painted = new Promise((resolve) => { done = resolve; });
+    if (key === 'F9') cartItems.replaceChildren(cartItems.firstElementChild.cloneNode(true));
+  }, { capture: true });
+  new MutationObserver(() => {
+    cartItems.querySelector('.cart-empty')?.setAttribute('elementtiming', 'empty');
+  }).observe(cartItems, { childList: true });
+  new PerformanceObserver((list) => {
+    if (document.activeElement !== searchInput) throw new Error('The till is not ready for a scan');
+    for (const { renderTime } of list.getEntries()) done(renderTime - from);
+  }).observe({ type: 'element' });
+}`;
+
+if (process.argv[1] === import.meta.filename) await benchSale();
