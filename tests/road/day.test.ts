@@ -84,6 +84,7 @@ test('a day at the till: ten sales, five more without the server, and a shift th
     await cashier.receiptHas(2);
     await cashier.pay('Наличная');
   }
+  await till.page.locator('#statusDot.offline').waitFor();
   await shop.plugIn();
   await vi.waitFor(() => expect(sales()).toHaveLength(15), { timeout: 60_000, interval: 500 });
   expect(new Set(sales().map((sale) => sale.operation_id)).size).toBe(15);
@@ -110,14 +111,14 @@ test('a day at the till: ten sales, five more without the server, and a shift th
 
 test('the next cashier closes her shift once, though the answer to it gets lost', async () => {
   await cashier.signIn('Алия Нурпеисова', '2222');
-  const [milk] = goods("unit = 'шт.' AND price > 400 AND NOT is_bundle", 1);
-  await cashier.scan(milk!.barcode, milk!.barcode, milk!.barcode);
-  await cashier.receiptHas(1);
+  const basket = goods("unit = 'шт.' AND price > 400 AND NOT is_bundle", 3);
+  await cashier.scan(...basket.map((product) => product.barcode));
+  await cashier.receiptHas(3);
   await cashier.pay('Наличная');
   await cashier.takeOut('500');
 
   shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer', times: 1 });
-  const inDrawer = 3 * milk!.price - 500;
+  const inDrawer = basket.reduce((sum, product) => sum + product.price, 0) - 500;
   await cashier.closeShift(inDrawer);
   await cashier.arriveAt(/select_cashier\.html$/);
   expect(lastShift()).toEqual({ closed: 1, closing_cash: inDrawer, expected: inDrawer });
