@@ -103,6 +103,9 @@ test('card and cash fill each other up, and a large note gives change from the c
   await till.type('100.5');
   expect(await split()).toEqual(['100.5', '1399.50', 'Сумма введена полностью', true]);
 
+  // Nobody hands money over for a debt.
+  await press(till, 'В долг');
+  expect([await till.text('paymentReceived'), await canPay(till)]).toEqual(['0₸', true]);
   await press(till, 'Наличная');
   await till.type('7');
   expect(await till.value('receivedInput')).toBe('7');

@@ -467,6 +467,7 @@ test('a number that an earlier sale of this till has is not given again', async 
   const time = '2026-12-21T14:05:00Z';
   const taken = Array.from({ length: 20_000 }, (_, at) => ({
     receipt_number: `OFF-261221-${String(Date.parse(time) + at).slice(-6)}`,
+    created_at: at === 19_999 ? '2026-12-20T21:00:00Z' : time,
   }));
   const till = await openTill('offline', {
     time,

@@ -16,9 +16,9 @@ export {
   toggleBankDropdown,
   toggleLeftBankDropdown,
 } from './bank-accounts.ts';
+export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-markup.ts';
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {
-  calculateChange,
   clearPaymentAmount,
   closePaymentModal,
   openPaymentModal,

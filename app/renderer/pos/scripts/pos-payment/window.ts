@@ -1,16 +1,6 @@
 /** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
 import type { PaymentMethod } from '../../globals.ts';
-import { formatNumber } from '../../lib/format.ts';
-import {
-  dropFocus,
-  find,
-  isOpen,
-  openWindows,
-  setShown,
-  setText,
-  shopRules,
-  showWindow,
-} from '../../lib/page.ts';
+import { dropFocus, find, isOpen, openWindows, setShown, shopRules, showWindow } from '../../lib/page.ts';
 import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
@@ -101,6 +91,10 @@ const start: Record<PaymentMethod, () => void> = {
   },
   debt() {
     hideBankSelect();
+    showSum('paymentReceived', 0);
+    showSum('paymentChange', 0);
+    setShown('paymentWarning', false);
+    enablePay(true);
     window.openCustomerSelectModal?.();
   },
 };
@@ -176,10 +170,4 @@ export function updatePaymentDisplay(): void {
 /** Where only cashless sales go to the fiscal operator, a customer who pays cash may still ask for it. */
 export function updateOfdButtonVisibility(): void {
   setShown('btnPayWithOfd', isOfdEnabled() && shopRules().ofd_fiscal_mode === 'card');
-}
-
-/** The change alone, for markup that shows nothing else. */
-export function calculateChange(): void {
-  const change = Math.max(0, typedAmount('received') - getCartTotal());
-  setText('paymentChange', `${formatNumber(change)} ₸`);
 }

@@ -5,8 +5,8 @@ import { localReceiptNumber } from './operation.ts';
 
 /** A sale never waits longer for this computer's answers. */
 const WAIT_MS = 300;
-/** More than a till sells in a day; the numbers begin with the day. */
-const DAY_OF_SALES = 2000;
+/** The first look into the sales history; a busy day takes another. */
+const LATEST_SALES = 200;
 
 let _deviceRegisterId: number | null = null;
 const takenNumbers = new Set<string>();
@@ -45,11 +45,15 @@ export async function newLocalReceiptNumber(): Promise<string> {
   return number;
 }
 
-/** Earlier sales were made on another page, or before a restart. */
+/** Today's earlier sales were made on another page, or before a restart. The numbers begin with the day. */
 async function readTakenNumbers(): Promise<void> {
+  const today = new Date().toISOString().slice(0, 10);
   try {
-    const history = await window.DesktopBridge?.getOfflineSalesHistory?.(DAY_OF_SALES);
-    for (const { receipt_number } of history?.sales ?? []) takenNumbers.add(String(receipt_number));
+    for (let limit = LATEST_SALES; ; limit *= 4) {
+      const sales = (await window.DesktopBridge?.getOfflineSalesHistory?.(limit))?.sales ?? [];
+      for (const { receipt_number } of sales) takenNumbers.add(String(receipt_number));
+      if (sales.length < limit || sales.at(-1)!.created_at < today) return;
+    }
   } catch (error) {
     console.warn('[sale] earlier receipt numbers are not known:', error);
   }

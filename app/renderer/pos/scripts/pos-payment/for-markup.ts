@@ -1,0 +1,20 @@
+/** What a shop's own page may call from its markup; no script does. */
+import { formatNumber } from '../../lib/format.ts';
+import { setShown, setText } from '../../lib/page.ts';
+import { getCartTotal } from '../pos-cart/index.ts';
+import { typedAmount } from './amounts.ts';
+import { _mixedRefill } from './mixed.ts';
+
+/** Writes the change and nothing else. */
+export function calculateChange(): void {
+  const change = Math.max(0, typedAmount('received') - getCartTotal());
+  setText('paymentChange', `${formatNumber(change)} ₸`);
+}
+
+export function _autoFillMixedCard(): void {
+  _mixedRefill();
+}
+
+export function _setMixedAutoHint(show: boolean): void {
+  setShown('mixedAutoHint', show);
+}
