@@ -159,6 +159,7 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
       body: {
         ...accepted,
         ...((body as { customer_id?: number }).customer_id && { debt: { customer_name: 'Роза Касенова' } }),
+        ...((body as { payment_method: string }).payment_method === 'card' && { fiscal_error: 'нет ответа' }),
       },
     }),
   });
@@ -223,7 +224,10 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
   expect(sent(till)[2]).not.toHaveProperty('bank_account_id');
   // The same goods again, but another customer's.
   expect(new Set(sent(till).map((sale) => sale.operation_id)).size).toBe(3);
-  expect(await till.toasts()).toContain('Чек №10482 - в долг: Роза Касенова');
+  expect((await till.toasts()).slice(1)).toEqual([
+    'Чек №10482 оформлен, но ОФД не ответил — чек попал в «Нефискализированные»',
+    'Чек №10482 - в долг: Роза Касенова',
+  ]);
   expect((await till.hostCalls('saveOnlineSale'))[2]).toMatchObject([{ customer_id: 4, debt_amount: 1500 }]);
 });
 
@@ -246,6 +250,11 @@ test.each<[string, ServerAnswer | 'silence']>([
     await till.pass(100);
   }
   await till.page.getByText('Сеть недоступна!').waitFor();
+  if (answer === 'silence') {
+    const counted = await till.run('JSON.parse(localStorage.posWaitStats)');
+    expect(counted).toMatchObject({ sale_local: 1, sale_w5p: 1, sale_to: 1, sale_online: 1, sale_cold: 1 });
+    expect(await till.hostCalls('connDoubt')).toEqual([['sale']]);
+  }
   const sales = await savedHere(till);
   expect(sales).toHaveLength(1);
   expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });

@@ -26,7 +26,7 @@ export function initBankAccounts(accounts: BankAccount[] | null | undefined, ena
 }
 
 /** The accounts of this register; all of them when none is kept for it. */
-export function getRelevantBankAccounts(): BankAccount[] {
+function getRelevantBankAccounts(): BankAccount[] {
   const register = currentShift?.register_id;
   const own = register ? bankAccounts.filter((account) => account.cash_register_ids?.includes(register)) : [];
   return own.length > 0 ? own : bankAccounts;
@@ -77,7 +77,7 @@ function renderBankSelectButtons(): void {
   selectBankAccount(accounts[0]!.id);
 }
 
-export function selectBankAccount(accountId: number): void {
+function selectBankAccount(accountId: number): void {
   selectedBankAccountId = accountId;
   for (const button of document.querySelectorAll<HTMLElement>('.bank-select-btn')) {
     button.classList.toggle('active', button.dataset.account === String(accountId));

@@ -26,6 +26,10 @@ export async function completeSale(): Promise<void> {
     const sale = fixSale(payment);
     const onTill = isDesktop() && (!isOnline || _isLocalShiftMode());
     await (onTill ? sellHere(sale) : sellOnline(sale));
+  } catch (error) {
+    // Only what happens before the sale leaves the page can end here.
+    console.error('[sale]', error);
+    showToast('Ошибка', 'error');
   } finally {
     isProcessingSale = false;
     endBusy();
