@@ -87,6 +87,7 @@ test('a day at the till: ten sales, five more without the server, and a shift th
   await till.page.locator('#statusDot.offline').waitFor();
   await shop.plugIn();
   await vi.waitFor(() => expect(sales()).toHaveLength(15), { timeout: 60_000, interval: 500 });
+  await till.page.locator('#statusDot:not(.offline, .syncing)').waitFor();
   expect(new Set(sales().map((sale) => sale.operation_id)).size).toBe(15);
   expect(sales().filter((sale) => sale.came_by === 'upload')).toHaveLength(5);
 
