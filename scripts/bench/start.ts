@@ -1,0 +1,68 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { chromium } from 'playwright-core';
+import { findBrowser } from '../../app/shell/browser.ts';
+import { median, report } from './report.ts';
+
+const root = resolve(import.meta.dirname, '../..');
+const ROUNDS = 7;
+
+/** From the program's start to the first page painted, against a bare browser window with the same page. */
+export async function benchStart(): Promise<void> {
+  const home = mkdtempSync(join(tmpdir(), 'till-bench-'));
+  const bareProfile = join(home, 'bare');
+  const page = pathToFileURL(join(root, 'build/renderer/setup.html')).href;
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+  const bare: number[] = [];
+  const till: number[] = [];
+  // The first round of each fills its profile and the system's caches; it does not count.
+  for (let round = 0; round <= ROUNDS; round++) {
+    const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...asRoot];
+    const bareMs = await firstPaint(findBrowser(), [...bareArgs, '--remote-debugging-port=0'], bareProfile);
+    const tillMs = await firstPaint(process.execPath, ['app/main.ts'], join(home, 'browser'), {
+      TORVEL_USERDATA: home,
+      TORVEL_DEBUG_PORT: '0',
+    });
+    if (round === 0) continue;
+    bare.push(bareMs);
+    till.push(tillMs);
+  }
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  report('start to the first painted page / bare window', median(till), median(bare), 1.5);
+}
+
+async function firstPaint(
+  command: string,
+  args: string[],
+  profile: string,
+  env: Record<string, string> = {},
+): Promise<number> {
+  const portFile = join(profile, 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const started = Date.now();
+  const program = spawn(command, args, { cwd: root, env: { ...process.env, ...env }, stdio: 'ignore' });
+  const ended = new Promise((resolve) => program.on('exit', resolve));
+  // Watching must not slow what it measures: the page itself remembers when it was painted.
+  await wait(2500);
+  while (!existsSync(portFile)) await wait(100);
+  const [port, path] = readFileSync(portFile, 'utf8').split('\n');
+  const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
+  const paintedAt = await browser
+    .contexts()[0]!
+    .pages()[0]!
+    .evaluate<number>(
+      `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime`,
+    );
+  await browser.close();
+  program.kill();
+  await ended;
+  await wait(300);
+  return Math.round(paintedAt - started);
+}
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+if (process.argv[1] === import.meta.filename) await benchStart();
