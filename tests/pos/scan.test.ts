@@ -134,6 +134,28 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   expect(await till.spied('completeSale')).toHaveLength(1);
 });
 
+test.each([
+  ['a barcode while a card pays', code, 5, true],
+  ['a slow scanner while a card pays', code, 120, true],
+  ['a link', 'https://shop.example/tea', 5, false],
+  ['a barcode typed in the Kazakh layout', 'ңү.ққңққққ"қә', 15, false],
+  ['a marking code of a slow scanner', 'x12abcdefgh', 120, false],
+])('%s, scanned into the payment window, pays nothing', async (_, scanned, pause, byCard) => {
+  const till = await openTill();
+  await till.spy('completeSale', 'updatePaymentDisplay');
+  await till.run(`paymentModal.classList.add('show'); currentPaymentInput = 'received'; receivedInput.value = '500';
+    paymentNumpadPress = (key) => { receivedInput.value += key };
+    cashInputGroup.hidden = ${byCard}; resetPaymentScanGuard(); document.activeElement.blur()`);
+  await till.scan(scanned, pause);
+  expect(await till.spied('completeSale')).toEqual([]);
+  expect(await till.value('receivedInput')).toBe('500');
+  expect(await till.toasts()).toHaveLength(1);
+
+  await till.pass(800);
+  await till.press('Enter');
+  expect(await till.spied('completeSale')).toHaveLength(1);
+});
+
 test('a scan into a mixed payment puts the field and both marks of typing back', async () => {
   const till = await openTill();
   await till.spy('_mixedRefill', 'calculateMixedRemaining');

@@ -13,6 +13,8 @@ const _PAY_SCAN_MIN_RUN = 5;
 /** No receipt is paid with ten million and more; barcodes have 8 digits or 13. */
 const _PAY_MAX_INT_DIGITS = 7;
 const _PAY_SCAN_ENTER_MS = 80;
+/** After a key that no amount takes, an Enter is a slow scanner's too. */
+const STRAY_ENTER_MS = 400;
 const BLOCK_MS = 800;
 const TOAST_EVERY_MS = 1500;
 
@@ -25,6 +27,8 @@ interface Snapshot {
 
 let _payKeyLastTs = Number.NEGATIVE_INFINITY;
 let _payKeyRun = 0;
+/** The latest key was no part of an amount: a letter, or a digit while no amount is shown. */
+let _payKeyStray = false;
 let _payQuiet: Snapshot | null = null;
 let _payScanBlockUntil = 0;
 let _payScanToastTs = 0;
@@ -45,21 +49,17 @@ export function _handlePaymentModalKeydown(event: KeyboardEvent): boolean {
   const focused = document.activeElement;
   if (takesText(focused) && focused?.closest('.modal-overlay.show')) return false;
 
-  if (/^[0-9.,]$/.test(event.key) || event.key === 'Backspace') {
-    take(event);
-    amountKey(event.key);
-    return true;
-  }
   if (event.key === 'Enter') return isScannersEnter(event);
-  if (!isCharacter(event)) return false;
-  // A product added now would not change the sum that the window shows.
+  const isAmount = /^([0-9.,]|Backspace)$/.test(event.key);
+  if (!isAmount && !isCharacter(event)) return false;
+  // A product added now would not change the sum that the window shows, so even letters end here.
   take(event);
+  const field = _payTarget();
+  if (field) typed(event.key, field, isAmount && isVisible(field));
   return true;
 }
 
-function amountKey(key: string): void {
-  const field = _payTarget();
-  if (!isVisible(field)) return;
+function typed(key: string, field: HTMLInputElement, isAmount: boolean): void {
   const now = performance.now();
   if (now < _payScanBlockUntil) {
     _payKeyLastTs = now;
@@ -68,7 +68,7 @@ function amountKey(key: string): void {
   }
   if (key === 'Backspace') {
     resetPaymentScanGuard();
-    window.paymentNumpadPress?.('backspace');
+    if (isAmount) window.paymentNumpadPress?.('backspace');
     return;
   }
   if (!_payQuiet || _payQuiet.input !== activeInput() || now - _payKeyLastTs >= _PAY_QUIET_MS) {
@@ -81,9 +81,10 @@ function amountKey(key: string): void {
   }
   _payKeyRun = now - _payKeyLastTs < _PAY_SCAN_GAP_MS ? _payKeyRun + 1 : 1;
   _payKeyLastTs = now;
+  _payKeyStray = !isAmount;
   const isFast = _payKeyRun >= _PAY_SCAN_MIN_RUN;
-  if (!isFast) window.paymentNumpadPress?.(key === ',' ? '.' : key);
-  if (isFast || isAbsurd(field.value)) _payRestoreQuiet(field, now);
+  if (isAmount && !isFast) window.paymentNumpadPress?.(key === ',' ? '.' : key);
+  if (isFast || (isAmount && isAbsurd(field.value))) _payRestoreQuiet(field, now);
 }
 
 /** Slow scanners type no faster than a hand: there the length tells. */
@@ -92,17 +93,17 @@ function isAbsurd(amount: string): boolean {
   return whole.replace(/^0+/, '').length > _PAY_MAX_INT_DIGITS;
 }
 
-/** Nobody presses Enter that soon after a digit. */
+/** Nobody presses Enter that soon after a key: it would pay what the customer never gave. */
 function isScannersEnter(event: KeyboardEvent): boolean {
   const now = performance.now();
   if (now < _payScanBlockUntil) {
     take(event);
     return true;
   }
-  if (now - _payKeyLastTs >= _PAY_SCAN_ENTER_MS) return false;
+  if (now - _payKeyLastTs >= (_payKeyStray ? STRAY_ENTER_MS : _PAY_SCAN_ENTER_MS)) return false;
   take(event);
   const field = _payTarget();
-  if (isVisible(field)) _payRestoreQuiet(field, now);
+  if (field) _payRestoreQuiet(field, now);
   return true;
 }
 
@@ -120,7 +121,7 @@ function _payTarget(): HTMLInputElement | null {
 function _payRestoreQuiet(field: HTMLInputElement, now: number): void {
   _payScanBlockUntil = now + BLOCK_MS;
   _payKeyRun = 0;
-  if (_payQuiet?.input === activeInput()) {
+  if (isVisible(field) && _payQuiet?.input === activeInput()) {
     field.value = _payQuiet.value;
     // The scan's first digits had marked the field as typed by hand.
     window._mixedCardManual = _payQuiet.cardManual;
