@@ -34,6 +34,15 @@ test('a badge scanned into the window allows the action, once the window has clo
   ]);
 });
 
+test('a PIN that is typed after a touch on the keys stays in its window', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  await ask(till);
+  await till.page.locator('#adminAuthModal').getByRole('button', { name: '1', exact: true }).click();
+  await till.type('234');
+  expect(await till.value('searchInput')).toBe('');
+  expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
+});
+
 test('three wrong PINs block for half a minute', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
   await ask(till);

@@ -3,7 +3,7 @@
  * server the program checks it against its own database.
  */
 import type { AdminAuth } from '../../../../records/people.ts';
-import { find, setText, showWindow } from '../../lib/page.ts';
+import { find, isCharacter, isOpen, setText, showWindow } from '../../lib/page.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
@@ -65,6 +65,14 @@ export function adminAuthNumpad(key: string): void {
   else if (key === 'back') field.value = field.value.slice(0, -1);
   else if (field.value.length < PIN_LENGTH) field.value += key;
   onAdminAuthInput();
+}
+
+/**
+ * Called for every key of the page. A touched button has taken the focus: without this the PIN that is typed next
+ * would stand in the product search for everybody to read.
+ */
+export function _holdAdminPinFocus(event: KeyboardEvent): void {
+  if (isOpen('adminAuthModal') && isCharacter(event)) pinField()?.focus();
 }
 
 /** Four digits confirm themselves, so a scanned badge needs no key. */

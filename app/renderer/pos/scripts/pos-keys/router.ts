@@ -22,6 +22,7 @@ export function handleKeydown(event: KeyboardEvent): void {
   if (window.posScannerHwKeydown?.(event)) return;
   if (window._handleQtyModalKeydown?.(event)) return;
   if (_handlePaymentModalKeydown(event)) return;
+  window._holdAdminPinFocus?.(event);
   if (stepKey(event) || trapCharacter(event)) return;
   if (event.key === 'Enter' && _scannerBuffer) {
     take(event);
