@@ -192,7 +192,9 @@ const syncRequests = {
 };
 
 const recordRequests = {
-  'save-offline-sale': ask<(sale: OfflineSale) => IpcResult & { local_id?: number }>(),
+  /** The receipt number is another one when the wanted one was taken. */
+  'save-offline-sale':
+    ask<(sale: OfflineSale) => IpcResult & { local_id?: number; receipt_number?: string }>(),
   'save-online-sale': ask<(sale: OnlineSaleMirror) => IpcResult>(),
   'save-offline-refund': ask<(refund: RefundRecord) => IpcResult>(),
   'save-offline-debt-payment': ask<(payment: DebtPayment) => IpcResult>(),

@@ -49,7 +49,7 @@ const kill = () => threads.at(-1)!.terminate();
 test('calls in flight fail with their worker, what was answered is there in the next one', async () => {
   const database = open();
   expect(database.getDbGeneration()).toBe(0);
-  expect(await database.saveSaleWithStock(sale())).toEqual({ success: true, local_id: 1 });
+  expect(await database.saveSaleWithStock(sale())).toMatchObject({ success: true, local_id: 1 });
   const products = Array.from({ length: 20_000 }, (_, at) => product(at + 1));
   const inFlight = expect(database.syncProducts(products, [], [])).rejects.toThrow(
     'db-worker завершился (code=1)',

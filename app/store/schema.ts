@@ -30,7 +30,8 @@ const catalogueTable = (name: string) => `
 
 /**
  * Each entry is one version of the schema and runs once. Only add to this list, and let an entry only add
- * to the schema: a till that goes back to an older program must still open its file and sell.
+ * to the schema: a till that goes back to an older program must still open its file and sell. For the same
+ * reason every INSERT names its columns.
  */
 const migrations = [
   `${catalogueTable('products_a')}
@@ -99,6 +100,9 @@ const migrations = [
 
   /* A sale that is saved again is found by its operation, whether it was sent meanwhile or not. */
   'CREATE INDEX sales_operation ON sales (operation_id) WHERE operation_id IS NOT NULL;',
+
+  /* No two sales made here share a receipt number. */
+  "CREATE INDEX sales_receipt ON sales (record ->> 'receipt_number');",
 ];
 
 export function migrate(sql: DatabaseSync): void {

@@ -17,7 +17,7 @@ test('the worker finds its files, keeps sales, and puts a new file in the place 
     bundles: 0,
     choices: 0,
   });
-  assert.deepEqual(await database.saveSaleWithStock(sale()), { success: true, local_id: 1 });
+  assert.partialDeepStrictEqual(await database.saveSaleWithStock(sale()), { success: true, local_id: 1 });
   await database.close();
   assert.equal((await database.getProductByBarcode('4871'))?.stock_quantity, 9);
   assert.equal(await database.getDbMode(), 'worker');

@@ -472,18 +472,15 @@ test('right after the page’s start a sale waits for its register, but not for 
   expect(registers).toEqual([8, 8]);
 });
 
-test('a number that an earlier sale of this till has is not given again', async () => {
-  const time = '2026-12-21T14:05:00Z';
-  const taken = Array.from({ length: 20_000 }, (_, at) => ({
-    receipt_number: `OFF-261221-${String(Date.parse(time) + at).slice(-6)}`,
-    created_at: at === 19_999 ? '2026-12-20T21:00:00Z' : time,
-  }));
+test('the paper carries the number that the host gave the sale', async () => {
+  const number = 'OFF-261221-000001';
   const till = await openTill('offline', {
-    time,
-    host: { getOnlineStatus: { online: false }, getOfflineSalesHistory: { success: true, sales: taken } },
+    host: {
+      getOnlineStatus: { online: false },
+      saveOfflineSale: { ...saved.saveOfflineSale, receipt_number: number },
+    },
   });
   await pay(till);
-  await till.page.getByText('сохранён').waitFor();
-  const [sale] = await savedHere(till);
-  expect(sale!.receipt_number).toBe(`OFF-261221-${String(Date.parse(time) + 20_000).slice(-6)}`);
+  expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
+  expect(await till.spied('print')).toMatchObject([['print', { receipt_number: number }]]);
 });

@@ -44,7 +44,7 @@ test('a sale takes plain goods and the parts of bundles off stock, gifts only wh
       ],
     },
   ];
-  expect(operations.saveSaleWithStock(db, sale({ items }))).toEqual({ success: true, local_id: 1 });
+  expect(operations.saveSaleWithStock(db, sale({ items }))).toMatchObject({ success: true, local_id: 1 });
   expect(stocks(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
 });
 
@@ -80,26 +80,36 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(600);
   expect(operations.saveSaleWithStock(db, sale({ receipt_number: 'OFF-2' }))).toEqual(first);
   expect(operations.getUnsyncedSales(db)).toMatchObject([
-    { receipt_number: 'OFF-2', payment_method: 'cash' },
+    { receipt_number: 'OFF-1', payment_method: 'cash' },
   ]);
   expect(stocks(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 
-  // Its upload can be quicker than the cashier. The server then has it, debt and all.
+  // Its upload can be quicker than the cashier. The server then has it, debt and number and all.
   operations.markSaleSynced(db, first.local_id!, 77);
   const again = sale({ receipt_number: 'OFF-3', customer_id: 7, debt_amount: 100 });
   expect(operations.saveSaleWithStock(db, again)).toEqual(first);
   expect(operations.getUnsyncedCount(db)).toBe(0);
-  expect(operations.getSalesHistory(db)).toMatchObject([{ receipt_number: 'OFF-3', server_sale_id: 77 }]);
+  expect(operations.getSalesHistory(db)).toMatchObject([{ receipt_number: 'OFF-1', server_sale_id: 77 }]);
   expect(stocks(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
+});
+
+test('a receipt number that is taken is followed by the next free one', () => {
+  const db = testStore();
+  const numbers = ['OFF-261226-999998', 'OFF-261226-999999', 'OFF-261226-999998', 'OFF-261226-999998'].map(
+    (receipt_number, at) =>
+      operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}`, receipt_number })).receipt_number,
+  );
+  expect(numbers.slice(2)).toEqual(['OFF-261226-000000', 'OFF-261226-000001']);
+  expect(operations.getUnsyncedSales(db).map((kept) => kept.receipt_number)).toEqual(numbers);
 });
 
 test('stock that can not follow does not undo the sale, a full disk undoes both', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1)], [], []);
   db.sql.exec(`CREATE TEMP TRIGGER jam BEFORE UPDATE ON products_b BEGIN SELECT raise(FAIL, 'jammed'); END`);
-  expect(operations.saveSaleWithStock(db, sale())).toEqual({
+  expect(operations.saveSaleWithStock(db, sale())).toMatchObject({
     success: true,
     local_id: 1,
     stock_error: 'jammed',

@@ -6,31 +6,36 @@ import { attempt, change, one, run, type Store } from '../store.ts';
 
 /**
  * Stores the sale and takes its goods off stock in one durable transaction: both are on the disk before the
- * answer, or neither. A stock change that fails does not undo the sale; `stock_error` then tells why.
+ * answer, or neither. A stock change that fails does not undo the sale; `stock_error` then tells why. The
+ * customer's paper carries the receipt number of the answer.
  */
 export function saveSaleWithStock(
   db: Store,
   sale: OfflineSale,
-): IpcResult & { local_id?: number; stock_error?: string } {
+): IpcResult & { local_id?: number; receipt_number?: string; stock_error?: string } {
   const save = () => {
-    const { id, isNew } = keepSale(db, sale);
+    const { isNew, ...kept } = keepSale(db, sale);
     const stock_error = isNew ? attempt(db, () => moveStock(db, soldStock(db, sale.items))) : null;
-    return { success: true, local_id: id, ...(stock_error && { stock_error }) };
+    return { success: true, ...kept, ...(stock_error && { stock_error }) };
   };
   return change(db, save, true);
 }
 
 /** Stores the sale alone, not yet sent. */
 export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { local_id?: number } {
-  return { success: true, local_id: change(db, () => keepSale(db, sale)).id };
+  return { success: true, local_id: change(db, () => keepSale(db, sale)).local_id };
 }
 
 /**
  * The page keeps the operation id until it knows that the sale is saved. The same id again therefore means
  * that an answer was lost, and the sale takes the place of its first attempt: the customer gets his paper only
- * now. The first may have been sent meanwhile; then the server has it and counts it by itself.
+ * now. The first may have been sent meanwhile; then the server has it, under its first receipt number, and
+ * counts it by itself.
  */
-function keepSale(db: Store, sale: OfflineSale): { id: number; isNew: boolean } {
+function keepSale(
+  db: Store,
+  sale: OfflineSale,
+): { local_id: number; receipt_number: string; isNew: boolean } {
   const operationId = sale.operation_id ?? null;
   const earlier = one<{ id: number; synced: 0 | 1; record: string }>(
     db,
@@ -43,11 +48,13 @@ function keepSale(db: Store, sale: OfflineSale): { id: number; isNew: boolean } 
       countSale(db, first, -1);
       countSale(db, sale);
     }
-    const record = JSON.stringify({ ...sale, created_at: first.created_at });
+    const { receipt_number, created_at } = first;
+    const record = JSON.stringify({ ...sale, receipt_number, created_at });
     run(db, 'UPDATE sales SET record = ? WHERE id = ?', record, earlier.id);
-    return { id: earlier.id, isNew: false };
+    return { local_id: earlier.id, receipt_number, isNew: false };
   }
   countSale(db, sale);
+  const receipt_number = freeNumber(db, sale.receipt_number);
   const now = new Date();
   const { id } = one<{ id: number }>(
     db,
@@ -55,9 +62,24 @@ function keepSale(db: Store, sale: OfflineSale): { id: number; isNew: boolean } 
      RETURNING id`,
     operationId,
     now.getTime(),
-    JSON.stringify({ ...sale, created_at: now.toISOString() }),
+    JSON.stringify({ ...sale, receipt_number, created_at: now.toISOString() }),
   )!;
-  return { id, isNew: true };
+  return { local_id: id, receipt_number, isNew: true };
+}
+
+/**
+ * A receipt made here ends in the clock's last six digits, which come round every 17 minutes, and refunds go by
+ * its number: one that is taken is followed by the next free one.
+ */
+function freeNumber(db: Store, wanted: string): string {
+  const [, day, digits] = /^(OFF-\d{6}-)(\d{6})$/.exec(wanted) ?? [];
+  const isTaken = (number: string) =>
+    one(db, "SELECT 1 FROM sales WHERE record ->> 'receipt_number' = ?", number);
+  let free = wanted;
+  for (let next = Number(digits) + 1; digits && isTaken(free); next++) {
+    free = day + String(next).slice(-6).padStart(6, '0');
+  }
+  return free;
 }
 
 /** The local copy of a sale that the server has, for the history and refunds without it. */

@@ -2,8 +2,9 @@
 import { isDesktop } from '../../lib/page.ts';
 import { posConnDoubt, posFlag, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { closeReceipt } from './close.ts';
+import { localReceiptNumber } from './operation.ts';
 import { offlineSale, type Sale, type SalePayload, salePayload } from './records.ts';
-import { _saleRegisterIdForLocal, newLocalReceiptNumber } from './till-memory.ts';
+import { _saleRegisterIdForLocal } from './register.ts';
 import { _posNoteSaleLocal, saleAnswered } from './waits.ts';
 
 /** Without the server, or while the register sells on a shift of its own. */
@@ -55,9 +56,11 @@ function unsaved(error: unknown): Saved {
 
 /** Closes the receipt once the sale is on the disk. A second save takes the place of the first. */
 async function save(sale: Sale, payload?: SalePayload): Promise<Saved> {
-  const [number, register] = await Promise.all([newLocalReceiptNumber(), _saleRegisterIdForLocal()]);
-  const answer = await window.DesktopBridge!.saveOfflineSale!(offlineSale(sale, number, register, payload));
+  const register = await _saleRegisterIdForLocal();
+  const record = offlineSale(sale, localReceiptNumber(new Date()), register, payload);
+  const answer = await window.DesktopBridge!.saveOfflineSale!(record);
   if (!answer.success) return { error: answer.error };
+  const number = answer.receipt_number ?? record.receipt_number;
   closeReceipt(sale, {
     _local: true,
     sale_id: _localPrintSaleId(answer.local_id),

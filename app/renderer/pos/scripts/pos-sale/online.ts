@@ -6,8 +6,8 @@ import { closeReceipt, safely } from './close.ts';
 import { sellAfterFailure } from './here.ts';
 import { onlineSaleMirror, type Recorded, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast } from './refusal.ts';
+import { _saleRegisterId } from './register.ts';
 import { postSale } from './send.ts';
-import { _saleRegisterId } from './till-memory.ts';
 
 const SALE_TIMEOUT_MS = 5000;
 

@@ -7,14 +7,7 @@ test('a sale’s names carry the day of the UTC clock', () => {
   const now = new Date('2026-12-26T19:30:05.042Z');
   const local = now.toTimeString().slice(0, 8).replaceAll(':', '');
   expect(generateOperationId(now)).toMatch(new RegExp(`^OP-261226-${local}-[0-9a-z]{1,6}$`));
-  expect(localReceiptNumber(now, new Set())).toBe(`OFF-261226-${String(now.getTime()).slice(-6)}`);
-});
-
-test('a receipt number that is taken is followed by the next free one', () => {
-  const now = new Date(1_798_000_999_998);
-  const day = localReceiptNumber(now, new Set()).slice(0, 11);
-  const taken = new Set([`${day}999998`, `${day}999999`, `${day}000000`]);
-  expect(localReceiptNumber(now, taken)).toBe(`${day}000001`);
+  expect(localReceiptNumber(now)).toBe(`OFF-261226-${String(now.getTime()).slice(-6)}`);
 });
 
 test('the cart’s hash knows goods, quantities and prices, in any order', () => {

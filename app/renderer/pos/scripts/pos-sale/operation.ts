@@ -36,15 +36,9 @@ export function generateOperationId(now: Date): string {
   return `OP-${utcDay(now)}-${time}-${Math.random().toString(36).slice(2, 8)}`;
 }
 
-/**
- * OFF-261226-123456, from the clock's last six digits. They come round every 17 minutes, and refunds go by this
- * number: one that is taken is followed by the next free one.
- */
-export function localReceiptNumber(now: Date, taken: ReadonlySet<string>): string {
-  for (let digits = now.getTime(); ; digits++) {
-    const number = `OFF-${utcDay(now)}-${String(digits).slice(-6)}`;
-    if (!taken.has(number)) return number;
-  }
+/** OFF-261226-123456, from the clock's last six digits. The host gives the next free one when it is taken. */
+export function localReceiptNumber(now: Date): string {
+  return `OFF-${utcDay(now)}-${String(now.getTime()).slice(-6)}`;
 }
 
 function utcDay(date: Date): string {

@@ -1,0 +1,34 @@
+/** The register that a sale is booked to. */
+import { pause } from '../../../lib/page.ts';
+import { cashier } from '../../lib/page.ts';
+
+/** A sale never waits longer for this computer's answer. */
+const WAIT_MS = 300;
+
+let _deviceRegisterId: number | null = null;
+
+_loadDeviceRegisterId();
+
+async function _loadDeviceRegisterId(): Promise<void> {
+  try {
+    const config = await window.DesktopBridge?.getConfig?.();
+    if (Number(config?.cash_register_id) > 0) _deviceRegisterId = Number(config?.cash_register_id);
+  } catch (error) {
+    console.warn('[sale] the register is not known:', error);
+  }
+}
+
+/** The register that gets the money. 0 when none is known: the server then goes by the cashier's shift. */
+export function _saleRegisterId(): number {
+  const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : POS_REGISTER_ID;
+  const known = [currentShift?.register_id, _deviceRegisterId, fromDocument, cashier()?.register_id];
+  return known.map(Number).find((id) => id > 0) ?? 0;
+}
+
+/** The same, but right after the page's start it may have to be read first. */
+export async function _saleRegisterIdForLocal(): Promise<number> {
+  if (!(Number(currentShift?.register_id) > 0) && !_deviceRegisterId) {
+    await Promise.race([_loadDeviceRegisterId(), pause(WAIT_MS)]);
+  }
+  return _saleRegisterId();
+}
