@@ -32,7 +32,7 @@ const row = `(${COLUMNS.map(() => '?')})`;
 
 /** For so many rows at once: one statement for ten takes a quarter less time than ten for one. */
 export const insertProducts = (table: string, rows: number) =>
-  `INSERT OR REPLACE INTO ${table} VALUES ${row}${`, ${row}`.repeat(rows - 1)}`;
+  `INSERT OR REPLACE INTO ${table} (${COLUMNS}) VALUES ${row}${`, ${row}`.repeat(rows - 1)}`;
 
 export function toValues(product: Product): SQLInputValue[] {
   return [

@@ -68,3 +68,21 @@ test('a recovery that was cut short is finished at the next start', async () => 
   expect(operations.getUnsyncedCount(db)).toBe(400);
   expect(existsSync(join(folder, 'till.recovered.db'))).toBe(false);
 });
+
+test('a till that goes back to an older program still sells and takes in its catalogue', async () => {
+  const { folder, file } = await usedFolder();
+  const newer = openStore(file);
+  for (const table of ['products_a', 'products_b', 'settings', 'sales', 'outbox', 'lists']) {
+    newer.sql.exec(`ALTER TABLE ${table} ADD COLUMN of_tomorrow TEXT`);
+  }
+  newer.sql.exec('PRAGMA user_version = 1000');
+  closeStore(newer);
+
+  const db = testStore(folder);
+  expect(await operations.syncProducts(db, [product(1), product(2)], [], [], 'T2')).toMatchObject({
+    count: 2,
+  });
+  expect(operations.saveSaleWithStock(db, sale({ operation_id: 'new' }))).toMatchObject({ success: true });
+  expect(operations.getProductByBarcode(db, '4871')?.stock_quantity).toBe(9);
+  expect(operations.getUnsyncedCount(db)).toBe(401);
+});

@@ -138,6 +138,6 @@ export function getSetting<Value>(db: Store, key: string): Value | null {
 export function putSetting(db: Store, key: string, value: unknown): void {
   change(db, () => {
     if (value === null || value === undefined) run(db, 'DELETE FROM settings WHERE key = ?', key);
-    else run(db, 'INSERT OR REPLACE INTO settings VALUES (?, ?)', key, JSON.stringify(value));
+    else run(db, 'INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', key, JSON.stringify(value));
   });
 }
