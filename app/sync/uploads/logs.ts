@@ -1,5 +1,6 @@
 import type { SyncResult } from '../../records/result.ts';
 import { stored } from '../stored.ts';
+import { inPortions } from './portions.ts';
 import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 /** The log of administrators' PINs that were checked here while the server was away. */
@@ -48,15 +49,15 @@ export function syncPriceChecks(host: UploadHost): Promise<SyncResult> {
 function syncItems(
   host: UploadHost,
   path: string,
-  log: { read: () => Promise<unknown[]>; mark: (ids: number[]) => Promise<{ success: boolean }> },
+  log: { read: () => Promise<object[]>; mark: (ids: number[]) => Promise<{ success: boolean }> },
 ): Promise<SyncResult> {
   return uploadQueue(host, {
     path,
     read: log.read,
-    async send(items) {
+    send: inPortions(async (items) => {
       const answer = await sendRecords(host, path, { items });
       if (Array.isArray(answer.synced_ids)) await stored(log.mark(answer.synced_ids));
       return batchResult(answer);
-    },
+    }),
   });
 }

@@ -1,6 +1,7 @@
 import type { SyncResult } from '../../records/result.ts';
 import type { RefundRecord } from '../../records/sale.ts';
 import { stored } from '../stored.ts';
+import { inPortions } from './portions.ts';
 import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-refunds';
@@ -20,7 +21,7 @@ export function createRefundsUpload(host: UploadHost) {
         path: PATH,
         stage: 'offline_refunds',
         read: () => host.database.getUnsyncedRefunds(),
-        send,
+        send: inPortions(send),
       });
     } finally {
       refundsSyncInProgress = false;

@@ -2,6 +2,7 @@ import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
 import { stored } from '../stored.ts';
+import { inPortions } from './portions.ts';
 import { batchResult, NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
@@ -39,7 +40,7 @@ export function createSalesUpload(host: UploadHost) {
           deferred = queue.length - sendable.length;
           return sendable;
         },
-        send,
+        send: inPortions(send),
       });
       return result.success ? { ...result, deferred } : result;
     } finally {

@@ -110,6 +110,19 @@ describe('sales', () => {
     ]);
   });
 
+  test('thousands of sales go in portions, and a lost line keeps what has arrived', async () => {
+    await till.database.beginSaveBatch();
+    for (let number = 1; number <= 600; number++) await till.database.saveOfflineSale(someSale(number));
+    await till.database.endSaveBatch();
+    till.answers['sync-sales'] = (question: Asked) => (till.asked.length === 2 ? 'cut' : accept(question));
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
+    expect(await till.database.getUnsyncedCount()).toBe(350);
+
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 350, errors: 0 });
+    expect(await till.database.getUnsyncedCount()).toBe(0);
+    expect(till.asked.map(({ body }) => body.sales.length)).toEqual([250, 250, 250, 100]);
+  });
+
   test('one upload at a time; one that is cut on going offline raises no event', async () => {
     await saveSales(1);
     till.answers['sync-sales'] = new Promise(() => {});
