@@ -7,6 +7,11 @@ import { takeInstanceLock } from './instance.ts';
 import type { Shell } from './shell.ts';
 import { bindWindow } from './window.ts';
 
+/** How long the browser of a copy that was killed or restarted may take to end. */
+const OLD_BROWSER_MS = 15_000;
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
 /** Where this machine's till keeps its settings and its database; `TORVEL_USERDATA` moves it. */
 export function userDataFolder(env = process.env): string {
   if (env.TORVEL_USERDATA) return env.TORVEL_USERDATA;
@@ -46,9 +51,19 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     async openWindow(options) {
       const extra = options.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
       const profile = join(userDataPath, 'browser');
-      const browser = startBrowser(profile, pathToFileURL(options.firstPage).href, extra);
-      closeBrowser = () => browser.process.kill();
-      return bindWindow(browser, options);
+      const giveUpAt = Date.now() + OLD_BROWSER_MS;
+      for (;;) {
+        const browser = startBrowser(profile, pathToFileURL(options.firstPage).href, extra);
+        closeBrowser = () => browser.process.kill();
+        try {
+          return await bindWindow(browser, options);
+        } catch (error) {
+          // The old browser still holds the profile: a new one ends at once without a window of its own.
+          browser.process.kill();
+          if (Date.now() > giveUpAt) throw error;
+          await wait(250);
+        }
+      }
     },
 
     quit() {
@@ -82,6 +97,6 @@ async function previousCopyEnded(): Promise<void> {
     } catch {
       return;
     }
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await wait(50);
   }
 }
