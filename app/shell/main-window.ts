@@ -236,6 +236,14 @@ export function createMainWindow(
     settle();
   }
 
+  /** Whoever starts the program a second time looks for this window. */
+  host.shell.onSecondCopy(() => {
+    const window = live();
+    if (window?.isMinimized()) window.restore();
+    window?.show();
+    window?.focus();
+  });
+
   /** A keyboard scanner types into whichever window has the focus: after each page that must be ours. */
   function settle(): void {
     const window = live();
