@@ -102,3 +102,15 @@ test('a till with a connection but no register opens at the choice of the regist
   await page.getByText('Нет доступных касс в этом магазине. Создайте кассу в настройках.').waitFor();
   await page.getByText('Текущая касса: Касса 9').waitFor();
 });
+
+test('a bound till that was only shown its settings goes back to its cashiers', async () => {
+  const bound = { server_url: shop.url, shop_code: 'x', token: 'x', cash_register_id: 1 };
+  const { page, calls } = await openPage('setup', till({ 'get-config': () => bound as never }));
+  await page.getByRole('button', { name: 'Назад' }).waitFor();
+  await page.getByRole('button', { name: 'Подключить по коду' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByText('Настройка подключения').waitFor();
+  expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
+  await page.keyboard.press('Escape');
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+});

@@ -18,6 +18,8 @@ async function loadConfig(bridge: Host): Promise<void> {
     if (config.cash_register_name)
       byId('current').textContent = `Текущая касса: ${config.cash_register_name}`;
     const connected = config.server_url && config.shop_code && config.token;
+    // A till that has its register was only shown its settings: the cashier goes back to work as he came.
+    byId('leave').hidden = !connected || !config.cash_register_id;
     if (connected && !config.cash_register_id) await showStep2(bridge);
   } catch (error) {
     console.error('The configuration could not be read', error);
@@ -108,13 +110,22 @@ async function selectRegister(bridge: Host, id: number, name: string): Promise<v
   }
 }
 
+function goBack(): void {
+  if (isShown('step2')) showStep1();
+  else if (!byId('leave').hidden) host?.navigateTo('select_cashier');
+}
+
 fields.server.placeholder = PAIR_DEFAULT_SERVERS[0] ?? '';
 byId('byCode').addEventListener('click', showStepCode);
-byId('registerBack').addEventListener('click', showStep1);
+for (const id of ['registerBack', 'leave']) byId(id).addEventListener('click', goBack);
 byId('manual').addEventListener('submit', (event) => {
   event.preventDefault();
   testConnection();
 });
 byId('close').addEventListener('click', () => host?.exitApp?.());
 listenToPairing(showStep1);
+document.addEventListener('keydown', (event) => {
+  // On the code step Escape belongs to the pairing.
+  if (event.key === 'Escape' && !event.defaultPrevented && !isShown('stepCode')) goBack();
+});
 whenBridge(loadConfig);
