@@ -60,17 +60,25 @@ test('without the server the till opens with what it has, or says what it lacks'
   await ready.page.clock.runFor(2000);
   await soon(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
 
-  const empty = await openPage('loading', till({ ...offline, 'get-cashiers-count': () => ({ count: 0 }) }));
+  const counts = vi.fn().mockReturnValueOnce({ count: 0 }).mockReturnValue({ count: 8 });
+  const empty = await openPage('loading', till({ ...offline, 'get-cashiers-count': counts }));
   await empty.page.getByText('Нет локальных данных').waitFor();
   await empty.page.clock.runFor(10_000);
   expect(empty.calls.some(([name]) => name === 'navigate-to')).toBe(false);
+  await empty.page.getByRole('button', { name: 'Повторить' }).click();
+  await empty.page.getByText('Готово к работе').waitFor();
 
   const broken = await openPage(
     'loading',
-    till({ 'init-database': () => Promise.reject(new Error('database disk image is malformed')) }),
+    till({
+      'init-database': () => Promise.reject(new Error('database disk image is malformed')),
+      'exit-app': () => {},
+    }),
   );
   await broken.page.getByText('database disk image is malformed').waitFor();
   await broken.page.getByText('Ошибка инициализации').waitFor();
+  await broken.page.getByRole('button', { name: 'Закрыть' }).click();
+  await soon(() => expect(broken.calls.at(-1)).toEqual(['exit-app']));
 });
 
 test('a page bundle that does not come leaves the choice to the cashier', async () => {

@@ -21,14 +21,22 @@ async function startLoading(host: Host): Promise<void> {
     setProgress(20);
     const { online } = await host.checkConnection();
     const ready = online ? await synchronise(host) : await showLocalData(host);
-    if (!ready) return;
+    if (!ready) return offerWays(host);
   } catch (error) {
     showFinal('Ошибка инициализации', errorText(error));
     markOffline();
-    return;
+    return offerWays(host);
   }
   await pause(READING_MS);
   await goToNextPage(host);
+}
+
+/** The start can't go on: without these, a full-screen till would have to be switched off. */
+function offerWays(host: Host): void {
+  byId('close').onclick = () => host.exitApp();
+  byId('again').onclick = () => location.reload();
+  byId('stopped').hidden = false;
+  byId('again').focus();
 }
 
 /** Answers whether the till can work with what it has. */
