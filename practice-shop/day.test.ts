@@ -91,6 +91,24 @@ describe('a shift', () => {
     expect(after).toMatchObject({ shift: null, recent_close: { minutes_ago: 0 } });
   });
 
+  test('books amounts in tiyn to the tiyn', async () => {
+    await openShift();
+    const mixed = { payment_method: 'mixed', card_amount: 160.2 };
+    // Two amounts a tiyn apart are equal for the till.
+    await sell(milk(5, { ...mixed, received: 2239.79, cash_amount: 2239.79 }));
+    const answer = await sell(milk(1, { ...mixed, received: 500.3, cash_amount: 319.8 }));
+    expect(answer.body.change).toBe(180.5);
+    const booked = shop.db.prepare('SELECT kind, amount FROM sale_payments ORDER BY rowid').all();
+    expect(booked).toEqual([
+      { kind: 'cash', amount: 2239.79 },
+      { kind: 'card', amount: 160.21 },
+      { kind: 'cash', amount: 319.8 },
+      { kind: 'card', amount: 160.2 },
+    ]);
+    const { report } = (await page.get('/api/shift/x-report')).body;
+    expect(report.cash.expected_cash).toBe(3559.59);
+  });
+
   test('is one a cashier and one a register', async () => {
     await openShift();
     expect((await openShift()).body).toMatchObject({ success: false, code: 'SHIFT_ALREADY_OPEN' });

@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { SaleItem } from '../app/records/sale.ts';
+import { hundredths } from '../app/renderer/pos/lib/money.ts';
 import { leaveList } from './held.ts';
 import { refuse } from './http.ts';
 import { moveStock } from './products.ts';
@@ -161,7 +162,7 @@ function moveBonuses(
     (discount > 0 && rules.accrue_with_discount === false);
   const base = sum('total') + (rules.accrue_on_bonus_paid ? spent : 0);
   const accrued = earnsNothing ? 0 : Math.floor(base * Number(member.bonus_percent) + 1e-6) / 100;
-  const balance = Math.round((Number(member.balance) - spent + accrued) * 100) / 100;
+  const balance = hundredths(Number(member.balance) - spent + accrued);
   db.prepare('UPDATE loyalty_members SET balance = ? WHERE id = ?').run(balance, part.member_id);
   return {
     member_id: part.member_id,
@@ -190,7 +191,7 @@ export function splitPayment(
     case 'mixed':
       return [
         { ...left, amount: cashPart },
-        { ...card, amount: total - cashPart },
+        { ...card, amount: hundredths(total - cashPart) },
       ];
     case 'debt':
       return [{ kind: 'debt', amount: total }];

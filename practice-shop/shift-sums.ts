@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
+import { hundredths } from '../app/renderer/pos/lib/money.ts';
 import type { Shift } from './shifts.ts';
 
 /** The money of a shift, added up from what was booked in it. */
@@ -37,7 +38,9 @@ export function shiftSums(db: DatabaseSync, { id, opening_cash }: Pick<Shift, 'i
     cash_in: moved.cash_in,
     cash_out: moved.cash_out,
     debt_payments_cash: repaid.cash,
-    expected_cash: opening_cash + paid.cash + moved.cash_in + repaid.cash - moved.cash_out - refunds.cash,
+    expected_cash: hundredths(
+      opening_cash + paid.cash + moved.cash_in + repaid.cash - moved.cash_out - refunds.cash,
+    ),
     is_empty: !(sales.count + refunds.count + moved.count + repaid.count),
   };
 }

@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Customer, LoyaltyMember } from '../../app/records/people.ts';
 import type { SaleItem } from '../../app/records/sale.ts';
+import { hundredths } from '../../app/renderer/pos/lib/money.ts';
 import { checkCart } from '../cart-check.ts';
 import { fiscalise } from '../fiscal.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
@@ -38,7 +39,9 @@ function record(call: CashierCall): BookedSale {
   const total = items.reduce((sum, item) => sum + Number(item.total), service_fee_amount);
   const cashPart = Number(body.cash_amount) || 0;
   const paid = body.payment_method === 'debt' ? total : cashPart + (Number(body.card_amount) || 0);
-  if (!(Math.abs(paid - total) < 0.01)) refuse(400, `Оплата ${paid} ₸ не сходится с чеком на ${total} ₸`);
+  // The till takes two amounts for equal that are a tiyn apart.
+  if (!(Math.abs(hundredths(paid - total)) <= 0.01))
+    refuse(400, `Оплата ${paid} ₸ не сходится с чеком на ${total} ₸`);
   if (body.payment_method === 'debt') checkDebt(db, settings, Number(body.customer_id), total);
   if (body.loyalty?.bonus_spent) checkBonuses(db, settings, body.loyalty, items);
   const received = Number(body.received) || 0;
@@ -57,7 +60,7 @@ function record(call: CashierCall): BookedSale {
     discount_amount: Number(body.discount_amount) || 0,
     service_fee_amount,
     received,
-    change_amount: Math.max(0, received - cashPart),
+    change_amount: Math.max(0, hundredths(received - cashPart)),
     customer_id: body.customer_id,
     source_pending_receipt: body.source_pending_receipt,
     source_chain_id: body.source_chain_id,
