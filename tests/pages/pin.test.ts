@@ -8,6 +8,7 @@ function till(more: Handlers): Handlers {
   return {
     'get-selected-cashier': () => ({ id: 7, name: 'Айгерим  <b>Сулейменова</b>', register_id: 2 }),
     'get-online-status': () => ({ online: true }),
+    'check-connection': () => ({ online: true }),
     'navigate-to': () => {},
     logout: () => ({ success: true }),
     ...more,
@@ -70,6 +71,22 @@ test('without the server the till checks the PIN itself and says what a refusal 
     'set-selected-cashier',
     { id: 7, name: 'Айгерим', register_id: 2, offline: true },
   ]);
+});
+
+test('a server that died before the PIN came has not refused it', async () => {
+  const { page, calls } = await openPage(
+    'pin',
+    till({
+      login: () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
+      'check-connection': () => ({ online: false }),
+      'verify-cashier-pin-offline': () => ({ success: true }),
+      'set-selected-cashier': () => ({ success: true }),
+    }),
+  );
+  await page.getByText('Айгерим').waitFor();
+  await page.keyboard.type('1234');
+  await page.getByText('ОФФЛАЙН').waitFor();
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });
 
 test('Escape leaves for the cashier page, but not while a PIN is checked', async () => {

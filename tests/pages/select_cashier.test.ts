@@ -8,6 +8,7 @@ function till(more: Handlers): Handlers {
   return {
     'get-config': () => ({ cash_register_name: 'Касса 1' }) as never,
     'get-online-status': () => ({ online: true }),
+    'check-connection': () => ({ online: true }),
     'get-local-shift': () => ({ success: true, shift: null }),
     'get-last-online-cashier': () => ({ cashier_id: 3, cashier_name: 'Тимур' }),
     'get-db-info': () => ({ productsCount: 300, lastSyncTime: '26.12.2025, 08:02:11' }),
@@ -58,7 +59,7 @@ test('online the cards stand in order, names are only text, and a touch leads to
   ]);
 });
 
-test('offline only the owner of the open shift can be chosen', async () => {
+test('when the server has died, only the owner of the open shift can be chosen', async () => {
   const shift = {
     owner_cashier_id: 7,
     owner_name: 'Айгерим',
@@ -68,7 +69,9 @@ test('offline only the owner of the open shift can be chosen', async () => {
   const { page, calls } = await openPage(
     'select_cashier',
     till({
-      'get-online-status': () => ({ online: false }),
+      'get-online-status': vi.fn().mockReturnValueOnce({ online: true }).mockReturnValue({ online: false }),
+      'get-cashiers': () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
+      'check-connection': () => ({ online: false }),
       'get-local-shift': localShift,
       'get-cashiers-offline': () => ({
         success: true,

@@ -103,8 +103,11 @@ async function submitPin(): Promise<void> {
 
 async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.login(chosen.id, pin);
-  if (answer.success) await bridge.navigateTo('pos');
-  else showError('Неверный PIN');
+  if (answer.success) return bridge.navigateTo('pos');
+  // A server that has just died refused nothing: the till then checks the PIN itself.
+  updateOnlineStatus((await bridge.checkConnection()).online);
+  if (isOnline) showError('Неверный PIN');
+  else await signInOffline(bridge, chosen);
 }
 
 async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<void> {

@@ -40,7 +40,11 @@ async function loadCashiers(): Promise<void> {
     showWarning(situation);
     const answer = situation.isOnline ? await host.getCashiers() : await host.getCashiersOffline();
     if (!situation.isOnline) await showLastSync(host);
-    if (!answer.success) return showError(answer.error || 'Ошибка загрузки кассиров');
+    if (!answer.success) {
+      // A server that has just died: the till then shows the cashiers that it knows itself.
+      if (situation.isOnline && !(await host.checkConnection()).online) return await loadCashiers();
+      return showError(answer.error || 'Ошибка загрузки кассиров');
+    }
     showCashiers((answer.cashiers ?? []).map(situation.isOnline ? onlineCard : offlineCard), situation);
   } catch (error) {
     showError(`Ошибка: ${errorText(error)}`);
