@@ -1,11 +1,19 @@
 import type { DatabaseSync, SQLOutputValue, StatementSync } from 'node:sqlite';
 
 const SQLITE_CORRUPT = 11;
+const SQLITE_FULL = 13;
 const SQLITE_NOTADB = 26;
 
 export function isDamage(error: unknown): boolean {
-  const code = (error as { errcode?: number } | null)?.errcode ?? 0;
-  return [SQLITE_CORRUPT, SQLITE_NOTADB].includes(code & 0xff);
+  return [SQLITE_CORRUPT, SQLITE_NOTADB].includes(codeOf(error));
+}
+
+export function isFull(error: unknown): boolean {
+  return codeOf(error) === SQLITE_FULL;
+}
+
+function codeOf(error: unknown): number {
+  return ((error as { errcode?: number } | null)?.errcode ?? 0) & 0xff;
 }
 
 /** New numbers start this far behind the saved ones: a lost sale's number must not come back as another's. */

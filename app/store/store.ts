@@ -2,7 +2,7 @@ import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Promo } from '../records/product.ts';
 import { errorText } from '../records/result.ts';
 import { openSound } from './recovery.ts';
-import { isDamage } from './salvage.ts';
+import { isDamage, isFull } from './salvage.ts';
 
 export type CatalogueTable = 'products_a' | 'products_b';
 
@@ -97,7 +97,7 @@ export function change<Result>(db: Store, work: () => Result, durable = db.batch
     return result;
   } catch (error) {
     if (db.sql.isTransaction) run(db, 'ROLLBACK');
-    throw error;
+    throw isFull(error) ? new Error('На диске кончилось место', { cause: error }) : error;
   }
 }
 

@@ -116,7 +116,7 @@ test('stock that can not follow does not undo the sale, a full disk undoes both'
   });
   db.sql.exec('DROP TRIGGER jam; PRAGMA max_page_count = 1');
   const long = sale({ operation_id: 'OP-2', note: 'x'.repeat(1_000_000) });
-  expect(() => operations.saveSaleWithStock(db, long)).toThrow('full');
+  expect(() => operations.saveSaleWithStock(db, long)).toThrow('На диске кончилось место');
   expect(operations.getUnsyncedCount(db)).toBe(1);
   expect(stocks(db)).toEqual({ 1: 0 });
 });

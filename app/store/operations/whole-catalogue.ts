@@ -1,10 +1,15 @@
+import { statfsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { inTurns, type LongList } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
 import { moveStock } from '../stock.ts';
-import { change, failureText, putSetting, run, type Store } from '../store.ts';
+import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
+
+/** What a catalogue leaves of the disk: on a full one the till could save no sale any more. */
+const DISK_RESERVE = 32 * 1024 * 1024;
 
 /**
  * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
@@ -52,6 +57,7 @@ async function replaceCatalogue(
     prepare(`DELETE FROM ${next}`);
     prepare(`DROP INDEX IF EXISTS ${next}_barcode`);
     for await (const rows of inTurns(products)) {
+      checkSpace(db);
       change(db, () => putProducts(db, next, rows), false);
       count += rows.length;
     }
@@ -66,7 +72,18 @@ async function replaceCatalogue(
     });
     db.catalogue = next;
     return count;
+  } catch (error) {
+    // The unfinished one gives its room to the sales.
+    if (db.sql.isOpen) prepare(`DELETE FROM ${next}`);
+    throw error;
   } finally {
     db.movesToRepeat = null;
   }
+}
+
+/** Room that the file has to spare is used first. */
+function checkSpace(db: Store): void {
+  if (one<{ freelist_count: number }>(db, 'PRAGMA freelist_count')!.freelist_count > 0) return;
+  const { bavail, bsize } = statfsSync(dirname(db.sql.location()!));
+  if (bavail * bsize < DISK_RESERVE) throw new Error('На диске мало места для каталога товаров');
 }

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { operations } from './operations/index.ts';
+import { product, sale } from './test-records.ts';
+import { testStore } from './test-store.ts';
+
+const disk = vi.hoisted(() => ({ free: 1e12 }));
+vi.mock('node:fs', async (original) => ({
+  ...(await original<typeof import('node:fs')>()),
+  statfsSync: () => ({ bavail: disk.free, bsize: 1 }),
+}));
+
+const goods = (count: number) => Array.from({ length: count }, (_, at) => product(at + 1));
+
+test('a catalogue leaves room for the sales, and gives back what it took', async () => {
+  const db = testStore();
+  // The second one leaves the room of the first in the file.
+  for (const count of [2000, 2000]) await operations.syncProducts(db, goods(count), [], []);
+  disk.free = 1e6;
+  const tooLarge = await operations.syncProducts(db, goods(20_000), [], []);
+  expect(tooLarge).toMatchObject({ success: false, error: 'На диске мало места для каталога товаров' });
+  expect(operations.getSyncInfo(db).products_count).toBe(2000);
+
+  // From now on the file can't grow.
+  const { page_count } = db.sql.prepare('PRAGMA page_count').get()!;
+  db.sql.exec(`PRAGMA max_page_count = ${page_count}`);
+  for (let at = 1; at <= 50; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
+  expect(operations.getUnsyncedCount(db)).toBe(50);
+  // The room of the old catalogue does for a new one of its size.
+  expect(await operations.syncProducts(db, goods(1500), [], [])).toMatchObject({ success: true });
+});
