@@ -45,6 +45,7 @@ describe('cash in and out', () => {
     await till.page.keyboard.press('Backspace');
     await till.page.keyboard.press('Delete');
     await till.page.keyboard.type('1000');
+    await till.page.keyboard.press('Enter');
     await till.page.click('#cashOpsComment');
     await till.page.keyboard.type(' 25');
     await till.page.dblclick('#cashOpsSubmitBtn');

@@ -184,6 +184,28 @@ test.each([
   expect(till.shifts()).toHaveLength(1);
 });
 
+test('nothing is sold while the answer is awaited, even if the wizard was left', async () => {
+  const till = await openCounted();
+  till.shop.misbehave({ path: close, fault: 'slow', delay: 1500 });
+  await till.page.click('#closeShiftBtn');
+  await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
+  await till.page.keyboard.press('Escape');
+  expect(await till.openWindows()).toEqual([]);
+  expect(await till.text('tillLock')).toBe('Закрытие смены...');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+});
+
+test('a scan does not press the button that was pressed too early', async () => {
+  const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+  await till.page.click('#closeShiftBtn');
+  expect(await till.said()).toEqual(['Введите фактическую сумму наличных в кассе']);
+  await till.page.keyboard.type('4870004110251');
+  await till.page.keyboard.press('Enter');
+  await till.page.keyboard.press('Space');
+  await till.pass(1000);
+  expect(till.sent(close, 'POST')).toBe(0);
+});
+
 describe('the shop refuses the close', () => {
   test.each(['refuse', 'login-redirect'] as const)('the session has ended: %s', async (fault) => {
     const till = await openCounted();
@@ -192,6 +214,7 @@ describe('the shop refuses the close', () => {
     await till.until(`said.some((text) => text.startsWith('Сессия кассира истекла — смена не закрыта'))`);
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
     expect(await till.run('currentShift.id')).toBe(1);
+    expect(await till.run('_shiftLockActive')).toBe(false);
   });
 
   test('operations appeared, or there were none', async () => {

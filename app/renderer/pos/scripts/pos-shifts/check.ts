@@ -90,7 +90,7 @@ export function takeShift(shift: CurrentShift): void {
   currentShift = shift;
   rememberLocalShift(shift);
   updateShiftDisplay();
-  unlockPOS();
+  if (handover.stage !== 'asked') unlockPOS();
   maybeWarnStaleShift(shift);
 }
 

@@ -1,4 +1,5 @@
 /** The cashier's shift from its beginning to its end, and the cash that moves in between. */
+import { pressByHandOnly } from './busy-button.ts';
 import { watchCashKeys } from './cash/window.ts';
 import { watchCountKeys } from './close/count.ts';
 
@@ -43,3 +44,4 @@ export {
 
 watchCountKeys();
 watchCashKeys();
+pressByHandOnly('closeShiftBtn', 'salaryNextBtn', 'cashOpsSubmitBtn');

@@ -13,7 +13,7 @@ import { isRefusedWithoutServer } from '../gates.ts';
 import { handover } from '../handover.ts';
 import { askHost } from '../host-step.ts';
 import { _leavePosToCashiers } from '../leaving.ts';
-import { lockPOS } from '../lock.ts';
+import { lockPOS, unlockPOS } from '../lock.ts';
 import { type Answer, askForShift, post, readRecord } from '../server.ts';
 import { countedCash } from './count.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
@@ -86,12 +86,25 @@ async function checkAndSend(): Promise<void> {
     return;
   }
   _setShiftBtnBusy('closeShiftBtn', 'Закрытие смены...');
-  await send({
-    closing_cash: counted.closing_cash,
-    comment: find<HTMLTextAreaElement>('closingComment')?.value ?? '',
-    bill_counts: counted.bill_counts,
-    expect_empty: isClosedAsEmpty(),
-  });
+  await whileNothingIsSold(() =>
+    send({
+      closing_cash: counted.closing_cash,
+      comment: find<HTMLTextAreaElement>('closingComment')?.value ?? '',
+      bill_counts: counted.bill_counts,
+      expect_empty: isClosedAsEmpty(),
+    }),
+  );
+}
+
+/** The wizard can be left during the request, and a sale made then would belong to no shift. */
+async function whileNothingIsSold(work: () => Promise<void>): Promise<void> {
+  const wasLocked = _shiftLockActive;
+  if (!wasLocked) lockPOS('Закрытие смены...', { subtitle: '' });
+  try {
+    await work();
+  } finally {
+    if (!wasLocked && handover.stage !== 'done') unlockPOS();
+  }
 }
 
 /** Held receipts that were sold on this computer still lie on the server: they must go first. */
