@@ -33,6 +33,9 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
   expect(await page.locator('#error').isVisible()).toBe(false);
   await page.keyboard.type('34');
   await soon(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
+  // Until the POS page stands, the cashier sees that it is on its way.
+  await page.clock.runFor(1000);
+  expect(await page.locator('#busy').isVisible()).toBe(true);
   expect(calls.filter(([name]) => name === 'login')).toEqual([
     ['login', 7, '1111'],
     ['login', 7, '1234'],

@@ -20,6 +20,8 @@ let cashierKnown: Promise<void> | undefined;
 let pin = '';
 let isOnline = true;
 let isProcessing = false;
+/** The POS page is on its way. A slow server takes its time, and Escape still leads back. */
+let isLeaving = false;
 let dotsTimer: ReturnType<typeof setTimeout> | undefined;
 let errorTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -96,14 +98,14 @@ async function submitPin(): Promise<void> {
   } catch (error) {
     showError(`Ошибка: ${errorText(error)}`);
   } finally {
-    busy.classList.remove('show');
+    busy.classList.toggle('show', isLeaving);
     isProcessing = false;
   }
 }
 
 async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.login(chosen.id, pin);
-  if (answer.success) return bridge.navigateTo('pos');
+  if (answer.success) return openPos(bridge);
   // A server that has just died refused nothing: the till then checks the PIN itself.
   updateOnlineStatus((await bridge.checkConnection()).online);
   if (isOnline) showError('Неверный PIN');
@@ -125,7 +127,12 @@ async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<voi
     register_id: register_id ?? chosen.register_id ?? null,
     offline: true,
   });
+  await openPos(bridge);
+}
+
+async function openPos(bridge: Host): Promise<void> {
   await bridge.navigateTo('pos');
+  isLeaving = true;
 }
 
 /** The refusal stays in sight for a moment, while the next PIN can be typed at once. */
