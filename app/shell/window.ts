@@ -99,10 +99,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     const message = JSON.parse(call.payload);
     if (message.news) return hearNews(message.news);
     if (!mayUseBridge(from.origin)) return;
-    const reply = await options.answer(message.name, message.args).then(
-      (value) => `answer(${message.id}, ${JSON.stringify(value) ?? 'undefined'})`,
-      (error) => `fail(${message.id}, ${JSON.stringify(String(error?.message ?? error))})`,
-    );
+    const reply = await options
+      .answer(message.name, message.args)
+      .then((value) => `answer(${message.id}, ${JSON.stringify(value) ?? 'undefined'})`)
+      .catch((error) => `fail(${message.id}, ${JSON.stringify(String(error?.message ?? error))})`);
     await order('Runtime.evaluate', {
       expression: `${RECEIVER}.${reply}`,
       uniqueContextId: from.uniqueId,
@@ -166,7 +166,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     context = made;
     if (opening) run(pageScript()).catch(() => {});
   });
-  tools.on('Runtime.bindingCalled', sessionId, (call: never) => void hear(call));
+  tools.on('Runtime.bindingCalled', sessionId, (call: never) => {
+    // Any page can call with anything: nonsense must not end the program.
+    hear(call).catch((error) => console.error('A call of the page made no sense:', error));
+  });
   const navigation = watchNavigation({
     mainFrame,
     folders: options.pageFolders.map((folder) => `${pathToFileURL(folder).href}/`),

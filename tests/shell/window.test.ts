@@ -119,6 +119,7 @@ test('only our pages and the server page that the host opened find the bridge', 
   await shows('/stranger');
   expect(await inPage('typeof DesktopBridge')).toBe('undefined');
   await inPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
+  await inPage(`__torvelCall('no message at all')`);
 
   window.load({ file: join(pages, 'second.html') });
   await waitFor(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
