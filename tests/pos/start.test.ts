@@ -171,6 +171,31 @@ test('the window can be zoomed, minimised and taken out of full screen; a browse
   ]);
 });
 
+test.each([
+  [1024, 768],
+  [1366, 768],
+  [1920, 1080],
+])('at %i × %i a larger page still has its keys and its pay button in view', async (width, height) => {
+  const till = await tills.open('online', {
+    size: { width, height },
+    data: { storeSettings: { pos_allow_discount: true } },
+  });
+  await till.run('loyaltyBtn.hidden = articlesBtn.hidden = false');
+  const sizes = [];
+  for (const zoom of [0.8, 1, 1.5]) {
+    await till.run(`document.documentElement.style.setProperty('--zoom', ${zoom})`);
+    sizes.push(await till.run<number>('parseFloat(getComputedStyle(document.documentElement).fontSize)'));
+    expect(
+      await till.run(`[...document.querySelectorAll('.till button:not([hidden])')].filter((button) => {
+        const { x, right, bottom } = button.getBoundingClientRect();
+        return !button.contains(document.elementFromPoint((x + right) / 2, bottom - 4)) || right > innerWidth;
+      }).map((button) => button.id || button.textContent.trim())`),
+    ).toEqual([]);
+  }
+  expect(sizes).toEqual(sizes.toSorted((one, other) => one - other));
+  expect(new Set(sizes).size).toBe(3);
+});
+
 test('an ended session is told once, and the till sells on', async () => {
   const till = await tills.open('online');
   await till.push('session-invalid', { message: 'Первая' });
