@@ -3,7 +3,7 @@
  * shown here.
  */
 import { formatNumber } from '../../../lib/format.ts';
-import { find, isOpen, openWindows, take, withTenge } from '../../../lib/page.ts';
+import { dropFocus, find, isOpen, openWindows, take, withTenge } from '../../../lib/page.ts';
 import { amountIn, groupDigits, numpadKey, typeAmount } from '../typed-amount.ts';
 
 export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
@@ -27,6 +27,7 @@ export function switchShiftTab(tabName: 'amount' | 'bills'): void {
   const typed = find<HTMLInputElement>('closingCashInput')?.value.trim();
   if (tabName === 'amount' && total > 0 && !typed) setClosingCash(String(total));
   validateCloseShiftButton();
+  dropFocus();
 }
 
 function isCountedByBills(): boolean {
