@@ -25,7 +25,7 @@ export async function benchScan(): Promise<void> {
     await page.getByText('Айгерим Сулейменова').click({ timeout: 60_000 });
     await page.waitForURL('**/pin.html');
     await page.keyboard.type('1111');
-    await page.waitForURL(`${shop.url}/pos`);
+    await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
     await page.waitForFunction(
       `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
       null,
