@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import { controls } from './control.ts';
 import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
@@ -24,6 +26,8 @@ export interface ShopOptions {
   /** Where the built pages lie. */
   pages?: string;
 }
+
+const pack = promisify(gzip);
 
 /** A request that the shop received, as tests count them. */
 export interface LogEntry {
@@ -97,7 +101,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     });
     const fault = faults.hitting(path);
     if (fault) return answerWrongly(fault, url, response, handleBy(findRoute));
-    send(response, handleBy(findRoute)());
+    await send(response, handleBy(findRoute)());
   }
 
   const server = createServer((request, response) => {
@@ -169,6 +173,12 @@ function refusalOf(error: unknown): Answer {
   return json({ success: false, error: 'Ошибка сервера' }, 500);
 }
 
-function send(response: ServerResponse, { status, headers, body }: Answer): void {
-  response.writeHead(status, headers).end(body);
+/** A catalogue travels packed, as from any real server. */
+async function send(response: ServerResponse, { status, headers, body }: Answer): Promise<void> {
+  if (body.length < 100_000 || !response.req.headers['accept-encoding']?.includes('gzip')) {
+    response.writeHead(status, headers).end(body);
+    return;
+  }
+  const packed = await pack(body, { level: 1 });
+  response.writeHead(status, { ...headers, 'content-encoding': 'gzip' }).end(packed);
 }

@@ -3,6 +3,7 @@ import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { Worker } from 'node:worker_threads';
+import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { startingState } from '../host.ts';
 import { createHttp } from './http.ts';
@@ -69,6 +70,18 @@ describe('an answer', () => {
       setTimeout(() => response.end(bytes.subarray(10)), 30);
     });
     expect(await http.httpRequest(url)).toEqual({ name: 'Қант' });
+  });
+
+  it('may come packed, whole or cut off', async () => {
+    const packed = gzipSync('{"success":true}');
+    const url = await serve(({ url, headers }, response) => {
+      expect(headers['accept-encoding']).toBe('gzip');
+      response.writeHead(200, { 'Content-Encoding': 'gzip', 'Content-Length': packed.length });
+      if (url === '/cut') response.write(packed.subarray(0, 25), () => response.destroy());
+      else response.end(packed);
+    });
+    expect(await http.httpRequest(url)).toEqual({ success: true });
+    await expect(http.httpRequest(`${url}/cut`)).rejects.toThrow();
   });
 
   it('cut off in the middle is a failure, not a short answer', async () => {

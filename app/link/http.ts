@@ -1,6 +1,8 @@
 import http from 'node:http';
 import https from 'node:https';
+import { pipeline, type Readable } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { createGunzip } from 'node:zlib';
 import type { AppConfig } from '../config/schema.ts';
 import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
@@ -134,7 +136,8 @@ function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
     const secure = hop.url.protocol === 'https:';
     const request = (secure ? https : http).request(hop.url, {
       method: hop.method,
-      headers: hop.headers,
+      // On a slow line a large catalogue arrives within the time-out only like this.
+      headers: { 'Accept-Encoding': 'gzip', ...hop.headers },
       agent: secure ? agents.https : agents.http,
       signal,
     });
@@ -144,13 +147,19 @@ function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
   });
 }
 
+function bodyOf(response: http.IncomingMessage): Readable {
+  if (response.headers['content-encoding'] !== 'gzip') return response;
+  // A broken connection ends the reading too; whoever reads gets the error.
+  return pipeline(response, createGunzip({ chunkSize: 64 * 1024 }), () => {});
+}
+
 async function readAnswer(
   status: number,
   response: http.IncomingMessage,
   unread?: string,
 ): Promise<ServerAnswer> {
   const chunks: Buffer[] = [];
-  for await (const chunk of response) {
+  for await (const chunk of bodyOf(response)) {
     chunks.push(chunk);
     // A fast network would else hand over megabytes without a pause for anybody else.
     await nextTurn();
