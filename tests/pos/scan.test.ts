@@ -36,6 +36,15 @@ test('without a focused field a code reaches the search whole, and any earlier t
   expect(await till.spied('handleSearch')).toEqual([['handleSearch', '4870']]);
 });
 
+test('a code typed in the Kazakh layout, where the digits are letters, is the same code', async () => {
+  const till = await tills.open('offline');
+  await till.run('searchInput.focus()');
+  await till.scan('ңү.қққң""қәғ"');
+  await till.run('searchInput.blur()');
+  await till.scan('ңүіұ.,ғңіә"қү');
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([[code], ['4839765432108']]);
+});
+
 test('a window that takes the focus back while a code is typed does not cut it in two', async () => {
   const till = await openTill();
   await till.run('searchInput.blur()');
@@ -138,7 +147,7 @@ test.each([
   ['a barcode while a card pays', code, 5, true],
   ['a slow scanner while a card pays', code, 120, true],
   ['a link', 'https://shop.example/tea', 5, false],
-  ['a barcode typed in the Kazakh layout', 'ңү.ққңққққ"қә', 15, false],
+  ['a barcode typed in the Kazakh layout', 'ңү.қққң""қәғ"', 15, false],
   ['a marking code of a slow scanner', 'x12abcdefgh', 120, false],
 ])('%s, scanned into the payment window, pays nothing', async (_, scanned, pause, byCard) => {
   const till = await openTill();

@@ -5,7 +5,7 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { buildPages } from '../../scripts/pages.ts';
@@ -49,8 +49,10 @@ export class Till {
   /** What the page asked of the server: method, path and JSON body. */
   readonly asked: { method: string; path: string; body: unknown }[] = [];
   readonly errors: string[] = [];
-  constructor(page: Page) {
+  private readonly browser: CDPSession;
+  constructor(page: Page, browser: CDPSession) {
     this.page = page;
+    this.browser = browser;
   }
 
   run<Result = unknown>(script: string): Promise<Result> {
@@ -93,9 +95,16 @@ export class Till {
   /** Real key events; the pause after each is the page's time. A hand needs 80 ms and more. */
   async type(text: string, pause = 120): Promise<void> {
     for (const character of text) {
-      await this.page.keyboard.type(character);
+      if (character <= '~') await this.page.keyboard.type(character);
+      else await this.typeForeign(character);
       await this.pass(pause);
     }
+  }
+
+  /** Playwright knows the keys of the English layout alone: any other letter it inserts without a key event. */
+  private async typeForeign(key: string): Promise<void> {
+    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key });
+    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key });
   }
 
   /** Types a code and Enter as a scanner does. */
@@ -151,7 +160,7 @@ export async function startTills(): Promise<{
 async function open(browser: Browser, folder: string, edition: Edition, options: TillOptions): Promise<Till> {
   const context = await browser.newContext({ viewport: options.size ?? { width: 1024, height: 768 } });
   const page = await context.newPage();
-  const till = new Till(page);
+  const till = new Till(page, await context.newCDPSession(page));
   page.on('pageerror', (error) => till.errors.push(error.message));
   const time = new Date(options.time ?? '2026-12-21T14:05:00');
   await page.clock.install({ time });

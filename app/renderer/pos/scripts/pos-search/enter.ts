@@ -12,6 +12,8 @@ const SCAN_ECHO_MS = 100;
 /** Two stickers of one weight on two pieces are rare; one piece that is read twice is not. */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
 const REPEAT_NOTE_MS = 1000;
+/** What the keys from 0 to 9 type in the Kazakh layout. */
+const KAZAKH_DIGITS = 'қ"әіңғ,.үұ';
 
 /** Codes whose lookup is under way, with the time of its start. */
 const _scanInFlight = new Map<string, number>();
@@ -25,13 +27,19 @@ export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventD
   if (event.key !== 'Enter' || isOpen('paymentModal')) return;
   event.preventDefault();
   startTypedSearch();
-  const query = searchField()?.value.trim();
+  const query = digitsOf(searchField()?.value.trim() ?? '');
   if (!query) return;
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
   else _processSearchQuery({ query, scan: false });
+}
+
+/** The barcode that a scanner typed through the Kazakh layout; any other text as it is. */
+function digitsOf(text: string): string {
+  const digits = [...text.toLowerCase()].map((key) => KAZAKH_DIGITS.indexOf(key));
+  return digits.length >= 6 && !digits.includes(-1) ? digits.join('') : text;
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
