@@ -188,7 +188,6 @@ async function checkWhetherClosed(message: string): Promise<void> {
 export async function finishLostClose(): Promise<void> {
   if (handover.stage === 'done') return;
   endShift();
-  lockPOS('Смена успешно закрыта', { subtitle: '' });
   showToast('Смена успешно закрыта');
   await Promise.all([freeRegister(), pause(2000)]);
   await _leavePosToCashiers();
@@ -211,6 +210,7 @@ async function finishClose(closing_cash: number, answer: CloseAnswer): Promise<v
 
 function endShift(): void {
   handover.stage = 'done';
+  lockPOS('Смена успешно закрыта', { subtitle: '' });
   _stopShiftRecheck();
   currentShift = null;
   find('shiftInfo')?.replaceChildren();
