@@ -37,6 +37,10 @@ async function openData({ database, link, state }: Host): Promise<void> {
 /** Whoever ends the program, and however often: what is open is closed once, in a bounded time. */
 export function watchQuit({ shell, database, handle }: Host): void {
   let flushing = false;
+  // Whoever starts the till while it still closes wants it open.
+  shell.onSecondCopy(() => {
+    if (flushing) shell.relaunch();
+  });
 
   async function flush(): Promise<void> {
     setTimeout(() => shell.exit(0), HARD_EXIT_MS).unref();

@@ -18,6 +18,9 @@ import { createSync } from './sync/sync.ts';
 import { createUploads } from './sync/uploads/uploads.ts';
 import { version } from './version.ts';
 
+// An error that nobody waits for must not take the window from under a cashier's hands.
+process.on('unhandledRejection', (error) => console.error('Необработанная ошибка:', error));
+
 const userDataPath = userDataFolder();
 const shell = await openShell(userDataPath);
 // Another copy runs already; it has been told and shows its window.
