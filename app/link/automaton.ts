@@ -26,7 +26,7 @@ export interface Automaton {
   connLastProbeDoneMono: number | null;
   /** The latest times of going offline, oldest first. */
   connOfflineMarks: number[];
-  /** Wall-clock start of the stable online period, which any failed probe ends. */
+  /** Start of the stable online period, which any failed probe ends; by the steady clock. */
   connectionRestoredAt: number | null;
   connLastProbeKind: ProbeKind;
 }

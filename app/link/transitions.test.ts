@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { steadyNow } from '../steady-clock.ts';
 import {
   type Automaton,
   applyConnParams,
@@ -65,6 +66,13 @@ describe('coming back', () => {
     expect(online()[1]).toMatchObject({ online: true, syncInProgress: true });
     expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
     expect(host.sync.startFastSalesSync).toHaveBeenCalledOnce();
+  });
+
+  it('after a long one synchronises everything, though the clock was set back meanwhile', async () => {
+    await probe('-'.repeat(15));
+    vi.setSystemTime(Date.now() - 24 * 3_600_000);
+    await probe('+++');
+    expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
   });
 
   it('synchronises everything at most once in two minutes', async () => {
@@ -164,7 +172,7 @@ describe('on the offline page with a good link', () => {
   });
 
   it('offers the online page at most every 30 seconds, counting from the first such probe', async () => {
-    const since = Date.now() + 10_000;
+    const since = steadyNow() + 10_000;
     await probe('++++');
     expect(host.pushed('auto-online-check')).toHaveLength(2);
     expect(host.session.shouldOfferAutoSwitch).toHaveBeenLastCalledWith(

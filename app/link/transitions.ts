@@ -1,5 +1,6 @@
 import { type Host, type ProbeResult, SYNC_SETTINGS } from '../host.ts';
 import { errorText } from '../records/result.ts';
+import { steadyNow } from '../steady-clock.ts';
 import type { Automaton } from './automaton.ts';
 import { createEarlyUpload } from './early-upload.ts';
 
@@ -22,7 +23,6 @@ export function createTransitions(
 ): (probe: ProbeResult) => Promise<void> {
   const { state } = host;
   const earlyUpload = createEarlyUpload(host);
-  // Wall-clock times: pages and other modules compare them with theirs.
   let lastOfflineAt: number | null = null;
   let lastReconnectSyncAt = 0;
   let lastAutoOnlineCheckSentAt = 0;
@@ -59,7 +59,7 @@ export function createTransitions(
     const failures = conn.consecutiveConnectionFailures;
     console.log(`Соединение потеряно после ${failures} неудачных проверок, переходим в оффлайн режим`);
     conn.connectionRestoredAt = null;
-    lastOfflineAt = Date.now();
+    lastOfflineAt = steadyNow();
     host.sync.refMarksReset('связь пропала');
     // On a dead line they would hold the uploads and syncs until their time-outs, up to a minute.
     host.http.abortInflightRequests('переход в оффлайн');
@@ -75,9 +75,9 @@ export function createTransitions(
   /** False when the link dropped again before the till was back. */
   async function goOnline(): Promise<boolean> {
     console.log('Соединение восстановлено (стабильное), синхронизируем...');
-    conn.connectionRestoredAt = Date.now();
+    conn.connectionRestoredAt = steadyNow();
     host.sync.refMarksReset('связь вернулась');
-    const brief = lastOfflineAt !== null && Date.now() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
+    const brief = lastOfflineAt !== null && steadyNow() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
 
     const invalidated = await checkSession();
     if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
@@ -120,14 +120,14 @@ export function createTransitions(
   }
 
   function startSync(brief: boolean): void {
-    const recent = Date.now() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
+    const recent = steadyNow() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
     if (brief || recent) {
       const reason = brief ? 'Короткий оффлайн (<2 мин)' : 'Полная синхронизация была недавно (кулдаун)';
       console.log(reason, '— только отправка оффлайн-продаж');
       host.uploads.syncOfflineSales().catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;
     }
-    lastReconnectSyncAt = Date.now();
+    lastReconnectSyncAt = steadyNow();
     syncAll().catch((error) => console.error('Ошибка пост-синк проверки несинхронизированных:', error));
   }
 
@@ -139,7 +139,7 @@ export function createTransitions(
   /** A cashier who signed in offline would otherwise stay on the offline page for the whole day. */
   async function offerOnlinePage(): Promise<void> {
     if (!state.isOnline || state.forceOffline || !host.window.isOnPosOfflinePage()) return;
-    conn.connectionRestoredAt ??= Date.now();
+    conn.connectionRestoredAt ??= steadyNow();
     if (!state.sessionId) await signInSilently('фон');
     if (state.sessionId && !host.session.sessionOwnerMatchesSelectedCashier()) {
       console.log(
@@ -147,7 +147,7 @@ export function createTransitions(
       );
       dropSession();
     }
-    const now = Date.now();
+    const now = steadyNow();
     if (!state.sessionId || now - lastAutoOnlineCheckSentAt < AUTO_ONLINE_OFFER_GAP_MS) return;
     const agreed = host.session.shouldOfferAutoSwitch({
       now,

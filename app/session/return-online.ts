@@ -1,5 +1,6 @@
 import type { Host } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
+import { steadyNow } from '../steady-clock.ts';
 import type { OnlineRecovery } from './online-recovery.ts';
 import type { ServerSession } from './server-session.ts';
 
@@ -11,7 +12,7 @@ export function createReturnOnline(
 ) {
   /** Signs the cashier in again with the PIN kept in memory; true when that made a session. */
   async function attemptSilentRelogin(): Promise<boolean> {
-    const now = Date.now();
+    const now = steadyNow();
     if (host.state.sessionId || !recovery.shouldAttemptSilentLogin(now)) return false;
     const config = host.config.load();
     if (!config.server_url || !config.shop_code || !config.token) return false;
@@ -54,7 +55,7 @@ export function createReturnOnline(
         return refuse('Сессия принадлежит другому кассиру');
       }
       if (!host.config.load().server_url) return refuse('Не настроен адрес сервера');
-      recovery.markSwitchAttempt(Date.now());
+      recovery.markSwitchAttempt(steadyNow());
       console.log('[online-recovery] Переключаем кассу в онлайн-режим');
       host.window.showServerPos(sessionId);
       return { success: true };

@@ -83,7 +83,7 @@ test('the silent sign-in uses the kept PIN and gives way to the cashier’s own'
   expect(till.host.state).toMatchObject({ sessionId: 'silent', currentCashierId: 7 });
 
   till.host.state.sessionId = null;
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
   till.server.mockImplementation(() => {
     till.host.state.sessionId = 'own';
     return accepted('late');

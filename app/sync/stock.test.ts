@@ -18,8 +18,8 @@ afterEach(async () => {
 const stock = async () => (await till.database.getProductByBarcode('4871'))?.stock_quantity;
 
 test('while sales without stock are allowed, the till only asks now and then', async () => {
-  let now = Date.now();
-  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  let now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
   till.answers.stock = {
     success: true,
     meta_only: true,

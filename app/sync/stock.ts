@@ -1,6 +1,7 @@
 import type { Host, Sync } from '../host.ts';
 import { isUnread } from '../records/long-list.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
+import { steadyNow } from '../steady-clock.ts';
 import { askServer } from './server.ts';
 import { stored } from './stored.ts';
 
@@ -58,7 +59,7 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
   /** The gate of every scheduled pull; while the switch is off it only asks now and then whether it still is. */
   async function syncStockIfNeeded(reason: string): Promise<SyncResult> {
     if (await host.database.getPosBlockSaleWithoutStock()) return syncStock();
-    const now = Date.now();
+    const now = steadyNow();
     if (now - lastStockMetaPingAt < STOCK_META_PING_INTERVAL_MS) {
       return { success: true, skipped: true, reason: `block_off_${reason}` };
     }

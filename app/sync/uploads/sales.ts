@@ -1,6 +1,7 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
+import { steadyNow } from '../../steady-clock.ts';
 import { stored } from '../stored.ts';
 import { inPortions } from './portions.ts';
 import { batchResult, NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
@@ -21,7 +22,7 @@ export function createSalesUpload(host: UploadHost) {
   function isSaleInRejectBackoff(localId: number): boolean {
     const nextTry = saleRejectNextTry.get(localId);
     if (nextTry === undefined) return false;
-    if (Date.now() < nextTry) return true;
+    if (steadyNow() < nextTry) return true;
     saleRejectNextTry.delete(localId);
     return false;
   }
@@ -95,7 +96,7 @@ export function createSalesUpload(host: UploadHost) {
     refusal: { local_id: number; error?: unknown },
     sales: UnsyncedSale[],
   ): Promise<void> {
-    saleRejectNextTry.set(refusal.local_id, Date.now() + REJECTED_SALE_RETRY_MS);
+    saleRejectNextTry.set(refusal.local_id, steadyNow() + REJECTED_SALE_RETRY_MS);
     const reason = String(refusal.error || 'Сервер не принял чек').slice(0, 300);
     try {
       await stored(host.database.markSaleRejected(refusal.local_id, reason));

@@ -52,7 +52,7 @@ describe('sales', () => {
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(0);
     expect(till.asked).toHaveLength(1);
 
-    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+    const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3_600_000);
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(1);
     now.mockRestore();
 
