@@ -315,6 +315,23 @@ describe('the wizard', () => {
     expect(await calledOf(till, ['forceSyncAll'])).toHaveLength(3);
   });
 
+  test('stays away when the cashier left it while it was being prepared', async () => {
+    const till = await tills.open({ desktop: true, before: work });
+    await till.until('currentShift?.id === 1');
+    await till.run('DesktopBridge.forceSyncAll = () => new Promise((done) => (window.sent = done))');
+    await till.run('void (window.opening = showCloseShiftModal())');
+    await till.page.keyboard.press('Escape');
+    await till.run('sent(); opening');
+    expect(await till.openWindows()).toEqual([]);
+
+    await till.run('void (window.opening = showCloseShiftModal())');
+    await till.page.keyboard.press('Escape');
+    await till.page.click('#shiftTab');
+    expect(await till.openWindows()).toEqual(['shiftPrepOverlay']);
+    await till.run('sent(); opening');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+  });
+
   test('knows a salary that was taken already, and hears of one that it does not know', async () => {
     const till = await openWizard();
     await till.cashier.post('/api/shift/cash-out', {

@@ -30,7 +30,11 @@ let preparing = false;
 
 export async function showCloseShiftModal(): Promise<void> {
   // Opening it once more would wipe a count.
-  if (preparing || isOpen('closeShiftModal')) return;
+  if (isOpen('closeShiftModal')) return;
+  if (preparing) {
+    showWindow('shiftPrepOverlay');
+    return;
+  }
   if (!currentShift) {
     showToast('Нет открытой смены', 'warning');
     return;
@@ -39,13 +43,18 @@ export async function showCloseShiftModal(): Promise<void> {
   try {
     if (await isRefusedWithoutServer('closeWindow')) return;
     _showShiftPrepOverlay('Отправляю продажи на сервер...');
-    if (!(await isEverythingSent()) || (await isAnythingHeld())) return;
+    if (!(await isEverythingSent()) || (await isAnythingHeld()) || isLeft()) return;
     _showShiftPrepOverlay('Готовлю данные смены...');
     if (find('closeShiftModal')) await openWizard();
   } finally {
     preparing = false;
-    _hideShiftPrepOverlay();
+    if (!isLeft()) _hideShiftPrepOverlay();
   }
+}
+
+/** The cashier pressed Escape: the wizard must not come up in the middle of the next sale. */
+function isLeft(): boolean {
+  return !isOpen('shiftPrepOverlay');
 }
 
 async function isEverythingSent(): Promise<boolean> {
@@ -104,7 +113,7 @@ async function openWizard(): Promise<void> {
       goToShiftStep(1);
     }
   }
-  showWindow('closeShiftModal');
+  if (!isLeft()) showWindow('closeShiftModal');
 }
 
 function showWhoseShift(): void {
