@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Worker } from 'node:worker_threads';
@@ -130,7 +130,7 @@ test.each([
   );
 });
 
-test('where no worker can open the database, direct mode tells why', async () => {
+test('where no worker can open the database, direct mode says so, and opens it once it can', async () => {
   const folder = join(testFolder(), 'file');
   writeFileSync(folder, '');
   const database = open({}, folder);
@@ -138,6 +138,9 @@ test('where no worker can open the database, direct mode tells why', async () =>
   for (const call of calls) await expect(call).rejects.toThrow('База данных не открыта');
   expect(await database.getDbMode()).toBe('direct');
   expect(database.getDbGeneration()).toBe(2);
+  rmSync(folder);
+  mkdirSync(folder);
+  expect(await database.getUnsyncedCount()).toBe(0);
 });
 
 test('closing starts nothing, and a call after it opens the database again', async () => {

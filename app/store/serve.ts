@@ -1,3 +1,4 @@
+import { errorText } from '../records/result.ts';
 import { operations } from './operations/index.ts';
 import { closeStore, openStore, type Store } from './store.ts';
 
@@ -6,6 +7,7 @@ type Operation = (db: Store, ...args: unknown[]) => unknown;
 /** The database module as worker and direct mode run it: one store, and its operations by their names. */
 export function serveDatabase(file: string) {
   let db: Store | null = null;
+  let isClosed = false;
 
   const own: Record<string, () => unknown> = {
     init() {
@@ -14,17 +16,29 @@ export function serveDatabase(file: string) {
     close() {
       if (db) closeStore(db);
       db = null;
+      isClosed = true;
       return { success: true };
     },
   };
+
+  /** What kept it from opening at the start, such as a full disk, may be gone by now. */
+  function opened(): Store {
+    if (db) return db;
+    try {
+      if (!isClosed) db = openStore(file);
+    } catch (error) {
+      console.error('Ошибка открытия БД:', errorText(error));
+    }
+    if (!db) throw new Error('База данных не открыта');
+    return db;
+  }
 
   return {
     isDamaged: () => db?.isDamaged ?? false,
     call(name: string, args: unknown[]): unknown {
       if (Object.hasOwn(own, name)) return own[name]!();
       if (!Object.hasOwn(operations, name)) throw new Error(`Неизвестный метод БД: ${name}`);
-      if (!db) throw new Error('База данных не открыта');
-      return (operations[name as keyof typeof operations] as Operation)(db, ...args);
+      return (operations[name as keyof typeof operations] as Operation)(opened(), ...args);
     },
   };
 }
