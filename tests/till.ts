@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { createWriteStream, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
 import type { Shop } from '../practice-shop/server.ts';
@@ -39,8 +39,7 @@ export async function newMachine(shop: Shop): Promise<Machine> {
 }
 
 export async function startTill({ userDataPath }: Machine): Promise<Till> {
-  const portFile = join(userDataPath, 'browser', 'DevToolsActivePort');
-  rmSync(portFile, { force: true });
+  rmSync(portFile(userDataPath), { force: true });
   const till = spawn(process.execPath, ['app/main.ts'], {
     cwd: root,
     env: { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
@@ -51,9 +50,7 @@ export async function startTill({ userDataPath }: Machine): Promise<Till> {
   till.stderr.pipe(log, { end: false });
   const ended = new Promise<void>((resolve) => till.on('exit', () => resolve()));
 
-  const browser = await connect(portFile, till);
-  const page = browser.contexts()[0]!.pages()[0]!;
-  page.setDefaultTimeout(15_000);
+  const page = await windowOf(userDataPath, () => till.exitCode !== null);
 
   return {
     page,
@@ -69,14 +66,21 @@ export async function startTill({ userDataPath }: Machine): Promise<Till> {
   };
 }
 
-async function connect(portFile: string, till: ChildProcess): Promise<Browser> {
-  while (till.exitCode === null) {
+const portFile = (userDataPath: string) => join(userDataPath, 'browser', 'DevToolsActivePort');
+
+/** The page in the window that a till opens or has just opened. */
+export async function windowOf(userDataPath: string, hasEnded = () => false): Promise<Page> {
+  while (!hasEnded()) {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    if (!existsSync(portFile)) continue;
-    const [port, path] = readFileSync(portFile, 'utf8').split('\n');
+    if (!existsSync(portFile(userDataPath))) continue;
+    const [port, path] = readFileSync(portFile(userDataPath), 'utf8').split('\n');
     if (!path) continue;
     const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
-    if (browser.contexts()[0]?.pages().length) return browser;
+    const page = browser.contexts()[0]?.pages()[0];
+    if (page) {
+      page.setDefaultTimeout(15_000);
+      return page;
+    }
     await browser.close();
   }
   throw new Error('The till ended before it had a window');

@@ -1,0 +1,66 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { type Machine, newMachine, startTill, type Till, windowOf } from '../till.ts';
+
+let shop: Shop;
+let machine: Machine;
+let till: Till;
+
+beforeAll(async () => {
+  shop = await createShop();
+  machine = await newMachine(shop);
+  till = await startTill(machine);
+});
+
+afterAll(async () => {
+  await till?.kill();
+  await shop?.close();
+  machine?.remove();
+});
+
+async function windowState(page: Page): Promise<string> {
+  const tools = await page.context().newCDPSession(page);
+  const { bounds } = await tools.send('Browser.getWindowForTarget');
+  return bounds.windowState!;
+}
+
+const waitFor = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 100 });
+
+test('a second copy ends by itself and brings back the window that the cashier minimised', async () => {
+  await waitFor(async () => {
+    expect(await till.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
+    expect(await windowState(till.page)).toBe('minimized');
+  });
+  const second = spawn(process.execPath, ['app/main.ts'], {
+    env: { ...process.env, TORVEL_USERDATA: machine.userDataPath },
+    stdio: 'ignore',
+  });
+  expect(await once(second, 'exit')).toEqual([0, null]);
+  await waitFor(async () => expect(await windowState(till.page)).toBe('fullscreen'));
+});
+
+test('a killed till starts again at once, though its browser is slow to end', async () => {
+  const tools = await till.page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await tools.send('SystemInfo.getProcessInfo');
+  const old = processInfo.find(({ type }) => type === 'browser')!.id;
+  process.kill(old, 'SIGSTOP');
+  setTimeout(() => process.kill(old, 'SIGCONT'), 2000);
+  await till.kill();
+  till = await startTill(machine);
+  await till.page.getByText('Настройка подключения').waitFor();
+});
+
+test('a restart ends the program and opens it anew', async () => {
+  rmSync(join(machine.userDataPath, 'browser', 'DevToolsActivePort'));
+  const ended = once(till.process, 'exit');
+  await till.page.evaluate('void DesktopBridge.restartApp()').catch(() => {});
+  expect(await ended).toEqual([0, null]);
+  const page = await windowOf(machine.userDataPath);
+  await page.getByText('Настройка подключения').waitFor();
+  await page.close();
+});
