@@ -2,6 +2,8 @@ import type { SyncResult } from '../../records/result.ts';
 
 /** Some hundred kilobytes: a slow line carries them within the time-out, and no proxy finds them too large. */
 const LINES_A_REQUEST = 500;
+/** A starting till, or a cashier who closes the shift, waits for the upload: it leaves the rest to the next one. */
+const LONGEST_MS = 30_000;
 
 interface Queued {
   items?: unknown[];
@@ -17,7 +19,9 @@ export function inPortions<Row extends Queued>(
 ): (rows: Row[]) => Promise<SyncResult> {
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
+    const end = performance.now() + LONGEST_MS;
     for (const portion of portions(rows)) {
+      if (performance.now() > end) break;
       const { synced = 0, errors = 0, errorDetails } = await send(portion);
       sum.synced! += synced;
       sum.errors! += errors;

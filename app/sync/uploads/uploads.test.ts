@@ -118,7 +118,16 @@ describe('sales', () => {
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
     expect(await till.database.getUnsyncedCount()).toBe(350);
 
-    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 350, errors: 0 });
+    // Nobody waits for a slow line until the whole queue is through.
+    let now = performance.now();
+    vi.spyOn(performance, 'now').mockImplementation(() => now);
+    till.answers['sync-sales'] = (question: Asked) => {
+      now += 31_000;
+      return accept(question);
+    };
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 250, errors: 0 });
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 100 });
+    vi.restoreAllMocks();
     expect(await till.database.getUnsyncedCount()).toBe(0);
     expect(till.asked.map(({ body }) => body.sales.length)).toEqual([250, 250, 250, 100]);
   });
