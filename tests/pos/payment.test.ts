@@ -195,4 +195,11 @@ test('goods scanned just before the pay key are in the total, and in no other re
   await till.run('waiting.shift()()');
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
   expect(await till.text('paymentTotal')).toBe('1 480₸');
+
+  // One that never gets an answer holds up the payment only so long.
+  await till.press('Escape');
+  await till.scan('4870004110268');
+  await till.press('F12');
+  await till.pass(8000);
+  await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
 });

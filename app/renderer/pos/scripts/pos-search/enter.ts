@@ -1,11 +1,12 @@
 /** The Enter key of the search field, which every delivered scan presses too. */
+import { pause } from '../../../lib/page.ts';
 import { dropFocus, isOpen, openWindows } from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput, searchField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
-/** A lookup that never ends stops holding its code back after this. */
+/** A lookup that never ends holds back its code, and the payment, no longer than this. */
 const SCAN_INFLIGHT_MAX_MS = 8000;
 /** The same code sooner than this came twice by two ways: by cable and as keys. */
 const SCAN_ECHO_MS = 100;
@@ -15,10 +16,8 @@ const REPEAT_NOTE_MS = 1000;
 /** What the keys from 0 to 9 type in the Kazakh layout. */
 const KAZAKH_DIGITS = 'қ"әіңғ,.үұ';
 
-/** Codes whose lookup is under way, with the time of its start. */
-const _scanInFlight = new Map<string, number>();
-/** The same lookups, for those who must wait for their lines. */
-const lookups = new Set<Promise<void>>();
+/** Codes that are being looked up. */
+const _scanInFlight = new Map<string, Promise<void>>();
 let _lastScanCode = '';
 let _lastScanAt = 0;
 
@@ -51,7 +50,7 @@ function isScan(query: string): boolean {
 
 async function takeScan(code: string): Promise<void> {
   const now = Date.now();
-  const inFlight = now - (_scanInFlight.get(code) ?? Number.NEGATIVE_INFINITY) < SCAN_INFLIGHT_MAX_MS;
+  const inFlight = _scanInFlight.has(code);
   const gap = code === _lastScanCode ? now - _lastScanAt : Number.POSITIVE_INFINITY;
   const dropped = inFlight || gap < (parseWeightBarcode(code) ? SCAN_WEIGHT_DEDUP_MS : SCAN_ECHO_MS);
   _lastScanCode = code;
@@ -68,20 +67,17 @@ async function takeScan(code: string): Promise<void> {
     }
     return;
   }
-  _scanInFlight.set(code, now);
-  const lookup = _processSearchQuery({ query: code, scan: true });
-  lookups.add(lookup);
-  try {
-    await lookup;
-  } finally {
-    lookups.delete(lookup);
-    if (_scanInFlight.get(code) === now) _scanInFlight.delete(code);
-  }
+  const lookup = Promise.race([
+    _processSearchQuery({ query: code, scan: true }),
+    pause(SCAN_INFLIGHT_MAX_MS),
+  ]);
+  _scanInFlight.set(code, lookup);
+  await lookup.finally(() => _scanInFlight.delete(code));
 }
 
 /** Settles when every code scanned so far has become a line, or won't; nothing when there is none to wait for. */
 export function scansUnderWay(): Promise<unknown> | undefined {
-  return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
+  return _scanInFlight.size > 0 ? Promise.allSettled(_scanInFlight.values()) : undefined;
 }
 
 function noteRepeat(dropped: boolean): void {
