@@ -339,7 +339,11 @@ describe('the wizard', () => {
       comment: 'Заработная плата: ЗП',
       salary_step: true,
     });
-    for (const key of '3000') await till.run(`salaryNumpadPress('${key}')`);
+    await till.page.keyboard.type('3000');
+    await till.page.keyboard.press('Enter');
+    await till.pass(1000);
+    expect(await till.run('cart')).toEqual([]);
+    expect(await till.value('salaryAmountInput')).toBe('3 000');
     await till.page.click('#salaryNextBtn');
     await till.until(`!salaryAlreadyTakenWarning.hidden`);
     expect(await till.text('salaryAlreadyTakenWarning')).toContain('Сумма: 5 000 ₸');

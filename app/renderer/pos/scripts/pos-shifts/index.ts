@@ -2,6 +2,7 @@
 import { pressByHandOnly } from './busy-button.ts';
 import { watchCashKeys } from './cash/window.ts';
 import { watchCountKeys } from './close/count.ts';
+import { watchSalaryKeys } from './close/salary.ts';
 
 export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
@@ -42,6 +43,7 @@ export {
   printXReportFromModal,
 } from './x-report.ts';
 
+watchSalaryKeys();
 watchCountKeys();
 watchCashKeys();
 pressByHandOnly('closeShiftBtn', 'salaryNextBtn', 'cashOpsSubmitBtn');

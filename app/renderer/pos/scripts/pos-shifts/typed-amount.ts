@@ -1,5 +1,5 @@
 import { formatNumber } from '../../lib/format.ts';
-import { find } from '../../lib/page.ts';
+import { find, isOpen, openWindows } from '../../lib/page.ts';
 
 /** The largest amount is 999 999 999: a scan that ends in such a field must not become a sum. */
 const MAX_DIGITS = 9;
@@ -26,4 +26,10 @@ export function amountIn(id: string): number {
 export function numpadKey(key: string): string | null {
   if (/^\d$/.test(key)) return key;
   return { Backspace: 'backspace', Delete: 'clear' }[key] ?? null;
+}
+
+/** A window with nothing over it takes what is typed; shortcuts stay the page's. */
+export function mayTakeKey(event: KeyboardEvent, windowId: string): boolean {
+  const shortcut = event.ctrlKey || event.altKey || event.metaKey;
+  return isOpen(windowId) && !shortcut && openWindows().length === 1;
 }

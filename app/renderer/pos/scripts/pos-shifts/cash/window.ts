@@ -1,22 +1,13 @@
 /** Money put into the drawer or taken out of it during the shift. */
 import { make } from '../../../../lib/page.ts';
 import { formatNumber, formatTime } from '../../../lib/format.ts';
-import {
-  dropFocus,
-  find,
-  isOpen,
-  isVisible,
-  openWindows,
-  setText,
-  showWindow,
-  take,
-} from '../../../lib/page.ts';
+import { dropFocus, find, isVisible, setText, showWindow, take } from '../../../lib/page.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { fetchOperations, messageOf, post, readRecord, type ShiftOperation } from '../server.ts';
-import { amountIn, groupDigits, numpadKey, typeAmount } from '../typed-amount.ts';
+import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
@@ -167,10 +158,9 @@ export function watchCashKeys(): void {
 }
 
 function cashKey(event: KeyboardEvent): void {
-  if (!isOpen('cashOpsModal') || event.ctrlKey || event.altKey || event.metaKey) return;
   const focused = document.activeElement;
   const typing = focused?.id === 'cashOpsComment' || focused instanceof HTMLSelectElement;
-  if (openWindows().length > 1 || isVisible(find('virtualKeyboard')) || typing) return;
+  if (typing || !mayTakeKey(event, 'cashOpsModal') || isVisible(find('virtualKeyboard'))) return;
   const key = numpadKey(event.key);
   if (!key) return;
   take(event);

@@ -3,8 +3,8 @@
  * shown here.
  */
 import { formatNumber } from '../../../lib/format.ts';
-import { dropFocus, find, isOpen, openWindows, take, withTenge } from '../../../lib/page.ts';
-import { amountIn, groupDigits, numpadKey, typeAmount } from '../typed-amount.ts';
+import { dropFocus, find, take, withTenge } from '../../../lib/page.ts';
+import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 
 export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
 export const coinDenominations = [100, 50, 20, 10, 5];
@@ -172,8 +172,8 @@ export function watchCountKeys(): void {
 }
 
 function countKey(event: KeyboardEvent): void {
-  const counting = isOpen('closeShiftModal') && find('shiftStep-count')?.classList.contains('active');
-  if (!counting || event.ctrlKey || event.altKey || event.metaKey || openWindows().length > 1) return;
+  const counting = find('shiftStep-count')?.classList.contains('active');
+  if (!counting || !mayTakeKey(event, 'closeShiftModal')) return;
   const byBills = isCountedByBills();
   if (byBills && (event.key === 'Enter' || event.key === 'Tab')) {
     take(event);

@@ -1,11 +1,11 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
 import { formatNumber } from '../../../lib/format.ts';
-import { cashier, find, setShown } from '../../../lib/page.ts';
+import { cashier, find, isVisible, setShown, take } from '../../../lib/page.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
 import { fetchOperations, messageOf, post, readRecord } from '../server.ts';
-import { amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 import { closeShift } from './close.ts';
 import { _isAutoClosingCash, goToShiftStep } from './wizard.ts';
 
@@ -50,6 +50,18 @@ export function resetSalary(): void {
 
 export function salaryNumpadPress(key: string): void {
   showSalary(typeAmount(find<HTMLInputElement>('salaryAmountInput')?.value ?? '', key));
+}
+
+/** Nobody else may get these digits: as a barcode, a typed salary becomes a new product. */
+export function watchSalaryKeys(): void {
+  document.addEventListener('keydown', salaryKey, { capture: true });
+}
+
+function salaryKey(event: KeyboardEvent): void {
+  const key = numpadKey(event.key);
+  if (!key || !mayTakeKey(event, 'closeShiftModal') || !isVisible(find('salaryNumpad'))) return;
+  take(event);
+  salaryNumpadPress(key);
 }
 
 export function selectSalaryInput(): void {
