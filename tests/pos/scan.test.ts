@@ -105,6 +105,24 @@ test('over an open quantity window a scan reaches the receipt, and the window ke
   expect(await till.run('cart.map((own) => own.quantity)')).toEqual([25, 1]);
 });
 
+test('a code that is being typed when the weight is asked is no weight', async () => {
+  const till = await tills.open('offline', { host: { getStoreSettings: { pos_ask_weight_on_add: true } } });
+  await till.run(`window.asked = []; _shiftLockActive = false; searchInput.focus();
+    DesktopBridge.getProductByBarcodeOffline = (code) => {
+      asked.push(code);
+      return new Promise((answer) => { window.answer ??= answer });
+    }`);
+  await till.scan('2710125');
+  await till.type(code.slice(0, 9), 5);
+  await till.run(
+    `answer({ success: true, product: { id: 1, name: 'Сыр', barcode: '2710125', price: 4900, unit: 'кг' } })`,
+  );
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+  await till.scan(code.slice(9));
+  expect(await till.run('[asked, cart[0].quantity]')).toEqual([['2710125', code], 1]);
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+});
+
 test('a scan into the payment window changes no amount and pays nothing', async () => {
   const till = await openTill();
   await till.spy('completeSale', 'updatePaymentDisplay');

@@ -5,6 +5,6 @@ export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts'
 export { handleNoFocusKeydownCapture } from './no-focus.ts';
 export { _handlePaymentModalKeydown, resetPaymentScanGuard } from './payment-guard.ts';
 export { handleKeydown, openQtyModalFromHotkey, reloadPosFromHotkey } from './router.ts';
-export { _deliverScannedValue, _flushScannerBuffer, posDeliverScannedCode } from './scanner.ts';
+export { _collectScan, _deliverScannedValue, _flushScannerBuffer, posDeliverScannedCode } from './scanner.ts';
 
 watchWithoutFocus();

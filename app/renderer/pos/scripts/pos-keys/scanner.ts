@@ -17,10 +17,14 @@ let _scannerBufferTimeout: ReturnType<typeof setTimeout> | undefined;
 export function trapCharacter(event: KeyboardEvent): boolean {
   if (!isCharacter(event) || takesText(document.activeElement)) return false;
   take(event);
-  _scannerBuffer += event.key;
+  _collectScan(event.key);
+  return true;
+}
+
+export function _collectScan(characters: string): void {
+  _scannerBuffer += characters;
   clearTimeout(_scannerBufferTimeout);
   _scannerBufferTimeout = setTimeout(() => _flushScannerBuffer(false), PAUSE_MS);
-  return true;
 }
 
 export function _flushScannerBuffer(triggerEnter: boolean): void {

@@ -1,6 +1,7 @@
 /** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
-import { find, setShown } from '../../lib/page.ts';
+import { find, openWindows, setShown } from '../../lib/page.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
+import { _collectScan } from '../pos-keys/index.ts';
 
 /** What a cashier or a scanner entered. */
 export interface Entry {
@@ -17,9 +18,20 @@ export function actFor(entry: Entry, action: () => void): void {
   _scanClearExpect = entry;
   try {
     action();
+    followNextScan();
   } finally {
     _scanClearExpect = null;
   }
+}
+
+/** A window that opened in the middle of the next code would take the rest for a weight: it belongs together. */
+function followNextScan(): void {
+  const field = searchField();
+  if (!field || document.activeElement === field || openWindows().length === 0) return;
+  if (!_searchInputTakenByNextScan(field)) return;
+  const begun = field.value;
+  empty(field);
+  _collectScan(begun);
 }
 
 export function searchField(): HTMLInputElement | null {
