@@ -102,9 +102,18 @@ export class Till {
   }
 
   /** Playwright knows the keys of the English layout alone: any other letter it inserts without a key event. */
-  private async typeForeign(key: string): Promise<void> {
-    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key });
-    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key });
+  private async typeForeign(key: string, code?: string): Promise<void> {
+    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, text: key });
+    await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code });
+  }
+
+  /** Digits with the keys of the Kazakh layout, as a scanner types them there. */
+  async scanInKazakh(digits: string, pause = 5): Promise<void> {
+    for (const digit of digits) {
+      await this.typeForeign('қ"әіңғ,.үұ'[Number(digit)]!, `Digit${digit}`);
+      await this.pass(pause);
+    }
+    await this.press('Enter');
   }
 
   /** Types a code and Enter as a scanner does. */
@@ -174,7 +183,9 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
     await serve(till, folder, options);
     await page.goto(`${origin}/pos`);
   }
-  await page.clock.pauseAt(time.getTime() + 5000);
+  // On a busy computer the page may have taken longer than that.
+  const now = await page.evaluate(() => Date.now());
+  await page.clock.pauseAt(Math.max(time.getTime() + 5000, now + 1000));
   return till;
 }
 
