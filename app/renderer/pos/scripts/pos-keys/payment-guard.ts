@@ -50,13 +50,20 @@ export function _handlePaymentModalKeydown(event: KeyboardEvent): boolean {
   if (takesText(focused) && focused?.closest('.modal-overlay.show')) return false;
 
   if (event.key === 'Enter') return isScannersEnter(event);
-  const isAmount = /^([0-9.,]|Backspace)$/.test(event.key);
+  const key = keyOf(event);
+  const isAmount = /^([0-9.,]|Backspace)$/.test(key);
   if (!isAmount && !isCharacter(event)) return false;
   // A product added now would not change the sum that the window shows, so even letters end here.
   take(event);
   const field = _payTarget();
-  if (field) typed(event.key, field, isAmount && isVisible(field));
+  if (field) typed(key, field, isAmount && isVisible(field));
   return true;
+}
+
+/** The Kazakh layout has letters and the comma on the digits' row. Here that row means digits. */
+function keyOf({ key, code, shiftKey }: KeyboardEvent): string {
+  const digit = /^Digit(\d)$/.exec(code)?.[1];
+  return digit && !shiftKey ? digit : key;
 }
 
 function typed(key: string, field: HTMLInputElement, isAmount: boolean): void {
