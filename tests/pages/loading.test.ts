@@ -56,7 +56,7 @@ test('without the server the till opens with what it has, or says what it lacks'
   const offline = { 'check-connection': () => ({ online: false }) };
   const ready = await openPage('loading', till({ ...offline, 'get-selected-cashier': () => ({ id: 7 }) }));
   await ready.page.getByText('Готово к работе').waitFor();
-  await ready.page.getByText('ОФФЛАЙН РЕЖИМ').waitFor();
+  await ready.page.getByText('ОФФЛАЙН РЕЖИМ', { exact: true }).waitFor();
   await ready.page.clock.runFor(2000);
   await soon(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
 

@@ -39,7 +39,7 @@ test('the next start without the server lets only that cashier in, on the offlin
   await shop.unplug();
   till = await startTill(machine);
   const { page } = till;
-  await page.getByText('ОФФЛАЙН РЕЖИМ').waitFor();
+  await page.getByText('ОФФЛАЙН РЕЖИМ', { exact: true }).waitFor();
   await page.waitForURL('**/select_cashier.html');
   await page.getByText('Недоступен').first().waitFor();
   await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
