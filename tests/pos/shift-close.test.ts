@@ -332,6 +332,18 @@ describe('the wizard', () => {
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
   });
 
+  test('waits for a salary that is being booked, and closes nothing once it was left', async () => {
+    const till = await openWizard({ settings: { pos_auto_closing_cash: true } });
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'slow', delay: 1000 });
+    await till.page.keyboard.type('3000');
+    await till.page.click('#salaryNextBtn');
+    await till.page.click('button:text-is("Пропустить")');
+    await till.page.keyboard.press('Escape');
+    await till.until(`said.includes('Зарплата 3 000 ₸ изъята')`);
+    await till.until('currentShift.expected_cash === 12200');
+    expect(till.sent(close, 'POST')).toBe(0);
+  });
+
   test('knows a salary that was taken already, and hears of one that it does not know', async () => {
     const till = await openWizard();
     await till.cashier.post('/api/shift/cash-out', {

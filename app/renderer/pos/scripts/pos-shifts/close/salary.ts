@@ -1,6 +1,6 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
 import { formatNumber } from '../../../lib/format.ts';
-import { cashier, find, isVisible, setShown, take } from '../../../lib/page.ts';
+import { cashier, find, isOpen, isVisible, setShown, take } from '../../../lib/page.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
@@ -72,7 +72,12 @@ export function _updateSalaryBigWarn(raw: string): void {
   setShown('salaryBigWarn', Number(raw.replace(/\s/g, '')) > BIG_SALARY);
 }
 
+/** Not while a salary is being booked: the shift must not close ahead of it. */
 export function skipSalaryStep(): void {
+  if (!_submittingSalary) goOn();
+}
+
+function goOn(): void {
   if (!_isAutoClosingCash()) {
     goToShiftStep(2);
     return;
@@ -86,7 +91,7 @@ export async function submitSalaryAndNext(): Promise<void> {
   if (_submittingSalary) return;
   const amount = amountIn('salaryAmountInput');
   if (amount <= 0) {
-    skipSalaryStep();
+    goOn();
     return;
   }
   _submittingSalary = true;
@@ -112,7 +117,8 @@ async function takeSalary(amount: number): Promise<void> {
   if (answer.success) {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatNumber(amount)} ₸ изъята`);
     checkCurrentShift();
-    skipSalaryStep();
+    // Who left the wizard meanwhile does not hand in the shift.
+    if (isOpen('closeShiftModal')) goOn();
   } else if (answer.salary_already_taken) {
     _applySalaryTakenUI(true, answer.existing_amount ?? 0);
     showToast(answer.error || 'Зарплата уже изъята в этой смене', 'warning');
