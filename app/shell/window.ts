@@ -138,10 +138,16 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     if (onTheWay) return;
     if (now === 'fullscreen') events.emit('enter-full-screen');
     else if (before === 'minimized') {
-      if (backToFullScreen) void setState('fullscreen');
+      if (backToFullScreen) void returnToFullScreen();
       else events.emit('restore');
     } else if (before === 'fullscreen' && now !== 'minimized') events.emit('leave-full-screen', !wanted);
     if (now !== 'minimized') backToFullScreen = false;
+  }
+
+  /** On the way there the page loses the focus, and with it the scanner's keys. */
+  async function returnToFullScreen(): Promise<void> {
+    await setState('fullscreen').catch(() => {});
+    await order('Page.bringToFront');
   }
 
   async function setState(next: WindowState): Promise<void> {

@@ -169,4 +169,6 @@ test('F11 belongs to the till, and a minimised full-screen window comes back in 
   expect(window.isMinimized()).toBe(true);
   window.restore();
   await waitFor(() => expect(window.isFullScreen()).toBe(true));
+  // Otherwise the next scan would be lost.
+  await vi.waitFor(async () => expect(await window.pageHasFocus()).toBe(true), 5000);
 });
