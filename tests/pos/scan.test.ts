@@ -38,11 +38,16 @@ test('without a focused field a code reaches the search whole, and any earlier t
 
 test('a code typed in the Kazakh layout, where the digits are letters, is the same code', async () => {
   const till = await tills.open('offline');
+  const codes = [code, '4839765432108', '1600000000007'];
   await till.run('searchInput.focus()');
-  await till.scan('ңү.қққң""қәғ"');
+  await till.scanInKazakh(codes[0]!);
   await till.run('searchInput.blur()');
-  await till.scan('ңүіұ.,ғңіә"қү');
-  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([[code], ['4839765432108']]);
+  await till.scanInKazakh(codes[1]!);
+  await till.run(`cart = [${JSON.stringify(line)}]; openQtyModalForItem(null, 0)`);
+  await till.scanInKazakh(codes[2]!);
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual(codes.map((own) => [own]));
+  await till.scanInKazakh('25', 200);
+  expect(await till.run('cart[0].quantity')).toBe(25);
 });
 
 test('a window that takes the focus back while a code is typed does not cut it in two', async () => {

@@ -49,10 +49,9 @@ export class Till {
   /** What the page asked of the server: method, path and JSON body. */
   readonly asked: { method: string; path: string; body: unknown }[] = [];
   readonly errors: string[] = [];
-  private readonly browser: CDPSession;
-  constructor(page: Page, browser: CDPSession) {
+  private browser: CDPSession | undefined;
+  constructor(page: Page) {
     this.page = page;
-    this.browser = browser;
   }
 
   run<Result = unknown>(script: string): Promise<Result> {
@@ -103,6 +102,7 @@ export class Till {
 
   /** Playwright knows the keys of the English layout alone: any other letter it inserts without a key event. */
   private async typeForeign(key: string, code?: string): Promise<void> {
+    this.browser ??= await this.page.context().newCDPSession(this.page);
     await this.browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, text: key });
     await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code });
   }
@@ -169,7 +169,7 @@ export async function startTills(): Promise<{
 async function open(browser: Browser, folder: string, edition: Edition, options: TillOptions): Promise<Till> {
   const context = await browser.newContext({ viewport: options.size ?? { width: 1024, height: 768 } });
   const page = await context.newPage();
-  const till = new Till(page, await context.newCDPSession(page));
+  const till = new Till(page);
   page.on('pageerror', (error) => till.errors.push(error.message));
   const time = new Date(options.time ?? '2026-12-21T14:05:00');
   await page.clock.install({ time });

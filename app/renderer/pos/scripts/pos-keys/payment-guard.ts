@@ -2,7 +2,16 @@
  * While the payment window is open, typed digits are the amount received. A scan fired into it would become an
  * absurd amount that its closing Enter pays: such a burst is recognised, taken back and swallowed to its end.
  */
-import { find, isCharacter, isOpen, isVisible, openWindows, take, takesText } from '../../lib/page.ts';
+import {
+  find,
+  isCharacter,
+  isOpen,
+  isVisible,
+  numberKey,
+  openWindows,
+  take,
+  takesText,
+} from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
 
 /** Two keys closer than this belong to one fast run. */
@@ -50,7 +59,7 @@ export function _handlePaymentModalKeydown(event: KeyboardEvent): boolean {
   if (takesText(focused) && focused?.closest('.modal-overlay.show')) return false;
 
   if (event.key === 'Enter') return isScannersEnter(event);
-  const key = keyOf(event);
+  const key = numberKey(event);
   const isAmount = /^([0-9.,]|Backspace)$/.test(key);
   if (!isAmount && !isCharacter(event)) return false;
   // A product added now would not change the sum that the window shows, so even letters end here.
@@ -58,12 +67,6 @@ export function _handlePaymentModalKeydown(event: KeyboardEvent): boolean {
   const field = _payTarget();
   if (field) typed(key, field, isAmount && isVisible(field));
   return true;
-}
-
-/** The Kazakh layout has letters and the comma on the digits' row. Here that row means digits. */
-function keyOf({ key, code, shiftKey }: KeyboardEvent): string {
-  const digit = /^Digit(\d)$/.exec(code)?.[1];
-  return digit && !shiftKey ? digit : key;
 }
 
 function typed(key: string, field: HTMLInputElement, isAmount: boolean): void {

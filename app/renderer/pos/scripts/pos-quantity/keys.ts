@@ -1,4 +1,4 @@
-import { find, isCharacter, isOpen, take } from '../../lib/page.ts';
+import { find, isCharacter, isOpen, numberKey, take } from '../../lib/page.ts';
 import { applyQuantity, numpadClear, numpadPress, qtyField } from './window.ts';
 
 /**
@@ -13,11 +13,12 @@ export function _handleQtyModalKeydown(event: KeyboardEvent): boolean {
   // While a scan is being collected the window stands aside: the rest belongs to it.
   if (!field || !isOpen('qtyModal') || _scannerBuffer) return false;
 
-  if (/^[0-9.,]$/.test(event.key)) {
+  const key = numberKey(event);
+  if (/^[0-9.,]$/.test(key)) {
     if (field.value.replace(/\D/g, '').length >= QTY_MAX_TYPED_DIGITS) return _qtyHandoffToScanner(field);
     take(event);
-    const isPoint = !/\d/.test(event.key);
-    if (!isPoint) numpadPress(event.key);
+    const isPoint = !/\d/.test(key);
+    if (!isPoint) numpadPress(key);
     else if (!find('numpadDot')?.hidden) numpadPress('.');
     return true;
   }

@@ -2,7 +2,7 @@
 import { pause } from '../../../lib/page.ts';
 import { dropFocus, isOpen, openWindows } from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
-import { _clearPosSearchInput, searchField, startTypedSearch } from './field.ts';
+import { _clearPosSearchInput, type Entry, searchField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
@@ -16,8 +16,10 @@ const REPEAT_NOTE_MS = 1000;
 /** What the keys from 0 to 9 type in the Kazakh layout. */
 const KAZAKH_DIGITS = 'қ"әіңғ,.үұ';
 
-/** Codes that are being looked up. */
-const _scanInFlight = new Map<string, Promise<void>>();
+/** Scanned codes that are being looked up. */
+const _scanInFlight = new Set<string>();
+/** Their lookups and those of typed codes, for whoever must wait for their lines. */
+const lookups = new Set<Promise<void>>();
 let _lastScanCode = '';
 let _lastScanAt = 0;
 
@@ -32,13 +34,14 @@ export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventD
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
-  else _processSearchQuery({ query, scan: false });
+  else lookUp({ query, scan: false });
 }
 
-/** The barcode that a scanner typed through the Kazakh layout; any other text as it is. */
+/** The barcode that a scanner typed through the Kazakh layout, all of it or its end; any other text as it is. */
 function digitsOf(text: string): string {
-  const digits = [...text.toLowerCase()].map((key) => KAZAKH_DIGITS.indexOf(key));
-  return digits.length >= 6 && !digits.includes(-1) ? digits.join('') : text;
+  if (!/[қәіңғүұ]/i.test(text)) return text;
+  const digits = text.toLowerCase().replace(/\D/g, (key) => String(KAZAKH_DIGITS.indexOf(key)));
+  return /^\d{6,}$/.test(digits) ? digits : text;
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
@@ -67,17 +70,19 @@ async function takeScan(code: string): Promise<void> {
     }
     return;
   }
-  const lookup = Promise.race([
-    _processSearchQuery({ query: code, scan: true }),
-    pause(SCAN_INFLIGHT_MAX_MS),
-  ]);
-  _scanInFlight.set(code, lookup);
-  await lookup.finally(() => _scanInFlight.delete(code));
+  _scanInFlight.add(code);
+  await lookUp({ query: code, scan: true }).finally(() => _scanInFlight.delete(code));
 }
 
-/** Settles when every code scanned so far has become a line, or won't; nothing when there is none to wait for. */
+async function lookUp(entry: Entry): Promise<void> {
+  const lookup = Promise.race([_processSearchQuery(entry), pause(SCAN_INFLIGHT_MAX_MS)]);
+  lookups.add(lookup);
+  await lookup.finally(() => lookups.delete(lookup));
+}
+
+/** Settles when every code entered so far has become a line, or won't; nothing when there is none to wait for. */
 export function scansUnderWay(): Promise<unknown> | undefined {
-  return _scanInFlight.size > 0 ? Promise.allSettled(_scanInFlight.values()) : undefined;
+  return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
 }
 
 function noteRepeat(dropped: boolean): void {
