@@ -101,8 +101,9 @@ const migrations = [
   /* A sale that is saved again is found by its operation, whether it was sent meanwhile or not. */
   'CREATE INDEX sales_operation ON sales (operation_id) WHERE operation_id IS NOT NULL;',
 
-  /* No two sales made here share a receipt number. */
-  "CREATE INDEX sales_receipt ON sales (record ->> 'receipt_number');",
+  /* The receipt numbers given here: no two sales share one. */
+  `ALTER TABLE sales ADD COLUMN local_number TEXT;
+  CREATE INDEX sales_local_number ON sales (local_number) WHERE local_number IS NOT NULL;`,
 ];
 
 export function migrate(sql: DatabaseSync): void {

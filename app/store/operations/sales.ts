@@ -58,9 +58,10 @@ function keepSale(
   const now = new Date();
   const { id } = one<{ id: number }>(
     db,
-    `INSERT INTO sales (origin, operation_id, created_ms, synced, record) VALUES ('till', ?, ?, 0, ?)
-     RETURNING id`,
+    `INSERT INTO sales (origin, operation_id, local_number, created_ms, synced, record)
+     VALUES ('till', ?, ?, ?, 0, ?) RETURNING id`,
     operationId,
+    receipt_number ?? null,
     now.getTime(),
     JSON.stringify({ ...sale, receipt_number, created_at: now.toISOString() }),
   )!;
@@ -73,8 +74,7 @@ function keepSale(
  */
 function freeNumber(db: Store, wanted: string): string {
   const [, day, digits] = /^(OFF-\d{6}-)(\d{6})$/.exec(wanted) ?? [];
-  const isTaken = (number: string) =>
-    one(db, "SELECT 1 FROM sales WHERE record ->> 'receipt_number' = ?", number);
+  const isTaken = (number: string) => one(db, 'SELECT 1 FROM sales WHERE local_number = ?', number);
   let free = wanted;
   for (let next = Number(digits) + 1; digits && isTaken(free); next++) {
     free = day + String(next).slice(-6).padStart(6, '0');
