@@ -1,6 +1,7 @@
 import { make } from '../../../lib/page.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { find, shopRules, withTenge } from '../../lib/page.ts';
+import { fitRow } from './fit.ts';
 import { drawRow, rowOf } from './row.ts';
 import { icon, withComma } from './row-notes.ts';
 import { updateScrollButtons } from './scroll.ts';
@@ -28,16 +29,18 @@ export function renderCart(): void {
   list?.classList.toggle('many', rows.length >= 10);
   const hasPriceKeys = rows.some((row) => row.repriceable || row.manualDiscount !== 'unavailable');
   list?.parentElement?.classList.toggle('with-price-keys', hasPriceKeys);
+  const fresh: HTMLElement[] = [];
   if (list && rows.length === 0) list.replaceChildren(emptyCart());
   else if (list) {
     for (const [index, row] of rows.entries()) {
       const content = JSON.stringify(row);
       const present = list.children[index];
       if (present && drawn.get(present) === content) continue;
-      const fresh = drawRow(row);
-      drawn.set(fresh, content);
-      if (present) present.replaceWith(fresh);
-      else list.append(fresh);
+      const own = drawRow(row);
+      drawn.set(own, content);
+      fresh.push(own);
+      if (present) present.replaceWith(own);
+      else list.append(own);
     }
     while (list.children.length > rows.length) list.lastElementChild?.remove();
   }
@@ -54,6 +57,8 @@ export function renderCart(): void {
   }
   updateDiscountButton();
   window._loyRenderCartRow?.();
+  // Last, for it measures the page.
+  fresh.forEach(fitRow);
   requestAnimationFrame(updateScrollButtons);
 }
 

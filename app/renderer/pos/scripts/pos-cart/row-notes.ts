@@ -23,7 +23,12 @@ export function rowNotes({ promo, fee, problem, bannedUntil, components, mark }:
 }
 
 function note(kind: string, picture: string, text: string, title = ''): HTMLElement {
-  return make('span', { className: `cart-mark ${kind}`.trim(), title }, icon(picture, true), text);
+  return make(
+    'span',
+    { className: `cart-mark ${kind}`.trim(), title },
+    icon(picture, true),
+    make('span', {}, text),
+  );
 }
 
 /** "2× Кофе, Печенье" with a gift sign after what is free. */

@@ -30,7 +30,9 @@ export function showPriceCheckResult(product: Product): void {
   logPriceCheck(product);
   setText('priceCheckName', product.name);
   setText('priceCheckBarcode', product.barcode || '');
-  find('priceCheckPrice')?.replaceChildren(...withTenge(formatNumber(product.price || 0)));
+  const price = find('priceCheckPrice');
+  price?.replaceChildren(...withTenge(formatNumber(product.price || 0)));
+  price?.classList.toggle('long', product.price >= 1_000_000);
   showWindow('priceCheckModal');
   countDown();
   _clearPosSearchInput();

@@ -1,0 +1,18 @@
+/** In two steps, the second for names that would fill three lines. */
+const smaller = ['long', 'longer'];
+
+/**
+ * A row keeps its height and its columns, so a long name or a large amount is set smaller until it fits. Only the
+ * selected row tells the whole name: it is the one that the cashier compares with the goods.
+ */
+export function fitRow(row: HTMLElement): void {
+  for (const amount of row.querySelectorAll('.cart-price, .cart-quantity, .cart-sum')) {
+    shrink(amount, () => amount.scrollWidth > amount.clientWidth);
+  }
+  const name = row.querySelector('.selected .cart-name');
+  if (name) shrink(name, () => name.scrollHeight > name.clientHeight);
+}
+
+function shrink(part: Element, isTooLong: () => boolean): void {
+  for (const step of smaller) if (isTooLong()) part.classList.add(step);
+}
