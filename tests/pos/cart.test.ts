@@ -121,6 +121,34 @@ test('a row tells everything about its line, as plain text', async () => {
   expect(await till.run('payBtn.disabled || payBtn.title')).toBe('');
 });
 
+test.each([1024, 1920])('long names and large sums fit the selected row, %d px wide', async (width) => {
+  const till = await tills.open('online', {
+    size: { width, height: (width * 9) / 16 },
+    data: { storeSettings: { pos_allow_price_edit: true } },
+  });
+  const name = 'Шоколад молочный «Наурыз» с фундуком, 180 г';
+  const promo = { percent: 15, name: 'Акция' };
+  await show(till, [line(1, { name, price: 104_828, quantity: 12.345, unit: 'кг', promo })]);
+  await till.run('document.fonts.ready');
+  const row = () =>
+    till.run(`{
+      selectedIndex = selectedIndex === 0 ? -1 : 0; renderCart();
+      const [name, quantity, sum] = ['name', 'quantity', 'sum'].map((part) => document.querySelector('.cart-' + part));
+      const written = document.createRange();
+      written.selectNodeContents(sum);
+      const { left, right } = written.getBoundingClientRect();
+      const key = quantity.getBoundingClientRect();
+      ({
+        height: cartItems.firstChild.offsetHeight,
+        isWhole: name.scrollHeight <= name.clientHeight,
+        isClear: key.right <= left && right <= sum.getBoundingClientRect().right + 1,
+      });
+    }`);
+  const selected = await row();
+  expect(selected).toMatchObject({ isWhole: true, isClear: true });
+  expect(await row()).toMatchObject({ height: (selected as { height: number }).height, isClear: true });
+});
+
 test('a scan draws its own row and leaves the others as they are', async () => {
   const till = await openTill();
   await show(
@@ -321,6 +349,7 @@ test('every marked pack is sold once, with its own code', async () => {
   await addMarked(pack, 'A');
   expect(await till.toasts()).toEqual(['Маркировка: OFD не настроен']);
   expect(await addMarked(pack, 'A')).toBe(false);
+  expect(await addMarked(pack, '\\x1dA'), 'the same pack by a scanner that sends separators').toBe(false);
   await addMarked(pack, 'B');
   expect(await addMarked(pack, 'C')).toBe(false);
   expect(await till.toasts()).toEqual(

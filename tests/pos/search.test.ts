@@ -155,6 +155,20 @@ test('the next code is typed while the last one is looked up, and stays whole', 
   expect(await till.hostCalls('searchProductsOffline')).toContainEqual(['4870004110268']);
 });
 
+test('the payment waits for a typed code as it does for a scan', async () => {
+  const till = await offline();
+  await till.run(
+    `cart = [${JSON.stringify(product(2))}]; renderCart(); _shiftLockActive = false; ${slowDatabase}`,
+  );
+  await till.type('251');
+  await till.press('Enter');
+  await till.press('F12');
+  expect(await till.openWindows()).toEqual([]);
+  await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
+  expect(await till.run('cart.length')).toBe(2);
+});
+
 test('behind an open quantity window every scan reaches the receipt whole', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   await till.scan(code);

@@ -28,7 +28,7 @@ export function addScannedMarkedProduct(product: Incoming, mark: MarkCode): void
 export function addToCartWithMarkCode(product: Incoming, code: string): false | undefined {
   // One keg bears one code for everything that is poured from it.
   const poured = isWeightUnit(product.unit);
-  if (code && !poured && cart.some((line) => line.mark_code === code)) {
+  if (code && !poured && cart.some((line) => line.mark_code && isSamePack(line.mark_code, code))) {
     return refuse(`«${product.name || 'Товар'}»: эта пачка уже в чеке`, 'warning');
   }
   const inCart = cart
@@ -42,6 +42,11 @@ export function addToCartWithMarkCode(product: Incoming, code: string): false | 
   showAdded(cart.length - 1);
   if (!isOfdEnabled()) showToast('Маркировка: OFD не настроен', 'warning');
   if (asksWeight(product)) openQtyModalForItem(null, selectedIndex);
+}
+
+/** One scanner sends the separators within a code, another drops them. */
+function isSamePack(one: string, other: string): boolean {
+  return withoutSeparators(one) === withoutSeparators(other);
 }
 
 /** The pack is sold without its code; a new line says so. */
@@ -67,10 +72,11 @@ export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadabl
     return badge('good', 'check', 'DataMatrix', make('span', { className: 'mark-code' }, ...code));
   }
   if (!line.mark_unreadable) return null;
-  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', 'продаётся без марки');
+  const text = make('span', {}, 'продаётся без марки');
+  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', text);
 }
 
-function badge(kind: string, icon: string, title: string, text: Node | string): HTMLElement {
+function badge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
   const picture = make('span', { className: `icon icon-small icon-${icon}` });
   return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
 }
