@@ -22,6 +22,15 @@ export function wordsOf(query: string): string[] {
   return fold(query).split(/\s+/).filter(Boolean);
 }
 
+const RUSSIAN_KEYS = 'йцукенгшщзхъфывапролджэячсмитьбю';
+const ENGLISH_KEYS = "qwertyuiop[]asdfghjkl;'zxcvbnm,.";
+
+/** What the same keys type in the other layout: "vjkjrj" is "молоко", "сщдф" is "cola". */
+export function inOtherLayout(text: string): string {
+  const [from, to] = /[а-я]/.test(text) ? [RUSSIAN_KEYS, ENGLISH_KEYS] : [ENGLISH_KEYS, RUSSIAN_KEYS];
+  return [...text].map((key) => to[from.indexOf(key)] ?? key).join('');
+}
+
 /** The ten digits that name a phone however it is written (+7…, 8…), or null. */
 export function phoneKey(text: string | null | undefined): string | null {
   const digits = (text ?? '').replace(/\D/g, '');

@@ -1,5 +1,6 @@
+import type { DatabaseSync } from 'node:sqlite';
 import type { ArticleSummary, Product } from '../../app/records/product.ts';
-import { fold, wordsOf } from '../../app/store/words.ts';
+import { fold, inOtherLayout, wordsOf } from '../../app/store/words.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { json, type Routes, refuse } from '../http.ts';
 import { findProducts } from '../products.ts';
@@ -10,19 +11,24 @@ const missing = () => json({ success: false, error: 'Товар не найде�
 
 /**
  * Finds what the till itself would find without the shop: every word in the name or, with a digit in it, in
- * the barcode; names that begin with the text come first.
+ * the barcode; names that begin with the text come first. A text that finds nothing is tried as the other keyboard
+ * layout would have typed it.
  */
 function search({ db, query }: CashierCall): object {
   const words = wordsOf(query.get('q') ?? '');
-  if (!words.length) return { success: true, products: [] };
+  const products = productsWith(db, words);
+  return { success: true, products: products.length ? products : productsWith(db, words.map(inOtherLayout)) };
+}
+
+function productsWith(db: DatabaseSync, words: string[]): Product[] {
+  if (!words.length) return [];
   const found = words.map((word) => `instr(name_lower || ${/\d/.test(word) ? "' ' || barcode" : "''"}, ?)`);
-  const products = findProducts(
+  return findProducts(
     db,
     `WHERE ${found.join(' AND ')} ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 50`,
     ...words,
     words[0]!,
   );
-  return { success: true, products };
 }
 
 /** A code that the shop has never seen becomes a product whose price is still to be set. */

@@ -7,9 +7,15 @@ import { operations } from './index.ts';
 
 const stockOf = (db: Store, id: number) => operations.getProductByBarcode(db, `487${id}`)?.stock_quantity;
 
-test('a search finds all words in any order, in any case and typed on a Russian keyboard', async () => {
+test('a search finds all words in any order, in any case and typed in whatever layout', async () => {
   const db = testStore();
-  const names = ['Қаймақ «Ақ бидай» 20%', 'Молоко ТОПЛЁНОЕ 3,2%', 'Сыр топленый', 'Универсальный товар'];
+  const names = [
+    'Қаймақ «Ақ бидай» 20%',
+    'Молоко ТОПЛЁНОЕ 3,2%',
+    'Сыр топленый',
+    'Универсальный товар',
+    'Напиток Cola',
+  ];
   await operations.syncProducts(
     db,
     names.map((name, at) => product(at + 1, { name, is_universal: at === 3 })),
@@ -23,6 +29,8 @@ test('a search finds all words in any order, in any case and typed on a Russian 
   expect(found('топлен')).toEqual([2, 3]);
   expect(found('4873')).toEqual([3]);
   expect(found('топленое каймак')).toEqual([]);
+  expect(found('Rfqvfr ,blfq')).toEqual([1]);
+  expect(found('СЩДФ')).toEqual([5]);
   expect(found('  ')).toEqual([]);
   expect(found('%')).toEqual([1, 2]);
   expect(operations.searchProducts(db, 'универсальн')[0]?.is_universal).toBe(1);

@@ -4,17 +4,24 @@ import type { StoredProduct } from '../product-row.ts';
 import { bundleParts, complete, productByBarcode } from '../products.ts';
 import { moveStock } from '../stock.ts';
 import { all, getSetting, type Store } from '../store.ts';
-import { wordsOf } from '../words.ts';
+import { inOtherLayout, wordsOf } from '../words.ts';
 
 /** More than a cashier reads through; a longer query finds the rest. */
 const FOUND_AT_MOST = 50;
 
 /**
  * Products that hold every word of the query in their name or barcode. First the one with just that
- * barcode, then the names that begin with the first word, then the rest by name.
+ * barcode, then the names that begin with the first word, then the rest by name. A query that finds nothing may
+ * have been typed in the wrong keyboard layout.
  */
 export function searchProducts(db: Store, query: string): ProductRow[] {
   const words = wordsOf(query);
+  const found = productsWith(db, words);
+  const meant = words.map(inOtherLayout);
+  return found.length > 0 || meant.join() === words.join() ? found : productsWith(db, meant);
+}
+
+function productsWith(db: Store, words: string[]): ProductRow[] {
   const first = words[0];
   if (!first) return [];
   const conditions = words.map((word) =>
