@@ -27,14 +27,6 @@ const press = (till: Till, text: string) =>
   till.page.locator('#paymentModal button:visible', { hasText: text }).first().click();
 const key = (till: Till, name: string) =>
   till.page.locator('#paymentNumpad').getByRole('button', { name, exact: true }).click();
-/** The digits' row with what it types in the Kazakh layout. */
-async function typeInKazakh(till: Till, keys: Record<string, string>): Promise<void> {
-  for (const [code, key] of Object.entries(keys)) {
-    const event = JSON.stringify({ code, key, bubbles: true });
-    await till.run(`document.body.dispatchEvent(new KeyboardEvent('keydown', ${event}))`);
-    await till.pass(120);
-  }
-}
 const canPay = (till: Till) => till.page.locator('#paymentPayBtn').isEnabled();
 
 test('cash: typed amounts, notes and the exact sum, each with its change', async () => {
@@ -54,7 +46,7 @@ test('cash: typed amounts, notes and the exact sum, each with its change', async
     [() => till.type('05'), '0.05', '0₸', false],
     [() => press(till, 'ОЧИСТИТЬ'), '0', '0₸', false],
     [() => till.type('01,5'), '1.5', '0₸', false],
-    [() => typeInKazakh(till, { Digit2: 'ә', Digit6: ',', Digit0: 'қ' }), '1.5260', '0₸', false],
+    [() => till.typeInKazakh('260'), '1.5260', '0₸', false],
   ];
   for (const [action, field, change, enough] of steps) {
     await action();

@@ -107,12 +107,16 @@ export class Till {
     await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code });
   }
 
-  /** Digits with the keys of the Kazakh layout, as a scanner types them there. */
-  async scanInKazakh(digits: string, pause = 5): Promise<void> {
+  /** The digits' row in the Kazakh layout. */
+  async typeInKazakh(digits: string, pause = 120): Promise<void> {
     for (const digit of digits) {
       await this.typeForeign('қ"әіңғ,.үұ'[Number(digit)]!, `Digit${digit}`);
       await this.pass(pause);
     }
+  }
+
+  async scanInKazakh(digits: string, pause = 5): Promise<void> {
+    await this.typeInKazakh(digits, pause);
     await this.press('Enter');
   }
 
