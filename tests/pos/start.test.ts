@@ -163,6 +163,9 @@ test('the window can be zoomed, minimised and taken out of full screen; a browse
   await till.push('update-available', { latestVersion: '3.2.0' });
   expect(await till.isShown('updateBadge')).toBe(true);
 
+  const other = await tills.open('online', { host: { getZoom: 1.5 } });
+  expect([await other.hostCalls('setZoom'), await other.text('zoomValue')]).toEqual([[[1]], '100%']);
+
   const browser = await tills.open('browser');
   expect(await browser.run('[minimizeBtn.hidden, windowModeBtn.hidden, zoomControl.hidden]')).toEqual([
     true,

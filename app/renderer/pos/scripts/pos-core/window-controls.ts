@@ -40,8 +40,10 @@ export async function initZoom(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getZoom) return;
   const stored = Number(readText(ZOOM_KEY));
-  if (stored) await host.setZoom?.(stored / 100);
-  updateZoomDisplay(stored || 100);
+  const percent = stored || 100;
+  // The window still has the zoom of the page before, and the online and the offline page remember their own.
+  if (stored || (await host.getZoom()) !== 1) await host.setZoom?.(percent / 100);
+  updateZoomDisplay(percent);
 }
 
 /** Ten percent up or down; 0 brings the ordinary size back. */
