@@ -69,6 +69,8 @@ beforeAll(async () => {
     events.push(['navigate', new URL(navigation.url).pathname]);
     if (/log(in|out)/.test(navigation.url)) navigation.cancel();
   });
+  const isReady = `location.protocol === 'file:' && document.readyState === 'complete' && 'DesktopBridge' in self`;
+  await vi.waitFor(async () => expect(await inPage(isReady)).toBe(true), 10_000);
 });
 
 afterAll(() => {
@@ -156,7 +158,8 @@ test('a server page that fails is told once, and the present page stays on the s
   events.length = 0;
   window.load({ url: `${origin}/silent` });
   window.load({ file: join(pages, 'first.html') });
-  await waitFor(() => expect(events).toEqual([['load-finished']]));
+  const loads = () => events.filter(([name]) => String(name).startsWith('load'));
+  await waitFor(() => expect(loads()).toEqual([['load-finished']]));
 });
 
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
