@@ -175,6 +175,7 @@ test('the window can be zoomed, minimised and taken out of full screen; a browse
 });
 
 test.each([
+  [768, 1024],
   [1024, 768],
   [1366, 768],
   [1920, 1080],
@@ -196,7 +197,8 @@ test.each([
     ).toEqual([]);
   }
   expect(sizes).toEqual(sizes.toSorted((one, other) => one - other));
-  expect(new Set(sizes).size).toBe(3);
+  // On a small tablet the page is already as large as it can be.
+  expect(new Set(sizes).size).toBe(width < 1024 ? 2 : 3);
 });
 
 test('an ended session is told once, and the till sells on', async () => {
