@@ -137,16 +137,15 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     asked = null;
     if (onTheWay) return;
     if (now === 'fullscreen') events.emit('enter-full-screen');
-    else if (before === 'minimized') {
-      if (backToFullScreen) void returnToFullScreen();
-      else events.emit('restore');
-    } else if (before === 'fullscreen' && now !== 'minimized') events.emit('leave-full-screen', !wanted);
+    else if (before === 'minimized' && !backToFullScreen) events.emit('restore');
+    else if (before === 'fullscreen' && now !== 'minimized') events.emit('leave-full-screen', !wanted);
+    if (before === 'minimized') void comeUp(backToFullScreen);
     if (now !== 'minimized') backToFullScreen = false;
   }
 
-  /** On the way there the page loses the focus, and with it the scanner's keys. */
-  async function returnToFullScreen(): Promise<void> {
-    await setState('fullscreen').catch(() => {});
+  /** The page of a window that was down has no focus, and the scanner's keys would be lost. */
+  async function comeUp(toFullScreen: boolean): Promise<void> {
+    if (toFullScreen) await setState('fullscreen').catch(() => {});
     await order('Page.bringToFront');
   }
 
