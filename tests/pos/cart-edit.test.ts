@@ -144,3 +144,36 @@ test('discounts on the receipt and on a product keep each other out', async () =
   expect(await till.toasts()).toContain('На товар действует акция (−5%). Ручная скидка недоступна.');
   expect(await till.openWindows()).toEqual([]);
 });
+
+test('prices and percents are typed on the keyboard too, and a scan over their windows is still a scan', async () => {
+  const till = await openTill([line(1)], {
+    pos_allow_price_edit: true,
+    pos_allow_discount: true,
+    universal_product_id: 99,
+  });
+  await till.run('openUniversalProductModal()');
+  for (const key of ['1', '2', '0']) {
+    await till.page.getByRole('button', { name: key, exact: true }).click();
+  }
+  // The scanner's Enter neither presses the key that was touched last nor adds the product.
+  const codes = ['4870004110251', 'A-17', '251'];
+  for (const code of codes) {
+    await till.pass(400);
+    await till.scan(code);
+    expect(await till.value('universalPriceInput')).toBe('120');
+  }
+  const lookups = () => till.asked.filter(({ path }) => path.startsWith('/api/pos/product/'));
+  await expect.poll(() => lookups().map(({ path }) => path.split('/').at(-1))).toEqual(codes);
+  await till.pass(400);
+  await till.type('7,5');
+  await till.press('Backspace');
+  await till.press('Enter');
+  await till.run('openChangePriceModal(0)');
+  await till.type('80');
+  await till.press('Enter');
+  await till.run('openItemDiscountModal(0)');
+  await till.type('10');
+  await till.press('Enter');
+  expect(await till.run('[cart.map((own) => own.price), itemDiscounts]')).toEqual([[80, 1207], { 1: 10 }]);
+  expect(await till.openWindows()).toEqual([]);
+});

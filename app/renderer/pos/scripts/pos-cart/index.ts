@@ -1,5 +1,6 @@
 import { wireRows } from './clicks.ts';
 import { wireScrolling } from './scroll.ts';
+import { watchTypedNumbers } from './typed-number.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
 export { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
@@ -42,5 +43,6 @@ export {
 
 wireRows();
 wireScrolling();
+watchTypedNumbers();
 // The currency sign lies in a font file of its own; the first price would stay invisible until it is read.
 document.fonts.load('1rem "Golos Text"', '₸').catch(() => undefined);

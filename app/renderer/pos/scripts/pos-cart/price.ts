@@ -1,6 +1,6 @@
 import type { CartLine } from '../../globals.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { find, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { dropFocus, find, setText, shopRules, showWindow } from '../../lib/page.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { fetchWithTimeout, focusSearchInput, showToast } from '../pos-core/index.ts';
@@ -26,6 +26,7 @@ function openWindow(line: CartLine): void {
   setText('changePriceProductName', line.name);
   setText('changePriceCurrent', `${formatNumber(line.price || 0)} ₸`);
   show('');
+  dropFocus();
   showWindow('changePriceModal');
 }
 

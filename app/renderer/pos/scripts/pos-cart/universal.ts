@@ -1,5 +1,5 @@
 /** Goods without a card of their own: the cashier types the price. */
-import { find, shopRules, showWindow } from '../../lib/page.ts';
+import { dropFocus, find, shopRules, showWindow } from '../../lib/page.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { flashCartRow } from './attention.ts';
@@ -9,6 +9,7 @@ let typed = '';
 
 export function openUniversalProductModal(): void {
   show('');
+  dropFocus();
   showWindow('universalProductModal');
 }
 

@@ -21,6 +21,7 @@ export function openCartDiscountModal(): void {
   }
   allowed('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
     fill('cart', cartDiscountPercent);
+    dropFocus();
     showWindow('cartDiscountModal');
   });
 }
@@ -42,6 +43,7 @@ export function openItemDiscountModal(index: number): void {
     discounted = line;
     setText('itemDiscountProduct', line.name);
     fill('item', itemDiscounts[line.product_id] ?? 0);
+    dropFocus();
     showWindow('itemDiscountModal');
   });
 }

@@ -28,6 +28,8 @@ export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventD
   if (event.key !== 'Enter' || isOpen('paymentModal')) return;
   event.preventDefault();
   startTypedSearch();
+  // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
+  if (openWindows().length > 0) dropFocus();
   const query = digitsOf(searchField()?.value.trim() ?? '');
   if (!query) return;
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
@@ -61,8 +63,6 @@ async function takeScan(code: string): Promise<void> {
 
   // At once: the next code may already be on its way into the field.
   _clearPosSearchInput();
-  // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
-  if (openWindows().length > 0) dropFocus();
   if (gap < REPEAT_NOTE_MS) noteRepeat(dropped);
   if (dropped) {
     if (inFlight && gap >= SCAN_ECHO_MS) {
