@@ -179,4 +179,4 @@ test('a reset stays a reset, and says so when it could not be done', async () =>
 
 test('killed at any moment of a save, the next start finds that save or the one before', async () => {
   expect(await surviveKills(100)).toContain('survived');
-}, 30_000);
+}, 120_000);

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { findBrowser } from '../../app/shell/browser.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { buildPages } from '../../scripts/pages.ts';
@@ -13,7 +13,6 @@ let browser: Browser;
 
 beforeAll(async () => {
   await buildPages(folder);
-  shop = await createShop({ pages: folder });
   browser = await chromium.launch({
     executablePath: findBrowser(),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
@@ -21,9 +20,12 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser?.close();
-  await shop?.close();
   rmSync(folder, { recursive: true, force: true });
 });
+beforeEach(async () => {
+  shop = await createShop({ pages: folder });
+});
+afterEach(() => shop.close());
 
 async function openLogin() {
   const page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
