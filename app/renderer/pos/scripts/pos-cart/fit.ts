@@ -10,7 +10,8 @@ export function fitRow(row: HTMLElement): void {
     shrink(amount, () => amount.scrollWidth > amount.clientWidth);
   }
   const name = row.querySelector('.selected .cart-name');
-  if (name) shrink(name, () => name.scrollHeight > name.clientHeight);
+  // Not a single pixel more: in tight lines the letters themselves reach out.
+  if (name) shrink(name, () => name.scrollHeight > 1.2 * name.clientHeight);
 }
 
 function shrink(part: Element, isTooLong: () => boolean): void {
