@@ -49,8 +49,10 @@ test('three wrong PINs block for half a minute', async () => {
   await till.scan('12');
   await till.run('submitAdminAuth()');
   expect(await error(till)).toBe('Введите 4 цифры');
-  await till.type('34');
+  // A product's barcode counts once, not three times.
+  await till.scan('344870004110251');
   expect(await error(till)).toBe('Неверный PIN (попытка 1/3)');
+  await till.pass(100);
   await till.type('1234');
   await till.type('1234');
   expect(await error(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');

@@ -18,6 +18,8 @@ const ACTION_LABELS: Record<string, string> = {
 const PIN_LENGTH = 4;
 const MAX_ATTEMPTS = 3;
 const BLOCK_MS = 30_000;
+/** Two digits closer than this come from a scanner. */
+const SCAN_GAP_MS = 50;
 
 interface Request {
   actionType: string;
@@ -31,6 +33,9 @@ type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?
 
 /** What the open window asks for. An answer that comes after it has changed is dropped. */
 let _adminAuthState: Request | null = null;
+let lastInputAt = 0;
+/** The scan that is being typed has already been tried as a PIN. */
+let scanTried = false;
 
 export function requireAdminAuth(
   actionType: string,
@@ -75,12 +80,20 @@ export function _holdAdminPinFocus(event: KeyboardEvent): void {
   if (isOpen('adminAuthModal') && isCharacter(event)) pinField()?.focus();
 }
 
-/** Four digits confirm themselves, so a scanned badge needs no key. */
+/**
+ * Four digits confirm themselves, so a scanned badge needs no key. Whatever follows them in the same breath is a
+ * product's barcode: tried four by four, one scan would use up all attempts.
+ */
 export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
-  field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
-  if (field.value.length === PIN_LENGTH) submitAdminAuth();
+  const now = performance.now();
+  scanTried &&= now - lastInputAt < SCAN_GAP_MS;
+  lastInputAt = now;
+  field.value = scanTried ? '' : field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
+  if (field.value.length !== PIN_LENGTH) return;
+  scanTried = true;
+  submitAdminAuth();
 }
 
 export async function submitAdminAuth(): Promise<void> {
