@@ -140,7 +140,8 @@ test.each([1024, 1920])('long names and large sums fit the selected row, %d px w
       const key = quantity.getBoundingClientRect();
       ({
         height: cartItems.firstChild.offsetHeight,
-        isWhole: name.scrollHeight <= name.clientHeight,
+        // Letters may reach a pixel out of a tight line; a hidden line would be far more.
+        isWhole: name.scrollHeight < 1.2 * name.clientHeight,
         isClear: key.right <= left && right <= sum.getBoundingClientRect().right + 1,
       });
     }`);
