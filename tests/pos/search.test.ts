@@ -239,6 +239,24 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
 });
 
+test('a scanned code sells no product whose barcode merely contains it', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
+  const inCatalogue = (barcode: string) =>
+    till.run(`DesktopBridge.searchProductsOffline = async () =>
+      (${JSON.stringify({ success: true, products: [product(3, { barcode })] })})`);
+  await inCatalogue('4870020112345');
+  await till.scan('48700201');
+  await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
+  expect(await cartOf(till)).toEqual([]);
+  // A hand types the last digits, and some catalogues put zeros before a short code.
+  await till.type('2345');
+  await till.press('Enter');
+  await expect.poll(() => cartOf(till)).toEqual([['Товар 3', 1]]);
+  await inCatalogue('0000048700201');
+  await till.scan('48700201');
+  await expect.poll(() => cartOf(till)).toEqual([['Товар 3', 2]]);
+});
+
 test('a marking code goes with its product, an unreadable one is told about', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   const scan = (text: string) => till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);

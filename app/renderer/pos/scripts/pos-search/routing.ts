@@ -30,7 +30,19 @@ export async function _processSearchQuery(entry: Entry): Promise<void> {
 /** The product with exactly this code, else everything that the text fits. */
 async function findProducts(text: string): Promise<Product[]> {
   const exact = await getProductByBarcode(text);
-  return exact ? [exact] : searchProducts(text);
+  if (exact) return [exact];
+  const fitting = await searchProducts(text);
+  return isWholeBarcode(text) ? fitting.filter((product) => !isPartOf(product.barcode, text)) : fitting;
+}
+
+function isWholeBarcode(text: string): boolean {
+  return /^(\d{8}|\d{12,14})$/.test(text);
+}
+
+/** A short barcode also stands inside longer ones of other goods; with nothing but zeros around it is the same. */
+function isPartOf(barcode: string | undefined, code: string): boolean {
+  const [before, after] = (barcode ?? '').split(code);
+  return after !== undefined && /[^0]/.test(before + after);
 }
 
 function take(found: Product[], mark: MarkCode | null): void {
