@@ -52,7 +52,7 @@ export function rowOf(line: CartLine, index: number): Row {
     price: formatNumber(line.price || 0),
     repriceable: Boolean(line.quick_added || rules.pos_allow_price_edit),
     manualDiscount: rules.pos_allow_discount && promo === 0 ? manualDiscount(line) : 'unavailable',
-    quantity: `${isWeightUnit(line.unit) ? formatWeight(line.quantity) : line.quantity} ${line.unit}`,
+    quantity: `${isWeightUnit(line.unit) ? formatWeight(line.quantity) : line.quantity} ${line.unit || ''}`,
     sum: grossSum(line),
     discount: getItemDiscountAmount(line),
   };
