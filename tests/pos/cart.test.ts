@@ -308,6 +308,19 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   expect(await quantities(till)).toEqual([2, 1]);
 });
 
+test('weighed goods that are scanned at one go are asked for one after the other', async () => {
+  const till = await openTill({ pos_ask_weight_on_add: true });
+  for (const id of [1, 2, 3]) await add(till, product(id, { unit: 'кг' }));
+  for (const weight of ['0.1', '0.2', '0.3']) {
+    expect(await till.openWindows()).toEqual(['qtyModal']);
+    await till.type(weight);
+    await till.press('Enter');
+    await till.pass(100);
+  }
+  expect(await till.openWindows()).toEqual([]);
+  expect(await quantities(till)).toEqual([0.1, 0.2, 0.3]);
+});
+
 test('a bundle goes through the choice of its parts, each time as a line of its own', async () => {
   const till = await openTill();
   await till.run(`

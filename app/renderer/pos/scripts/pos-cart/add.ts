@@ -2,7 +2,6 @@ import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
 import { setText } from '../../lib/page.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
 import { banMessage } from './bans.ts';
@@ -72,7 +71,7 @@ export function addToCart(product: Incoming): false | undefined {
     cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added) });
     showAdded(cart.length - 1);
   }
-  if (askWeight) openQtyModalForItem(null, selectedIndex);
+  if (askWeight) focusWeightRowAndAskWeight(selectedIndex);
 }
 
 /** Every bundle is a line of its own: its components were chosen for it alone. */

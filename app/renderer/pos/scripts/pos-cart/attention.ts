@@ -1,4 +1,5 @@
-import { find } from '../../lib/page.ts';
+import type { CartLine } from '../../globals.ts';
+import { find, isOpen, openWindows } from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';
@@ -19,14 +20,37 @@ export function flashCartRow(index: number): void {
   });
 }
 
-/** Selects the line of a weighed product and asks its weight. */
+/** The line whose weight is being asked, and those that came meanwhile: none may stay at its first kilogram. */
+let asked: CartLine | undefined;
+const unweighed = new Set<CartLine>();
+
+/** Selects the line of a weighed product and asks its weight, after the one that is being asked. */
 export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): void {
+  const line = cart[index];
+  if (!line) return;
+  if (isOpen('qtyModal') && line !== asked) {
+    unweighed.add(line);
+    return;
+  }
+  asked = line;
   selectedIndex = index;
   renderCart();
   scrollCartToSelected();
   if (showHint) {
     flashCartRow(index);
-    showToast(`${cart[index]?.name} уже в корзине — измените вес`, 'info');
+    showToast(`${line.name} уже в корзине — измените вес`, 'info');
   }
   openQtyModalForItem(null, index);
+}
+
+/** The next question, however the last one ended. Lines that are gone meanwhile need none. */
+export function onQtyModalClosed(): void {
+  if (openWindows().length > 0) return;
+  asked = undefined;
+  for (const line of unweighed) {
+    unweighed.delete(line);
+    if (!cart.includes(line)) continue;
+    focusWeightRowAndAskWeight(cart.indexOf(line));
+    return;
+  }
 }

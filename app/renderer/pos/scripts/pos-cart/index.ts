@@ -3,7 +3,7 @@ import { wireScrolling } from './scroll.ts';
 import { watchTypedNumbers } from './typed-number.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
-export { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
+export { flashCartRow, focusWeightRowAndAskWeight, onQtyModalClosed } from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';

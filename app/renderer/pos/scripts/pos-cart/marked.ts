@@ -4,8 +4,8 @@ import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { type MarkCode, markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
 import { showToast } from '../pos-core/index.ts';
-import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { addToCart, forgetLastSale, type Incoming, lineOf, refuse, showAdded } from './add.ts';
+import { focusWeightRowAndAskWeight } from './attention.ts';
 import { banMessage } from './bans.ts';
 import { renderCart } from './draw.ts';
 import { asksWeight, noPriceMessage, stockMessage } from './rules.ts';
@@ -41,7 +41,7 @@ export function addToCartWithMarkCode(product: Incoming, code: string): false | 
   cart.push({ ...lineOf(product), mark_code: code });
   showAdded(cart.length - 1);
   if (!isOfdEnabled()) showToast('Маркировка: OFD не настроен', 'warning');
-  if (asksWeight(product)) openQtyModalForItem(null, selectedIndex);
+  if (asksWeight(product)) focusWeightRowAndAskWeight(selectedIndex);
 }
 
 /** One scanner sends the separators within a code, another drops them. */
