@@ -9,6 +9,7 @@ import { createShopTime } from './link/shop-time.ts';
 import { createTelemetry } from './link/telemetry.ts';
 import { createLocalData } from './local-data/local-data.ts';
 import { createBinding } from './session/binding.ts';
+import { withConcealedSession } from './session/saved-session.ts';
 import { createSession } from './session/session.ts';
 import { openShell, userDataFolder } from './shell/desktop.ts';
 import { createFocusKeeper } from './shell/focus.ts';
@@ -20,6 +21,9 @@ import { version } from './version.ts';
 
 // An error that nobody waits for must not take the window from under a cashier's hands.
 process.on('unhandledRejection', (error) => console.error('Необработанная ошибка:', error));
+
+// Sales, PIN hashes and the browser's own files are nobody else's on this machine. Windows sees to it itself.
+process.umask(0o077);
 
 const userDataPath = userDataFolder();
 const shell = await openShell(userDataPath);
@@ -40,11 +44,12 @@ const host = {
   },
 } as Partial<Host> as Host;
 
-host.config = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
+const protection = await systemProtection(userDataPath);
+host.config = createConfigStore({ userDataPath, protection });
 host.telemetry = createTelemetry(host);
 host.http = createHttp(host);
 host.time = createShopTime(host);
-host.database = createDatabase({ userDataPath, config: host.config });
+host.database = withConcealedSession(createDatabase({ userDataPath, config: host.config }), protection);
 host.focus = createFocusKeeper(host);
 host.link = createLink(host);
 host.uploads = createUploads(host);

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from '../host.ts';
 import { createBinding } from './binding.ts';
@@ -26,17 +28,27 @@ const choose = (id: number, display_name: string) =>
 
 test('a sign-in opens the session, keeps it for a restart and makes the till this cashier’s', async () => {
   choose(7, 'Айгерим');
-  till.server.mockReturnValue(accepted('s-1'));
-  expect(await till.ask('login', 7, '1234')).toMatchObject({ success: true, session_id: 's-1' });
+  till.server.mockReturnValue(accepted('session-of-aigerim'));
+  expect(await till.ask('login', 7, '1234')).toMatchObject({
+    success: true,
+    session_id: 'session-of-aigerim',
+  });
 
   const [url, options] = till.server.mock.lastCall!;
   expect(url).toBe('https://shop.test/api/cashier-app/login');
   expect(options?.headers).toMatchObject({ 'X-Shop-Code': 'myshop', 'X-Store-Id': '2' });
   expect(JSON.parse(options!.body!)).toEqual({ cashier_id: 7, pin: '1234', cash_register_id: 3 });
 
-  expect(till.host.state).toMatchObject({ sessionId: 's-1', currentCashierId: 7, currentStoreId: 5 });
-  const row = { session_id: 's-1', cashier_id: 7, cashier_name: 'Айгерим' };
+  expect(till.host.state).toMatchObject({
+    sessionId: 'session-of-aigerim',
+    currentCashierId: 7,
+    currentStoreId: 5,
+  });
+  const row = { session_id: 'session-of-aigerim', cashier_id: 7, cashier_name: 'Айгерим' };
   expect(await till.host.database.getSession()).toMatchObject(row);
+  const files = readdirSync(till.userDataPath).map((name) => readFileSync(join(till.userDataPath, name)));
+  expect(files.length).toBeGreaterThan(1);
+  expect(files.filter((bytes) => bytes.includes('session-of-aigerim'))).toEqual([]);
   const lastOnline = { cashier_id: 7, cashier_name: 'Айгерим' };
   expect(await till.ask('get-last-online-cashier')).toEqual(lastOnline);
 

@@ -18,6 +18,7 @@ import { createHttp } from '../link/http.ts';
 import { createShopTime } from '../link/shop-time.ts';
 import type { ShellWindow } from '../shell/shell.ts';
 import { createDatabase } from '../store/proxy.ts';
+import { withConcealedSession } from './saved-session.ts';
 
 type Call<Name extends RequestName> = NonNullable<Handlers[Name]>;
 
@@ -31,14 +32,11 @@ export async function createTestTill() {
     handle: (part) => Object.assign(handlers, part),
   } as Partial<Host> as Host;
 
-  host.config = createConfigStore({
-    userDataPath,
-    protection: await systemProtection(userDataPath),
-    log: quiet,
-  });
+  const protection = await systemProtection(userDataPath);
+  host.config = createConfigStore({ userDataPath, protection, log: quiet });
   host.time = createShopTime(host);
   const database = createDatabase({ userDataPath, config: host.config, log: quiet });
-  host.database = database;
+  host.database = withConcealedSession(database, protection);
 
   const server = vi.fn<(url: string, options?: HttpOptions) => ServerAnswer | Promise<ServerAnswer>>();
   host.http = { ...createHttp(host), httpRequest: async (url, options) => server(url, options) };
@@ -65,6 +63,7 @@ export async function createTestTill() {
 
   return {
     host,
+    userDataPath,
     server,
     showServerPos,
     /** Sends a bridge request as a page does. */
