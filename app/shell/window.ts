@@ -1,227 +1,95 @@
 import { EventEmitter } from 'node:events';
 import { pathToFileURL } from 'node:url';
-import { BINDING, RECEIVER } from '../bridge/page-script.ts';
 import type { Browser } from './browser.ts';
 import { watchNavigation } from './navigation.ts';
-import { type PageNews, watchScript } from './page-watch.ts';
+import { linkPage } from './page-link.ts';
+import type { PageNews } from './page-watch.ts';
 import type { ShellWindow, WindowEvents, WindowOptions } from './shell.ts';
+import { watchWindowState } from './window-state.ts';
 
-type WindowState = 'normal' | 'maximized' | 'minimized' | 'fullscreen';
-
-/** Marks a page that has its script, so that no page gets it twice. */
-const WATCHED = '__torvelWatched';
-
-interface PageContext {
-  id: number;
-  uniqueId: string;
-  origin: string;
-  auxData: { isDefault: boolean; frameId: string };
-}
+const REPAINT = `{ const { style } = document.documentElement; style.opacity = '0.999';
+  requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('opacity'))); }`;
 
 /** Binds the one window that the browser has opened with `options.firstPage`. */
 export async function bindWindow(browser: Browser, options: WindowOptions): Promise<ShellWindow> {
   const { tools } = browser;
   const events = new EventEmitter<WindowEvents>();
+  const emit = <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
+    void events.emit(name, ...(args as never));
 
   const targetId = await pageTarget(browser);
   const { sessionId } = await tools.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,
   });
-  const page = <Answer = Record<string, never>>(method: string, params?: object) =>
-    tools.send<Answer>(method, params, sessionId);
+  const page = <Answer>(method: string, params?: object) => tools.send<Answer>(method, params, sessionId);
   /** For commands whose failure means no more than that the page or the window has gone. */
   const order = (method: string, params?: object) => page(method, params).catch(() => {});
-
-  let address = '';
-  let context: PageContext | null = null;
-  let destroyed = false;
-  let focused = false;
-  let state = 'normal' as WindowState;
-  let asked: WindowState | null = null;
-  let backToFullScreen = false;
-  /** A state that nobody is meant to notice, between full screen and minimised. */
-  let onTheWay = false;
-  let zoom = 1;
-  /** The first page is on its way to the screen before it can be given its script: it gets it late. */
-  let opening = true;
-
-  async function centre({ width, height }: { width: number; height: number }): Promise<void> {
-    await setState('normal');
-    const screen = await run('({ width: screen.availWidth, height: screen.availHeight })');
-    const free = screen.result?.value as { width: number; height: number };
-    const [left, top] = [(free.width - width) / 2, (free.height - height) / 2].map((edge) =>
-      Math.max(0, Math.round(edge)),
-    );
-    const { windowId } = await tools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
-    await tools.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
-  }
-
-  // ---- which page may use the bridge
-
-  let serverOrigin: string | null = null;
-  let scriptId: string | null = null;
-
-  const mayUseBridge = (origin: string) => origin.startsWith('file:') || origin === serverOrigin;
-
-  function pageScript(): string {
-    return `if (self === top && !self.${WATCHED}) {
-      Object.defineProperty(self, '${WATCHED}', { value: true });
-      ${watchScript({ binding: BINDING, zoom })}
-      if (location.protocol === 'file:' || location.origin === ${JSON.stringify(serverOrigin)}) {
-        ${options.bridgeScript}
-      }
-    }`;
-  }
-
-  async function installPageScript(): Promise<void> {
-    const old = scriptId;
-    const added = await page<{ identifier: string }>('Page.addScriptToEvaluateOnNewDocument', {
-      source: pageScript(),
-    });
-    scriptId = added.identifier;
-    if (old) await page('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
-  }
-
-  function run(expression: string): Promise<{ result?: { value?: unknown } }> {
-    if (!context) return Promise.reject(new Error('The window shows no page'));
-    return page('Runtime.evaluate', {
-      expression,
-      uniqueContextId: context.uniqueId,
-      returnByValue: true,
-      silent: true,
-    });
-  }
-
-  async function hear(call: { name: string; payload: string; executionContextId: number }): Promise<void> {
-    const from = context;
-    if (call.name !== BINDING || !from || call.executionContextId !== from.id) return;
-    const message = JSON.parse(call.payload);
-    if (message.news) return hearNews(message.news);
-    if (!mayUseBridge(from.origin)) return;
-    const reply = await options
-      .answer(message.name, message.args)
-      .then((value) => `answer(${message.id}, ${JSON.stringify(value) ?? 'undefined'})`)
-      .catch((error) => `fail(${message.id}, ${JSON.stringify(String(error?.message ?? error))})`);
-    await order('Runtime.evaluate', {
-      expression: `${RECEIVER}.${reply}`,
-      uniqueContextId: from.uniqueId,
-      silent: true,
-    });
-  }
-
-  // ---- focus and window state
-
-  function hearNews(news: PageNews): void {
-    if (news === 'full-screen-key') events.emit('full-screen-key');
-    else if (news === 'size') void readState();
-    else if (focused !== (news === 'focus')) {
-      focused = news === 'focus';
-      events.emit(news);
-      void readState();
-    }
-  }
-
-  async function readState(): Promise<void> {
-    const answer = await tools
-      .send<{ bounds: { windowState: WindowState } }>('Browser.getWindowForTarget', { targetId })
-      .catch(() => null);
-    if (answer) adopt(answer.bounds.windowState);
-  }
-
-  function adopt(now: WindowState): void {
-    const before = state;
-    if (now === before) return;
-    state = now;
-    const wanted = asked === now;
-    asked = null;
-    if (onTheWay) return;
-    if (now === 'fullscreen') events.emit('enter-full-screen');
-    else if (before === 'minimized' && !backToFullScreen) events.emit('restore');
-    else if (before === 'fullscreen' && now !== 'minimized') events.emit('leave-full-screen', !wanted);
-    if (before === 'minimized') void comeUp(backToFullScreen);
-    if (now !== 'minimized') backToFullScreen = false;
-  }
-
-  /** The page of a window that was down has no focus, and the scanner's keys would be lost. */
-  async function comeUp(toFullScreen: boolean): Promise<void> {
-    if (toFullScreen) await setState('fullscreen').catch(() => {});
-    await order('Page.bringToFront');
-  }
-
-  async function setState(next: WindowState): Promise<void> {
-    const { windowId } = await tools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
-    asked = next;
-    await tools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: next } });
-    // The window system obeys in its own time, or not at all.
-    for (let looks = 0; looks < 20 && state !== next; looks++) {
-      await readState();
-      if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
-    }
-  }
-
+  const bringToFront = () => void order('Page.bringToFront');
   const { frameTree } = await page<{ frameTree: { frame: { id: string; url: string } } }>(
     'Page.getFrameTree',
   );
   const mainFrame = frameTree.frame.id;
-  address = frameTree.frame.url;
 
-  tools.on('Runtime.executionContextCreated', sessionId, ({ context: made }: { context: PageContext }) => {
-    if (!made.auxData.isDefault || made.auxData.frameId !== mainFrame) return;
-    context = made;
-    if (opening) run(pageScript()).catch(() => {});
-  });
-  tools.on('Runtime.bindingCalled', sessionId, (call: never) => {
-    // Any page can call with anything: nonsense must not end the program.
-    hear(call).catch((error) => console.error('A call of the page made no sense:', error));
-  });
+  let address = frameTree.frame.url;
+  let focused = false;
+  let destroyed = false;
+
+  const state = watchWindowState({ tools, targetId, emit, bringToFront });
+  const link = linkPage({ tools, sessionId, mainFrame, hearNews, ...options });
   const navigation = watchNavigation({
     mainFrame,
     folders: options.pageFolders.map((folder) => `${pathToFileURL(folder).href}/`),
     order,
-    emit: (name, ...args) => void events.emit(name, ...(args as never)),
+    emit,
   });
-  tools.on('Fetch.requestPaused', sessionId, navigation.paused);
-  tools.on('Page.frameNavigated', sessionId, ({ frame }: { frame: { id: string; url: string } }) => {
-    if (frame.id === mainFrame) address = frame.url;
-  });
-  tools.on('Page.loadEventFired', sessionId, () => {
-    opening = false;
-    events.emit('load-finished');
-  });
-  tools.on('Inspector.targetCrashed', sessionId, () => void order('Page.reload'));
-  tools.on('Inspector.detached', sessionId, close);
-  browser.process.on('exit', close);
+
+  function hearNews(news: PageNews): void {
+    if (news === 'full-screen-key') emit('full-screen-key');
+    else if (news === 'size') void state.read();
+    else if (focused !== (news === 'focus')) {
+      focused = news === 'focus';
+      emit(news);
+      void state.read();
+    }
+  }
 
   function close(): void {
     if (destroyed) return;
     destroyed = true;
-    context = null;
-    events.emit('closed');
+    emit('closed');
   }
 
+  tools.on('Fetch.requestPaused', sessionId, navigation.paused);
+  tools.on('Page.frameNavigated', sessionId, ({ frame }: { frame: { id: string; url: string } }) => {
+    if (frame.id === mainFrame) address = frame.url;
+  });
+  tools.on('Page.loadEventFired', sessionId, () => emit('load-finished'));
+  tools.on('Inspector.targetCrashed', sessionId, () => void order('Page.reload'));
+  tools.on('Inspector.detached', sessionId, close);
+  browser.process.on('exit', close);
+
   await Promise.all([
-    page('Runtime.enable'),
-    page('Runtime.addBinding', { name: BINDING }),
-    page('Page.enable'),
+    link.start(),
     page('Inspector.enable'),
-    installPageScript(),
     page('Fetch.enable', {
       patterns: ['Request', 'Response'].map((requestStage) => ({ resourceType: 'Document', requestStage })),
     }),
   ]);
-  await run(pageScript()).catch(() => {});
-  focused = (await run('document.hasFocus()')).result?.value === true;
-  await readState();
+  // The first page may still be on its way: what it can't tell now, it tells when it has come.
+  focused = (await link.run('document.hasFocus()').catch(() => false)) === true;
+  await state.read();
   if (options.windowed) await centre(options.windowed).catch(() => {});
+
+  async function centre(size: { width: number; height: number }): Promise<void> {
+    const screen = '({ width: screen.availWidth, height: screen.availHeight })';
+    await state.centre(size, (await link.run<typeof size>(screen)) ?? size);
+  }
 
   async function load(target: { file: string } | { url: string }): Promise<void> {
     const url = new URL('file' in target ? pathToFileURL(target.file) : target.url);
     const stillWanted = navigation.begin(url.href);
-    if (url.protocol !== 'file:' && url.origin !== serverOrigin) {
-      serverOrigin = url.origin;
-      await installPageScript();
-    }
+    if (url.protocol !== 'file:') await link.trust(url.origin);
     if (stillWanted()) await page('Page.navigate', { url: url.href });
   }
 
@@ -230,50 +98,23 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     load: (target) => void load(target).catch(() => {}),
     url: () => address,
     isDestroyed: () => destroyed,
-    show: () => void order('Page.bringToFront'),
-    focus: () => void order('Page.bringToFront'),
+    show: bringToFront,
+    focus: bringToFront,
     blur: () => {
       for (const enabled of [true, false]) void order('Emulation.setFocusEmulationEnabled', { enabled });
     },
-    restore: () => void setState('normal').catch(() => {}),
-    async minimize() {
-      // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
-      const wasFull = state === 'fullscreen';
-      if (wasFull) {
-        onTheWay = true;
-        await setState('normal').finally(() => {
-          onTheWay = false;
-        });
-      }
-      backToFullScreen = wasFull;
-      await setState('minimized');
-    },
+    restore: () => void state.set('normal').catch(() => {}),
+    minimize: state.minimize,
     isFocused: () => focused,
-    isMinimized: () => state === 'minimized',
-    isFullScreen: () => state === 'fullscreen',
-    setFullScreen: (full) => void setState(full ? 'fullscreen' : 'normal').catch(() => {}),
-    focusPage: () => void order('Page.bringToFront'),
-    async pageHasFocus() {
-      const answer = await run('document.hasFocus()').catch(() => null);
-      const value = answer?.result?.value;
-      return typeof value === 'boolean' ? value : null;
-    },
-    repaint: () => {
-      const flicker = `{ const { style } = document.documentElement; style.opacity = '0.999';
-        requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('opacity'))); }`;
-      run(flicker).catch(() => {});
-    },
-    zoom: () => zoom,
-    setZoom: (factor) => {
-      zoom = factor;
-      installPageScript().catch(() => {});
-      run(`document.documentElement.style.setProperty('--zoom', ${Number(factor)})`).catch(() => {});
-    },
-    push: (name, payload) => {
-      if (!context || !mayUseBridge(context.origin)) return;
-      const json = payload === undefined ? 'undefined' : JSON.stringify(payload);
-      run(`${RECEIVER}.push(${JSON.stringify(name)}, ${json})`).catch(() => {});
-    },
+    isMinimized: () => state.is('minimized'),
+    isFullScreen: () => state.is('fullscreen'),
+    setFullScreen: (full) => void state.set(full ? 'fullscreen' : 'normal').catch(() => {}),
+    focusPage: bringToFront,
+    pageHasFocus: async () => (await link.run<boolean>('document.hasFocus()').catch(() => null)) ?? null,
+    repaint: () => void link.run(REPAINT).catch(() => {}),
+    zoom: link.zoom,
+    setZoom: link.setZoom,
+    push: link.push,
   };
 }
 

@@ -1,0 +1,100 @@
+import type { WindowEvents } from './shell.ts';
+
+type State = 'normal' | 'maximized' | 'minimized' | 'fullscreen';
+
+interface Surroundings {
+  tools: { send<Answer>(method: string, params?: object): Promise<Answer> };
+  targetId: string;
+  emit(name: 'enter-full-screen' | 'restore'): void;
+  emit(name: 'leave-full-screen', ...args: WindowEvents['leave-full-screen']): void;
+  /** Gives the page the focus, with the window to the front. */
+  bringToFront(): void;
+}
+
+/** Full screen, minimised or neither: as the window system has it, which nobody but the page tells of. */
+export function watchWindowState({ tools, targetId, emit, bringToFront }: Surroundings) {
+  let state: State = 'normal';
+  let asked: State | null = null;
+  let backToFullScreen = false;
+  /** A state that nobody is meant to notice, between full screen and minimised. */
+  let onTheWay = false;
+
+  const ask = () =>
+    tools.send<{ windowId: number; bounds: { windowState: State } }>('Browser.getWindowForTarget', {
+      targetId,
+    });
+
+  async function setBounds(bounds: object): Promise<void> {
+    const { windowId } = await ask();
+    await tools.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  /** Looks again: the page noticed a change of its size, its focus or its visibility. */
+  async function read(): Promise<void> {
+    const answer = await ask().catch(() => null);
+    if (answer) adopt(answer.bounds.windowState);
+  }
+
+  function adopt(now: State): void {
+    const before = state;
+    if (now === before) return;
+    state = now;
+    const wanted = asked === now;
+    asked = null;
+    if (onTheWay) return;
+    if (now === 'fullscreen') emit('enter-full-screen');
+    else if (before === 'minimized' && !backToFullScreen) emit('restore');
+    else if (before === 'fullscreen' && now !== 'minimized') emit('leave-full-screen', !wanted);
+    if (before === 'minimized') void comeUp(backToFullScreen);
+    if (now !== 'minimized') backToFullScreen = false;
+  }
+
+  /** The page of a window that was down has no focus, and the scanner's keys would be lost. */
+  async function comeUp(toFullScreen: boolean): Promise<void> {
+    if (toFullScreen) await set('fullscreen').catch(() => {});
+    bringToFront();
+  }
+
+  async function set(next: State): Promise<void> {
+    asked = next;
+    await setBounds({ windowState: next });
+    // The window system obeys in its own time, or not at all.
+    for (let looks = 0; looks < 20 && state !== next; looks++) {
+      await read();
+      if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
+    }
+  }
+
+  return {
+    is: (one: State) => state === one,
+    read,
+    set,
+
+    async centre(
+      { width, height }: { width: number; height: number },
+      screen: { width: number; height: number },
+    ) {
+      await set('normal');
+      const middle = (free: number) => Math.max(0, Math.round(free / 2));
+      await setBounds({
+        width,
+        height,
+        left: middle(screen.width - width),
+        top: middle(screen.height - height),
+      });
+    },
+
+    async minimize(): Promise<void> {
+      // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
+      const wasFull = state === 'fullscreen';
+      if (wasFull) {
+        onTheWay = true;
+        await set('normal').finally(() => {
+          onTheWay = false;
+        });
+      }
+      backToFullScreen = wasFull;
+      await set('minimized');
+    },
+  };
+}
