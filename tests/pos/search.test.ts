@@ -155,6 +155,21 @@ test('the next code is typed while the last one is looked up, and stays whole', 
   expect(await till.hostCalls('searchProductsOffline')).toContainEqual(['4870004110268']);
 });
 
+test('a scan behind a text that was typed is the code alone', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  for (const typed of ['milk', '12']) {
+    await till.type(typed);
+    await till.pass(1000);
+    await till.scan(code);
+  }
+  // Here the computer stops in the middle of a code.
+  await till.type(code.slice(0, 4), 5);
+  await till.pass(1000);
+  await till.scan(code.slice(4));
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(3).fill([code]));
+  expect(await till.value('searchInput')).toBe('');
+});
+
 test('the payment waits for a typed code as it does for a scan', async () => {
   const till = await offline();
   await till.run(
