@@ -3,7 +3,7 @@ import type { WindowEvents } from './shell.ts';
 export interface PausedRequest {
   requestId: string;
   frameId: string;
-  request: { url: string };
+  request: { url: string; headers: Record<string, string> };
   responseErrorReason?: string;
   responseStatusCode?: number;
 }
@@ -22,8 +22,8 @@ const SILENCE_MS = 20_000;
 
 /** Sees every document before it is asked for and before it is shown. */
 export function watchNavigation({ mainFrame, folders, order, emit }: Surroundings) {
-  /** The address that the host itself asked for, until its request has gone out. */
-  let expected: string | null = null;
+  /** What the host itself asked for, until its request has gone out. */
+  let expected: { shownUrl: string; query: string } | null = null;
   /** Counts the host's loads: one that a later one replaced can't fail any more. */
   let loads = 0;
   /** The requests that are out, each with the load that was the latest when it went. */
@@ -31,8 +31,11 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
 
   function ask({ requestId, request }: PausedRequest): void {
     let cancelled = false;
-    if (request.url === expected) expected = null;
-    else {
+    let query = '';
+    if (request.url === expected?.shownUrl) {
+      query = expected.query;
+      expected = null;
+    } else {
       emit('navigate', {
         url: request.url,
         cancel: () => {
@@ -48,7 +51,7 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
       return;
     }
     out.set(requestId, loads);
-    void order('Fetch.continueRequest', { requestId });
+    void order('Fetch.continueRequest', { requestId, ...(query && withQuery(request, query)) });
   }
 
   function answer({
@@ -71,10 +74,14 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
   }
 
   return {
-    /** Notes a load that the host starts now; the answer tells whether it is still the latest one. */
-    begin(url: string): () => boolean {
+    /**
+     * Notes a load that the host starts now. The browser is to open `shownUrl`; the query joins it on its way
+     * to the server.
+     */
+    begin(url: string): { shownUrl: string; isWanted: () => boolean } {
       const mine = ++loads;
-      expected = url.split('#')[0]!;
+      const shownUrl = url.split(/[?#]/)[0]!;
+      expected = { shownUrl, query: new URL(url).search };
       const timer = setTimeout(() => {
         if (mine !== loads || ![...out.values()].includes(mine)) return;
         loads++;
@@ -82,7 +89,7 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
         emit('load-failed', { url, code: 'TimedOut', text: 'The server took the request and said nothing' });
       }, SILENCE_MS);
       timer.unref();
-      return () => mine === loads;
+      return { shownUrl, isWanted: () => mine === loads };
     },
 
     paused(request: PausedRequest): void {
@@ -93,4 +100,14 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
       else ask(request);
     },
   };
+}
+
+/**
+ * A query of the host holds the cashier's session, and the browser writes every address that it knows to its
+ * files: in the history, and with the answer in the cache. `If-Range` keeps it from the cache; without a range
+ * it says nothing to a server.
+ */
+function withQuery({ url, headers }: PausedRequest['request'], query: string) {
+  const all = Object.entries({ ...headers, 'If-Range': '"none"' });
+  return { url: url + query, headers: all.map(([name, value]) => ({ name, value })) };
 }

@@ -55,13 +55,17 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
     bringToFront();
   }
 
+  /** The window system obeys in its own time, or not at all; while it still moves the window, it may refuse. */
   async function set(next: State): Promise<void> {
-    asked = next;
-    await setBounds({ windowState: next });
-    // The window system obeys in its own time, or not at all.
-    for (let looks = 0; looks < 20 && state !== next; looks++) {
-      await read();
-      if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
+    for (let tries = 1; state !== next && tries <= 3; tries++) {
+      asked = next;
+      await setBounds({ windowState: next }).catch((error) => {
+        if (tries === 3) throw error;
+      });
+      for (let looks = 0; looks < 10 && state !== next; looks++) {
+        await read();
+        if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
+      }
     }
   }
 

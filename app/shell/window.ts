@@ -88,9 +88,9 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
 
   async function load(target: { file: string } | { url: string }): Promise<void> {
     const url = new URL('file' in target ? pathToFileURL(target.file) : target.url);
-    const stillWanted = navigation.begin(url.href);
+    const { shownUrl, isWanted } = navigation.begin(url.href);
     if (url.protocol !== 'file:') await link.trust(url.origin);
-    if (stillWanted()) await page('Page.navigate', { url: url.href });
+    if (isWanted()) await page('Page.navigate', { url: shownUrl });
   }
 
   return {
