@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { type Machine, newMachine, startTill, type Till } from '../till.ts';
@@ -17,6 +19,12 @@ afterAll(async () => {
   machine?.remove();
 });
 
+function filesWith(text: string): string[] {
+  const all = readdirSync(machine.userDataPath, { recursive: true, withFileTypes: true });
+  const files = all.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  return files.filter((file) => readFileSync(file).includes(text));
+}
+
 test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
   till = await startTill(machine);
   const { page } = till;
@@ -33,6 +41,10 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
   await page.waitForURL(`${shop.url}/pos`);
   expect(await page.evaluate('typeof DesktopBridge')).toBe('object');
   await till.close();
+
+  // Neither the till nor its browser leaves the keys to the shop lying about.
+  const { id: session } = shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
+  for (const secret of [session, shop.settings().token]) expect(filesWith(secret)).toEqual([]);
 });
 
 test('the next start without the server lets only that cashier in, on the offline page', async () => {
