@@ -1,6 +1,3 @@
-/** Keys that do not type their own name. */
-export const special = ['SHIFT', 'BACKSPACE', 'SPACE', 'ENTER'] as const;
-
 export type Language = 'ru' | 'en' | 'kz' | 'num';
 
 /** Rows of a layout; a row's keys stand between spaces. */
