@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { hashPin } from '../pin-hash.ts';
+import { hashPin } from '../../../practice-shop/pins.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
 test('a PIN opens only what its owner may do, and every attempt of an administrator is logged', async () => {
   const db = testStore();
-  const cashier = { id: 1, name: 'Айгүл', pin_hash: await hashPin('1111') };
+  const cashier = { id: 1, name: 'Айгүл', pin_hash: hashPin('1111') };
   const admin = {
     id: 2,
     name: 'root',
     display_name: 'Болат',
     role: 'admin' as const,
-    pin_hash: await hashPin('2222'),
+    pin_hash: hashPin('2222'),
   };
   operations.syncCashiers(db, [cashier, { id: 3, name: 'Без PIN' }, admin]);
   expect(operations.getCashiers(db).map(({ id }) => id)).toEqual([1, 3]);

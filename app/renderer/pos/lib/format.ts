@@ -2,8 +2,13 @@
 export function formatNumber(num: number, decimals = 0): string {
   const text = decimals > 0 ? Number(num).toFixed(decimals) : String(Math.round(num));
   const [whole = '', rest] = text.split('.');
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ' ');
+  const grouped = groupThousands(whole);
   return rest === undefined ? grouped : `${grouped}.${rest}`;
+}
+
+/** "13649" → "13 649" */
+export function groupThousands(digits: string): string {
+  return digits.replace(/\B(?=(\d{3})+$)/g, ' ');
 }
 
 /** 2, 1.5 or 0.845: at most three decimals and no idle zeros. */

@@ -1,4 +1,5 @@
 /** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
+import { pause } from '../../../lib/page.ts';
 import { find, openWindows } from '../../lib/page.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
@@ -54,8 +55,4 @@ async function returnOnline(): Promise<void> {
 
 function cover(shown: boolean): void {
   find('autoOnlineOverlay')?.classList.toggle('show', shown);
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

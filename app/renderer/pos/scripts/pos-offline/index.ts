@@ -3,6 +3,7 @@
  * online one. It loads first, so that the other scripts know where they run.
  */
 
+import { fullscreenKey } from '../../../lib/page.ts';
 import { setText, shopRules } from '../../lib/page.ts';
 import { disableDebtTab } from '../../lib/rules.ts';
 import { initSellerSelector } from '../pos-core/index.ts';
@@ -68,11 +69,6 @@ async function start(): Promise<void> {
   host.onOnlineStatusChanged?.(followLink);
 }
 
-/** Hosts of other builds leave the key to the page. */
-document.addEventListener('keydown', (event) => {
-  if (event.key !== 'F11') return;
-  event.preventDefault();
-  window.DesktopBridge?.toggleFullscreen?.();
-});
+fullscreenKey();
 document.addEventListener('DOMContentLoaded', initOfflineMode);
 window.addEventListener('DesktopBridgeReady', initOfflineMode);

@@ -1,5 +1,5 @@
 /** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
-import { formatNumber } from '../../lib/format.ts';
+import { formatNumber, groupThousands } from '../../lib/format.ts';
 import { find, withTenge } from '../../lib/page.ts';
 
 export type AmountInput = typeof currentPaymentInput;
@@ -25,7 +25,7 @@ export function setTyped(input: AmountInput, text: string): void {
 export function drawFields(): void {
   for (const input of inputs) {
     const [whole = '', decimals] = typedText(input).split('.');
-    const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ' ');
+    const grouped = groupThousands(whole);
     const drawn = field(input)?.nextElementSibling;
     if (drawn) drawn.textContent = decimals === undefined ? grouped : `${grouped}.${decimals}`;
   }
