@@ -124,7 +124,8 @@ test('a code that is being typed when the weight is asked is no weight', async (
   );
   expect(await till.openWindows()).toEqual(['qtyModal']);
   await till.scan(code.slice(9));
-  expect(await till.run('[asked, cart[0].quantity]')).toEqual([['2710125', code], 1]);
+  await expect.poll(() => till.run('asked')).toEqual(['2710125', code]);
+  expect(await till.run('cart[0].quantity')).toBe(1);
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 

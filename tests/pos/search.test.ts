@@ -166,7 +166,11 @@ test('a scan behind a text that was typed is the code alone', async () => {
   await till.type(code.slice(0, 4), 5);
   await till.pass(1000);
   await till.scan(code.slice(4));
-  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(3).fill([code]));
+  // The payment window has caught the first keys of this one, and the page puts them there.
+  await till.pass(1000);
+  await till.run(`searchInput.value = '${code[0]}'`);
+  await till.scan(code.slice(1));
+  await expect.poll(() => till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(4).fill([code]));
   expect(await till.value('searchInput')).toBe('');
 });
 

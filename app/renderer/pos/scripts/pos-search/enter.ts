@@ -4,7 +4,7 @@ import { dropFocus, isOpen, openWindows } from '../../lib/page.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput, type Entry, searchField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
-import { noteKey, withoutEarlierText } from './scan-after-text.ts';
+import { enteredText, noteKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
 /** A lookup that never ends holds back its code, and the payment, no longer than this. */
@@ -25,14 +25,14 @@ let _lastScanCode = '';
 let _lastScanAt = 0;
 
 export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'target'>): void {
-  noteKey(event.key);
+  noteKey(event.key, searchField()?.value ?? '');
   // The payment window has an Enter of its own.
   if (event.key !== 'Enter' || isOpen('paymentModal')) return;
   event.preventDefault();
   startTypedSearch();
   // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
   if (openWindows().length > 0) dropFocus();
-  const query = digitsOf(withoutEarlierText(searchField()?.value.trim() ?? ''));
+  const query = digitsOf(enteredText(searchField()?.value ?? ''));
   if (!query) return;
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();

@@ -1,6 +1,6 @@
 /**
  * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
- * name ends. What was typed before must not spoil the code.
+ * name ends. What stood there before must not spoil the code.
  */
 
 const PAUSE_MS = 300;
@@ -8,17 +8,25 @@ const PAUSE_MS = 300;
 const SCAN_MAX_MS_PER_CHAR = 30;
 const SCAN_MIN_LENGTH = 8;
 
-/** The latest characters that came without a pause. */
+/** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
+let searched = { text: '', at: 0 };
+/** What stood in the field before the latest run of keys, and that run. */
+let earlier = '';
 let run = '';
 let startedAt = 0;
 let lastAt = 0;
 
-/** Every key of the search field. */
-export function noteKey(key: string): void {
+export function noteSearched(text: string): void {
+  searched = { text, at: performance.now() };
+}
+
+/** Every key of the search field, with the text that it meets there. */
+export function noteKey(key: string, text: string): void {
   if (key.length !== 1) return;
   const now = performance.now();
   // A computer that stops for a moment cuts no code in two.
   if (!run || (now - lastAt >= PAUSE_MS && !isFast())) {
+    earlier = text === searched.text && now - searched.at >= PAUSE_MS ? text : '';
     run = '';
     startedAt = now;
   }
@@ -30,10 +38,12 @@ function isFast(): boolean {
   return run.length > 1 && (lastAt - startedAt) / (run.length - 1) <= SCAN_MAX_MS_PER_CHAR;
 }
 
-/** The code that a scanner has just put behind other text, else the text as it is. */
-export function withoutEarlierText(text: string): string {
-  const code = run.trim();
-  const isScan = code.length >= SCAN_MIN_LENGTH && isFast();
+/** What Enter ends: the code alone that a scanner has just put behind other text, else the whole text. */
+export function enteredText(text: string): string {
+  const isScan = run.length >= SCAN_MIN_LENGTH && isFast();
+  const entered = isScan && earlier && text === earlier + run ? run : text;
   run = '';
-  return isScan && text.endsWith(code) ? code : text;
+  // It may stay in the field while it is looked up, and the next code comes behind it at once.
+  searched = { text, at: Number.NEGATIVE_INFINITY };
+  return entered.trim();
 }

@@ -2,12 +2,14 @@ import { setShown } from '../../lib/page.ts';
 import { hideResults, startTypedSearch } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showResults } from './results.ts';
+import { noteSearched } from './scan-after-text.ts';
 
 const TYPING_PAUSE_MS = 200;
 
 /** The live search: shows what matches the text once the typing rests. */
 export function handleSearch(query: string): void {
   const isLatest = startTypedSearch();
+  noteSearched(query);
   setShown('searchClearBtn', query !== '');
   if (!query) {
     hideResults();
