@@ -110,6 +110,17 @@ test('over an open quantity window a scan reaches the receipt, and the window ke
   expect(await till.run('cart.map((own) => own.quantity)')).toEqual([25, 1]);
 });
 
+test.each([
+  ['a marking code', '010487000411025121kkk93xQ2m'],
+  ['a short code', '00123457'],
+])('%s that begins with a zero reaches the search whole over an open quantity window', async (_, zeros) => {
+  const till = await openTill();
+  await till.run('openQtyModalForItem(null, 0)');
+  await till.scan(zeros);
+  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(zeros)]);
+  expect(await till.run('cart[0].quantity')).toBe(1);
+});
+
 test('a code that is being typed when the weight is asked is no weight', async () => {
   const till = await tills.open('offline', { host: { getStoreSettings: { pos_ask_weight_on_add: true } } });
   await till.run(`window.asked = []; _shiftLockActive = false; searchInput.focus();

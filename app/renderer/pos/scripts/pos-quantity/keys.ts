@@ -7,6 +7,9 @@ import { applyQuantity, numpadClear, numpadPress, qtyField } from './window.ts';
  */
 const QTY_MAX_TYPED_DIGITS = 6;
 
+/** The digits' keys since the field was empty: it drops zeros at the beginning, but a code may begin with them. */
+let typed = '';
+
 /** The window's step of the key router; true when it took the key. */
 export function _handleQtyModalKeydown(event: KeyboardEvent): boolean {
   const field = qtyField();
@@ -15,9 +18,11 @@ export function _handleQtyModalKeydown(event: KeyboardEvent): boolean {
 
   const key = numberKey(event);
   if (/^[0-9.,]$/.test(key)) {
-    if (field.value.replace(/\D/g, '').length >= QTY_MAX_TYPED_DIGITS) return _qtyHandoffToScanner(field);
+    const digits = digitsBefore(field);
+    if (digits.length >= QTY_MAX_TYPED_DIGITS) return _qtyHandoffToScanner(field);
     take(event);
     const isPoint = !/\d/.test(key);
+    typed = isPoint ? digits : digits + key;
     if (!isPoint) numpadPress(key);
     else if (!find('numpadDot')?.hidden) numpadPress('.');
     return true;
@@ -39,9 +44,15 @@ export function _handleQtyModalKeydown(event: KeyboardEvent): boolean {
   return true;
 }
 
+function digitsBefore(field: HTMLInputElement): string {
+  const shown = field.value.replace(/\D/g, '');
+  const isTyped = shown !== '' && Number(shown) === Number(typed);
+  return isTyped && typed.length > shown.length ? typed : shown;
+}
+
 /** What was typed so far was the beginning of a code. The key that showed it goes on to the scanner trap. */
 function _qtyHandoffToScanner(field: HTMLInputElement): false {
-  _scannerBuffer += field.value.replace(/\D/g, '');
+  _scannerBuffer += digitsBefore(field);
   field.value = '';
   return false;
 }

@@ -1,6 +1,7 @@
 import { make } from '../../../lib/page.ts';
 import type { CartLine } from '../../globals.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { dropFocus, find, setShown, setText, shopRules, showWindow } from '../../lib/page.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { kindOf } from './kinds.ts';
@@ -20,8 +21,9 @@ export function openQtyModalForItem(event: Event | null | undefined, index: numb
   }
   // Should the window be cancelled, "+" must act on the row that looks selected.
   if (moved) window.renderCart?.();
-  if (line.mark_code && !isWeightUnit(line.unit)) {
-    showToast('Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку', 'error');
+  const refusal = packMessage(line);
+  if (refusal) {
+    showToast(refusal, 'error');
     return;
   }
   const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
@@ -92,7 +94,7 @@ export function applyQuantity(): void {
     return;
   }
   if (line) {
-    const refusal = refuse(line, rounded(quantity));
+    const refusal = limitMessage(line, rounded(quantity));
     if (refusal) {
       showToast(refusal, 'error');
       return;
@@ -102,15 +104,6 @@ export function applyQuantity(): void {
     showToast(`Количество изменено: ${quantity} ${line.unit}`);
   }
   closeQtyModal();
-}
-
-function refuse(line: CartLine, quantity: number): string | null {
-  const stock = line.stock_quantity ?? Number.POSITIVE_INFINITY;
-  if (shopRules().pos_block_sale_without_stock === true && !line.is_universal && quantity > stock) {
-    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit ?? ''}`;
-  }
-  const ban = window.posTimeRestrictionFor?.(line);
-  return ban ? `Сейчас продажа «${line.name || 'товара'}» запрещена (${ban})` : null;
 }
 
 export function closeQtyModal(): void {
