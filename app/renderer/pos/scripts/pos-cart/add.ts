@@ -1,10 +1,10 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
+import { banMessage } from '../../lib/line-limits.ts';
 import { setText } from '../../lib/page.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
-import { banMessage } from './bans.ts';
 import { renderCart } from './draw.ts';
 import { asksWeight, needsChoice, noPriceMessage, stockMessage, thousandths } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';

@@ -29,12 +29,6 @@ export function posTimeRestrictionUntil(item: Sellable): string | null {
   return banFor(item)?.end ?? null;
 }
 
-/** "Сейчас продажа «Пиво» запрещена (Ночь)", or null when it may be sold. */
-export function banMessage(item: Sellable & { name?: string }): string | null {
-  const rule = posTimeRestrictionFor(item);
-  return rule && `Сейчас продажа «${item.name || 'товара'}» запрещена (${rule})`;
-}
-
 function banFor(item: Sellable): Ban | null {
   if (!item || item.is_universal === true) return null;
   bans ??= readBans();

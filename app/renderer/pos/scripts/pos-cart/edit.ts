@@ -1,36 +1,24 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
+import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { find, shopRules } from '../../lib/page.ts';
 import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { showToast } from '../pos-core/index.ts';
-import { banMessage } from './bans.ts';
 import { renderCart } from './draw.ts';
 import { thousandths } from './rules.ts';
-
-const ONE_PACK_ONE_SCAN = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
   const line = cart[selectedIndex];
   if (!line) return;
-  const refusal = refusalToGrow(line);
+  const refusal = packMessage(line) ?? limitMessage(line, grown(line));
   if (refusal) {
     showToast(refusal, 'error');
     return;
   }
   line.quantity = grown(line);
   renderCart();
-}
-
-function refusalToGrow(line: CartLine): string | null {
-  if (line.mark_code && !isWeightUnit(line.unit)) return ONE_PACK_ONE_SCAN;
-  const stock = line.stock_quantity;
-  const blocked = shopRules().pos_block_sale_without_stock === true && line.is_universal !== true;
-  if (blocked && stock !== undefined && stock !== null && grown(line) > stock) {
-    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit || ''}`;
-  }
-  return banMessage(line);
 }
 
 function grown({ quantity, unit }: CartLine): number {

@@ -2,11 +2,11 @@
 import { make } from '../../../lib/page.ts';
 import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
+import { banMessage } from '../../lib/line-limits.ts';
 import { type MarkCode, markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
 import { showToast } from '../pos-core/index.ts';
 import { addToCart, forgetLastSale, type Incoming, lineOf, refuse, showAdded } from './add.ts';
 import { focusWeightRowAndAskWeight } from './attention.ts';
-import { banMessage } from './bans.ts';
 import { renderCart } from './draw.ts';
 import { asksWeight, noPriceMessage, stockMessage } from './rules.ts';
 import { isOfdEnabled } from './sums.ts';

@@ -1,0 +1,24 @@
+/** What keeps a line of the receipt from growing, said to the cashier; null when nothing does. */
+import type { Product } from '../../../records/product.ts';
+import type { CartLine } from '../globals.ts';
+import { isWeightUnit } from './format.ts';
+import { shopRules } from './page.ts';
+
+export function packMessage({ mark_code, unit }: CartLine): string | null {
+  const isPack = mark_code && !isWeightUnit(unit);
+  return isPack ? 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку' : null;
+}
+
+export function limitMessage(line: CartLine, quantity: number): string | null {
+  const stock = line.stock_quantity ?? Number.POSITIVE_INFINITY;
+  if (shopRules().pos_block_sale_without_stock === true && !line.is_universal && quantity > stock) {
+    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit || ''}`;
+  }
+  return banMessage(line);
+}
+
+/** "Сейчас продажа «Пиво» запрещена (Ночь)" */
+export function banMessage(item: Pick<Product, 'id' | 'name'> | CartLine): string | null {
+  const rule = window.posTimeRestrictionFor?.(item);
+  return rule ? `Сейчас продажа «${item.name || 'товара'}» запрещена (${rule})` : null;
+}
