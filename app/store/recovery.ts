@@ -57,7 +57,10 @@ function recover(file: string, damage: string): void {
   }
   from.close();
   for (const mark of CATALOGUE_MARKS) to.prepare('DELETE FROM settings WHERE key = ?').run(mark);
-  to.prepare('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)').run('recovery', JSON.stringify(note));
+  to.prepare('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)').run(
+    'recovery',
+    JSON.stringify(note),
+  );
   to.exec('COMMIT');
   to.close();
   renameSync(unfinished, recovered(file));
