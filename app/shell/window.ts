@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { pathToFileURL } from 'node:url';
+import { watchBrokenPages } from './broken-page.ts';
 import type { Browser } from './browser.ts';
 import { watchNavigation } from './navigation.ts';
 import { linkPage } from './page-link.ts';
@@ -44,6 +45,13 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     emit,
   });
 
+  const brokenPages = watchBrokenPages({
+    tools,
+    sessionId,
+    mainFrame,
+    loadFailed: (load) => emit('load-failed', load),
+  });
+
   function hearNews(news: PageNews): void {
     if (news === 'full-screen-key') emit('full-screen-key');
     else if (news === 'size') void state.read();
@@ -71,6 +79,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
 
   await Promise.all([
     link.start(),
+    brokenPages.start(),
     page('Inspector.enable'),
     page('Fetch.enable', {
       patterns: ['Request', 'Response'].map((requestStage) => ({ resourceType: 'Document', requestStage })),

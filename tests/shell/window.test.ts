@@ -22,6 +22,14 @@ const server = createServer((request, response) => {
   if (path === '/to-login') response.writeHead(302, { location: '/login?next=pos' }).end();
   else if (path === '/bad')
     response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>Bad gateway</h1>');
+  else if (path === '/half') {
+    response.writeHead(200, { 'content-type': 'text/html', 'content-length': 9000 });
+    response.write('<p>half', () => response.destroy());
+  } else if (path === '/no-script') {
+    response
+      .writeHead(200, { 'content-type': 'text/html' })
+      .end('<p>no script</p><script src="/cut.js"></script>');
+  } else if (path === '/cut.js') response.destroy();
   else if (path !== '/silent') {
     response
       .writeHead(200, { 'content-type': 'text/html' })
@@ -160,6 +168,14 @@ test('a server page that fails is told once, and the present page stays on the s
   window.load({ file: join(pages, 'first.html') });
   const loads = () => events.filter(([name]) => String(name).startsWith('load'));
   await waitFor(() => expect(loads()).toEqual([['load-finished']]));
+});
+
+test.each(['/half', '/no-script'])('a line that breaks while a page comes in is told: %s', async (path) => {
+  events.length = 0;
+  window.load({ url: origin + path });
+  const failures = () => events.filter(([name]) => name === 'load-failed');
+  await waitFor(() => expect(failures()).toHaveLength(1));
+  expect(failures()[0]![1]).toMatchObject({ url: origin + path });
 });
 
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
