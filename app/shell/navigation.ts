@@ -18,7 +18,7 @@ interface Surroundings {
 }
 
 /** A server that takes the connection and then says nothing must not hold the cashier for minutes. */
-const SILENCE_MS = 20_000;
+export const SILENCE_MS = 20_000;
 
 /** Sees every document before it is asked for and before it is shown. */
 export function watchNavigation({ mainFrame, folders, order, emit }: Surroundings) {
