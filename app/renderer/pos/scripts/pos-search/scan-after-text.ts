@@ -5,7 +5,7 @@
 
 const PAUSE_MS = 300;
 /** A hand needs 80 and more. */
-const SCAN_MAX_MS_PER_CHAR = 30;
+const SCAN_MAX_MS_PER_CHAR = 50;
 const SCAN_MIN_LENGTH = 8;
 
 /** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
