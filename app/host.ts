@@ -6,7 +6,7 @@ import type { Shell, ShellWindow } from './shell/shell.ts';
 import type { LocalDatabase } from './store/database.ts';
 
 /**
- * Everything that the host's modules share. `main.ts` fills it, one module after the other; a module gets
+ * Everything that the host's modules share. `main.ts` and `modules.ts` fill it, one module after the other; a module gets
  * the whole object, registers its handlers while it is made, and calls its neighbours only later. That is
  * how modules that need each other in a circle find each other without importing each other.
  *
@@ -108,8 +108,6 @@ export interface MainWindow {
   /** The window, or null before it was made and after it was closed. */
   current(): ShellWindow | null;
   create(): Promise<void>;
-  /** Shows a local page by its base name ("select_cashier"), an installed page bundle first. */
-  showPage(name: string): void;
   /** Opens the server's POS page through its sign-in redirect. */
   showServerPos(sessionId: string): void;
   isOnPosOfflinePage(): boolean;

@@ -3,20 +3,12 @@ import { systemProtection } from './config/protection.ts';
 import { createConfigStore } from './config/store.ts';
 import { type Host, startingState } from './host.ts';
 import { startUp, watchQuit } from './lifecycle.ts';
-import { createHttp } from './link/http.ts';
-import { createLink } from './link/link.ts';
-import { createShopTime } from './link/shop-time.ts';
-import { createTelemetry } from './link/telemetry.ts';
-import { createLocalData } from './local-data/local-data.ts';
-import { createBinding } from './session/binding.ts';
+import { addModules } from './modules.ts';
 import { withConcealedSession } from './session/saved-session.ts';
-import { createSession } from './session/session.ts';
 import { openShell, userDataFolder } from './shell/desktop.ts';
 import { createFocusKeeper } from './shell/focus.ts';
 import { createMainWindow } from './shell/main-window.ts';
 import { createDatabase } from './store/proxy.ts';
-import { createSync } from './sync/sync.ts';
-import { createUploads } from './sync/uploads/uploads.ts';
 import { version } from './version.ts';
 
 // An error that nobody waits for must not take the window from under a cashier's hands.
@@ -46,18 +38,10 @@ const host = {
 
 const protection = await systemProtection(userDataPath);
 host.config = createConfigStore({ userDataPath, protection });
-host.telemetry = createTelemetry(host);
-host.http = createHttp(host);
-host.time = createShopTime(host);
 host.database = withConcealedSession(createDatabase({ userDataPath, config: host.config }), protection);
+addModules(host);
 host.focus = createFocusKeeper(host);
-host.link = createLink(host);
-host.uploads = createUploads(host);
-host.sync = createSync(host);
-host.session = createSession(host);
 host.window = createMainWindow(host, handlers);
-createBinding(host);
-createLocalData(host);
 
 watchQuit(host);
 host.link.start();

@@ -1,17 +1,9 @@
 import type { Handlers } from '../app/bridge/contract.ts';
 import { type AppConfig, defaultConfig } from '../app/config/schema.ts';
 import { type Host, startingState } from '../app/host.ts';
-import { createHttp } from '../app/link/http.ts';
-import { createLink } from '../app/link/link.ts';
-import { createShopTime } from '../app/link/shop-time.ts';
-import { createTelemetry } from '../app/link/telemetry.ts';
-import { createLocalData } from '../app/local-data/local-data.ts';
+import { addModules } from '../app/modules.ts';
 import type { SelectedCashier } from '../app/records/people.ts';
-import { createBinding } from '../app/session/binding.ts';
-import { createSession } from '../app/session/session.ts';
 import { createDatabase } from '../app/store/proxy.ts';
-import { createSync } from '../app/sync/sync.ts';
-import { createUploads } from '../app/sync/uploads/uploads.ts';
 
 /** The till's host without its window. Cashier 1 stands at it, and no page is shown. */
 export function createHeadlessHost(userDataPath: string, settings: Partial<AppConfig>) {
@@ -32,15 +24,7 @@ export function createHeadlessHost(userDataPath: string, settings: Partial<AppCo
     },
     handle: (more: Handlers) => void Object.assign(handlers, more),
   } as unknown as Host;
-  host.telemetry = createTelemetry(host);
-  host.http = createHttp(host);
-  host.time = createShopTime(host);
   host.database = createDatabase({ userDataPath, config: host.config });
-  host.link = createLink(host);
-  host.uploads = createUploads(host);
-  host.sync = createSync(host);
-  host.session = createSession(host);
-  createBinding(host);
-  createLocalData(host);
+  addModules(host);
   return { host, handlers: handlers as Required<Handlers> };
 }

@@ -45,8 +45,6 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
 
   return {
     userDataPath,
-    downloadsPath: join(homedir(), 'Downloads'),
-    resourcesPath: process.env.TORVEL_RESOURCES ?? null,
 
     async openWindow(options) {
       const extra = options.developerTools ? ['--auto-open-devtools-for-tabs'] : [];

@@ -273,7 +273,6 @@ export function createMainWindow(
   return {
     current: () => window,
     create,
-    showPage,
     showServerPos,
     isOnPosOfflinePage,
     minimizedByCashier: () => minimized !== null,

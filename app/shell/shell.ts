@@ -6,9 +6,6 @@ import type { Payload, PushName } from '../bridge/contract.ts';
  */
 export interface Shell {
   readonly userDataPath: string;
-  readonly downloadsPath: string;
-  /** Installed programs carry their own resources folder; a run from the sources has none. */
-  readonly resourcesPath: string | null;
 
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
