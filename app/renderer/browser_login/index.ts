@@ -1,4 +1,4 @@
-import { byId, make } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
 
 /**

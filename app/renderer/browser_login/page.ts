@@ -1,4 +1,5 @@
-import { getInitials, make } from '../lib/page.ts';
+import { make } from '../lib/elements.ts';
+import { getInitials } from '../lib/initials.ts';
 import type * as signIn from './index.ts';
 import { cashiers } from './page-data.ts';
 

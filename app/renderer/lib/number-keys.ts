@@ -1,4 +1,4 @@
-import { byId } from './page.ts';
+import { byId } from './elements.ts';
 
 export interface NumberKeys {
   digit(digit: string): void;

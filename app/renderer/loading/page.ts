@@ -1,6 +1,8 @@
 import { errorText, type SyncResult } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, fullscreenKey, make, pause } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
+import { fullscreenKey } from '../lib/fullscreen-key.ts';
+import { pause } from '../lib/pause.ts';
 import { rendererUpdateStep } from './renderer-update.ts';
 import { markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
 import { catalogueSummary } from './summary.ts';

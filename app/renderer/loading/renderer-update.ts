@@ -1,5 +1,6 @@
 import type { Host } from '../lib/bridge.ts';
-import { byId, pause } from '../lib/page.ts';
+import { byId } from '../lib/elements.ts';
+import { pause } from '../lib/pause.ts';
 import { setProgress, setStatus, showFinal } from './screen.ts';
 
 const CHECK_MS = 15_000;

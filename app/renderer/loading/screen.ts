@@ -1,4 +1,4 @@
-import { byId } from '../lib/page.ts';
+import { byId } from '../lib/elements.ts';
 
 /** What the till is doing now; the spinner turns until `showFinal`. */
 export function setStatus(text: string, detail = ''): void {

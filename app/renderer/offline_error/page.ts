@@ -1,6 +1,7 @@
 import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, pause } from '../lib/page.ts';
+import { byId } from '../lib/elements.ts';
+import { pause } from '../lib/pause.ts';
 
 const AUTO_CHECK_MS = 5000;
 const MESSAGE_MS = 3000;

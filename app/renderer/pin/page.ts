@@ -1,8 +1,9 @@
 import type { SelectedCashier } from '../../records/people.ts';
 import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
+import { byId } from '../lib/elements.ts';
+import { getInitials } from '../lib/initials.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
-import { byId, getInitials } from '../lib/page.ts';
 
 const PIN_LENGTH = 4;
 const ERROR_MS = 1500;

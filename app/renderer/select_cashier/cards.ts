@@ -1,5 +1,6 @@
 import type { Cashier, LocalShift, SelectedCashier } from '../../records/people.ts';
-import { getInitials, make } from '../lib/page.ts';
+import { make } from '../lib/elements.ts';
+import { getInitials } from '../lib/initials.ts';
 
 /** Who may sign in, and whose shift is open, at the moment when the list was loaded. */
 export interface Situation {

@@ -1,7 +1,8 @@
 import type { LocalShift, SelectedCashier } from '../../records/people.ts';
 import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, fullscreenKey, make } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
+import { fullscreenKey } from '../lib/fullscreen-key.ts';
 import { buildCards, offlineCard, onlineCard, type Situation } from './cards.ts';
 import { initCashierPager } from './pager.ts';
 

@@ -1,4 +1,4 @@
-import { byId, make } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
 import { layout } from './layout.ts';
 
 const SEARCH_FROM = 17;

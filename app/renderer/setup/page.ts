@@ -1,6 +1,7 @@
 import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, make, pause } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
+import { pause } from '../lib/pause.ts';
 import { expectSaved, listenToPairing, pairingReady, showStepCode } from './pairing.ts';
 import { fields, fillFields, isShown, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS } from './servers.ts';

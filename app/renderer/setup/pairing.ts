@@ -1,7 +1,8 @@
 import { errorText, type IpcResult } from '../../records/result.ts';
 import type { Host } from '../lib/bridge.ts';
+import { byId } from '../lib/elements.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
-import { byId, pause } from '../lib/page.ts';
+import { pause } from '../lib/pause.ts';
 import { fields, fillFields, isShown, type StatusKind, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS, pairServers, serverToSave } from './servers.ts';
 

@@ -1,4 +1,4 @@
-import { byId, make } from '../lib/page.ts';
+import { byId, make } from '../lib/elements.ts';
 
 const steps = ['step1', 'stepCode', 'step2'] as const;
 type Step = (typeof steps)[number];

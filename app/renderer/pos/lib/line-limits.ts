@@ -1,8 +1,8 @@
 /** What keeps a line of the receipt from growing, said to the cashier; null when nothing does. */
 import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';
+import { shopRules } from './context.ts';
 import { isWeightUnit } from './format.ts';
-import { shopRules } from './page.ts';
 
 export function packMessage({ mark_code, unit }: CartLine): string | null {
   const isPack = mark_code && !isWeightUnit(unit);

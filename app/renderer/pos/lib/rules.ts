@@ -1,5 +1,5 @@
 /** What the shop's rules change on the sale screen, on either page. */
-import { find } from './page.ts';
+import { find } from './dom.ts';
 
 export function disableDebtTab(): void {
   const tab = find<HTMLButtonElement>('paymentTabDebt');

@@ -3,7 +3,9 @@
  * server the program checks it against its own database.
  */
 import type { AdminAuth } from '../../../../records/people.ts';
-import { find, isCharacter, isOpen, setText, showWindow } from '../../lib/page.ts';
+import { find, setText } from '../../lib/dom.ts';
+import { isCharacter } from '../../lib/keys.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {

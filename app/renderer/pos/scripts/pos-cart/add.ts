@@ -1,7 +1,7 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
+import { setText } from '../../lib/dom.ts';
 import { banMessage } from '../../lib/line-limits.ts';
-import { setText } from '../../lib/page.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';

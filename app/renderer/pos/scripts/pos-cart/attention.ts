@@ -1,5 +1,6 @@
 import type { CartLine } from '../../globals.ts';
-import { find, isOpen, openWindows } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';

@@ -1,4 +1,4 @@
-import { find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
 import { openItemDiscountModal } from '../pos-discounts/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { openChangePriceModal } from './price.ts';

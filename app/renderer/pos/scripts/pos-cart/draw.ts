@@ -1,6 +1,7 @@
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { find, shopRules, withTenge } from '../../lib/page.ts';
 import { fitRow } from './fit.ts';
 import { drawRow, rowOf } from './row.ts';
 import { icon, withComma } from './row-notes.ts';

@@ -1,8 +1,9 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
-import { find, shopRules } from '../../lib/page.ts';
 import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';

@@ -1,5 +1,5 @@
 /** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { banMessage } from '../../lib/line-limits.ts';

@@ -1,7 +1,10 @@
 import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { dropFocus, find, setText, shopRules, showWindow } from '../../lib/page.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { fetchWithTimeout, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';

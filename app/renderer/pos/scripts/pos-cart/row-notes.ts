@@ -1,5 +1,5 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
 import { markBadgeHtml } from './marked.ts';
 import type { Row } from './row.ts';
 

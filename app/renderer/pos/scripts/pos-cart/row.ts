@@ -1,8 +1,9 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { withTenge } from '../../lib/dom.ts';
 import { formatNumber, formatWeight, isWeightUnit } from '../../lib/format.ts';
-import { shopRules, withTenge } from '../../lib/page.ts';
 import { posTimeRestrictionUntil } from './bans.ts';
 import { icon, rowNotes } from './row-notes.ts';
 import {

@@ -1,7 +1,7 @@
 /** What the shop's rules say to a product before it enters the receipt. */
 import type { Product } from '../../../../records/product.ts';
+import { shopRules } from '../../lib/context.ts';
 import { isWeightUnit } from '../../lib/format.ts';
-import { shopRules } from '../../lib/page.ts';
 import type { Incoming } from './add.ts';
 import { _isZeroPrice } from './sums.ts';
 

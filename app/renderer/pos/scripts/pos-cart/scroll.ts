@@ -1,5 +1,5 @@
 /** The receipt has no scroll bar: it is scrolled by touch and by the two arrow buttons over it. */
-import { find, setShown } from '../../lib/page.ts';
+import { find, setShown } from '../../lib/dom.ts';
 
 const STEP_PX = 80;
 const REPEAT_MS = 150;

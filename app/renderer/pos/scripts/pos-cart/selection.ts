@@ -1,4 +1,4 @@
-import { find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
 import { renderCart } from './draw.ts';
 
 export function selectItem(index: number): void {

@@ -1,6 +1,6 @@
 /** What every figure of a receipt is made from. Amounts are whole tenge; nothing is kept on a line. */
 import type { CartLine } from '../../globals.ts';
-import { shopRules } from '../../lib/page.ts';
+import { shopRules } from '../../lib/context.ts';
 import { calcItemSum } from '../pos-core/index.ts';
 
 /** Whether receipts go to a fiscal operator, which also decides how a line's sum is rounded. */

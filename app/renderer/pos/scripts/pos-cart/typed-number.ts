@@ -1,5 +1,8 @@
 /** The number keys of these windows have their twins on the keyboard. A scan over the window remains a scan. */
-import { find, isCharacter, numberKey, openWindows, take, takesText } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { takesText } from '../../lib/focus.ts';
+import { isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { openWindows } from '../../lib/windows.ts';
 import {
   applyCartDiscount,
   applyItemDiscount,

@@ -1,6 +1,10 @@
 /** Goods without a card of their own: the cashier types the price. */
-import { dropFocus, find, shopRules, showWindow } from '../../lib/page.ts';
+
+import { shopRules } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { flashCartRow } from './attention.ts';
 import { renderCart } from './draw.ts';

@@ -2,7 +2,7 @@
  * An episode is a stretch of time in which the page showed "offline". The open one lives in the page's storage,
  * so it survives a reload and a restart; a closed one waits in a queue until the server has confirmed its id.
  */
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { isRecord, readJson, readText, writeJson } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-connectivity';

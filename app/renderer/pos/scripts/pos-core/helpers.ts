@@ -1,6 +1,8 @@
 import type { CartLine, ToastKind } from '../../globals.ts';
+import { isDesktop } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
 import { lineSum } from '../../lib/money.ts';
-import { find, isDesktop, openWindows } from '../../lib/page.ts';
+import { openWindows } from '../../lib/windows.ts';
 
 const FETCH_TIMEOUT_MS = 1000;
 

@@ -1,4 +1,5 @@
-import { find, isDesktop, setShown, setText } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { showToast } from './helpers.ts';
 import { showSessionInvalidModal } from './session.ts';
 

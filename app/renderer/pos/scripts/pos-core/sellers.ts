@@ -1,5 +1,6 @@
-import { make } from '../../../lib/page.ts';
-import { cashier, find, setShown, setText, shopRules } from '../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { cashier, shopRules } from '../../lib/context.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 
 interface Seller {
   id: number;

@@ -1,5 +1,5 @@
-import { make } from '../../../lib/page.ts';
-import { find } from '../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find } from '../../lib/dom.ts';
 
 const WHAT_NOW = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
 

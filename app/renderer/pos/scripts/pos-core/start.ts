@@ -1,5 +1,6 @@
+import { shopRules } from '../../lib/context.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { clock } from '../../lib/format.ts';
-import { find, setShown, setText, shopRules } from '../../lib/page.ts';
 import { focusSearchInput } from './helpers.ts';
 import { initDesktopOnlineStatus, startHealthCheck } from './online-status.ts';
 import { initUpdateListener, initZoom, updateFullscreenButton } from './window-controls.ts';

@@ -2,8 +2,9 @@
  * How often the till waited for the server and gave up: counters of one day, kept in the page's storage and
  * sent as one telemetry event. Numbers only, never amounts, names or codes.
  */
+
+import { isDesktop } from '../../lib/context.ts';
 import { localDay } from '../../lib/format.ts';
-import { isDesktop } from '../../lib/page.ts';
 import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
 import { posFlag } from './flags.ts';
 

@@ -1,4 +1,4 @@
-import { find, setShown, setText } from '../../lib/page.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { readText, writeText } from '../../lib/storage.ts';
 
 const ZOOM_KEY = 'posZoomLevel';

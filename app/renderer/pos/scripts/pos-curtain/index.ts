@@ -1,4 +1,4 @@
-import { find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
 /** A till with a broken stylesheet must still sell. */

@@ -1,7 +1,10 @@
 /** Manual discounts in percent: on the whole receipt or on one product, never both. */
 import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { dropFocus, find, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { calcItemSum, showToast } from '../pos-core/index.ts';

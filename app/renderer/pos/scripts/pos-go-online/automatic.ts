@@ -1,6 +1,7 @@
 /** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
-import { pause } from '../../../lib/page.ts';
-import { find, openWindows } from '../../lib/page.ts';
+import { pause } from '../../../lib/pause.ts';
+import { find } from '../../lib/dom.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
 const QUIET_MS = 10_000;

@@ -1,4 +1,6 @@
-import { dropFocus, find, isOpen, setText, showWindow } from '../../lib/page.ts';
+import { find, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
 import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
 
 const HOW =

@@ -1,5 +1,5 @@
-import { make } from '../../../lib/page.ts';
-import { find, setText } from '../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find, setText } from '../../lib/dom.ts';
 import { readText, writeText } from '../../lib/storage.ts';
 import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } from './layouts.ts';
 import { closeVirtualKeyboard } from './panel.ts';

@@ -1,4 +1,5 @@
-import { dropFocus, find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { applySize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
 

@@ -1,4 +1,6 @@
-import { dropFocus, find, isOpen, openWindows } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
 /** These close only by their own buttons: the till would stay locked, or a payment would run unseen. */

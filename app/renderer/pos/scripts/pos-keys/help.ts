@@ -1,4 +1,6 @@
-import { dropFocus, find, isOpen, showWindow } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
 export function openHotkeysHelp(): void {

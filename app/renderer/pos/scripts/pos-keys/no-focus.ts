@@ -2,7 +2,11 @@
  * After a print or a notice the window can receive keys while the page believes itself unfocused: the browser
  * then puts no character into the search field. This trap saves such scans and asks the host to mend the focus.
  */
-import { find, isCharacter, isDesktop, isVisible, openWindows, take } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { find, isVisible } from '../../lib/dom.ts';
+import { isCharacter, take } from '../../lib/keys.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { _deliverScannedValue, pressEnter } from './scanner.ts';
 
 const NF_FLUSH_MS = 300;

@@ -2,16 +2,10 @@
  * While the payment window is open, typed digits are the amount received. A scan fired into it would become an
  * absurd amount that its closing Enter pays: such a burst is recognised, taken back and swallowed to its end.
  */
-import {
-  find,
-  isCharacter,
-  isOpen,
-  isVisible,
-  numberKey,
-  openWindows,
-  take,
-  takesText,
-} from '../../lib/page.ts';
+import { find, isVisible } from '../../lib/dom.ts';
+import { takesText } from '../../lib/focus.ts';
+import { isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 
 /** Two keys closer than this belong to one fast run. */

@@ -2,7 +2,9 @@
  * The page's key router: it runs after the focused element's own handlers. The first step that takes a key ends
  * it.
  */
-import { find, isOpen, openWindows, take } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { take } from '../../lib/keys.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { closeAll } from './escape.ts';
 import { toggleHotkeysHelp } from './help.ts';

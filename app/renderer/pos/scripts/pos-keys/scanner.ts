@@ -2,7 +2,12 @@
  * A scanner types like a keyboard. While no text field has the focus its characters are collected here; every
  * code, whatever its source, then takes the one way into the receipt.
  */
-import { find, isCharacter, isDesktop, isOpen, isVisible, take, takesText } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { find, isVisible } from '../../lib/dom.ts';
+import { takesText } from '../../lib/focus.ts';
+import { isCharacter, take } from '../../lib/keys.ts';
+import { isOpen } from '../../lib/windows.ts';
 
 /** Slow scanners leave more than 150 ms between two characters. */
 const PAUSE_MS = 300;

@@ -3,8 +3,9 @@
  * online one. It loads first, so that the other scripts know where they run.
  */
 
-import { fullscreenKey } from '../../../lib/page.ts';
-import { setText, shopRules } from '../../lib/page.ts';
+import { fullscreenKey } from '../../../lib/fullscreen-key.ts';
+import { shopRules } from '../../lib/context.ts';
+import { setText } from '../../lib/dom.ts';
 import { disableDebtTab } from '../../lib/rules.ts';
 import { initSellerSelector } from '../pos-core/index.ts';
 import { readCashier } from './cashier.ts';

@@ -1,5 +1,5 @@
 import type { StoreSettings } from '../../globals.ts';
-import { shopRules } from '../../lib/page.ts';
+import { shopRules } from '../../lib/context.ts';
 
 /** What holds while the host can't say what the shop wants. */
 const reduced: StoreSettings = {

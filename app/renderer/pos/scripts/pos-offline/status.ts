@@ -1,5 +1,6 @@
 import type { OnlineStatus } from '../../../../records/status.ts';
-import { find, openWindows } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../pos-core/index.ts';
 
 let _netRestoredModalShown = false;

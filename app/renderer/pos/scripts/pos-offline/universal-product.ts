@@ -1,4 +1,4 @@
-import { shopRules } from '../../lib/page.ts';
+import { shopRules } from '../../lib/context.ts';
 import { enableUniversalProduct } from '../../lib/rules.ts';
 
 /** The button starts disabled; the shop's rule decides, and while there is none, the local catalogue. */

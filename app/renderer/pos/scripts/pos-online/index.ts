@@ -1,6 +1,7 @@
 /** Brings what the server's document says onto the online page. It loads last, when all functions are there. */
 import type { BankAccount } from '../../../../records/people.ts';
-import { cashier, setShown, setText, shopRules } from '../../lib/page.ts';
+import { cashier, shopRules } from '../../lib/context.ts';
+import { setShown, setText } from '../../lib/dom.ts';
 import { disableDebtTab, enableUniversalProduct } from '../../lib/rules.ts';
 import { initSellerSelector } from '../pos-core/index.ts';
 

@@ -1,6 +1,7 @@
 /** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
+
+import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber, groupThousands } from '../../lib/format.ts';
-import { find, withTenge } from '../../lib/page.ts';
 
 export type AmountInput = typeof currentPaymentInput;
 

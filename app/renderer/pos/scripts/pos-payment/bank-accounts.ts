@@ -1,7 +1,7 @@
 /** Which of the shop's bank accounts receives the card money, and on the mixed tab the left part too. */
 import type { BankAccount } from '../../../../records/people.ts';
-import { make } from '../../../lib/page.ts';
-import { find, setShown, setText } from '../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 

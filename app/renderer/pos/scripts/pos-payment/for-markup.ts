@@ -1,6 +1,7 @@
 /** What a shop's own page may call from its markup; no script does. */
+
+import { setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { setShown, setText } from '../../lib/page.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { typedAmount } from './amounts.ts';
 import { _mixedRefill } from './mixed.ts';

@@ -1,7 +1,8 @@
 /** The mixed tab: two fields that fill each other up until the cashier has typed both. */
+
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { hundredths } from '../../lib/money.ts';
-import { find, setShown, setText } from '../../lib/page.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { drawFields, setTyped, showSum, typedAmount } from './amounts.ts';
 import { type MixedSplit, splitPayment } from './mixed-split.ts';

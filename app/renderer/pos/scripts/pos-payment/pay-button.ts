@@ -1,4 +1,4 @@
-import { find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
 
 /** While a sale is under way its own end gives the button back. */
 export function enablePay(enabled: boolean): void {

@@ -1,6 +1,9 @@
 /** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
 import type { PaymentMethod } from '../../globals.ts';
-import { dropFocus, find, isOpen, openWindows, setShown, shopRules, showWindow } from '../../lib/page.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find, setShown } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';

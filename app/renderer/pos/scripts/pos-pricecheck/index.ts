@@ -1,7 +1,9 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
 import type { Product } from '../../../../records/product.ts';
+import { cashier } from '../../lib/context.ts';
+import { find, setText, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { cashier, find, setText, showWindow, withTenge } from '../../lib/page.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 

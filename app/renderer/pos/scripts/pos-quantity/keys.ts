@@ -1,4 +1,6 @@
-import { find, isCharacter, isOpen, numberKey, take } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { isOpen } from '../../lib/windows.ts';
 import { applyQuantity, numpadClear, numpadPress, qtyField } from './window.ts';
 
 /**

@@ -1,8 +1,11 @@
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
-import { dropFocus, find, setShown, setText, shopRules, showWindow } from '../../lib/page.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { kindOf } from './kinds.ts';
 

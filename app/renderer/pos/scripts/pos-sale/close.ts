@@ -1,5 +1,5 @@
+import { setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { setText } from '../../lib/page.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';

@@ -1,4 +1,5 @@
-import { find, isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { keepEarlyScans, refuseEarlyScans, takeEarlyScans } from './early-scans.ts';

@@ -3,7 +3,11 @@
  * the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept here
  * until the receipt is free.
  */
-import { find, isCharacter, isDesktop, isOpen, openWindows, take } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
+import { isCharacter, take } from '../../lib/keys.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { posDeliverScannedCode } from '../pos-keys/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';

@@ -1,4 +1,4 @@
-import { cashier } from '../../lib/page.ts';
+import { cashier } from '../../lib/context.ts';
 import {
   getCartTotal,
   getItemDiscountAmount,

@@ -1,5 +1,5 @@
 /** Sales that this computer keeps until the host has uploaded them. */
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, posFlag, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { closeReceipt } from './close.ts';
 import { localReceiptNumber } from './operation.ts';

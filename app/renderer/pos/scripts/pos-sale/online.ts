@@ -1,5 +1,6 @@
 /** Sales that the shop server records at once. */
-import { isOpen, setText } from '../../lib/page.ts';
+import { setText } from '../../lib/dom.ts';
+import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { closeReceipt, safely } from './close.ts';

@@ -1,7 +1,8 @@
 /** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
+
+import { find } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { hundredths } from '../../lib/money.ts';
-import { find } from '../../lib/page.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
 import { getMixedSplit } from '../pos-payment/index.ts';
 import type { Payment } from './records.ts';

@@ -1,6 +1,6 @@
 /** The register that a sale is booked to. */
-import { pause } from '../../../lib/page.ts';
-import { cashier } from '../../lib/page.ts';
+import { pause } from '../../../lib/pause.ts';
+import { cashier } from '../../lib/context.ts';
 
 /** A sale never waits longer for this computer's answer. */
 const WAIT_MS = 300;

@@ -1,4 +1,4 @@
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { isRecord } from '../../lib/storage.ts';
 import type { SaleAnswer, SalePayload } from './records.ts';
 import { saleAnswered, saleSent } from './waits.ts';

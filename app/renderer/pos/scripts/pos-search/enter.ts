@@ -1,6 +1,7 @@
 /** The Enter key of the search field, which every delivered scan presses too. */
-import { pause } from '../../../lib/page.ts';
-import { dropFocus, isOpen, openWindows } from '../../lib/page.ts';
+import { pause } from '../../../lib/pause.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput, type Entry, searchField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';

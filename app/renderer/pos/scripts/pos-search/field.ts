@@ -1,5 +1,6 @@
 /** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
-import { find, openWindows, setShown } from '../../lib/page.ts';
+import { find, setShown } from '../../lib/dom.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
 import { _collectScan } from '../pos-keys/index.ts';
 

@@ -2,7 +2,9 @@
  * Whether a lookup asks the local database before the server. Fresh prices come from the server, but a slow link
  * must not stall the till: after two failures in a row the local database goes first for three minutes.
  */
-import { find, isDesktop } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { find } from '../../lib/dom.ts';
 import { readText, writeText } from '../../lib/storage.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote, showToast } from '../pos-core/index.ts';
 

@@ -1,6 +1,6 @@
 /** From a code or a text to products: the shop server and the local database, each where it is quicker. */
 import type { Product, ProductRow } from '../../../../records/product.ts';
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { fetchWholeWithTimeout, posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 import {
   _posLocalFallbackTimeout,

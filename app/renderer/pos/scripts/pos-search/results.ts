@@ -1,8 +1,8 @@
 import type { Product } from '../../../../records/product.ts';
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import type { MarkCode } from '../../lib/mark-code.ts';
-import { find, withTenge } from '../../lib/page.ts';
 import { _addToCartMarkUnreadable, addToCart, addToCartWithMarkCode } from '../pos-cart/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
 

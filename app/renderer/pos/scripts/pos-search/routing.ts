@@ -1,7 +1,7 @@
 /** What becomes of a finished query: every scan, and every text that is confirmed with Enter. */
 import type { Product } from '../../../../records/product.ts';
+import { shopRules } from '../../lib/context.ts';
 import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
-import { shopRules } from '../../lib/page.ts';
 import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
 import { fetchWholeWithTimeout, showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';

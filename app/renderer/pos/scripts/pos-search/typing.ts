@@ -1,4 +1,4 @@
-import { setShown } from '../../lib/page.ts';
+import { setShown } from '../../lib/dom.ts';
 import { hideResults, startTypedSearch } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showResults } from './results.ts';

@@ -1,4 +1,5 @@
-import { dropFocus, find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { showCloseShiftModal } from './close/wizard.ts';
 
 /** A reminder beside the receipt number that leads to the close of the shift; null on a page without the bar. */

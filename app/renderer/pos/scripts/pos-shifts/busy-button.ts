@@ -1,4 +1,4 @@
-import { find } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
 
 /** The button's own label waits on the button; a second busy call must not take the first one's text for it. */
 export function _setShiftBtnBusy(btnId: string, busyText: string): void {

@@ -2,9 +2,9 @@
  * Finds the cashier's shift. A new one is opened only after the server has said plainly that there is none: no
  * answer never means no shift.
  */
-import { pause } from '../../../lib/page.ts';
+import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { finishLostClose } from './close/close.ts';
 import { handover } from './handover.ts';
 import { _goCashierLogin } from './leaving.ts';

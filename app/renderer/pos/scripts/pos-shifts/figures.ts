@@ -1,6 +1,6 @@
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find, setShown, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { find, setShown, withTenge } from '../../lib/page.ts';
 
 export type Amount = number | null | undefined;
 

@@ -2,8 +2,8 @@
  * The fiscal operator's shift lives 24 hours from its first receipt; after that it refuses every one until the
  * shift is closed. The server knows how long is left, the page counts down between its answers.
  */
-import { make } from '../../../lib/page.ts';
-import { find } from '../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { find } from '../../lib/dom.ts';
 import { fetchWholeWithTimeout } from '../pos-core/index.ts';
 import { badge } from './badge.ts';
 import { readRecord } from './server.ts';

@@ -1,4 +1,4 @@
-import { pause } from '../../../lib/page.ts';
+import { pause } from '../../../lib/pause.ts';
 import { messageOf } from './server.ts';
 
 const LONGEST_WAIT_MS = 5000;

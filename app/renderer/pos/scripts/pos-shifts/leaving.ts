@@ -1,5 +1,8 @@
 /** The ways out of the POS page, for a cashier who has handed in the shift or may not sell here. */
-import { dropFocus, find, isDesktop, setShown } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { find, setShown } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { fetchWholeWithTimeout, fetchWithTimeout } from '../pos-core/index.ts';
 import { closeShiftReceiptModal } from './close/screen.ts';
 import { askHost } from './host-step.ts';

@@ -5,7 +5,7 @@
  */
 import type { LocalShift } from '../../../../records/people.ts';
 import type { CurrentShift } from '../../globals.ts';
-import { cashier, isDesktop } from '../../lib/page.ts';
+import { cashier, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _scheduleShiftRecheck, _stopShiftRecheck } from './check.ts';
 import { handover } from './handover.ts';

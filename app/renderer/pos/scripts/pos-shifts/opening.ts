@@ -1,8 +1,11 @@
 /** Opens the cashier's shift on the server, or takes the one that stands open there already. */
-import { make, pause } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
+import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { formatTime } from '../../lib/format.ts';
-import { dropFocus, find, showWindow } from '../../lib/page.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { takeShift } from './check.ts';
 import { renderOfdShiftBadge, syncOfdShiftTimer } from './fiscal-timer.ts';

@@ -1,5 +1,7 @@
 /** Who has just handed in his shift is asked before a new one begins: the working day may be over. */
-import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leaving.ts';
 import { lockPOS } from './lock.ts';
 import { autoOpenShift } from './opening.ts';

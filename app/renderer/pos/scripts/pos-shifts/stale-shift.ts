@@ -1,7 +1,9 @@
 /** A shift that was never closed counts its takings from an old date: the till reminds, but sells on. */
-import { make } from '../../../lib/page.ts';
+import { make } from '../../../lib/elements.ts';
 import type { CurrentShift } from '../../globals.ts';
-import { dropFocus, find, showWindow } from '../../lib/page.ts';
+import { find } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { badge } from './badge.ts';
 import { showCloseShiftModal } from './close/wizard.ts';
 import { _ofdBadgeState } from './fiscal-timer.ts';

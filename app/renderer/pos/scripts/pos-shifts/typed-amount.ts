@@ -1,5 +1,6 @@
+import { find } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { find, isOpen, openWindows } from '../../lib/page.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 
 /** The largest amount is 999 999 999: a scan that ends in such a field must not become a sum. */
 const MAX_DIGITS = 9;

@@ -1,6 +1,9 @@
 /** The interim report of the open shift. It closes nothing and does not go to the fiscal operator. */
+
+import { find, setShown, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
 import { clock } from '../../lib/format.ts';
-import { dropFocus, find, setShown, setText, showWindow } from '../../lib/page.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';

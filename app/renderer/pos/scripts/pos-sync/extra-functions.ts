@@ -1,4 +1,5 @@
-import { dropFocus, showWindow } from '../../lib/page.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
 
 export function openExtraFunctionsModal(): void {
   showWindow('extraFunctionsModal');

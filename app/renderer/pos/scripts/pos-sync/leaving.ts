@@ -1,5 +1,9 @@
 /** The way out of the sale screen. The shift stays open; the cart would be lost, so the page asks first. */
-import { dropFocus, isDesktop, setText, showWindow } from '../../lib/page.ts';
+
+import { isDesktop } from '../../lib/context.ts';
+import { setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
 
 export function exitPos(): void {
   if (cart.length === 0) {

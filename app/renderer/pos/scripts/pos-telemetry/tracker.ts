@@ -1,4 +1,4 @@
-import { isDesktop } from '../../lib/page.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { readText } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-debug-event';

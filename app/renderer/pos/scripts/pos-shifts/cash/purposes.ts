@@ -1,7 +1,9 @@
 /** What cash is put in or taken out for, as the shop names it. */
-import { make } from '../../../../lib/page.ts';
+import { make } from '../../../../lib/elements.ts';
 import type { PaymentPurpose } from '../../../globals.ts';
-import { cashier, dropFocus, find } from '../../../lib/page.ts';
+import { cashier } from '../../../lib/context.ts';
+import { find } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
 import { fetchWholeWithTimeout } from '../../pos-core/index.ts';
 import { readRecord } from '../server.ts';
 

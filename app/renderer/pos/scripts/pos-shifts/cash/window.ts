@@ -1,7 +1,10 @@
 /** Money put into the drawer or taken out of it during the shift. */
-import { make } from '../../../../lib/page.ts';
+import { make } from '../../../../lib/elements.ts';
+import { find, isVisible, setText } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber, formatTime } from '../../../lib/format.ts';
-import { dropFocus, find, isVisible, setText, showWindow, take } from '../../../lib/page.ts';
+import { take } from '../../../lib/keys.ts';
+import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';

@@ -2,9 +2,10 @@
  * Hands the shift in. The server closes it within the request and reports to the fiscal operator, so its answer
  * may come late or get lost: whether the shift is closed, only the server can say then.
  */
-import { pause } from '../../../../lib/page.ts';
+import { pause } from '../../../../lib/pause.ts';
 import type { CurrentShift } from '../../../globals.ts';
-import { find, isDesktop } from '../../../lib/page.ts';
+import { isDesktop } from '../../../lib/context.ts';
+import { find } from '../../../lib/dom.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { _scheduleShiftRecheck, _stopShiftRecheck } from '../check.ts';

@@ -2,8 +2,11 @@
  * The counted cash, as one sum or note by note. The cashier counts blind: what the drawer should hold is never
  * shown here.
  */
+
+import { find, withTenge } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { dropFocus, find, take, withTenge } from '../../../lib/page.ts';
+import { take } from '../../../lib/keys.ts';
 import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 
 export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];

@@ -1,7 +1,10 @@
 /** "Смену пока не закрыть": receipts are still held. Those that only the server knows can be deleted here. */
 import type { AdminAuth } from '../../../../../records/people.ts';
-import { make } from '../../../../lib/page.ts';
-import { dropFocus, find, isDesktop, setText, shopRules, showWindow } from '../../../lib/page.ts';
+import { make } from '../../../../lib/elements.ts';
+import { isDesktop, shopRules } from '../../../lib/context.ts';
+import { find, setText } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { showWindow } from '../../../lib/windows.ts';
 import { fetchWholeWithTimeout, formatNumber, showToast } from '../../pos-core/index.ts';
 import { readRecord } from '../server.ts';
 import { closeCloseShiftModal } from './wizard.ts';

@@ -1,6 +1,6 @@
 /** Prints the close receipt, whatever the shop says about printing by itself. */
-import { make } from '../../../../lib/page.ts';
-import { cashier, isDesktop } from '../../../lib/page.ts';
+import { make } from '../../../../lib/elements.ts';
+import { cashier, isDesktop } from '../../../lib/context.ts';
 import { paperDateTime, shiftReceiptHtml } from './paper.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 

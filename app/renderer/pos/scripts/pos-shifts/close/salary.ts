@@ -1,6 +1,10 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
+
+import { cashier } from '../../../lib/context.ts';
+import { find, isVisible, setShown } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { cashier, find, isOpen, isVisible, setShown, take } from '../../../lib/page.ts';
+import { take } from '../../../lib/keys.ts';
+import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';

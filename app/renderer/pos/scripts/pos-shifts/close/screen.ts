@@ -1,6 +1,9 @@
 /** "Смена закрыта": the shift's figures, until the cashier takes one of the ways out. */
+
+import { cashier } from '../../../lib/context.ts';
+import { find, setShown, setText } from '../../../lib/dom.ts';
 import { formatDateTime } from '../../../lib/format.ts';
-import { cashier, find, setShown, setText, showWindow } from '../../../lib/page.ts';
+import { showWindow } from '../../../lib/windows.ts';
 import { amount, bankRow, setMoney, setRow } from '../figures.ts';
 import { _applyShiftExitButtons, _leavePosToCashiers } from '../leaving.ts';
 import { canPrint, printShiftReceipt } from './receipt.ts';

@@ -2,18 +2,12 @@
  * Handing in the shift, as one window: first nothing of the shift may wait on this computer or lie held, then
  * come the salary, the counted cash, or only a confirmation.
  */
-import { make } from '../../../../lib/page.ts';
+import { make } from '../../../../lib/elements.ts';
+import { cashier, shopRules } from '../../../lib/context.ts';
+import { find, setShown, setText } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
-import {
-  cashier,
-  dropFocus,
-  find,
-  isOpen,
-  setShown,
-  setText,
-  shopRules,
-  showWindow,
-} from '../../../lib/page.ts';
+import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { askForShift } from '../server.ts';

@@ -1,0 +1,26 @@
+import { make } from '../../lib/elements.ts';
+
+/** An element by its id; null on a page that lacks it. */
+export function find<Type extends HTMLElement = HTMLElement>(id: string): Type | null {
+  return document.getElementById(id) as Type | null;
+}
+
+export function setText(id: string, text: string | number): void {
+  const element = find(id);
+  if (element) element.textContent = String(text);
+}
+
+export function setShown(id: string, shown: boolean): void {
+  const element = find(id);
+  if (element) element.hidden = !shown;
+}
+
+/** In the layout: neither it nor an ancestor is hidden. */
+export function isVisible(element: Element | null): element is Element {
+  return element !== null && element.getClientRects().length > 0;
+}
+
+/** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
+export function withTenge(amount: string, gap = ' '): (string | HTMLElement)[] {
+  return [`${amount}${gap}`, make('span', { className: 'tenge' }, '₸')];
+}

@@ -1,0 +1,16 @@
+/** A key that types one character, not a shortcut. */
+export function isCharacter(event: KeyboardEvent): boolean {
+  return event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+}
+
+/** Where only numbers are typed: the Kazakh layout has letters and signs on the row of the digits. */
+export function numberKey({ key, code, shiftKey }: KeyboardEvent): string {
+  const digit = /^Digit(\d)$/.exec(code)?.[1];
+  return digit && !shiftKey ? digit : key;
+}
+
+/** Keeps a key from the focused element and from everybody who listens later. */
+export function take(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
