@@ -1,0 +1,16 @@
+/** The path of an address, or the empty text: ids in queries and folder names must not look like pages. */
+function pathOf(address: string): string {
+  return URL.parse(address)?.pathname ?? '';
+}
+
+const isLocal = (address: string) => address.startsWith('file:');
+
+/** A local page that leaves for "/logout" asks for a file of that name, on Windows one of its own drive. */
+export const leadsTo = (address: string, page: '/login' | '/logout') =>
+  isLocal(address) ? pathOf(address).endsWith(page) : pathOf(address).includes(page);
+
+export const isServerPos = (address: string) =>
+  !isLocal(address) && /^\/(pos|api\/cashier-app)(\/|$)/.test(pathOf(address));
+
+export const isOwnPos = (address: string) =>
+  isLocal(address) && pathOf(address).endsWith('/pos_offline.html');

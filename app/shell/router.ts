@@ -1,0 +1,76 @@
+import type { Host } from '../host.ts';
+import { isServerPos, leadsTo } from './addresses.ts';
+import { pageFile } from './page-files.ts';
+import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
+
+/** Which page stands in the window: where the cashier may go, and where she lands when a page fails. */
+export function createRouter(
+  host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'handle'>,
+  live: () => ShellWindow | null,
+) {
+  function showPage(name: string): void {
+    live()?.load({ file: pageFile(host.shell.userDataPath, name) });
+  }
+
+  function showServerPos(sessionId: string): void {
+    const { server_url } = host.config.load();
+    const query = new URLSearchParams({ session_id: sessionId });
+    live()?.load({ url: `${server_url}/api/cashier-app/auth-redirect?${query}` });
+  }
+
+  function navigateTo(page: string): void {
+    if (page !== 'setup' && !host.config.load().cash_register_id) {
+      console.log('Касса не привязана - открываем настройку');
+      showPage('setup');
+    } else if (page === 'pos') openPos();
+    else if (['setup', 'select_cashier', 'loading', 'pin'].includes(page)) showPage(page);
+  }
+
+  function openPos(): void {
+    const { isOnline, sessionId } = host.state;
+    const cashier = host.config.getSelectedCashier();
+    if (!isOnline) {
+      console.log('Оффлайн режим - загружаем локальную версию POS');
+      showPage('pos_offline');
+    } else if (sessionId && host.session.sessionOwnerMatchesSelectedCashier()) showServerPos(sessionId);
+    else if (cashier?.id) {
+      console.log('Онлайн без сессии - загружаем локальную версию POS для кассира:', cashier.display_name);
+      showPage('pos_offline');
+    } else {
+      console.log('Онлайн без сессии и кассира - идём на выбор кассира');
+      showPage('select_cashier');
+    }
+  }
+
+  /** Signing in and out belongs to the till's own pages: the server's never open in this window. */
+  function guard(navigation: Navigation): void {
+    console.log('Will navigate to:', navigation.url.split('?')[0]);
+    const leaves = leadsTo(navigation.url, '/logout');
+    if (!leaves && !leadsTo(navigation.url, '/login')) return;
+    navigation.cancel();
+    console.log('Blocked navigation to login/logout, redirecting to cashier selection');
+    if (leaves) {
+      host.session.signOut().catch((error) => {
+        console.log('will-navigate logout: clearSession:', error.message);
+      });
+    }
+    showPage('select_cashier');
+  }
+
+  function loadFailed({ url, code, text }: FailedLoad): void {
+    console.log('Failed to load:', url.split('?')[0], code, text);
+    if (!isServerPos(url)) return;
+    console.log('Loading offline POS page...');
+    showPage('pos_offline');
+  }
+
+  host.handle({ 'navigate-to': navigateTo });
+
+  return {
+    showServerPos,
+    watch(window: ShellWindow): void {
+      window.on('navigate', guard);
+      window.on('load-failed', loadFailed);
+    },
+  };
+}
