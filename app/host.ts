@@ -1,7 +1,8 @@
-import type { Handlers, HealResult, Payload, PushName } from './bridge/contract.ts';
+import type { Handlers, Payload, PushName } from './bridge/contract.ts';
 import type { AppConfig } from './config/schema.ts';
 import type { SelectedCashier } from './records/people.ts';
 import type { SyncResult } from './records/result.ts';
+import type { HealResult } from './shell/bridge.ts';
 import type { Shell, ShellWindow } from './shell/shell.ts';
 import type { LocalDatabase } from './store/database.ts';
 
@@ -141,12 +142,12 @@ export interface HttpOptions {
 
 /**
  * A server's answer: the parsed JSON body for any status, or `raw` and `statusCode` when the body is no
- * JSON. Nothing in it is certain; `app/link/answer.ts` has the tests that callers need.
+ * JSON. Nothing in it is certain; `app/server/answer.ts` has the tests that callers need.
  */
 // biome-ignore lint/suspicious/noExplicitAny: fields of another program's answer, tested where they are read
 export type ServerAnswer = Record<string, any>;
 
-/** `app/link/http.ts`: the one client for the shop server. */
+/** `app/server/http.ts`: the one client for the shop server. */
 export interface Http {
   httpRequest(url: string, options?: HttpOptions): Promise<ServerAnswer>;
   abortInflightRequests(reason: string): void;

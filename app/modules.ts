@@ -1,9 +1,9 @@
 import type { Host } from './host.ts';
-import { createHttp } from './link/http.ts';
 import { createLink } from './link/link.ts';
 import { createShopTime } from './link/shop-time.ts';
 import { createTelemetry } from './link/telemetry.ts';
 import { createLocalData } from './local-data/local-data.ts';
+import { createHttp } from './server/http.ts';
 import { createBinding } from './session/binding.ts';
 import { createSession } from './session/session.ts';
 import { createSync } from './sync/sync.ts';

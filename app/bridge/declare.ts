@@ -33,6 +33,18 @@ export function at<Path extends string, How extends object>(path: Path, how: How
   return { ...how, path } as unknown as Kept<How, Path>;
 }
 
+type Joined<Parts> = Parts extends [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
+
+/** Several lists of declarations as one; a name that two of them claim would silently lose one. */
+export function join<Parts extends object[]>(...parts: Parts): Joined<Parts> {
+  const all: Record<string, unknown> = {};
+  for (const [name, how] of parts.flatMap((part) => Object.entries(part))) {
+    if (name in all) throw new Error(`"${name}" is declared twice on the bridge`);
+    all[name] = how;
+  }
+  return all as Joined<Parts>;
+}
+
 type Camel<Text extends string> = Text extends `${infer Head}-${infer Tail}`
   ? `${Head}${Capitalize<Camel<Tail>>}`
   : Text;

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../config/schema.ts';
 import { type Host, type ServerAnswer, SYNC_SETTINGS } from '../host.ts';
 import { errorText } from '../records/result.ts';
-import { isNotJson, isSuccess } from './answer.ts';
+import { isNotJson, isSuccess } from '../server/answer.ts';
 import { type Automaton, applyConnParams, type ProbeKind } from './automaton.ts';
 import { acceptedServerUrl } from './server-move.ts';
 import { changedSettings, sentSettings } from './shop-settings.ts';

@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import type { Handlers } from '../bridge/contract.ts';
 import { type AppConfig, defaultConfig } from '../config/schema.ts';
 import { type Host, type MainWindow, startingState } from '../host.ts';
-import { createHttp } from './http.ts';
+import { createHttp } from '../server/http.ts';
 import { createShopTime } from './shop-time.ts';
 import { createTelemetry } from './telemetry.ts';
 

@@ -1,6 +1,6 @@
 import type { Host, Telemetry } from '../host.ts';
 import { errorText } from '../records/result.ts';
-import { isAbortedRequestError } from './http.ts';
+import { isAbortedRequestError } from '../server/http.ts';
 
 /**
  * The shop server takes events only from its own POS page, so the host hands them to the page shown.

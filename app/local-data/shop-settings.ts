@@ -1,6 +1,7 @@
-import type { Handlers, StoreSettings } from '../bridge/contract.ts';
+import type { Handlers } from '../bridge/contract.ts';
 import { type Host, SYNC_SETTINGS } from '../host.ts';
 import { guarded, valueOr } from './answers.ts';
+import type { StoreSettings } from './bridge.ts';
 
 type SettingsHost = Pick<Host, 'state' | 'config' | 'database' | 'time'>;
 

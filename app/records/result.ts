@@ -29,3 +29,9 @@ export interface SyncResult extends IpcResult {
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** A record whose fields only its two ends know; the room that builds them gives it a type of its own. */
+export type Loose = Record<string, unknown>;
+export type LooseResult = IpcResult & Loose;
+/** Device modules answer `ok` in place of `success`. */
+export type DeviceResult = { ok: boolean; error?: string } & Loose;

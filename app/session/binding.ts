@@ -1,6 +1,6 @@
 import type { Host } from '../host.ts';
-import { isSuccess } from '../link/answer.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
+import { isSuccess } from '../server/answer.ts';
 import { endShopWork } from '../sync/shop-work.ts';
 
 type BindingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads' | 'session' | 'handle'>;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ServerAnswer } from '../host.ts';
-import { parseAnswer } from '../link/answer.ts';
+import { parseAnswer } from '../server/answer.ts';
 import { createOnlineRecovery, type OnlineRecovery } from './online-recovery.ts';
 
 const refused = () => parseAnswer(401, '{"success":false,"error":"Неверный PIN"}');

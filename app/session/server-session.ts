@@ -1,6 +1,6 @@
 import type { Host, ServerAnswer, Session } from '../host.ts';
-import { httpStatus, isNotJson } from '../link/answer.ts';
 import { errorText } from '../records/result.ts';
+import { httpStatus, isNotJson } from '../server/answer.ts';
 
 export type ServerSession = ReturnType<typeof createServerSession>;
 

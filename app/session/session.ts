@@ -1,6 +1,6 @@
 import type { Host, Session } from '../host.ts';
-import { isSuccess } from '../link/answer.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
+import { isSuccess } from '../server/answer.ts';
 import { saveOutcome } from './binding.ts';
 import { localShiftHandlers } from './local-shift.ts';
 import { createOnlineRecovery } from './online-recovery.ts';

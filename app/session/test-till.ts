@@ -13,9 +13,9 @@ import {
   startingState,
   type Uploads,
 } from '../host.ts';
-import { parseAnswer } from '../link/answer.ts';
-import { createHttp } from '../link/http.ts';
 import { createShopTime } from '../link/shop-time.ts';
+import { parseAnswer } from '../server/answer.ts';
+import { createHttp } from '../server/http.ts';
 import type { ShellWindow } from '../shell/shell.ts';
 import { createDatabase } from '../store/proxy.ts';
 import { withConcealedSession } from './saved-session.ts';

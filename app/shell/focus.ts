@@ -1,5 +1,5 @@
-import type { HealResult } from '../bridge/contract.ts';
 import type { FocusKeeper, Host } from '../host.ts';
+import type { HealResult } from './bridge.ts';
 import type { ShellWindow } from './shell.ts';
 
 /** A repair blurs and focuses the window: more often than this it would disturb the cashier itself. */

@@ -1,9 +1,9 @@
 import type { Host, ServerAnswer, Sync } from '../host.ts';
-import { isSuccess } from '../link/answer.ts';
 import { inTurns, isUnread, type LongList } from '../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { askServer } from './server.ts';
+import { isSuccess } from '../server/answer.ts';
+import { askServer } from '../server/ask.ts';
 import { applyShopRules } from './shop-rules.ts';
 import { stored } from './stored.ts';
 

@@ -1,8 +1,8 @@
 import type { Host, Sync } from '../host.ts';
 import { isUnread } from '../records/long-list.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
+import { askServer } from '../server/ask.ts';
 import { steadyNow } from '../steady-clock.ts';
-import { askServer } from './server.ts';
 import { stored } from './stored.ts';
 
 type StockHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;

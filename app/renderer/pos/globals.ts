@@ -3,7 +3,7 @@
  * page may lack. A variable is a property of the page's global object, so every script reads and sets the same
  * one; its owner gives it its first value while it loads.
  */
-import type { StoreSettings as HostSettings } from '../../bridge/contract.ts';
+import type { StoreSettings as HostSettings } from '../../local-data/bridge.ts';
 import type { AdminAuth, BankAccount } from '../../records/people.ts';
 import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';

@@ -1,6 +1,6 @@
 import type { Host, ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import { askServer, type ServerAccess } from '../server.ts';
+import { askServer, type ServerAccess } from '../../server/ask.ts';
 
 export type ListsHost = ServerAccess & Pick<Host, 'database' | 'telemetry'>;
 

@@ -1,6 +1,6 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import { askServer } from '../server.ts';
+import { askServer } from '../../server/ask.ts';
 import { stored } from '../stored.ts';
 import type { ListsHost } from './pull.ts';
 

@@ -1,7 +1,7 @@
 import type { Host, ServerAnswer } from '../../host.ts';
-import { httpStatus, isNotJson, isSuccess } from '../../link/answer.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import { askServer } from '../server.ts';
+import { httpStatus, isNotJson, isSuccess } from '../../server/answer.ts';
+import { askServer } from '../../server/ask.ts';
 
 export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
 

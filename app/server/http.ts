@@ -1,5 +1,4 @@
-import http from 'node:http';
-import https from 'node:https';
+import type { IncomingMessage } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { createGunzip } from 'node:zlib';
@@ -8,18 +7,13 @@ import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { parseAnswer, withStatus } from './answer.ts';
 import { parseInSlices } from './json-slices.ts';
-import { followRedirect, type Hop } from './redirect.ts';
+import { sendFollowing } from './send.ts';
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
-const MAX_REDIRECTS = 20;
 /** Some hundred kilobytes, as the network hands them over. */
 const LARGE_BODY_CHUNKS = 8;
-
-// Every request opens its own connection: a kept one can be dead since the last outage, and a connect
-// probe over it would report a lost link. The agents still remember TLS sessions, which makes that cheap.
-const agents = { http: new http.Agent(), https: new https.Agent() };
 
 /** The host's one client for the shop server. */
 export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
@@ -78,31 +72,20 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
 
   async function exchange(url: string, options: HttpOptions, signal: AbortSignal): Promise<ServerAnswer> {
     const from = new URL(url);
-    let hop: Hop = {
+    const request = {
       url: from,
       method: options.method ?? 'GET',
-      headers: options.headers ?? {},
+      // On a slow line a large catalogue arrives within the time-out only like this.
+      headers: { 'Accept-Encoding': 'gzip', ...options.headers },
       body: options.body,
     };
-    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-      const response = await send(hop, signal);
-      const status = response.statusCode ?? 0;
-      const next = followRedirect(hop, status, response.headers.location);
-      if (!next) {
-        console.log('httpRequest:', withoutQuery(url), 'status:', status);
-        return readAnswer(status, response, options.unread);
-      }
-      response.destroy();
-      console.log('httpRequest redirect:', status, from.host, '->', next.url.host);
-      host.telemetry.trackDebugEvent('pos.http.redirect', {
-        status,
-        method: next.method,
-        from: from.host,
-        to: next.url.host,
-      });
-      hop = next;
-    }
-    throw new Error('Too many redirects');
+    const response = await sendFollowing(request, { signal }, (status, { method, url: to }) => {
+      console.log('httpRequest redirect:', status, from.host, '->', to.host);
+      host.telemetry.trackDebugEvent('pos.http.redirect', { status, method, from: from.host, to: to.host });
+    });
+    const status = response.statusCode ?? 0;
+    console.log('httpRequest:', withoutQuery(url), 'status:', status);
+    return readAnswer(status, response, options.unread);
   }
 
   function abortInflightRequests(reason: string): void {
@@ -130,34 +113,13 @@ export function isAbortedRequestError(error: unknown): boolean {
   return (error as { code?: unknown } | null | undefined)?.code === 'ABORTED_OFFLINE';
 }
 
-/** Sends one request and answers as soon as the head of the response is there. */
-function send(hop: Hop, signal: AbortSignal): Promise<http.IncomingMessage> {
-  return new Promise((resolve, reject) => {
-    const secure = hop.url.protocol === 'https:';
-    const request = (secure ? https : http).request(hop.url, {
-      method: hop.method,
-      // On a slow line a large catalogue arrives within the time-out only like this.
-      headers: { 'Accept-Encoding': 'gzip', ...hop.headers },
-      agent: secure ? agents.https : agents.http,
-      signal,
-    });
-    request.on('response', resolve);
-    request.on('error', reject);
-    request.end(hop.body);
-  });
-}
-
-function bodyOf(response: http.IncomingMessage): Readable {
+function bodyOf(response: IncomingMessage): Readable {
   if (response.headers['content-encoding'] !== 'gzip') return response;
   // A broken connection ends the reading too; whoever reads gets the error.
   return pipeline(response, createGunzip({ chunkSize: 64 * 1024 }), () => {});
 }
 
-async function readAnswer(
-  status: number,
-  response: http.IncomingMessage,
-  unread?: string,
-): Promise<ServerAnswer> {
+async function readAnswer(status: number, response: IncomingMessage, unread?: string): Promise<ServerAnswer> {
   const chunks: Buffer[] = [];
   for await (const chunk of bodyOf(response)) {
     chunks.push(chunk);
