@@ -39,7 +39,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, loadFailed }: Su
     loadFailed({ url, code, text: 'The line broke while the page came in' });
   }
 
-  tools.on('Page.frameNavigated', sessionId, ({ frame }: { frame: Frame }) => {
+  tools.on('Page.frameNavigated', sessionId, ({ frame }) => {
     if (frame.id !== mainFrame) return;
     end();
     url = frame.url;
@@ -48,7 +48,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, loadFailed }: Su
     if (isComing) needed.add(page);
     heard();
   });
-  tools.on('Network.requestWillBeSent', sessionId, ({ requestId, type, frameId, request }: Sent) => {
+  tools.on('Network.requestWillBeSent', sessionId, ({ requestId, type, frameId, request }) => {
     if (frameId !== mainFrame) return;
     // The next page is on its way: this one need not become whole.
     if (type === 'Document') end();
@@ -56,11 +56,11 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, loadFailed }: Su
     heard();
   });
   tools.on('Network.dataReceived', sessionId, heard);
-  tools.on('Network.loadingFinished', sessionId, ({ requestId }: { requestId: string }) => {
+  tools.on('Network.loadingFinished', sessionId, ({ requestId }) => {
     needed.delete(requestId);
     heard();
   });
-  tools.on('Network.loadingFailed', sessionId, ({ requestId, canceled, errorText }: Failed) => {
+  tools.on('Network.loadingFailed', sessionId, ({ requestId, canceled, errorText }) => {
     // The browser calls half a page cancelled.
     if (needed.has(requestId) && (!canceled || requestId === page)) fail(errorText);
   });
@@ -69,23 +69,6 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, loadFailed }: Su
   return {
     start: () => tools.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }, sessionId),
   };
-}
-
-interface Frame {
-  id: string;
-  loaderId: string;
-  url: string;
-}
-interface Sent {
-  requestId: string;
-  type?: string;
-  frameId?: string;
-  request: { url: string };
-}
-interface Failed {
-  requestId: string;
-  canceled?: boolean;
-  errorText: string;
 }
 
 function originOf(address: string): string | null {

@@ -1,4 +1,12 @@
 import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+
+export type Command = keyof ProtocolMapping.Commands;
+export type Params<Name extends Command> = ProtocolMapping.Commands[Name]['paramsType'][0];
+export type Answer<Name extends Command> = ProtocolMapping.Commands[Name]['returnType'];
+
+/** Sends a page a command whose failure means no more than that the page or the window has gone. */
+export type Order = <Name extends Command>(method: Name, params?: Params<Name>) => Promise<unknown>;
 
 type Listener = (params: never) => void;
 
@@ -7,12 +15,12 @@ type Listener = (params: never) => void;
  * port, can't be reached by any other program on the machine.
  */
 export interface DevTools {
-  send<Answer = Record<string, unknown>>(
-    method: string,
-    params?: object,
-    sessionId?: string,
-  ): Promise<Answer>;
-  on(event: string, sessionId: string | undefined, listener: Listener): void;
+  send<Name extends Command>(method: Name, params?: Params<Name>, sessionId?: string): Promise<Answer<Name>>;
+  on<Name extends keyof ProtocolMapping.Events>(
+    event: Name,
+    sessionId: string | undefined,
+    listener: (params: ProtocolMapping.Events[Name][0]) => void,
+  ): void;
 }
 
 export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevTools {
@@ -58,12 +66,12 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   toBrowser.on('error', end);
 
   return {
-    send(method, params = {}, sessionId) {
+    send(method, params, sessionId) {
       if (ended) return Promise.reject(new Error('The browser has ended'));
       const id = ++lastId;
       return new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject });
-        toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+        toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId })}\0`);
       });
     },
     on(event, sessionId, listener) {

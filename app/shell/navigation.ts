@@ -1,19 +1,14 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Order } from './devtools.ts';
 import type { WindowEvents } from './shell.ts';
 
-export interface PausedRequest {
-  requestId: string;
-  frameId: string;
-  request: { url: string; headers: Record<string, string> };
-  responseErrorReason?: string;
-  responseStatusCode?: number;
-}
+type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 interface Surroundings {
   mainFrame: string;
   /** File addresses below these may open in the window. */
   folders: string[];
-  /** Sends a command whose failure means no more than that the page has gone. */
-  order(method: string, params?: object): Promise<unknown>;
+  order: Order;
   emit<Name extends 'navigate' | 'load-failed'>(name: Name, ...args: WindowEvents[Name]): void;
 }
 

@@ -1,17 +1,11 @@
+import type { Protocol } from 'devtools-protocol';
 import { BINDING, RECEIVER } from '../bridge/page-script.ts';
-import type { DevTools } from './devtools.ts';
+import type { Command, DevTools, Params } from './devtools.ts';
 import { type PageNews, watchScript } from './page-watch.ts';
 import type { WindowOptions } from './shell.ts';
 
 /** Marks a page that has its script, so that no page gets it twice. */
 const WATCHED = '__torvelWatched';
-
-interface PageContext {
-  id: number;
-  uniqueId: string;
-  origin: string;
-  auxData: { isDefault: boolean; frameId: string };
-}
 
 interface Surroundings extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
   tools: DevTools;
@@ -22,8 +16,9 @@ interface Surroundings extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
 
 /** Speaks with the page that stands in the window, whichever that is: its script, its calls, our events. */
 export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, hearNews }: Surroundings) {
-  const page = <Answer>(method: string, params?: object) => tools.send<Answer>(method, params, sessionId);
-  let context: PageContext | null = null;
+  const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
+    tools.send(method, params, sessionId);
+  let context: Protocol.Runtime.ExecutionContextDescription | null = null;
   let serverOrigin: string | null = null;
   let scriptId: string | null = null;
   let zoom = 1;
@@ -44,7 +39,7 @@ export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, he
 
   async function installScript(): Promise<void> {
     const old = scriptId;
-    const added = await page<{ identifier: string }>('Page.addScriptToEvaluateOnNewDocument', {
+    const added = await page('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(),
     });
     scriptId = added.identifier;
@@ -53,16 +48,16 @@ export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, he
 
   async function run<Value>(expression: string, where = context): Promise<Value | undefined> {
     if (!where) throw new Error('The window shows no page');
-    const { result } = await page<{ result?: { value?: Value } }>('Runtime.evaluate', {
+    const { result } = await page('Runtime.evaluate', {
       expression,
       uniqueContextId: where.uniqueId,
       returnByValue: true,
       silent: true,
     });
-    return result?.value;
+    return result.value;
   }
 
-  async function hear(call: { name: string; payload: string; executionContextId: number }): Promise<void> {
+  async function hear(call: Protocol.Runtime.BindingCalledEvent): Promise<void> {
     const from = context;
     if (call.name !== BINDING || !from || call.executionContextId !== from.id) return;
     const message = JSON.parse(call.payload);
@@ -78,12 +73,12 @@ export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, he
     await run(`${RECEIVER}.${reply}`, from).catch(() => {});
   }
 
-  tools.on('Runtime.executionContextCreated', sessionId, ({ context: made }: { context: PageContext }) => {
+  tools.on('Runtime.executionContextCreated', sessionId, ({ context: made }) => {
     if (!made.auxData.isDefault || made.auxData.frameId !== mainFrame) return;
     context = made;
     if (opening) run(pageScript()).catch(() => {});
   });
-  tools.on('Runtime.bindingCalled', sessionId, (call: never) => {
+  tools.on('Runtime.bindingCalled', sessionId, (call) => {
     // Any page can call with anything: nonsense must not end the program.
     hear(call).catch((error) => console.error('A call of the page made no sense:', error));
   });

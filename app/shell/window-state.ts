@@ -1,9 +1,11 @@
+import type { Protocol } from 'devtools-protocol';
+import type { DevTools } from './devtools.ts';
 import type { WindowEvents } from './shell.ts';
 
-type State = 'normal' | 'maximized' | 'minimized' | 'fullscreen';
+type State = Protocol.Browser.WindowState;
 
 interface Surroundings {
-  tools: { send<Answer>(method: string, params?: object): Promise<Answer> };
+  tools: Pick<DevTools, 'send'>;
   targetId: string;
   emit(name: 'enter-full-screen' | 'restore'): void;
   emit(name: 'leave-full-screen', ...args: WindowEvents['leave-full-screen']): void;
@@ -19,12 +21,9 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
   /** A state that nobody is meant to notice, between full screen and minimised. */
   let onTheWay = false;
 
-  const ask = () =>
-    tools.send<{ windowId: number; bounds: { windowState: State } }>('Browser.getWindowForTarget', {
-      targetId,
-    });
+  const ask = () => tools.send('Browser.getWindowForTarget', { targetId });
 
-  async function setBounds(bounds: object): Promise<void> {
+  async function setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
     const { windowId } = await ask();
     await tools.send('Browser.setWindowBounds', { windowId, bounds });
   }
@@ -32,7 +31,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
   /** Looks again: the page noticed a change of its size, its focus or its visibility. */
   async function read(): Promise<void> {
     const answer = await ask().catch(() => null);
-    if (answer) adopt(answer.bounds.windowState);
+    if (answer?.bounds.windowState) adopt(answer.bounds.windowState);
   }
 
   function adopt(now: State): void {

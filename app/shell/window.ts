@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { pathToFileURL } from 'node:url';
 import { watchBrokenPages } from './broken-page.ts';
 import type { Browser } from './browser.ts';
+import type { Command, Order, Params } from './devtools.ts';
 import { watchNavigation } from './navigation.ts';
 import { linkPage } from './page-link.ts';
 import type { PageNews } from './page-watch.ts';
@@ -19,17 +20,15 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     void events.emit(name, ...(args as never));
 
   const targetId = await pageTarget(browser);
-  const { sessionId } = await tools.send<{ sessionId: string }>('Target.attachToTarget', {
+  const { sessionId } = await tools.send('Target.attachToTarget', {
     targetId,
     flatten: true,
   });
-  const page = <Answer>(method: string, params?: object) => tools.send<Answer>(method, params, sessionId);
-  /** For commands whose failure means no more than that the page or the window has gone. */
-  const order = (method: string, params?: object) => page(method, params).catch(() => {});
+  const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
+    tools.send(method, params, sessionId);
+  const order: Order = (method, params) => page(method, params).catch(() => {});
   const bringToFront = () => void order('Page.bringToFront');
-  const { frameTree } = await page<{ frameTree: { frame: { id: string; url: string } } }>(
-    'Page.getFrameTree',
-  );
+  const { frameTree } = await page('Page.getFrameTree');
   const mainFrame = frameTree.frame.id;
 
   let address = frameTree.frame.url;
@@ -69,7 +68,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   }
 
   tools.on('Fetch.requestPaused', sessionId, navigation.paused);
-  tools.on('Page.frameNavigated', sessionId, ({ frame }: { frame: { id: string; url: string } }) => {
+  tools.on('Page.frameNavigated', sessionId, ({ frame }) => {
     if (frame.id === mainFrame) address = frame.url;
   });
   tools.on('Page.loadEventFired', sessionId, () => emit('load-finished'));
@@ -82,7 +81,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     brokenPages.start(),
     page('Inspector.enable'),
     page('Fetch.enable', {
-      patterns: ['Request', 'Response'].map((requestStage) => ({ resourceType: 'Document', requestStage })),
+      patterns: (['Request', 'Response'] as const).map((requestStage) => ({
+        resourceType: 'Document',
+        requestStage,
+      })),
     }),
   ]);
   // The first page may still be on its way: what it can't tell now, it tells when it has come.
@@ -130,9 +132,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
 /** The browser opens its window a moment after it has taken the pipe. */
 async function pageTarget({ tools, process }: Browser): Promise<string> {
   while (process.exitCode === null) {
-    const { targetInfos } = await tools.send<{ targetInfos: { type: string; targetId: string }[] }>(
-      'Target.getTargets',
-    );
+    const { targetInfos } = await tools.send('Target.getTargets');
     const page = targetInfos.find((target) => target.type === 'page');
     if (page) return page.targetId;
     await new Promise((resolve) => setTimeout(resolve, 20));

@@ -90,15 +90,13 @@ afterAll(() => {
 
 /** Runs in the page like a script of its own. */
 async function inPage<Value>(expression: string): Promise<Value> {
-  const { targetInfos } = await browser.tools.send<{ targetInfos: { type: string; targetId: string }[] }>(
-    'Target.getTargets',
-  );
+  const { targetInfos } = await browser.tools.send('Target.getTargets');
   const target = targetInfos.find((info) => info.type === 'page')!;
-  const { sessionId } = await browser.tools.send<{ sessionId: string }>('Target.attachToTarget', {
+  const { sessionId } = await browser.tools.send('Target.attachToTarget', {
     targetId: target.targetId,
     flatten: true,
   });
-  const answer = await browser.tools.send<{ result: { value: Value } }>(
+  const answer = await browser.tools.send(
     'Runtime.evaluate',
     { expression, awaitPromise: true, returnByValue: true },
     sessionId,
