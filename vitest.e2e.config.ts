@@ -1,6 +1,9 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { hasVirtualDisplays } from './scripts/display.mjs';
 
 const usual = { pool: 'forks', testTimeout: 60_000, hookTimeout: 60_000 } as const;
+const cores = availableParallelism();
 
 /** The tests in a real browser: `--project pages` or `--project window` runs one half. */
 export default defineConfig({
@@ -11,18 +14,20 @@ export default defineConfig({
           ...usual,
           name: 'pages',
           include: ['tests/{pages,pos}/**/*.test.ts'],
-          maxWorkers: 4,
+          maxWorkers: Math.ceil(cores * 0.75),
           sequence: { groupOrder: 0 },
         },
       },
       {
-        // The whole program in its window. One at a time: the windows would take the focus from each other.
+        // The whole program in its window. On a single display the files wait for each other.
         test: {
           ...usual,
           name: 'window',
           include: ['tests/**/*.test.ts'],
           exclude: ['tests/{pages,pos}/**'],
-          maxWorkers: 1,
+          ...(hasVirtualDisplays()
+            ? { setupFiles: ['tests/own-display.ts'], maxWorkers: Math.ceil(cores / 2) }
+            : { maxWorkers: 1 }),
           sequence: { groupOrder: 1 },
         },
       },

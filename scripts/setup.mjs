@@ -5,6 +5,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
+import { hasVirtualDisplays, startDisplay } from './display.mjs';
 
 export const root = resolve(import.meta.dirname, '..');
 const onWindows = process.platform === 'win32';
@@ -25,13 +26,13 @@ const findBrowser = "import { findBrowser } from './app/shell/browser.ts'; findB
 const programs = {
   browser: {
     name: 'Chromium or Edge',
-    packages: ['chromium'],
+    packages: ['chromium', 'chromium-headless-shell'],
     isThere: () => succeeds('node', ['--input-type=module', '-e', findBrowser]),
   },
   display: {
     name: 'Xvfb and Openbox',
     packages: ['xvfb', 'openbox'],
-    isThere: () => hasDisplay() || succeeds('sh', ['-c', 'command -v Xvfb && command -v openbox']),
+    isThere: () => hasDisplay() || hasVirtualDisplays(),
   },
   wine: {
     name: 'Wine',
@@ -112,16 +113,7 @@ function hasDisplay() {
 /** Where the machine has no display, starts a virtual one, which ends with this process. */
 export async function provideDisplay() {
   if (hasDisplay()) return;
-  const args = ['-displayfd', '3', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp'];
-  const server = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
-  process.on('exit', () => server.kill());
-  const number = await new Promise((found, fail) => {
-    server.stdio[3].once('data', (data) => found(String(data).trim()));
-    server.once('error', fail).once('exit', () => fail(new Error('The virtual display did not start')));
-  });
-  toolsEnv.DISPLAY = `:${number}`;
-  // Without a window manager no window can be minimised or fill the screen. This one ends with its display.
-  spawn('openbox', { env: toolsEnv, stdio: 'ignore' });
+  toolsEnv.DISPLAY = (await startDisplay()).name;
   console.log(`No display here: the window opens on a virtual one, ${toolsEnv.DISPLAY}`);
 }
 

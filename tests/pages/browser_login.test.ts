@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { findBrowser } from '../../app/shell/browser.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { buildPages } from '../../scripts/pages.ts';
+import { launchBrowser } from '../browser.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'till-login-'));
 let shop: Shop;
@@ -13,10 +13,7 @@ let browser: Browser;
 
 beforeAll(async () => {
   await buildPages(folder);
-  browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  });
+  browser = await launchBrowser();
 });
 afterAll(async () => {
   await browser?.close();

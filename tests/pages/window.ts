@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, vi } from 'vitest';
 import type { Handlers, Payload, PushName, RequestName } from '../../app/bridge/contract.ts';
 import { BINDING, bridgeScript, RECEIVER } from '../../app/bridge/page-script.ts';
 import { errorText } from '../../app/records/result.ts';
-import { findBrowser } from '../../app/shell/browser.ts';
 import { buildPages } from '../../scripts/pages.ts';
+import { launchBrowser } from '../browser.ts';
 
 export interface LocalPage {
   page: Page;
@@ -39,10 +39,7 @@ export function localPages(): (name: string, host: Handlers, options?: Options) 
 
   beforeAll(async () => {
     await buildPages(folder);
-    browser = await chromium.launch({
-      executablePath: findBrowser(),
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    });
+    browser = await launchBrowser();
   });
   afterAll(async () => {
     await browser?.close();

@@ -2,11 +2,12 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { type Client, createClient } from '../../practice-shop/client.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import { buildPages } from '../../scripts/pages.ts';
+import { launchBrowser } from '../browser.ts';
 import { Till } from './till.ts';
 
 export interface ShiftTillOptions {
@@ -95,10 +96,7 @@ export async function startShiftTills(): Promise<{
 }> {
   const pages = await mkdtemp(join(tmpdir(), 'torvel-shift-'));
   await buildPages(pages, ['pos_online']);
-  const browser: Browser = await chromium.launch({
-    executablePath: process.env.TORVEL_BROWSER || '/usr/bin/chromium',
-    args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
-  });
+  const browser: Browser = await launchBrowser();
   let last: ShiftTill | undefined;
 
   async function clear(): Promise<void> {

@@ -5,10 +5,11 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import type { Browser, CDPSession, Page } from 'playwright-core';
 import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { buildPages } from '../../scripts/pages.ts';
+import { launchBrowser } from '../browser.ts';
 
 export type Edition = 'offline' | 'online' | 'browser';
 
@@ -154,10 +155,7 @@ export async function startTills(): Promise<{
 }> {
   const folder = await mkdtemp(join(tmpdir(), 'torvel-pos-'));
   await buildPages(folder, ['pos_offline', 'pos_online']);
-  const browser: Browser = await chromium.launch({
-    executablePath: process.env.TORVEL_BROWSER || '/usr/bin/chromium',
-    args: ['--no-sandbox', '--disable-gpu', '--disable-background-networking', '--disable-sync'],
-  });
+  const browser: Browser = await launchBrowser();
   return {
     async open(edition, options = {}) {
       for (const earlier of browser.contexts()) await earlier.close();

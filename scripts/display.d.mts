@@ -1,0 +1,2 @@
+export function hasVirtualDisplays(): boolean;
+export function startDisplay(): Promise<{ name: string; stop(): void }>;
