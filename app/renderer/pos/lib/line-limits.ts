@@ -1,8 +1,10 @@
 /** What keeps a line of the receipt from growing, said to the cashier; null when nothing does. */
+
 import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';
 import { shopRules } from './context.ts';
 import { isWeightUnit } from './format.ts';
+import { sellable } from './line.ts';
 
 export function packMessage({ mark_code, unit }: CartLine): string | null {
   const isPack = mark_code && !isWeightUnit(unit);
@@ -10,8 +12,8 @@ export function packMessage({ mark_code, unit }: CartLine): string | null {
 }
 
 export function limitMessage(line: CartLine, quantity: number): string | null {
-  const stock = line.stock_quantity ?? Number.POSITIVE_INFINITY;
-  if (shopRules().pos_block_sale_without_stock === true && !line.is_universal && quantity > stock) {
+  const stock = sellable(line, shopRules());
+  if (quantity > stock) {
     return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit || ''}`;
   }
   return banMessage(line);

@@ -1,12 +1,13 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
 import { setText } from '../../lib/dom.ts';
+import { thousandths } from '../../lib/line.ts';
 import { banMessage } from '../../lib/line-limits.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
-import { asksWeight, needsChoice, noPriceMessage, stockMessage, thousandths } from './rules.ts';
+import { asksWeight, needsChoice, noPriceMessage, stockMessage } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { lineTotal } from './sums.ts';
 

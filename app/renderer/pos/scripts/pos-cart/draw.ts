@@ -2,11 +2,12 @@ import { make } from '../../../lib/elements.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { promoPercent } from '../../lib/line.ts';
 import { fitRow } from './fit.ts';
 import { drawRow, rowOf } from './row.ts';
 import { icon, withComma } from './row-notes.ts';
 import { updateScrollButtons } from './scroll.ts';
-import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent, promoPercent } from './sums.ts';
+import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent } from './sums.ts';
 
 const NO_PRICE_HINT = 'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
 

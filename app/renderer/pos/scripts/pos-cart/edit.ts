@@ -1,13 +1,12 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
-import { shopRules } from '../../lib/context.ts';
+import { askAdminIfWanted } from '../../lib/admin.ts';
 import { find } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
+import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
-import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';
-import { thousandths } from './rules.ts';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
@@ -42,13 +41,9 @@ export function deleteSelected(): void {
   const selected = cart[selectedIndex];
   const targets = ticked.length === 0 && selected ? [selected] : ticked;
   if (targets.length === 0) return;
-  if (!shopRules().pos_require_admin_for_actions) {
-    _doDeleteSelected(null, targets);
-    return;
-  }
   const names = targets.map((line) => line.name).filter(Boolean);
   const details = { name: names.join(', ').slice(0, 60), count: targets.length };
-  requireAdminAuth('delete_item', details, (admin) => _doDeleteSelected(admin, targets));
+  askAdminIfWanted('delete_item', details, (admin) => _doDeleteSelected(admin, targets));
 }
 
 /** Scans go on while the PIN is asked, so what was allowed is these lines, not whatever is selected by then. */

@@ -1,11 +1,10 @@
 import type { CartLine } from '../../globals.ts';
-import { shopRules } from '../../lib/context.ts';
+import { askAdminIfWanted } from '../../lib/admin.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { fetchWithTimeout, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';
 
@@ -17,11 +16,7 @@ let typed = '';
 export function openChangePriceModal(index: number): void {
   const line = cart[index];
   if (!line || !find('changePriceModal')) return;
-  if (!shopRules().pos_require_admin_for_actions) {
-    openWindow(line);
-    return;
-  }
-  requireAdminAuth('change_price', { name: line.name, current_price: line.price }, () => openWindow(line));
+  askAdminIfWanted('change_price', { name: line.name, current_price: line.price }, () => openWindow(line));
 }
 
 function openWindow(line: CartLine): void {

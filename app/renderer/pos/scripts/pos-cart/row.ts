@@ -4,6 +4,7 @@ import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { withTenge } from '../../lib/dom.ts';
 import { formatNumber, formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { promoPercent } from '../../lib/line.ts';
 import { posTimeRestrictionUntil } from './bans.ts';
 import { icon, rowNotes } from './row-notes.ts';
 import {
@@ -12,7 +13,6 @@ import {
   getServiceFeePercent,
   grossSum,
   isProblemLine,
-  promoPercent,
 } from './sums.ts';
 
 /** Everything that a row shows. Equal records make equal rows, so only a changed one is drawn again. */

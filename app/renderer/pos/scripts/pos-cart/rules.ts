@@ -1,7 +1,9 @@
 /** What the shop's rules say to a product before it enters the receipt. */
+
 import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
 import { isWeightUnit } from '../../lib/format.ts';
+import { sellable, thousandths } from '../../lib/line.ts';
 import type { Incoming } from './add.ts';
 import { _isZeroPrice } from './sums.ts';
 
@@ -15,9 +17,8 @@ export function noPriceMessage(product: Incoming): string | null {
 
 /** The server checks the stock once more when it records the sale. */
 export function stockMessage(product: Incoming, inCart: number, adding: number): string | null {
-  const stock = product.stock_quantity;
-  if (shopRules().pos_block_sale_without_stock !== true || product.is_universal) return null;
-  if (stock === undefined || stock === null || thousandths(inCart + adding) <= stock) return null;
+  const stock = sellable(product, shopRules());
+  if (thousandths(inCart + adding) <= stock) return null;
   const available = thousandths(Math.max(0, stock - inCart));
   return `Недостаточно остатка «${product.name}»: доступно ${available} ${product.unit || 'шт.'}`;
 }
@@ -33,9 +34,4 @@ export function needsChoice({ is_bundle, bundle_choices, bonus_components, compo
   return Boolean(
     bundle_choices?.length || bonus_components?.length || components?.some((component) => component.is_bonus),
   );
-}
-
-/** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
-export function thousandths(quantity: number): number {
-  return Math.round(quantity * 1000) / 1000;
 }

@@ -1,15 +1,14 @@
 import type { CartLine, ToastKind } from '../../globals.ts';
-import { isDesktop } from '../../lib/context.ts';
+import { isDesktop, shopRules } from '../../lib/context.ts';
 import { find } from '../../lib/dom.ts';
-import { lineSum } from '../../lib/money.ts';
+import { lineSum } from '../../lib/line.ts';
 import { openWindows } from '../../lib/windows.ts';
 
 const FETCH_TIMEOUT_MS = 1000;
 
 /** The line's sum before discounts, in whole tenge. */
 export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number {
-  const mode = (typeof storeSettings !== 'undefined' && storeSettings?.pos_rounding_mode) || 'none';
-  return lineSum(item.price, item.quantity, window.isOfdEnabled?.() ?? false, mode);
+  return lineSum(item, shopRules());
 }
 
 /**

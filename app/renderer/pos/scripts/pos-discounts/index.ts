@@ -1,11 +1,13 @@
 /** Manual discounts in percent: on the whole receipt or on one product, never both. */
+
 import type { CartLine } from '../../globals.ts';
+import { askAdminIfWanted } from '../../lib/admin.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { requireAdminAuth } from '../pos-admin-auth/index.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { calcItemSum, showToast } from '../pos-core/index.ts';
 import { _parseDiscountPct, typePercent } from './percent.ts';
@@ -15,14 +17,14 @@ export { _parseDiscountPct } from './percent.ts';
 /** The line whose discount window is open, wherever its row has moved since. */
 let discounted: CartLine | null = null;
 
-const limit = () => shopRules().pos_max_discount_percent || 100;
+const limit = () => maxDiscountPercent(shopRules());
 
 export function openCartDiscountModal(): void {
   if (Object.keys(itemDiscounts).length > 0) {
     showToast('Сначала уберите скидки с отдельных товаров', 'warning');
     return;
   }
-  allowed('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
+  askAdminIfWanted('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
     fill('cart', cartDiscountPercent);
     dropFocus();
     showWindow('cartDiscountModal');
@@ -36,24 +38,19 @@ export function openItemDiscountModal(index: number): void {
     return;
   }
   if (!line) return;
-  const promo = line.promo?.percent ?? 0;
+  const promo = promoPercent(line);
   if (promo > 0) {
     showToast(`На товар действует акция (−${promo}%). Ручная скидка недоступна.`, 'warning');
     return;
   }
   const current = itemDiscounts[line.product_id] ?? 0;
-  allowed('apply_discount_item', { name: line.name, current_pct: current }, () => {
+  askAdminIfWanted('apply_discount_item', { name: line.name, current_pct: current }, () => {
     discounted = line;
     setText('itemDiscountProduct', line.name);
     fill('item', itemDiscounts[line.product_id] ?? 0);
     dropFocus();
     showWindow('itemDiscountModal');
   });
-}
-
-function allowed(action: string, details: Record<string, unknown>, open: () => void): void {
-  if (shopRules().pos_require_admin_for_actions) requireAdminAuth(action, details, open);
-  else open();
 }
 
 type Kind = 'cart' | 'item';
@@ -93,7 +90,7 @@ export function updateItemDiscountPreview(): void {
 /** What the percent takes off. The receipt rounds line by line and may come out some tenge apart. */
 function preview(id: string, percent: number, lines: CartLine[]): void {
   const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
-  const amount = Math.floor((base * percent) / 100);
+  const amount = percentOf(base, percent);
   const shown = percent > 0 && lines.length > 0;
   setText(id, shown ? `−${formatNumber(amount)} ₸  →  итого: ${formatNumber(base - amount)} ₸` : '');
 }

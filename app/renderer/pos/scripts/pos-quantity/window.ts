@@ -4,6 +4,7 @@ import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
@@ -71,16 +72,12 @@ export function setQtyValue(value: string | number): void {
 }
 
 export function addToQtyValue(step: number): void {
-  const sum = rounded(typed() + step);
+  const sum = thousandths(typed() + step);
   setQtyValue(isWeightUnit(targetLine()?.unit) ? formatWeight(sum) : sum);
 }
 
 function typed(): number {
   return Number.parseFloat(qtyField()?.value.replace(',', '.') ?? '') || 0;
-}
-
-function rounded(quantity: number): number {
-  return Math.round(quantity * 1000) / 1000;
 }
 
 function targetLine(): CartLine | undefined {
@@ -97,12 +94,12 @@ export function applyQuantity(): void {
     return;
   }
   if (line) {
-    const refusal = limitMessage(line, rounded(quantity));
+    const refusal = limitMessage(line, thousandths(quantity));
     if (refusal) {
       showToast(refusal, 'error');
       return;
     }
-    line.quantity = rounded(quantity);
+    line.quantity = thousandths(quantity);
     window.renderCart?.();
     showToast(`Количество изменено: ${quantity} ${line.unit}`);
   }

@@ -1,5 +1,6 @@
 import { setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { thousandths } from '../../lib/line.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
@@ -45,7 +46,7 @@ function note(error: unknown): void {
 function removeSold({ sold }: Sale): void {
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => {
-    const left = Math.round((line.quantity - (sold.get(line) ?? 0)) * 1000) / 1000;
+    const left = thousandths(line.quantity - (sold.get(line) ?? 0));
     if (left > 0) line.quantity = left;
     return left > 0;
   });

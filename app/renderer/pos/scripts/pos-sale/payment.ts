@@ -2,6 +2,7 @@
 
 import { find } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { lacksPrice } from '../../lib/line.ts';
 import { hundredths } from '../../lib/money.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
 import { getMixedSplit } from '../pos-payment/index.ts';
@@ -43,9 +44,7 @@ function readMixed(): Payment | string {
 /** Why some of its goods can't be sold now; null when all can. */
 export function refusedGoods(): string | null {
   const names = (lines: typeof cart) => lines.map(({ name }) => `«${name}»`).join(', ');
-  const unpriced = cart.filter(
-    (line) => line.is_universal !== true && !(line.price > 0) && !(getItemDiscountAmount(line) > 0),
-  );
+  const unpriced = cart.filter((line) => lacksPrice(line, getItemDiscountAmount(line)));
   if (unpriced.length > 0) {
     return `Нельзя продать товары с нулевой ценой: ${names(unpriced)}. Удалите из корзины или поставьте цену в карточке.`;
   }

@@ -1,7 +1,9 @@
 /** "Смену пока не закрыть": receipts are still held. Those that only the server knows can be deleted here. */
+
 import type { AdminAuth } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
-import { isDesktop, shopRules } from '../../../lib/context.ts';
+import { askAdminIfWanted } from '../../../lib/admin.ts';
+import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { showWindow } from '../../../lib/windows.ts';
@@ -67,14 +69,13 @@ function rowOf(id: number): HTMLElement | null {
   return document.querySelector(`.pend-block-row[data-id="${Number(id)}"]`);
 }
 
-export async function pendBlockDelete(id: number): Promise<void> {
+export function pendBlockDelete(id: number): void {
   if (!window._doDeletePendingReceipt) return;
-  if (!shopRules().pos_require_admin_for_actions || !window.requireAdminAuth) return deleteHeld(id);
   const name = rowOf(id)?.querySelector('.pend-block-info')?.textContent || `Отложка #${id}`;
-  window.requireAdminAuth('delete_item', { name }, (admin) => deleteHeld(id, admin));
+  askAdminIfWanted('delete_item', { name }, (admin) => deleteHeld(id, admin));
 }
 
-async function deleteHeld(id: number, admin?: AdminAuth): Promise<void> {
+async function deleteHeld(id: number, admin: AdminAuth | null): Promise<void> {
   const query = admin ? `?admin_id=${encodeURIComponent(admin.admin_id)}` : '';
   let response: Response;
   try {

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { StoreSettings } from '../globals.ts';
+import { discountAmount, discountPercent, lineSum, sellable, serviceFee } from './line.ts';
+
+const fiscal = { ofd_provider: 'webkassa', webkassa_enabled: true };
+const rounding = (pos_rounding_mode: string) => ({ pos_rounding_mode });
+
+test.each<[StoreSettings, number[]]>([
+  [{ ...fiscal, ...rounding('10up') }, [15, 429, 101, 100]],
+  [{ ...fiscal, ofd_provider: 'rekassa', ...rounding('10up') }, [20, 430, 110, 100]],
+  [rounding('5up'), [15, 430, 105, 100]],
+  [rounding('5down'), [10, 425, 100, 95]],
+  [rounding('1down'), [14, 429, 101, 99]],
+  [rounding('none'), [14, 429, 101, 100]],
+  [{}, [14, 429, 101, 100]],
+  // What this program does not know must not make the goods free.
+  [rounding('round'), [14, 429, 101, 100]],
+  [rounding('0up'), [14, 429, 101, 100]],
+  [rounding('5nearest'), [14, 429, 101, 100]],
+])('a line sum follows the fiscal operator, else the rule of the shop: %j', (rules, sums) => {
+  const lines = [
+    { price: 100, quantity: 0.145 },
+    { price: 2200, quantity: 0.195 },
+    { price: 101, quantity: 1 },
+    { price: 99.5, quantity: 1 },
+  ];
+  expect(lines.map((line) => lineSum(line, rules))).toEqual(sums);
+});
+
+test('the operator weighs to the gram, and the noise of fractions never costs the customer a step', () => {
+  expect(lineSum({ price: 2200, quantity: 0.1954 }, fiscal)).toBe(429);
+  expect(lineSum({ price: 100, quantity: 1.1 }, rounding('10up'))).toBe(110);
+  expect(lineSum({ price: 100, quantity: 2.3 }, rounding('10down'))).toBe(230);
+  expect(lineSum({ price: 9, quantity: 1 }, rounding('10down'))).toBe(0);
+});
+
+test.each([
+  ['a promotion stands alone, above the limit too', { promo: 30, manual: 10, member: 5 }, 20, 30],
+  ['the limit counts for manual discounts only', { promo: 0, manual: 25, member: 5 }, 20, 25],
+  ['a limit of 0 is none', { promo: 0, manual: 60, member: 0 }, 0, 60],
+  ['nothing is more than free', { promo: 0, manual: 99, member: 5 }, 0, 100],
+])('%s', (_, percents, pos_max_discount_percent, percent) => {
+  expect(discountPercent(percents, { pos_max_discount_percent })).toBe(percent);
+});
+
+test('discount and fee are rounded down, the fee once for all lines that bear it', () => {
+  expect(discountAmount(1999, 10, 50)).toBe(249);
+  expect(discountAmount(100, 10, 500)).toBe(100);
+  const lines = [{ total: 1005, service_fee: true }, { total: 999, service_fee: true }, { total: 500 }];
+  expect(serviceFee(lines, 10)).toBe(200);
+});
+
+test('the stock is a limit only where the shop watches it and a figure has come', () => {
+  const watched = { pos_block_sale_without_stock: true };
+  expect(sellable({ stock_quantity: 0 }, watched)).toBe(0);
+  for (const [goods, rules] of [
+    [{ stock_quantity: 0 }, {}],
+    [{ stock_quantity: null }, watched],
+    [{ stock_quantity: 0, is_universal: true }, watched],
+  ] as const) {
+    expect(sellable(goods, rules)).toBe(Number.POSITIVE_INFINITY);
+  }
+});
