@@ -2,9 +2,11 @@
  * The PIN of an administrator or shift senior before a critical action. The shop server checks it; without the
  * server the program checks it against its own database.
  */
+
 import type { AdminAuth } from '../../../../records/people.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { isCharacter } from '../../lib/keys.ts';
+import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
@@ -145,11 +147,11 @@ function refuse(request: Request, answer: Answer): void {
 async function verify(pin: string, { actionType, details }: Request): Promise<Answer> {
   const host = window.DesktopBridge;
   const checkHere = () => host!.verifyAdminPinOffline!(pin, actionType, details);
-  if (!host?.verifyAdminPinOffline) return askServer(pin, actionType, details);
+  if (!host?.verifyAdminPinOffline) return checkOnServer(pin, actionType, details);
   // A page opened from a file has no server behind its paths, even when the network is back.
   if (location.protocol === 'file:' || !isOnline) return checkHere();
   try {
-    return await askServer(pin, actionType, details);
+    return await checkOnServer(pin, actionType, details);
   } catch (error) {
     // Only a request that got no answer; whatever the server said stands.
     if (error instanceof TypeError) return checkHere();
@@ -157,13 +159,14 @@ async function verify(pin: string, { actionType, details }: Request): Promise<An
   }
 }
 
-async function askServer(pin: string, action_type: string, details: unknown): Promise<Answer> {
-  const response = await fetch('/api/pos/verify-admin-pin', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ pin, action_type, details }),
+async function checkOnServer(pin: string, action_type: string, details: unknown): Promise<Answer> {
+  const body = { pin, action_type, details };
+  const { answer, failure } = await askServer<Answer>('/api/pos/verify-admin-pin', {
+    body,
+    timeoutMs: NO_TIMEOUT,
   });
-  return response.json();
+  if (failure) throw failure;
+  return answer;
 }
 
 function pinField(): HTMLInputElement | null {

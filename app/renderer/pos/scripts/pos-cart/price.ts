@@ -3,9 +3,10 @@ import { askAdminIfWanted } from '../../lib/admin.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { askServer } from '../../lib/server.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { fetchWithTimeout, focusSearchInput, showToast } from '../pos-core/index.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';
 
 /** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
@@ -59,17 +60,11 @@ export async function applyChangePrice(): Promise<void> {
 }
 
 async function saveOnServer(productId: number, price: number): Promise<boolean> {
-  try {
-    const response = await fetchWithTimeout(`/api/pos/update-price/${productId}`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ sale_price: price }),
-    });
-    return response.ok;
-  } catch (error) {
-    console.error('[price] the server did not take the new price:', error);
-    return false;
-  }
+  const { ok, failure } = await askServer(`/api/pos/update-price/${productId}`, {
+    body: { sale_price: price },
+  });
+  if (failure) console.error('[price] the server did not take the new price:', failure);
+  return ok;
 }
 
 export function closeChangePriceModal(): void {

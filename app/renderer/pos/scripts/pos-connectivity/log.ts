@@ -2,7 +2,9 @@
  * An episode is a stretch of time in which the page showed "offline". The open one lives in the page's storage,
  * so it survives a reload and a restart; a closed one waits in a queue until the server has confirmed its id.
  */
+
 import { isDesktop } from '../../lib/context.ts';
+import { askServer, troubleOf } from '../../lib/server.ts';
 import { isRecord, readJson, readText, writeJson } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-connectivity';
@@ -216,23 +218,20 @@ export function startConnectivityLog(): ConnectivityLog {
   }
 
   async function send(episodes: ClosedEpisode[]): Promise<{ accepted?: string[]; rejected?: string[] }> {
-    const response = await fetch(ENDPOINT, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      credentials: 'same-origin',
-      signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
-      body: JSON.stringify({
+    const reply = await askServer<{ ok: boolean; accepted: string[]; rejected: string[] }>(ENDPOINT, {
+      timeoutMs: SEND_TIMEOUT_MS,
+      noted: false,
+      body: {
         episodes,
         client_now: Date.now(),
         source: isDesktop() ? 'desktop' : 'web',
         desktop_version: desktopVersion,
         register_label: registerLabel,
         app_version: typeof POS_STATIC_VERSION === 'undefined' ? '' : (POS_STATIC_VERSION ?? ''),
-      }),
+      },
     });
-    const answer = response.ok ? await response.json() : null;
-    if (answer?.ok !== true) throw new Error(`HTTP ${response.status}`);
-    return answer;
+    if (!reply.ok || reply.answer.ok !== true) throw troubleOf(reply);
+    return reply.answer;
   }
 
   window.addEventListener('offline', () => {

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { fetchWholeWithTimeout, fetchWithTimeout } from './helpers.ts';
+import { fetchWithTimeout } from './helpers.ts';
 
 let server: Server;
 let address: string;
@@ -31,11 +31,6 @@ test('a refusal is an answer; silence is a failure that others can see', async (
   expect(scope.posNetFailAt).toBeGreaterThan(0);
 });
 
-test('where the whole answer counts, a body that stalls is a failure too', async () => {
-  const answer = await fetchWholeWithTimeout(`${address}/`, {}, 1000);
-  expect(await answer.json()).toEqual({ shift: null });
-  expect((await fetchWithTimeout(`${address}/stalled`, {}, 100)).ok).toBe(true);
-  await expect(fetchWholeWithTimeout(`${address}/stalled`, {}, 100)).rejects.toMatchObject({
-    name: 'AbortError',
-  });
+test('an answer that has begun in time may take longer for its body', async () => {
+  expect((await fetchWithTimeout(`${address}/stalled`, {}, 5000)).ok).toBe(true);
 });

@@ -2,9 +2,8 @@ import type { CartLine, ToastKind } from '../../globals.ts';
 import { isDesktop, shopRules } from '../../lib/context.ts';
 import { find } from '../../lib/dom.ts';
 import { lineSum } from '../../lib/line.ts';
+import { FETCH_TIMEOUT_MS } from '../../lib/server.ts';
 import { openWindows } from '../../lib/windows.ts';
-
-const FETCH_TIMEOUT_MS = 1000;
 
 /** The line's sum before discounts, in whole tenge. */
 export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number {
@@ -12,38 +11,18 @@ export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number 
 }
 
 /**
- * A request to the shop server that gives up when no answer has begun in time; the body may take longer. Any
- * status is an answer; a failure reaches the caller unchanged.
+ * For what is no JSON (that has `askServer`): gives up when no answer has begun in time; the body may take longer.
+ * Any status is an answer; a failure reaches the caller unchanged.
  */
-export function fetchWithTimeout(
+export async function fetchWithTimeout(
   url: string,
   options: RequestInit = {},
   timeoutMs?: number,
-): Promise<Response> {
-  return timed(timeoutMs, (signal) => fetch(url, { ...options, signal }));
-}
-
-/** The same, but the whole answer must be there in time: a body that stalls is a failure too. */
-export function fetchWholeWithTimeout(
-  url: string,
-  options: RequestInit = {},
-  timeoutMs?: number,
-): Promise<Response> {
-  return timed(timeoutMs, async (signal) => {
-    const response = await fetch(url, { ...options, signal });
-    await response.clone().arrayBuffer();
-    return response;
-  });
-}
-
-async function timed(
-  timeoutMs: number | undefined,
-  request: (signal: AbortSignal) => Promise<Response>,
 ): Promise<Response> {
   const cancel = new AbortController();
   const timer = setTimeout(() => cancel.abort(), timeoutMs || FETCH_TIMEOUT_MS);
   try {
-    return await request(cancel.signal);
+    return await fetch(url, { ...options, signal: cancel.signal });
   } catch (error) {
     window.posNetFailAt = Date.now();
     throw error;

@@ -14,7 +14,6 @@ export { roundAmount } from '../../lib/money.ts';
 export { posApplyFlags, posFlag } from './flags.ts';
 export {
   calcItemSum,
-  fetchWholeWithTimeout,
   fetchWithTimeout,
   focusSearchInput,
   posClientToken,

@@ -1,6 +1,7 @@
 import { make } from '../../../lib/elements.ts';
 import { cashier, shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 
 interface Seller {
   id: number;
@@ -11,17 +12,14 @@ interface Seller {
 export async function initSellerSelector(): Promise<void> {
   if (!shopRules().multi_cashier_enabled || !find('sellerSelectorWrap')) return;
   if (typeof cashiersList !== 'undefined' && cashiersList?.length) return;
-  try {
-    const response = await fetch('/api/pos/cashiers');
-    if (!response.ok) return;
-    const answer: { multi_cashier_enabled?: boolean; cashiers?: Seller[] } = await response.json();
-    const list = find('sellerDropdown');
-    if (answer.multi_cashier_enabled !== true || !answer.cashiers?.length || !list) return;
-    list.replaceChildren(...answer.cashiers.map(sellerItem));
-    setShown('sellerSelectorWrap', true);
-  } catch {
-    // Hidden as it was.
-  }
+  const { ok, answer } = await askServer<{ multi_cashier_enabled: boolean; cashiers: Seller[] }>(
+    '/api/pos/cashiers',
+    { timeoutMs: NO_TIMEOUT },
+  );
+  const list = find('sellerDropdown');
+  if (!ok || answer.multi_cashier_enabled !== true || !answer.cashiers?.length || !list) return;
+  list.replaceChildren(...answer.cashiers.map(sellerItem));
+  setShown('sellerSelectorWrap', true);
 }
 
 function sellerItem({ id, name }: Seller): HTMLElement {

@@ -1,8 +1,10 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
+
 import type { Product } from '../../../../records/product.ts';
 import { cashier } from '../../lib/context.ts';
 import { find, setText, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
@@ -81,11 +83,9 @@ export async function logPriceCheck(product: Product): Promise<void> {
       });
       return;
     }
-    await fetch('/api/pos/price-check', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ product_id: product.id, price: product.price }),
-    });
+    const body = { product_id: product.id, price: product.price };
+    const { failure } = await askServer('/api/pos/price-check', { body, timeoutMs: NO_TIMEOUT });
+    if (failure) throw failure;
   } catch (error) {
     console.error('[price check] not logged:', error);
   }

@@ -1,5 +1,5 @@
 import { isDesktop } from '../../lib/context.ts';
-import { isRecord } from '../../lib/storage.ts';
+import { askServer } from '../../lib/server.ts';
 import type { SaleAnswer, SalePayload } from './records.ts';
 import { saleAnswered, saleSent } from './waits.ts';
 
@@ -11,22 +11,14 @@ export async function postSale(
   payload: SalePayload,
   timeoutMs: number,
 ): Promise<{ status: number; answer: SaleAnswer }> {
-  const cancel = new AbortController();
-  const timer = setTimeout(() => cancel.abort(), timeoutMs);
-  try {
-    saleSent();
-    const response = await fetch('/api/pos/sale', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(payload),
-      signal: cancel.signal,
-    });
-    if (isDesktop() && response.status === 401) throw new Error('HTTP 401');
-    const answer: unknown = await response.json();
-    if (!isRecord(answer)) throw new SyntaxError('The answer is no record');
-    saleAnswered();
-    return { status: response.status, answer };
-  } finally {
-    clearTimeout(timer);
-  }
+  saleSent();
+  const { status, answer, failure } = await askServer<SaleAnswer>('/api/pos/sale', {
+    body: payload,
+    timeoutMs,
+    noted: false,
+  });
+  if (isDesktop() && status === 401) throw new Error('HTTP 401');
+  if (failure) throw failure;
+  saleAnswered();
+  return { status, answer };
 }

@@ -1,5 +1,7 @@
 /** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
+
 import { find, setShown } from '../../lib/dom.ts';
+import { latestOnly } from '../../lib/latest.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
 import { _collectScan } from '../pos-keys/index.ts';
@@ -12,7 +14,7 @@ export interface Entry {
 
 /** The entry in whose name the page acts right now; null for everything that a person does. */
 let _scanClearExpect: Entry | null = null;
-let _posSearchSeq = 0;
+const nextSearch = latestOnly();
 
 /** Runs what follows a lookup. Whatever it clears, the start of the next code stays. */
 export function actFor(entry: Entry, action: () => void): void {
@@ -87,7 +89,5 @@ function emptyKeyboard(): void {
 /** Ends the typed search under way, and answers whether the new one is still the latest when it is asked. */
 export function startTypedSearch(): () => boolean {
   clearTimeout(posSearchTimeout);
-  _posSearchSeq += 1;
-  const own = _posSearchSeq;
-  return () => own === _posSearchSeq;
+  return nextSearch();
 }

@@ -1,7 +1,9 @@
 /** From a code or a text to products: the shop server and the local database, each where it is quicker. */
+
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { fetchWholeWithTimeout, posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
+import { askServer, type Reply, troubleOf } from '../../lib/server.ts';
+import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 import {
   _posLocalFallbackTimeout,
   _posScanServerFail,
@@ -39,9 +41,9 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   const startedAt = performance.now();
   posWaitNote('scan_n');
   try {
-    const response = await askForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
-    if (response.ok || response.status === 404) _posScanServerOk(startedAt);
-    return weighed(await readProduct(response), sticker);
+    const reply = await askForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
+    if (reply.ok || reply.status === 404) _posScanServerOk(startedAt);
+    return weighed(productOf(reply), sticker);
   } catch (error) {
     posWaitNote(`scan_${posNetErrKind(error)}`);
     _posScanServerFail(error);
@@ -107,30 +109,28 @@ function weighed<Found extends Product | null>(product: Found, sticker: WeightSt
   return { ...product, weight_from_barcode: sticker?.weight ?? product.weight_from_barcode ?? null };
 }
 
-function askForProduct(barcode: string, timeoutMs?: number): Promise<Response> {
-  return fetchWholeWithTimeout(`/api/pos/product/${encodeURIComponent(barcode)}`, {}, timeoutMs);
+function askForProduct(barcode: string, timeoutMs?: number): Promise<Reply<Product>> {
+  return askServer(`/api/pos/product/${encodeURIComponent(barcode)}`, { timeoutMs });
 }
 
 /** Null when the server does not have it. A status of failure is no answer about the product. */
-async function readProduct(response: Response): Promise<Product | null> {
-  if (response.status === 404) return null;
-  const answer: (Product & { error?: string }) | null = await response.json();
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  return answer && !answer.error ? answer : null;
+function productOf(reply: Reply<Product>): Product | null {
+  if (reply.status === 404) return null;
+  if (!reply.ok) throw troubleOf(reply);
+  return reply.answer.error ? null : (reply.answer as Product);
 }
 
 async function askForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
-  const url = `/api/pos/search?q=${encodeURIComponent(text)}`;
-  const response = await fetchWholeWithTimeout(url, {}, timeoutMs);
-  const answer: { products?: Product[] } | null = await response.json();
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  return answer?.products ?? [];
+  const path = `/api/pos/search?q=${encodeURIComponent(text)}`;
+  const reply = await askServer<{ products: Product[] }>(path, { timeoutMs });
+  if (!reply.ok) throw troubleOf(reply);
+  return reply.answer.products ?? [];
 }
 
 /** Null also when the server gave no answer. */
 async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): Promise<Product | null> {
   try {
-    return await readProduct(await askForProduct(barcode, timeoutMs));
+    return productOf(await askForProduct(barcode, timeoutMs));
   } catch {
     return null;
   }

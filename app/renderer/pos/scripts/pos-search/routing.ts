@@ -1,9 +1,11 @@
 /** What becomes of a finished query: every scan, and every text that is confirmed with Enter. */
+
 import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
 import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
+import { askServer } from '../../lib/server.ts';
 import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
-import { fetchWholeWithTimeout, showToast } from '../pos-core/index.ts';
+import { showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
 import { _clearPosSearchInput, actFor, type Entry } from './field.ts';
 import { getProductByBarcode, searchProducts } from './lookup.ts';
@@ -89,13 +91,12 @@ function mayCreate(code: string): boolean {
 
 /** Goods that nobody entered yet can be sold at once: the server makes a card, the cashier sets the price. */
 async function quickAddProduct(entry: Entry): Promise<void> {
-  let product: Product | null;
-  try {
-    const url = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
-    const response = await fetchWholeWithTimeout(url, { method: 'POST' });
-    product = response.ok ? await response.json() : null;
-  } catch (error) {
-    console.error('[search] quick add:', error);
+  const path = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
+  const { ok, status, answer, failure } = await askServer<Product>(path, { method: 'POST' });
+  const product = ok ? (answer as Product) : null;
+  // A refusal needs no readable word.
+  if (failure && status < 400) {
+    console.error('[search] quick add:', failure);
     actFor(entry, () => giveUp('Ошибка при добавлении товара', 'error'));
     return;
   }

@@ -2,11 +2,12 @@
  * The fiscal operator's shift lives 24 hours from its first receipt; after that it refuses every one until the
  * shift is closed. The server knows how long is left, the page counts down between its answers.
  */
+
 import { make } from '../../../lib/elements.ts';
 import { find } from '../../lib/dom.ts';
-import { fetchWholeWithTimeout } from '../pos-core/index.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { askServer } from '../../lib/server.ts';
 import { badge } from './badge.ts';
-import { readRecord } from './server.ts';
 import { renderStaleShiftBadge } from './stale-shift.ts';
 import { _ofdLeftText } from './texts.ts';
 
@@ -19,7 +20,7 @@ const WARN_SECONDS = 10_800;
 let _ofdTimer: { expired: boolean; secondsLeft: number; warnSeconds: number; at: number } | null = null;
 let _ofdTimerShiftId: number | null = null;
 let _ofdTimerLoops = false;
-let _ofdTimerSeq = 0;
+const nextQuestion = latestOnly();
 
 /** Called whenever a shift was set: each has a timer of its own. */
 export function syncOfdShiftTimer(): void {
@@ -41,24 +42,23 @@ export async function refreshOfdShiftTimer(): Promise<void> {
     renderOfdShiftBadge();
     return;
   }
-  const request = ++_ofdTimerSeq;
-  try {
-    const response = await fetchWholeWithTimeout('/api/shift/ofd-timer', {}, OFD_TIMER_TIMEOUT_MS);
-    if (!response.ok) return;
-    const { timer } = await readRecord<{ timer: Record<string, unknown> | null }>(response);
-    if (request !== _ofdTimerSeq) return;
-    _ofdTimer = timer
-      ? {
-          expired: Boolean(timer.expired),
-          secondsLeft: Number(timer.seconds_left) || 0,
-          warnSeconds: Number(timer.warn_seconds) || WARN_SECONDS,
-          at: Date.now(),
-        }
-      : null;
-  } catch {
-    // Says nothing about the fiscal shift: the badge counts on.
-    return;
-  }
+  const isLatest = nextQuestion();
+  const {
+    ok,
+    answer: { timer },
+  } = await askServer<{ timer: Record<string, unknown> | null }>('/api/shift/ofd-timer', {
+    timeoutMs: OFD_TIMER_TIMEOUT_MS,
+  });
+  // A failure says nothing about the fiscal shift: the badge counts on.
+  if (!ok || !isLatest()) return;
+  _ofdTimer = timer
+    ? {
+        expired: Boolean(timer.expired),
+        secondsLeft: Number(timer.seconds_left) || 0,
+        warnSeconds: Number(timer.warn_seconds) || WARN_SECONDS,
+        at: Date.now(),
+      }
+    : null;
   renderOfdShiftBadge();
 }
 

@@ -3,10 +3,9 @@
 import { isDesktop } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { fetchWholeWithTimeout, fetchWithTimeout } from '../pos-core/index.ts';
+import { askServer } from '../../lib/server.ts';
 import { closeShiftReceiptModal } from './close/screen.ts';
 import { askHost } from './host-step.ts';
-import { messageOf, readRecord } from './server.ts';
 
 /** Nobody may stay on a page without a shift because this answer got lost. */
 const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
@@ -50,7 +49,7 @@ export async function exitPosAfterShift(): Promise<void> {
 }
 
 async function endServerSession(): Promise<void> {
-  await fetchWithTimeout('/api/session/logout', { method: 'POST' }).catch(() => undefined);
+  await askServer('/api/session/logout', { method: 'POST' });
 }
 
 /** Back to the sign-in, with both sessions left as they are. */
@@ -60,18 +59,12 @@ export function _goCashierLogin(): void {
 }
 
 export async function restoreAdminSessionAndRedirect(): Promise<void> {
-  let redirect: string | undefined;
-  try {
-    const response = await fetchWholeWithTimeout(
-      '/pos/cashier-logout',
-      { method: 'POST' },
-      CASHIER_LOGOUT_TIMEOUT_MS,
-    );
-    ({ redirect } = await readRecord<{ redirect: string }>(response));
-  } catch (error) {
-    console.warn('Выход кассира:', messageOf(error));
-  }
-  location.assign(redirect || '/logout');
+  const { answer, failure } = await askServer<{ redirect: string }>('/pos/cashier-logout', {
+    method: 'POST',
+    timeoutMs: CASHIER_LOGOUT_TIMEOUT_MS,
+  });
+  if (failure) console.warn('Выход кассира:', failure.message);
+  location.assign(answer.redirect || '/logout');
 }
 
 /** One main button: to close the program where that is possible, else to leave the till. */

@@ -1,10 +1,12 @@
 /** Opens the cashier's shift on the server, or takes the one that stands open there already. */
+
 import { make } from '../../../lib/elements.ts';
 import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatTime } from '../../lib/format.ts';
+import { type Answer, askServer, type Reply, troubleOf } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { takeShift } from './check.ts';
@@ -13,13 +15,16 @@ import { handover } from './handover.ts';
 import { _goCashierLogin } from './leaving.ts';
 import { _workWithoutServerShift } from './local.ts';
 import { _deferLockWhileSelling, lockPOS } from './lock.ts';
-import { type Answer, askForShift, messageOf, post, readRecord } from './server.ts';
+import { askForShift } from './server.ts';
 
 const MAX_RETRIES = 3;
 const RETRY_DELAY_MS = 500;
 const SHIFT_TIMEOUT_MS = 3000;
 
-type OpenAnswer = Answer<{ shift: CurrentShift; code: string }>;
+interface Opened {
+  shift: CurrentShift;
+  code: string;
+}
 
 /**
  * Called when the server has said that there is no shift. An attempt without an answer may have opened one all
@@ -29,31 +34,25 @@ export async function autoOpenShift(quiet = false): Promise<void> {
   for (let attempt = 1; attempt <= MAX_RETRIES; attempt++) {
     if (attempt > 1) await pause(RETRY_DELAY_MS);
     if (handover.stage === 'done') return;
-    let answer: OpenAnswer | 'signed out';
-    try {
-      answer = await sendOpening();
-    } catch (error) {
-      console.warn(`Открытие смены, попытка ${attempt} из ${MAX_RETRIES}:`, messageOf(error));
-      continue;
+    const reply = await sendOpening(0, SHIFT_TIMEOUT_MS);
+    const { status, answer, failure } = reply;
+    if (status === 401) return _workWithoutServerShift(quiet, true);
+    // A server in trouble has refused nothing.
+    if (!failure && status < 500) {
+      if (answer.shift) return takeShift(answer.shift);
+      if (!answer.success) return refused(answer, quiet);
     }
-    if (answer === 'signed out') return _workWithoutServerShift(quiet, true);
-    return answer.shift ? takeShift(answer.shift) : refused(answer, quiet);
+    console.warn(`Открытие смены, попытка ${attempt} из ${MAX_RETRIES}:`, troubleOf(reply).message);
   }
   console.error('Все попытки открытия смены исчерпаны');
   await _workWithoutServerShift(quiet, false);
 }
 
-async function sendOpening(): Promise<OpenAnswer | 'signed out'> {
-  const response = await post('/api/shift/open', { opening_cash: 0 }, SHIFT_TIMEOUT_MS);
-  if (response.status === 401) return 'signed out';
-  // A server in trouble has refused nothing.
-  if (response.status >= 500) throw new Error(`HTTP ${response.status}`);
-  const answer: OpenAnswer = await readRecord(response);
-  if (answer.success && !answer.shift) throw new Error('ответ без смены');
-  return answer;
+function sendOpening(opening_cash: number, timeoutMs?: number): Promise<Reply<Opened>> {
+  return askServer('/api/shift/open', { body: { opening_cash }, timeoutMs });
 }
 
-async function refused(answer: OpenAnswer, quiet: boolean): Promise<void> {
+async function refused(answer: Answer<Opened>, quiet: boolean): Promise<void> {
   const isOpen = _isShiftAlreadyOpenError(answer);
   const adopted = isOpen && (await adoptExistingShift());
   if (adopted) {
@@ -108,16 +107,11 @@ export function closeOpenShiftModal(): void {
 
 export async function openShift(): Promise<void> {
   const typed = find<HTMLInputElement>('openingCashInput')?.value.replace(/\s/g, '') ?? '';
-  try {
-    const answer: OpenAnswer = await readRecord(
-      await post('/api/shift/open', { opening_cash: Number.parseFloat(typed) || 0 }),
-    );
-    if (answer.success && answer.shift) {
-      closeOpenShiftModal();
-      takeShift(answer.shift);
-      showToast('Смена открыта');
-    } else showToast(answer.error || 'Ошибка открытия смены', 'error');
-  } catch {
-    showToast('Ошибка сервера', 'error');
-  }
+  const { answer, failure } = await sendOpening(Number.parseFloat(typed) || 0);
+  if (failure) showToast('Ошибка сервера', 'error');
+  else if (answer.success && answer.shift) {
+    closeOpenShiftModal();
+    takeShift(answer.shift);
+    showToast('Смена открыта');
+  } else showToast(answer.error || 'Ошибка открытия смены', 'error');
 }

@@ -3,11 +3,12 @@
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { clock } from '../../lib/format.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';
-import { type Answer, readRecord } from './server.ts';
 
 const FAILED = 'Не удалось получить X-отчёт';
 
@@ -45,6 +46,7 @@ type CashFigure =
   | 'expected_cash';
 
 let _lastXReportData: XReport | null = null;
+const nextQuestion = latestOnly();
 
 export async function openXReportModal(): Promise<void> {
   if (!find('xReportModal') || (await isRefusedWithoutServer('xReport'))) return;
@@ -64,23 +66,21 @@ function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
 }
 
 export async function loadXReport(): Promise<void> {
-  try {
-    const response = await fetch('/api/shift/x-report');
-    const { success, report, error } = await readReport(response);
-    if (response.ok && success && report) {
-      _lastXReportData = report;
-      _renderXReport(report);
-    } else showError(error || FAILED);
-  } catch (error) {
-    console.error('X-отчёт:', error);
+  const isLatest = nextQuestion();
+  const { ok, status, answer, failure } = await askServer<{ report: XReport }>('/api/shift/x-report', {
+    timeoutMs: NO_TIMEOUT,
+  });
+  if (!isLatest()) return;
+  if (ok && answer.success && answer.report) {
+    _lastXReportData = answer.report;
+    _renderXReport(answer.report);
+  } else if (failure && status < 400) {
+    console.error('X-отчёт:', failure);
     showError('Ошибка соединения. Попробуйте позже.');
+  } else {
+    // A refusal may come without a readable word.
+    showError(answer.error || FAILED);
   }
-}
-
-/** A refusal may come without a readable word. */
-async function readReport(response: Response): Promise<Answer<{ report: XReport }>> {
-  const answer = readRecord<{ report: XReport }>(response);
-  return response.ok ? answer : answer.catch(() => ({}));
 }
 
 function showError(text: string): void {

@@ -1,24 +1,19 @@
 /** What cash is put in or taken out for, as the shop names it. */
+
 import { make } from '../../../../lib/elements.ts';
 import type { PaymentPurpose } from '../../../globals.ts';
 import { cashier } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { fetchWholeWithTimeout } from '../../pos-core/index.ts';
-import { readRecord } from '../server.ts';
+import { askServer } from '../../../lib/server.ts';
 
 Object.assign(globalThis, { paymentPurposes: [] });
 
 /** They are optional: without an answer the list keeps what it had. */
 export async function loadPaymentPurposes(): Promise<void> {
   if (window.isOfflineMode) return;
-  try {
-    const response = await fetchWholeWithTimeout('/api/payment-purposes');
-    const answer = await readRecord<{ purposes: PaymentPurpose[] }>(response);
-    if (answer.success) paymentPurposes = answer.purposes ?? [];
-  } catch {
-    // Asked again when the window opens.
-  }
+  const { answer } = await askServer<{ purposes: PaymentPurpose[] }>('/api/payment-purposes');
+  if (answer.success) paymentPurposes = answer.purposes ?? [];
 }
 
 export function populatePurposeSelect(selectId: string): void {

@@ -1,15 +1,17 @@
 /** Money put into the drawer or taken out of it during the shift. */
+
 import { make } from '../../../../lib/elements.ts';
 import { find, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber, formatTime } from '../../../lib/format.ts';
 import { take } from '../../../lib/keys.ts';
+import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
-import { fetchOperations, messageOf, post, readRecord, type ShiftOperation } from '../server.ts';
+import { fetchOperations, type ShiftOperation } from '../server.ts';
 import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
@@ -94,8 +96,6 @@ export async function submitCashOps(): Promise<void> {
   _setShiftBtnBusy('cashOpsSubmitBtn', 'Подождите…');
   try {
     await send(_cashOpsMode, amount);
-  } catch {
-    showToast('Ошибка сервера', 'error');
   } finally {
     _submittingCashOps = false;
     _restoreShiftBtn('cashOpsSubmitBtn');
@@ -110,13 +110,14 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const comment = [purpose?.name, find<HTMLInputElement>('cashOpsComment')?.value.trim()]
     .filter(Boolean)
     .join(': ');
-  const answer = await readRecord<{ duplicate: boolean; payment_number: string | number }>(
-    await post(
-      `/api/shift/cash-${mode}`,
-      { amount, comment, purpose_id: purpose?.id ?? null },
-      CASH_TIMEOUT_MS,
-    ),
+  const { answer, failure } = await askServer<{ duplicate: boolean; payment_number: string | number }>(
+    `/api/shift/cash-${mode}`,
+    { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
+  if (failure) {
+    showToast('Ошибка сервера', 'error');
+    return;
+  }
   if (!answer.success) {
     showToast(answer.error || 'Ошибка', 'error', 6000);
     return;
@@ -134,13 +135,9 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
 export async function loadShiftOperationsHistory(): Promise<void> {
   const list = find('shiftOperationsHistory');
   if (!list || !currentShift) return;
-  try {
-    const operations = await fetchOperations();
-    list.replaceChildren(...(operations.length ? operations.map(operationRow) : ['Нет операций за смену']));
-  } catch (error) {
-    console.error('Операции смены не получены:', messageOf(error));
-    list.replaceChildren('Ошибка загрузки');
-  }
+  const operations = await fetchOperations();
+  if (operations?.length) list.replaceChildren(...operations.map(operationRow));
+  else list.replaceChildren(operations ? 'Нет операций за смену' : 'Ошибка загрузки');
 }
 
 function operationRow({ type, comment, amount, created_at }: ShiftOperation): HTMLElement {

@@ -2,10 +2,12 @@
  * Hands the shift in. The server closes it within the request and reports to the fiscal operator, so its answer
  * may come late or get lost: whether the shift is closed, only the server can say then.
  */
+
 import { pause } from '../../../../lib/pause.ts';
 import type { CurrentShift } from '../../../globals.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
+import { type Answer, askServer, isTimedOut } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { _scheduleShiftRecheck, _stopShiftRecheck } from '../check.ts';
@@ -15,7 +17,7 @@ import { handover } from '../handover.ts';
 import { askHost } from '../host-step.ts';
 import { _leavePosToCashiers } from '../leaving.ts';
 import { lockPOS, unlockPOS } from '../lock.ts';
-import { type Answer, askForShift, post, readRecord } from '../server.ts';
+import { askForShift } from '../server.ts';
 import { countedCash } from './count.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
 import { printShiftReceipt } from './receipt.ts';
@@ -124,30 +126,24 @@ async function send(request: { closing_cash: number } & Record<string, unknown>)
   const before = handover.stage;
   if (before === 'done') return;
   handover.stage = 'asked';
-  let response: Response;
-  let answer: CloseAnswer;
-  try {
-    response = await post('/api/shift/close', request, CLOSE_TIMEOUT_MS);
-    answer = isSignedOut(response) ? {} : await readRecord(response);
-  } catch (error) {
-    const late = error instanceof Error && error.name === 'AbortError';
-    if (late) showToast('Сервер долго отвечает, проверяем статус смены...', 'warning');
-    return checkWhetherClosed(late ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
-  }
-  if (answer.success) return finishClose(request.closing_cash, answer);
-  if (isSignedOut(response)) {
+  const reply = await askServer<CloseAnswer>('/api/shift/close', {
+    body: request,
+    timeoutMs: CLOSE_TIMEOUT_MS,
+  });
+  if (reply.signedOut) {
     // Nobody looked at the shift: an earlier close may still have got through.
     handover.stage = before;
     const text =
       'Сессия кассира истекла — смена не закрыта. Перезайдите: Доп. функции, Выход — и закройте смену заново';
     showToast(text, 'error', 12_000);
-  } else await refused(answer);
-}
-
-function isSignedOut(response: Response): boolean {
-  return (
-    response.status === 401 || (response.redirected && new URL(response.url).pathname.endsWith('/login'))
-  );
+    return;
+  }
+  if (reply.failure) {
+    const late = isTimedOut(reply);
+    if (late) showToast('Сервер долго отвечает, проверяем статус смены...', 'warning');
+    return checkWhetherClosed(late ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
+  }
+  return reply.answer.success ? finishClose(request.closing_cash, reply.answer) : refused(reply.answer);
 }
 
 async function refused({ code, error, pending }: CloseAnswer): Promise<void> {

@@ -6,9 +6,9 @@ import { askAdminIfWanted } from '../../../lib/admin.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
-import { fetchWholeWithTimeout, formatNumber, showToast } from '../../pos-core/index.ts';
-import { readRecord } from '../server.ts';
+import { formatNumber, showToast } from '../../pos-core/index.ts';
 import { closeCloseShiftModal } from './wizard.ts';
 
 const DELETE_TIMEOUT_MS = 8000;
@@ -77,21 +77,17 @@ export function pendBlockDelete(id: number): void {
 
 async function deleteHeld(id: number, admin: AdminAuth | null): Promise<void> {
   const query = admin ? `?admin_id=${encodeURIComponent(admin.admin_id)}` : '';
-  let response: Response;
-  try {
-    response = await fetchWholeWithTimeout(
-      `/api/pos/pending-receipt/${id}${query}`,
-      { method: 'DELETE' },
-      DELETE_TIMEOUT_MS,
-    );
-  } catch {
+  const { status, answer } = await askServer(`/api/pos/pending-receipt/${id}${query}`, {
+    method: 'DELETE',
+    timeoutMs: DELETE_TIMEOUT_MS,
+  });
+  if (status === 0) {
     showToast('Нет связи с сервером', 'error');
     return;
   }
-  const answer = await readRecord(response).catch(() => null);
   // 404: somebody has deleted it already.
-  if (!answer?.success && response.status !== 404) {
-    showToast(answer?.error || 'Ошибка удаления', 'error');
+  if (!answer.success && status !== 404) {
+    showToast(answer.error || 'Ошибка удаления', 'error');
     return;
   }
   await deleteLocalTwins(id);

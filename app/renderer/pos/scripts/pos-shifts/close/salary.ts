@@ -4,11 +4,12 @@ import { cashier } from '../../../lib/context.ts';
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import { take } from '../../../lib/keys.ts';
+import { askServer } from '../../../lib/server.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
-import { fetchOperations, messageOf, post, readRecord } from '../server.ts';
+import { fetchOperations } from '../server.ts';
 import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
 import { closeShift } from './close.ts';
 import { _isAutoClosingCash, goToShiftStep } from './wizard.ts';
@@ -23,14 +24,9 @@ let _submittingSalary = false;
 
 /** The amount of an earlier salary of this shift. If the list fails, the server refuses a second one. */
 export async function findTakenSalary(): Promise<number | null> {
-  try {
-    const operations = await fetchOperations();
-    const taken = operations.find(({ type, comment }) => type === 'cash_out' && comment?.includes(SALARY));
-    return taken ? taken.amount : null;
-  } catch (error) {
-    console.error('Операции смены не получены:', messageOf(error));
-    return null;
-  }
+  const operations = await fetchOperations();
+  const taken = operations?.find(({ type, comment }) => type === 'cash_out' && comment?.includes(SALARY));
+  return taken ? taken.amount : null;
 }
 
 export function _applySalaryTakenUI(taken: boolean, amount: number): void {
@@ -102,8 +98,6 @@ export async function submitSalaryAndNext(): Promise<void> {
   _setShiftBtnBusy('salaryNextBtn', 'Подождите…');
   try {
     await takeSalary(amount);
-  } catch {
-    showToast('Ошибка сервера', 'error');
   } finally {
     _submittingSalary = false;
     _restoreShiftBtn('salaryNextBtn');
@@ -113,12 +107,13 @@ export async function submitSalaryAndNext(): Promise<void> {
 async function takeSalary(amount: number): Promise<void> {
   const user = cashier();
   const comment = `${SALARY}: ЗП ${user?.full_name || user?.username || ''}`;
-  const answer = await readRecord<{
+  const { answer, failure } = await askServer<{
     duplicate: boolean;
     salary_already_taken: boolean;
     existing_amount: number;
-  }>(await post('/api/shift/cash-out', { amount, comment, salary_step: true }, SALARY_TIMEOUT_MS));
-  if (answer.success) {
+  }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
+  if (failure) showToast('Ошибка сервера', 'error');
+  else if (answer.success) {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatNumber(amount)} ₸ изъята`);
     checkCurrentShift();
     // Who left the wizard meanwhile does not hand in the shift.

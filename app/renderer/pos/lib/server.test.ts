@@ -1,0 +1,71 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { askServer, NO_TIMEOUT } from './server.ts';
+
+let server: Server;
+let address: string;
+const scope: { posNetFailAt?: number } = {};
+const canned: Record<string, [number, string]> = {
+  '/refused': [409, '{"error":"занято"}'],
+  '/expired': [401, ''],
+  '/login': [200, '<html>'],
+  '/gateway': [502, '<html>'],
+  '/list': [200, '[]'],
+};
+
+beforeAll(async () => {
+  vi.stubGlobal('window', scope);
+  server = createServer(async (request, response) => {
+    const { url = '', method, headers } = request;
+    const echo = JSON.stringify({ method, type: headers['content-type'], sent: await text(request) });
+    const [status, body] = canned[url] ?? [200, echo];
+    if (url === '/cut') response.destroy();
+    else if (url === '/moved') response.writeHead(302, { Location: '/login' }).end();
+    else if (url === '/stalled') response.write('{"shift":');
+    else if (url === '/slow') setTimeout(() => response.end(body), 50);
+    else if (url !== '/silent') response.writeHead(status).end(body);
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+beforeEach(() => {
+  scope.posNetFailAt = undefined;
+});
+afterAll(() => {
+  vi.unstubAllGlobals();
+  server.closeAllConnections();
+  server.close();
+});
+
+test.each([
+  ['/refused', 409, { error: 'занято' }, undefined, false],
+  ['/expired', 401, {}, 'SyntaxError', true],
+  ['/moved', 200, {}, 'SyntaxError', true],
+  ['/gateway', 502, {}, 'SyntaxError', false],
+  ['/list', 200, {}, 'SyntaxError', false],
+  ['/cut', 0, {}, 'TypeError', false],
+  ['/silent', 0, {}, 'AbortError', false],
+  ['/stalled', 0, {}, 'AbortError', false],
+])(
+  '%s is not ok, and only a missing answer counts against the line',
+  async (path, status, answer, kind, signedOut) => {
+    const reply = await askServer(address + path, { timeoutMs: kind === 'AbortError' ? 100 : NO_TIMEOUT });
+    expect({ ...reply, failure: reply.failure?.name }).toEqual({
+      ok: false,
+      status,
+      answer,
+      failure: kind,
+      signedOut,
+    });
+    expect(scope.posNetFailAt !== undefined).toBe(status === 0);
+  },
+);
+
+test('a body goes as JSON, and a request may wait without a limit', async () => {
+  expect(await askServer(`${address}/slow`, { body: { amount: 500 }, timeoutMs: NO_TIMEOUT })).toMatchObject({
+    ok: true,
+    answer: { method: 'POST', type: 'application/json', sent: '{"amount":500}' },
+  });
+});
