@@ -7,7 +7,7 @@ import type { Shell, ShellWindow } from './shell/shell.ts';
 import type { LocalDatabase } from './store/database.ts';
 
 /**
- * Everything that the host's modules share. `main.ts` and `modules.ts` fill it, one module after the other; a module gets
+ * Everything that the host's modules share. `run.ts` and `modules.ts` fill it, one module after the other; a module gets
  * the whole object, registers its handlers while it is made, and calls its neighbours only later. That is
  * how modules that need each other in a circle find each other without importing each other.
  *

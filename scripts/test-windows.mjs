@@ -53,6 +53,8 @@ function runInWine() {
     timeout: LIMIT_MS,
     env: {
       ...process.env,
+      // Wine names files in the locale's encoding, and that of the plain one has no Kazakh letters.
+      LC_ALL: 'C.UTF-8',
       NODE_SKIP_PLATFORM_CHECK: '1',
       WINEPREFIX: join(home, 'wine'),
       WINEDEBUG: '-all',

@@ -2,10 +2,9 @@ import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { startBrowser } from './browser.ts';
+import { type Browser, startBrowser } from './browser.ts';
 import { takeInstanceLock } from './instance.ts';
-import type { Shell } from './shell.ts';
-import { bindWindow } from './window.ts';
+import type { Shell, WindowStart } from './shell.ts';
 
 /** How long the browser of a copy that was killed or restarted may take to end. */
 const OLD_BROWSER_MS = 15_000;
@@ -23,7 +22,7 @@ export function userDataFolder(env = process.env): string {
 export async function openShell(userDataPath: string): Promise<Shell | null> {
   const secondCopy: (() => void)[] = [];
   const quitting: (() => 'hold' | 'go')[] = [];
-  let closeBrowser = () => {};
+  let begun: { browser: Browser; start: WindowStart } | null = null;
   let startAgain = false;
 
   await previousCopyEnded();
@@ -33,7 +32,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   if (!first) return null;
 
   function exit(code: number): void {
-    closeBrowser();
+    begun?.browser.process.kill();
     if (!startAgain) process.exit(code);
     // A program that started this one and lives as long as it does starts the next copy, too.
     if (process.send) process.send('relaunch', () => process.exit(code));
@@ -43,16 +42,22 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     }
   }
 
+  function beginWindow(start: WindowStart): void {
+    const extra = start.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
+    const browser = startBrowser(join(userDataPath, 'browser'), pathToFileURL(start.firstPage).href, extra);
+    begun = { browser, start };
+  }
+
   return {
     userDataPath,
+    beginWindow,
 
     async openWindow(options) {
-      const extra = options.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
-      const profile = join(userDataPath, 'browser');
+      const { bindWindow } = await import('./window.ts');
       const giveUpAt = Date.now() + OLD_BROWSER_MS;
       for (;;) {
-        const browser = startBrowser(profile, pathToFileURL(options.firstPage).href, extra);
-        closeBrowser = () => browser.process.kill();
+        if (!begun) throw new Error('No window was begun');
+        const { browser, start } = begun;
         try {
           return await bindWindow(browser, options);
         } catch (error) {
@@ -60,6 +65,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
           browser.process.kill();
           if (Date.now() > giveUpAt) throw error;
           await wait(250);
+          beginWindow(start);
         }
       }
     },

@@ -4,15 +4,12 @@ import type { Host, MainWindow } from '../host.ts';
 import { watchAbsence } from './absence.ts';
 import { isOwnPos } from './addresses.ts';
 import { watchFullScreen } from './full-screen.ts';
-import { pageFile, pageFolders } from './page-files.ts';
+import { pageFolders } from './page-files.ts';
 import { createRouter } from './router.ts';
 import type { ShellWindow } from './shell.ts';
 
 export function createMainWindow(
-  host: Pick<
-    Host,
-    'version' | 'switches' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'handle'
-  >,
+  host: Pick<Host, 'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'handle'>,
   /** The handlers that all modules have registered; complete when the window is made. */
   handlers: Handlers,
 ): MainWindow {
@@ -31,10 +28,8 @@ export function createMainWindow(
 
   async function create(): Promise<void> {
     const made = await host.shell.openWindow({
-      firstPage: pageFile(host.shell.userDataPath, host.config.isConfigured() ? 'loading' : 'setup'),
       windowed: host.config.load().fullscreen === false ? { width: 1024, height: 768 } : null,
       pageFolders: pageFolders(host.shell.userDataPath),
-      developerTools: host.switches.includes('--dev'),
       bridgeScript: bridgeScript(Object.keys(handlers) as RequestName[]),
       answer,
     });

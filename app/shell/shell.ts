@@ -7,6 +7,9 @@ import type { Payload, PushName } from '../bridge/contract.ts';
 export interface Shell {
   readonly userDataPath: string;
 
+  /** Starts the window on its way to the screen, which takes longer than anything else at a start. */
+  beginWindow(start: WindowStart): void;
+  /** Takes over the window that was begun. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
   /** Asks everybody who listens to `onQuit`; the first one that answers "hold" keeps the program alive. */
@@ -20,14 +23,17 @@ export interface Shell {
   onSecondCopy(listener: () => void): void;
 }
 
-export interface WindowOptions {
+export interface WindowStart {
   /** The local page to start with: the window opens with it already on its way to the screen. */
   firstPage: string;
+  developerTools: boolean;
+}
+
+export interface WindowOptions {
   /** Null for the whole display, else a centred window of this size. */
   windowed: { width: number; height: number } | null;
   /** The folders whose files are pages of the program; no other file opens in the window. */
   pageFolders: string[];
-  developerTools: boolean;
   /** Runs before the scripts of each page that may use the bridge: a local one, or the server's. */
   bridgeScript: string;
   /** Answers a bridge call; asked for calls of those pages only. */

@@ -12,7 +12,7 @@ import { watchWindowState } from './window-state.ts';
 const REPAINT = `{ const { style } = document.documentElement; style.opacity = '0.999';
   requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('opacity'))); }`;
 
-/** Binds the one window that the browser has opened with `options.firstPage`. */
+/** Binds the one window that the browser has opened. */
 export async function bindWindow(browser: Browser, options: WindowOptions): Promise<ShellWindow> {
   const { tools } = browser;
   const events = new EventEmitter<WindowEvents>();

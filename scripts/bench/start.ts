@@ -31,7 +31,7 @@ export async function benchStart(): Promise<void> {
     till.push(tillMs);
   }
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  report('start to the first painted page / bare window', median(till), median(bare), 1.5);
+  report('start to the first painted page / bare window', median(till), median(bare), 1.2);
 }
 
 async function firstPaint(
@@ -45,22 +45,33 @@ async function firstPaint(
   const started = Date.now();
   const program = spawn(command, args, { cwd: root, env: { ...process.env, ...env }, stdio: 'ignore' });
   const ended = new Promise((resolve) => program.on('exit', resolve));
-  // Watching must not slow what it measures: the page itself remembers when it was painted.
-  await wait(2500);
-  while (!existsSync(portFile)) await wait(100);
+  try {
+    // Watching must not slow what it measures: the page itself remembers when it was painted.
+    await wait(2500);
+    while (!existsSync(portFile)) {
+      if (program.exitCode !== null) throw new Error(`${command} ended before it had a window`);
+      await wait(100);
+    }
+    return Math.round((await paintedAt(portFile)) - started);
+  } finally {
+    program.kill();
+    await ended;
+    await wait(300);
+  }
+}
+
+async function paintedAt(portFile: string): Promise<number> {
   const [port, path] = readFileSync(portFile, 'utf8').split('\n');
   const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
-  const paintedAt = await browser
-    .contexts()[0]!
-    .pages()[0]!
-    .evaluate<number>(
-      `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime`,
+  try {
+    const page = browser.contexts()[0]!.pages()[0]!;
+    const painted = await page.waitForFunction(
+      `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0]?.startTime`,
     );
-  await browser.close();
-  program.kill();
-  await ended;
-  await wait(300);
-  return Math.round(paintedAt - started);
+    return Number(await painted.jsonValue());
+  } finally {
+    await browser.close();
+  }
 }
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -55,10 +55,8 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'other.html'), asking('other'));
   browser = startBrowser(join(folder, 'profile'), pathToFileURL(join(pages, 'first.html')).href);
   window = await bindWindow(browser, {
-    firstPage: join(pages, 'first.html'),
     windowed: { width: 900, height: 700 },
     pageFolders: [pages],
-    developerTools: false,
     bridgeScript: bridgeScript(['test-print', 'get-zoom']),
     answer: async (name, args) => {
       if (name === 'get-zoom') throw new Error('Масштаб неизвестен');
