@@ -1,6 +1,7 @@
 import type { DebtPayment, OfflineSale } from '../records/sale.ts';
 import { addInList } from './lists.ts';
 import { waiting } from './outbox.ts';
+import { readable } from './record.ts';
 import { all, type Store } from './store.ts';
 
 /**
@@ -45,8 +46,8 @@ export function countRepayment(db: Store, payment: DebtPayment): void {
 export function unsentEffects(db: Store, list: Effect['list']): Map<number, number> {
   const sums = new Map<number, number>();
   const add = (id: number, amount: number) => sums.set(id, (sums.get(id) ?? 0) + amount);
-  for (const { record } of all<{ record: string }>(db, 'SELECT record FROM sales WHERE synced = 0')) {
-    for (const effect of effectsOfSale(JSON.parse(record))) {
+  for (const { record } of readable<OfflineSale>(all(db, 'SELECT record FROM sales WHERE synced = 0'))) {
+    for (const effect of effectsOfSale(record)) {
       if (effect.list === list) add(effect.id, effect.amount);
     }
   }

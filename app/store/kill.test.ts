@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { operations } from './operations/index.ts';
 import { databaseFile } from './shop-file.ts';
 import { closeStore, openStore } from './store.ts';
@@ -11,17 +11,19 @@ import { testFolder, testStore } from './test-store.ts';
 
 const ROUNDS = 6;
 
-/** Lets a till sell for a moment, kills the whole process, and answers the sales that it called saved. */
+/** Lets a till make some sales, kills the whole process, and answers the sales that it called saved. */
 async function sellAndDie(folder: string, round: number): Promise<string[]> {
   const seller = join(import.meta.dirname, 'test-seller.ts');
   const till = spawn(process.execPath, [seller, folder, String(round)], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const saved: string[] = [];
-  const lines = createInterface(till.stdout);
-  lines.on('line', (operationId) => saved.push(operationId));
-  await once(lines, 'line');
-  setTimeout(() => till.kill('SIGKILL'), Math.random() * 300);
+  // Counted, not timed: a busy machine makes as many as an idle one.
+  const enough = 2 + Math.floor(Math.random() * 12);
+  createInterface(till.stdout).on('line', (operationId) => {
+    if (saved.push(operationId) === enough) setTimeout(() => till.kill('SIGKILL'), Math.random() * 20);
+  });
+  onTestFinished(() => void till.kill('SIGKILL'));
   await once(till, 'close');
   return saved;
 }
@@ -43,4 +45,4 @@ test('a till killed at any moment has every sale that it called saved, with its 
   expect(kept.length - saved.length).toBeLessThanOrEqual(ROUNDS);
   expect(operations.getProductByBarcode(db, '4871')?.stock_quantity).toBe(-kept.length);
   expect(operations.getAndClearRecovery(db)).toBeNull();
-});
+}, 180_000);

@@ -1,3 +1,4 @@
+import { readable, readRecord } from './record.ts';
 import { all, change, one, run, type Store } from './store.ts';
 
 export type ListKind =
@@ -23,7 +24,7 @@ interface Stored {
   record: string;
 }
 
-const read = <Item>({ record }: Stored): Item => JSON.parse(record);
+const read = <Item>(rows: Stored[]): Item[] => readable<Item>(rows).map(({ record }) => record);
 
 export function replaceList(db: Store, kind: ListKind, entries: Entry[]): void {
   change(db, () => {
@@ -49,19 +50,20 @@ export function readList<Item>(db: Store, kind: ListKind, code?: string): Item[]
     code === undefined
       ? all<Stored>(db, 'SELECT record FROM lists WHERE kind = ? ORDER BY position', kind)
       : all<Stored>(db, 'SELECT record FROM lists WHERE kind = ? AND code = ? ORDER BY position', kind, code);
-  return rows.map(read<Item>);
+  return read(rows);
 }
 
 /** Records whose words hold all those asked for. */
 export function searchList<Item>(db: Store, kind: ListKind, words: string[], limit = -1): Item[] {
   const holdsAll = words.map(() => 'AND instr(words, ?)').join(' ');
-  return all<Stored>(
+  const rows = all<Stored>(
     db,
     `SELECT record FROM lists WHERE kind = ? ${holdsAll} ORDER BY position LIMIT ?`,
     kind,
     ...words,
     limit,
-  ).map(read<Item>);
+  );
+  return read(rows);
 }
 
 export function findInList<Item>(
@@ -71,7 +73,7 @@ export function findInList<Item>(
   value: number | string,
 ): Item | null {
   const row = one<Stored>(db, `SELECT record FROM lists WHERE kind = ? AND ${by} = ?`, kind, value);
-  return row ? read<Item>(row) : null;
+  return readRecord<Item>(row?.record);
 }
 
 export function countList(db: Store, kind: ListKind): number {
@@ -83,7 +85,7 @@ export function addInList(db: Store, kind: ListKind, id: number, field: string, 
   run(
     db,
     `UPDATE lists SET record = json_set(record, ?2, round(coalesce(json_extract(record, ?2), 0) + ?3, 2))
-     WHERE kind = ?1 AND id = ?4`,
+     WHERE kind = ?1 AND id = ?4 AND json_valid(record)`,
     kind,
     `$.${field}`,
     amount,
@@ -95,7 +97,7 @@ export function setInList(db: Store, kind: ListKind, id: number, field: string, 
   change(db, () =>
     run(
       db,
-      'UPDATE lists SET record = json_set(record, ?, ?) WHERE kind = ? AND id = ?',
+      'UPDATE lists SET record = json_set(record, ?, ?) WHERE kind = ? AND id = ? AND json_valid(record)',
       `$.${field}`,
       value,
       kind,

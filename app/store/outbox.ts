@@ -1,3 +1,4 @@
+import { readWaiting } from './set-aside.ts';
 import { all, change, one, run, type Store } from './store.ts';
 
 export type OutboxKind = 'refund' | 'debt_payment' | 'cancelled_item' | 'price_check' | 'admin_authorization';
@@ -27,11 +28,10 @@ export function send(db: Store, kind: OutboxKind, record: object, key: string | 
 
 /** Oldest first, each with the `local_id` by which it is marked as sent: its own key or else its number. */
 export function waiting<Item>(db: Store, kind: OutboxKind): Waiting<Item>[] {
-  return all<Row>(
-    db,
-    'SELECT id, key, record FROM outbox WHERE kind = ? AND synced = 0 ORDER BY id',
-    kind,
-  ).map(({ id, key, record }) => ({ ...JSON.parse(record), local_id: key ?? id }));
+  const sql = 'SELECT id, key, record FROM outbox WHERE kind = ? AND synced = 0 ORDER BY id';
+  return readWaiting<Item, Row>(db, 'outbox', all<Row>(db, sql, kind)).map(
+    ({ id, key, record }) => ({ ...record, local_id: key ?? id }) as Waiting<Item>,
+  );
 }
 
 export function countWaiting(db: Store, kind: OutboxKind): number {

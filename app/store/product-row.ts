@@ -1,5 +1,6 @@
 import type { SQLInputValue } from 'node:sqlite';
 import type { Flag, Product, ProductRow, Promo } from '../records/product.ts';
+import { readRecord } from './record.ts';
 import { fold } from './words.ts';
 
 /** The columns in the order in which `toValues` gives them. */
@@ -84,8 +85,8 @@ export interface StoredProduct {
 
 export function toProduct({ more, promo, ...columns }: StoredProduct, promotion?: Promo): ProductRow {
   return {
-    ...(more && JSON.parse(more)),
+    ...readRecord(more),
     ...columns,
-    promo: promo === null ? (promotion ?? null) : JSON.parse(promo),
-  };
+    promo: promo === null ? (promotion ?? null) : readRecord<Promo>(promo),
+  } as ProductRow;
 }

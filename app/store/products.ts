@@ -1,5 +1,6 @@
 import type { BundleChoice, BundleItem, ProductRow, Promotion } from '../records/product.ts';
 import { type StoredProduct, toProduct } from './product-row.ts';
+import { readable } from './record.ts';
 import { all, getSetting, one, type Store } from './store.ts';
 
 export function productById(db: Store, id: number): ProductRow | null {
@@ -35,10 +36,6 @@ function promotions(db: Store): NonNullable<Store['promotions']> {
 }
 
 export function bundleParts<Part>(db: Store, bundleId: number, kind: 'item' | 'choice'): Part[] {
-  return all<{ record: string }>(
-    db,
-    'SELECT record FROM bundle_parts WHERE bundle_id = ? AND kind = ? ORDER BY id',
-    bundleId,
-    kind,
-  ).map(({ record }) => JSON.parse(record));
+  const sql = 'SELECT record FROM bundle_parts WHERE bundle_id = ? AND kind = ? ORDER BY id';
+  return readable<Part>(all(db, sql, bundleId, kind)).map(({ record }) => record);
 }

@@ -1,11 +1,14 @@
-import { copyFileSync, existsSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, expect, test, vi } from 'vitest';
 import { operations } from './operations/index.ts';
 import { databaseFile } from './shop-file.ts';
-import { closeStore, openStore } from './store.ts';
+import { change, closeStore, openStore } from './store.ts';
 import { product, sale } from './test-records.ts';
 import { damagePagesWith, testFolder, testStore } from './test-store.ts';
+
+afterEach(() => vi.restoreAllMocks());
 
 /** A till after some days: products, 400 sales and a repayment. */
 async function usedFolder(): Promise<{ folder: string; file: string }> {
@@ -15,7 +18,17 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
   const products = Array.from({ length: 2000 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], [], 'T1');
   operations.saveProductsHash(db, 'H1');
-  for (let at = 1; at <= 400; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
+  // The last sale is longer than a page of the file.
+  const items = Array.from({ length: 200 }, () => ({
+    product_id: 2,
+    name: 'Товар 2',
+    quantity: 1,
+    price: 1,
+  }));
+  change(db, () => {
+    for (let at = 1; at < 400; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
+  });
+  operations.saveSaleWithStock(db, sale({ operation_id: 'OP-400', items }));
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
   closeStore(db);
@@ -37,7 +50,7 @@ test('of a file with a damaged page of sales, all others are saved, and no numbe
   const note = operations.getAndClearRecovery(db);
   expect(note).toMatchObject({ sales: sales.length, outbox: 1 });
   expect(operations.getAndClearRecovery(db)).toBeNull();
-  expect(readdirSync(folder).filter((name) => name.includes('damaged'))).toHaveLength(1);
+  expect(readdirSync(folder).filter((name) => /damaged.*\.db$/.test(name))).toHaveLength(1);
 });
 
 test('a damaged catalogue is asked for anew, and sells on meanwhile', async () => {
@@ -45,7 +58,7 @@ test('a damaged catalogue is asked for anew, and sells on meanwhile', async () =
   damagePagesWith(file, 'Товар 1000');
   const db = testStore(folder);
   expect(operations.getUnsyncedCount(db)).toBe(400);
-  expect(operations.getProductByBarcode(db, '4871')?.stock_quantity).toBe(-390);
+  expect(operations.getProductByBarcode(db, '4871')?.stock_quantity).toBe(-389);
   expect([operations.getProductsHash(db), operations.getLastSyncTimestamp(db)]).toEqual([null, null]);
 });
 
@@ -55,6 +68,131 @@ test('a file that is no database any more is set aside', async () => {
   const db = testStore(folder);
   expect(operations.saveSaleWithStock(db, sale())).toMatchObject({ success: true });
   expect(operations.getAndClearRecovery(db)).toMatchObject({ file: 'till.db' });
+});
+
+const PAGE = 4096;
+
+function topPageOf(file: string, table: string): number {
+  const sql = new DatabaseSync(file);
+  const { rootpage } = sql.prepare('SELECT rootpage FROM sqlite_schema WHERE name = ?').get(table)!;
+  sql.close();
+  return (Number(rootpage) - 1) * PAGE;
+}
+
+function zeroSector(file: string, at: number): void {
+  const start = at - (at % 512);
+  writeFileSync(file, readFileSync(file).fill(0, start, start + 512));
+}
+
+test.each<[string, (file: string) => number]>([
+  ['header', () => 0],
+  ['schema', (file) => readFileSync(file).indexOf('CREATE TABLE sales')],
+  ['top page of the sales', (file) => topPageOf(file, 'sales')],
+  ['head of a page of sales', (file) => Math.floor(readFileSync(file).indexOf('"OP-200"') / PAGE) * PAGE],
+  ['top page of the catalogue', (file) => topPageOf(file, 'products_b')],
+  ['rows of the catalogue', (file) => readFileSync(file).indexOf('Товар 1000')],
+])('a zeroed sector in the %s costs no money record', async (_, place) => {
+  const { folder, file } = await usedFolder();
+  zeroSector(file, place(file));
+  const db = testStore(folder);
+  const sales = operations.getUnsyncedSales(db);
+  expect(sales.map((kept) => kept.operation_id)).toEqual(
+    Array.from({ length: 400 }, (_, at) => `OP-${at + 1}`),
+  );
+  expect(sales.at(-1)?.items).toHaveLength(200);
+  expect(operations.getUnsyncedDebtPayments(db)).toMatchObject([{ amount: 5 }]);
+  expect(operations.saveSaleWithStock(db, sale({ operation_id: 'new' }))).toMatchObject({ success: true });
+  expect(operations.getAndClearRecovery(db)).toMatchObject({ sales: 400 });
+});
+
+test('sales that the new table refuses are left out and counted', async () => {
+  const { folder, file } = await usedFolder();
+  zeroSector(file, readFileSync(file).indexOf('"OP-200"'));
+  const db = testStore(folder);
+  expect(operations.getUnsyncedSales(db).length).toBeGreaterThan(395);
+  expect(operations.getAndClearRecovery(db)?.left_out).toBeGreaterThan(0);
+});
+
+test('of a file that was cut short, all before the cut is saved', async () => {
+  const { folder, file } = await usedFolder();
+  const bytes = readFileSync(file);
+  writeFileSync(file, bytes.subarray(0, bytes.indexOf('"OP-300"')));
+  const db = testStore(folder);
+  expect(operations.getUnsyncedSales(db).length).toBeGreaterThan(280);
+  expect(operations.getProductByBarcode(db, '4875')).toMatchObject({ price: 100 });
+});
+
+test('sales that are still in the log are saved from a file without its header', async () => {
+  const running = await usedFolder();
+  const db = testStore(running.folder);
+  operations.saveSaleWithStock(db, sale({ operation_id: 'last' }));
+  const folder = testFolder();
+  const file = databaseFile(folder, '');
+  for (const part of ['', '-wal']) copyFileSync(running.file + part, file + part);
+  zeroSector(file, 0);
+  expect(operations.getUnsyncedSales(testStore(folder)).at(-1)?.operation_id).toBe('last');
+});
+
+test.each([
+  ['the catalogue', /quick_check|rowid.* FROM products_b|FROM products_b WHERE/],
+  ['every table', /quick_check|\* FROM/],
+])('a disk that can not read %s still gives the sales', async (_, unreadable) => {
+  const { folder, file } = await usedFolder();
+  const { prepare } = DatabaseSync.prototype;
+  vi.spyOn(DatabaseSync.prototype, 'prepare').mockImplementation(function (this: DatabaseSync, sql) {
+    if (this.location() !== file || !unreadable.test(sql)) return prepare.call(this, sql);
+    throw Object.assign(new Error('disk I/O error'), { errcode: 266 });
+  });
+  const db = testStore(folder);
+  expect(operations.getUnsyncedCount(db)).toBe(400);
+  expect(operations.getAndClearRecovery(db)).toMatchObject({ damage: 'disk I/O error', products_b: 0 });
+});
+
+test('a record that can not be read is set aside, and holds up nothing', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const db = testStore();
+  const customer = {
+    id: 7,
+    name: 'Ержан',
+    phone: null,
+    current_debt: 0,
+    debt_limit: null,
+    debt_blocked: false,
+  };
+  const payment = { customer_id: 7, payment_method: 'cash', cashier_id: 1, created_at: '' };
+  for (const at of [1, 2]) {
+    operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
+    operations.saveRefundWithStock(db, { local_id: `REF-${at}`, items: [] });
+    operations.saveOfflineDebtPayment(db, { ...payment, amount: at });
+    operations.savePendingReceipt(db, { receipt_number: `H-${at}`, items: [] });
+  }
+  operations.syncCustomers(db, [customer]);
+  operations.saveTimezone(db, 'UTC+5');
+  db.sql.exec(`UPDATE sales SET record = substr(record, 1, 40) WHERE id = 1;
+    UPDATE outbox SET record = 'null' WHERE id <= 2;
+    UPDATE held_receipts SET record = '' WHERE id = 1;
+    UPDATE lists SET record = '{';
+    UPDATE settings SET value = '"' WHERE key = 'timezone'`);
+
+  expect(operations.getSalesHistory(db)).toMatchObject([{ operation_id: 'OP-2' }]);
+  expect(operations.getOfflineRefunds(db)).toMatchObject([{ local_id: 'REF-2' }]);
+  expect(operations.getPendingReceipts(db)).toMatchObject([{ receipt_number: 'H-2' }]);
+  expect(operations.getTimezone(db)).toBeNull();
+  operations.saveSaleWithStock(db, sale({ operation_id: 'OP-3', customer_id: 7, debt_amount: 100 }));
+  operations.syncCustomers(db, [customer]);
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(98);
+
+  expect(operations.getUnsyncedSales(db)).toMatchObject([{ local_id: 2 }, { local_id: 3 }]);
+  expect(operations.getUnsyncedRefunds(db)).toMatchObject([{ local_id: 'REF-2' }]);
+  expect(operations.getUnsyncedDebtPayments(db)).toMatchObject([{ amount: 2 }]);
+  expect(operations.getAllUnsyncedCounts(db)).toMatchObject({ sales: 2, refunds: 1, debt_payments: 1 });
+  expect(operations.getAndClearSetAside(db)).toEqual({ sales: [1], outbox: [2, 1] });
+  expect(operations.getAndClearSetAside(db)).toBeNull();
+
+  // It stays for the support, and the page that still has the sale makes it whole again.
+  operations.clearSyncedSales(db);
+  expect(operations.saveSaleWithStock(db, sale())).toMatchObject({ local_id: 1 });
+  expect(operations.getUnsyncedSales(db)).toHaveLength(3);
 });
 
 test('a recovery that was cut short is finished at the next start', async () => {

@@ -1,7 +1,8 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { basename } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { isDamage, salvage } from './salvage.ts';
+import { errorText } from '../records/result.ts';
+import { isDamage, isFull, salvage, salvageLoose, skipNumbers } from './salvage.ts';
 import { migrate } from './schema.ts';
 
 /** What only this till knows. Of everything else the server has the original. */
@@ -13,17 +14,21 @@ const CATALOGUE_MARKS = ['products_hash', 'products_mark', 'stock_mark'];
 /** Opens or creates the file. A damaged one is set aside, and what can be read of it goes into a new one. */
 export function openSound(file: string): DatabaseSync {
   finishRecovery(file);
+  let sql: DatabaseSync | undefined;
   let damage: string;
   try {
-    const sql = connect(file);
-    const { quick_check } = sql.prepare('PRAGMA quick_check(1)').get() as { quick_check: string };
-    if (quick_check === 'ok') return sql;
-    damage = quick_check;
-    sql.close();
+    sql = connect(file);
+    damage = String(sql.prepare('PRAGMA quick_check(1)').get()?.quick_check);
+    if (damage === 'ok') return sql;
   } catch (error) {
-    if (!isDamage(error)) throw error;
-    damage = (error as Error).message;
+    if (!isDamage(error)) {
+      sql?.close();
+      throw error;
+    }
+    damage = errorText(error);
   }
+  // Windows does not rename a file that is open.
+  sql?.close();
   recover(file, damage);
   finishRecovery(file);
   return connect(file);
@@ -44,26 +49,65 @@ function connect(file: string): DatabaseSync {
 function recover(file: string, damage: string): void {
   const unfinished = `${recovered(file)}.new`;
   for (const part of ['', '-wal', '-shm']) rmSync(unfinished + part, { force: true });
-  const note: Record<string, unknown> = { file: basename(file), damage, at: new Date().toISOString() };
   const to = connect(unfinished);
-  const from = new DatabaseSync(file);
-  to.exec('BEGIN');
-  for (const table of [...MONEY_TABLES, ...OTHER_TABLES]) {
+  try {
+    const note = { file: basename(file), damage, at: new Date().toISOString(), ...carryOver(file, to) };
+    for (const table of MONEY_TABLES) skipNumbers(to, table);
+    for (const mark of CATALOGUE_MARKS) to.prepare('DELETE FROM settings WHERE key = ?').run(mark);
+    // Which of the two tables is in force may have been lost.
+    to.exec(
+      `INSERT OR IGNORE INTO settings (key, value) SELECT 'catalogue', '"products_b"' FROM products_b LIMIT 1`,
+    );
+    to.prepare(`INSERT OR REPLACE INTO settings (key, value) VALUES ('recovery', ?)`).run(
+      JSON.stringify(note),
+    );
+  } finally {
+    to.close();
+  }
+  renameSync(unfinished, recovered(file));
+}
+
+/**
+ * Answers how many rows each table has got, and what was given up. A step that fails is given up by itself: at
+ * worst the till begins with an empty file, and the old one stays beside it.
+ */
+function carryOver(file: string, to: DatabaseSync): Record<string, unknown> {
+  const failed: Record<string, string> = {};
+  let left_out = 0;
+
+  function step(name: string, work: () => void): void {
+    to.exec('BEGIN');
     try {
-      note[table] = salvage(from, to, table, MONEY_TABLES.includes(table));
+      work();
+      to.exec('COMMIT');
     } catch (error) {
-      if (!isDamage(error)) throw error;
+      if (to.isTransaction) to.exec('ROLLBACK');
+      // No sale could be saved on a full disk anyway: better to try again, once there is room.
+      if (isFull(error) && !OTHER_TABLES.includes(name)) throw error;
+      failed[name] = errorText(error);
     }
   }
-  from.close();
-  for (const mark of CATALOGUE_MARKS) to.prepare('DELETE FROM settings WHERE key = ?').run(mark);
-  to.prepare('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)').run(
-    'recovery',
-    JSON.stringify(note),
-  );
-  to.exec('COMMIT');
-  to.close();
-  renameSync(unfinished, recovered(file));
+
+  const copy = (table: string) =>
+    step(table, () => {
+      const from = new DatabaseSync(file, { readOnly: true, defensive: false });
+      try {
+        // Only like this does SQLite read a file that is shorter than its header says.
+        from.exec('PRAGMA writable_schema = ON');
+        left_out += salvage(from, to, table);
+      } finally {
+        from.close();
+      }
+    });
+
+  MONEY_TABLES.forEach(copy);
+  step('loose_rows', () => salvageLoose(file, to));
+  OTHER_TABLES.forEach(copy);
+  const counts = [...MONEY_TABLES, ...OTHER_TABLES].map((table) => [
+    table,
+    to.prepare(`SELECT count(*) AS count FROM ${table}`).get()!.count,
+  ]);
+  return { ...Object.fromEntries(counts), left_out, ...(Object.keys(failed).length > 0 && { failed }) };
 }
 
 /** A file of this name is complete and waits to take the damaged one's place. */

@@ -1,78 +1,101 @@
-import type { DatabaseSync, SQLOutputValue, StatementSync } from 'node:sqlite';
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
+import { looseRows } from './loose-rows.ts';
+import { readJson, readRecord } from './record.ts';
 
 const SQLITE_CORRUPT = 11;
 const SQLITE_FULL = 13;
+const SQLITE_CONSTRAINT = 19;
+const SQLITE_MISMATCH = 20;
 const SQLITE_NOTADB = 26;
+/** How Windows tells of a block that the disk can't read; other systems call the file corrupt. */
+const SQLITE_IOERR_READ = 266;
+
+const extendedCodeOf = (error: unknown) => (error as { errcode?: number } | null)?.errcode ?? 0;
+const codeOf = (error: unknown) => extendedCodeOf(error) & 0xff;
 
 export function isDamage(error: unknown): boolean {
-  return [SQLITE_CORRUPT, SQLITE_NOTADB].includes(codeOf(error));
+  return (
+    extendedCodeOf(error) === SQLITE_IOERR_READ || [SQLITE_CORRUPT, SQLITE_NOTADB].includes(codeOf(error))
+  );
 }
 
 export function isFull(error: unknown): boolean {
   return codeOf(error) === SQLITE_FULL;
 }
 
-function codeOf(error: unknown): number {
-  return ((error as { errcode?: number } | null)?.errcode ?? 0) & 0xff;
-}
-
 /** New numbers start this far behind the saved ones: a lost sale's number must not come back as another's. */
 const NUMBER_GAP = 100_000;
 
+type Row = Record<string, SQLInputValue>;
+
 /**
- * Copies the rows of a damaged table that can still be read, and answers how many. Reading stops at a
- * damaged page, so it goes on from the table's other end; with `each`, what lies between is tried row by row.
+ * Copies the rows of a damaged table that can still be read. Reading stops at a damaged page, so it goes on
+ * from the table's other end. Answers how many it read but had to leave out.
  */
-export function salvage(from: DatabaseSync, to: DatabaseSync, table: string, each: boolean): number {
-  const known = columnsOf(from, table);
-  const columns = columnsOf(to, table).filter((name) => known.includes(name));
-  if (!columns.length) return 0;
-  const insert = to.prepare(
-    `INSERT OR REPLACE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
-  );
-  const select = `SELECT rowid AS at, ${columns.join()} FROM ${table}`;
-  let saved = 0;
-
-  function save(row: Record<string, SQLOutputValue>): void {
-    if (!isWhole(row.record)) return;
-    insert.run(...columns.map((name) => row[name]!));
-    saved++;
+export function salvage(from: DatabaseSync, to: DatabaseSync, table: string): number {
+  const keep = keeper(to, table);
+  let leftOut = 0;
+  let last = 0;
+  const forwards = rowsUntilDamage(from, `SELECT rowid AS at, * FROM ${table} ORDER BY rowid`);
+  for (const row of forwards) {
+    if (keep(row)) last = Number(row.at);
+    else leftOut++;
   }
+  for (const row of rowsUntilDamage(
+    from,
+    `SELECT * FROM ${table} WHERE rowid > ${last} ORDER BY rowid DESC`,
+  )) {
+    keep(row);
+  }
+  return leftOut;
+}
 
-  /** Answers the last row that it could read, and whether it came to the end. */
-  function saveInOrder(statement: StatementSync): { last: number | null; complete: boolean } {
-    let last: number | null = null;
+/** Whatever a damaged file answers with, it only ends the reading. */
+function* rowsUntilDamage(from: DatabaseSync, select: string): Generator<Row> {
+  try {
+    yield* from.prepare(select).iterate();
+  } catch {
+    // The caller has all that came before.
+  }
+}
+
+/**
+ * Adds the sales, refunds and repayments that SQLite no longer finds its way to. One that was in truth sent and
+ * cleaned up does no harm: the server knows it, and books it once.
+ */
+export function salvageLoose(file: string, to: DatabaseSync): void {
+  const [sales, outbox] = ['sales', 'outbox'].map((table) => ({
+    columns: columnsOf(to, table),
+    keep: keeper(to, table),
+  }));
+  const tableOf = new Map<unknown, typeof sales>([
+    ['till', sales],
+    ['refund', outbox],
+    ['debt_payment', outbox],
+  ]);
+  for (const { rowid, values } of looseRows(file)) {
+    // The second column: the origin of a sale, or the kind of another record.
+    const table = tableOf.get(values[1]);
+    if (!table) continue;
+    const row = Object.fromEntries(table.columns.map((name, at) => [name, values[at] ?? null]));
+    table.keep({ ...row, id: rowid });
+  }
+}
+
+/** Puts a row into the new table; false for one that is spoilt, or that the table refuses or has already. */
+function keeper(to: DatabaseSync, table: string): (row: Row) => boolean {
+  const columns = columnsOf(to, table);
+  const insert = to.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`);
+  return (row) => {
+    if (!isWhole(row)) return false;
     try {
-      for (const row of statement.iterate()) {
-        save(row);
-        last = Number(row.at);
-      }
-      return { last, complete: true };
+      insert.run(...columns.map((name) => row[name] ?? null));
+      return true;
     } catch (error) {
-      if (!isDamage(error)) throw error;
-      return { last, complete: false };
+      if ([SQLITE_CONSTRAINT, SQLITE_MISMATCH].includes(codeOf(error))) return false;
+      throw error;
     }
-  }
-
-  const forwards = saveInOrder(from.prepare(`${select} ORDER BY rowid`));
-  if (!forwards.complete) {
-    const rest = `${select} WHERE rowid > ${forwards.last ?? 0} ORDER BY rowid DESC`;
-    const backwards = saveInOrder(from.prepare(rest));
-    if (each) {
-      const row = from.prepare(`${select} WHERE rowid = ?`);
-      const end = backwards.last ?? lastNumber(from, table);
-      for (let at = (forwards.last ?? 0) + 1; at < end; at++) {
-        try {
-          const found = row.get(at);
-          if (found) save(found);
-        } catch (error) {
-          if (!isDamage(error)) throw error;
-        }
-      }
-    }
-  }
-  if (each) skipNumbers(to, table);
-  return saved;
+  };
 }
 
 function columnsOf(sql: DatabaseSync, table: string): string[] {
@@ -82,27 +105,17 @@ function columnsOf(sql: DatabaseSync, table: string): string[] {
     .map((column) => String(column.name));
 }
 
-function isWhole(record: unknown): boolean {
-  try {
-    if (typeof record === 'string') JSON.parse(record);
-    return true;
-  } catch {
-    return false;
-  }
+function isWhole(row: Row): boolean {
+  if (typeof row.id === 'number' && !Number.isSafeInteger(row.id)) return false;
+  if ('record' in row) return readRecord(row.record) !== null;
+  if ('value' in row) return readJson(row.value) !== undefined;
+  // A product with a zeroed name has lost its price, too.
+  return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 
-function lastNumber(sql: DatabaseSync, table: string): number {
-  try {
-    const row = sql.prepare('SELECT seq FROM sqlite_sequence WHERE name = ?').get(table);
-    return Number(row?.seq ?? 0) + 1;
-  } catch (error) {
-    if (!isDamage(error)) throw error;
-    return 0;
-  }
-}
-
-function skipNumbers(sql: DatabaseSync, table: string): void {
-  const { last } = sql.prepare(`SELECT max(rowid) AS last FROM ${table}`).get()!;
+export function skipNumbers(sql: DatabaseSync, table: string): void {
   sql.prepare('DELETE FROM sqlite_sequence WHERE name = ?').run(table);
-  sql.prepare('INSERT INTO sqlite_sequence VALUES (?, ?)').run(table, Number(last ?? 0) + NUMBER_GAP);
+  sql
+    .prepare(`INSERT INTO sqlite_sequence SELECT ?, coalesce(max(rowid), 0) + ${NUMBER_GAP} FROM ${table}`)
+    .run(table);
 }

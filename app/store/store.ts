@@ -1,6 +1,7 @@
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Promo } from '../records/product.ts';
 import { errorText } from '../records/result.ts';
+import { readJson } from './record.ts';
 import { openSound } from './recovery.ts';
 import { isDamage, isFull } from './salvage.ts';
 
@@ -131,7 +132,7 @@ export function flush(db: Store): void {
 /** A single fact kept under its name, or null. */
 export function getSetting<Value>(db: Store, key: string): Value | null {
   const row = one<{ value: string }>(db, 'SELECT value FROM settings WHERE key = ?', key);
-  return row ? JSON.parse(row.value) : null;
+  return (readJson(row?.value) as Value | undefined) ?? null;
 }
 
 /** Null and undefined forget the fact. */

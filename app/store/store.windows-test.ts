@@ -27,6 +27,6 @@ test('the worker finds its files, keeps sales, and puts a new file in the place 
   assert.equal(await database.getUnsyncedCount(), 0);
   assert.equal((await database.getAndClearRecovery())?.file, 'till.db');
   await database.close();
-  assert.equal(readdirSync(userDataPath).filter((name) => name.includes('damaged')).length, 1);
+  assert.equal(readdirSync(userDataPath).filter((name) => /damaged.*\.db$/.test(name)).length, 1);
   rmSync(userDataPath, { recursive: true });
 });

@@ -1,5 +1,6 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { HeldReceipt } from '../../records/sale.ts';
+import { readable } from '../record.ts';
 import { all, change, one, run, type Store } from '../store.ts';
 
 interface Row {
@@ -7,7 +8,8 @@ interface Row {
   record: string;
 }
 
-const toReceipt = ({ id, record }: Row): HeldReceipt => ({ ...JSON.parse(record), id });
+const receiptsOf = (rows: Row[]): HeldReceipt[] =>
+  readable<HeldReceipt, Row>(rows).map(({ id, record }) => ({ ...record, id }));
 
 /** Held goods wait for a customer, so no change here waits for a synchronisation to reach the disk. */
 const keep = <Result>(db: Store, work: () => Result) => change(db, work, true);
@@ -30,12 +32,11 @@ export function savePendingReceipt(db: Store, receipt: HeldReceipt): IpcResult &
 
 /** All rows, used-up ones included. */
 export function getPendingReceipts(db: Store): HeldReceipt[] {
-  return all<Row>(db, 'SELECT id, record FROM held_receipts ORDER BY id').map(toReceipt);
+  return receiptsOf(all(db, 'SELECT id, record FROM held_receipts ORDER BY id'));
 }
 
 export function getPendingReceiptById(db: Store, id: number): HeldReceipt | null {
-  const row = one<Row>(db, 'SELECT id, record FROM held_receipts WHERE id = ?', id);
-  return row ? toReceipt(row) : null;
+  return receiptsOf(all(db, 'SELECT id, record FROM held_receipts WHERE id = ?', id))[0] ?? null;
 }
 
 export function deletePendingReceipt(db: Store, id: number): IpcResult {

@@ -1,6 +1,7 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { RefundRecord } from '../../records/sale.ts';
 import { markSent, send, waiting } from '../outbox.ts';
+import { readable } from '../record.ts';
 import { moveStock, returnedStock } from '../stock.ts';
 import { all, attempt, change, one, type Store } from '../store.ts';
 
@@ -30,10 +31,10 @@ function isKept(db: Store, { local_id }: RefundRecord): boolean {
 
 /** Each refund as it was saved, with `synced`. */
 export function getOfflineRefunds(db: Store): RefundRecord[] {
-  return all<{ synced: 0 | 1; record: string }>(
-    db,
-    `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id`,
-  ).map(({ synced, record }) => ({ ...JSON.parse(record), synced }));
+  const sql = `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id`;
+  return readable<RefundRecord, { synced: 0 | 1; record: string }>(all(db, sql)).map(
+    ({ synced, record }) => ({ ...record, synced }),
+  );
 }
 
 /** Oldest first. */

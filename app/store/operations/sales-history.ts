@@ -1,6 +1,7 @@
 import type { LocalSale, SaleItem } from '../../records/sale.ts';
 import { findInList } from '../lists.ts';
 import { productByBarcode } from '../products.ts';
+import { isRecord, readRecord } from '../record.ts';
 import { prepared, type Store } from '../store.ts';
 import { fold, wordsOf } from '../words.ts';
 
@@ -24,7 +25,7 @@ export function getSalesHistoryByProduct(db: Store, query: string, limit = 500):
   const scanned = productByBarcode(db, code) ?? productByBarcode(db, itemCodeOfSticker(code));
   const isWanted = ({ product_id, barcode, name }: SaleItem) => {
     if (barcode === code || (scanned && product_id === scanned.id)) return true;
-    const folded = fold(name ?? '');
+    const folded = fold(String(name ?? ''));
     return words.every((word) => folded.includes(word));
   };
   return collect(db, limit, (sale) => (sale.items as SaleItem[]).some(isWanted));
@@ -44,21 +45,24 @@ function collect(db: Store, limit: number, wanted: (sale: LocalSale) => boolean)
   for (const row of newestFirst.iterate() as Iterable<unknown> as Iterable<SaleRow>) {
     if (found.length >= limit) break;
     const sale = toLocalSale(db, row);
-    if (wanted(sale)) found.push(sale);
+    if (sale && wanted(sale)) found.push(sale);
   }
   return found;
 }
 
-function toLocalSale(db: Store, { record, ...columns }: SaleRow): LocalSale {
-  const sale = {
-    items: [],
+function toLocalSale(db: Store, { record, ...columns }: SaleRow): LocalSale | null {
+  const kept = readRecord<LocalSale>(record);
+  if (!kept) return null;
+  const sale: LocalSale = {
     source_pending_receipt: null,
     source_chain_id: null,
-    ...JSON.parse(record),
+    ...kept,
+    items: Array.isArray(kept.items) ? kept.items.filter(isRecord) : [],
     ...columns,
   };
   if (sale.customer_id && !sale.customer_name) {
-    sale.customer_name = findInList<{ name: string }>(db, 'customer', 'id', sale.customer_id)?.name ?? null;
+    sale.customer_name =
+      findInList<{ name: string }>(db, 'customer', 'id', Number(sale.customer_id))?.name ?? null;
   }
   return sale;
 }

@@ -1,5 +1,6 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
+import { readWaiting } from '../set-aside.ts';
 import { all, change, one, run, type Store } from '../store.ts';
 
 interface UnsentRow {
@@ -11,10 +12,10 @@ interface UnsentRow {
 
 /** Sales that the server does not have yet, oldest first. */
 export function getUnsyncedSales(db: Store): UnsyncedSale[] {
-  return all<UnsentRow>(
-    db,
-    'SELECT id, reject_reason, rejected_at, record FROM sales WHERE synced = 0 ORDER BY id',
-  ).map(({ id, record, ...refusal }) => ({ ...JSON.parse(record), ...refusal, id, local_id: id, synced: 0 }));
+  const sql = 'SELECT id, reject_reason, rejected_at, record FROM sales WHERE synced = 0 ORDER BY id';
+  return readWaiting<UnsyncedSale, UnsentRow>(db, 'sales', all(db, sql)).map(
+    ({ id, record, ...refusal }) => ({ ...record, ...refusal, id, local_id: id, synced: 0 }),
+  );
 }
 
 export function getUnsyncedCount(db: Store): number {

@@ -1,6 +1,8 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
 import { countSale } from '../balances.ts';
+import { readRecord } from '../record.ts';
+import { SET_ASIDE } from '../set-aside.ts';
 import { moveStock, soldStock } from '../stock.ts';
 import { attempt, change, one, run, type Store } from '../store.ts';
 
@@ -37,20 +39,25 @@ function keepSale(
   sale: OfflineSale,
 ): { local_id: number; receipt_number: string; isNew: boolean } {
   const operationId = sale.operation_id ?? null;
-  const earlier = one<{ id: number; synced: 0 | 1; record: string }>(
+  const earlier = one<{ id: number; synced: number; record: string }>(
     db,
     'SELECT id, synced, record FROM sales WHERE operation_id = ?',
     operationId,
   );
   if (earlier) {
-    const first: OfflineSale = JSON.parse(earlier.record);
+    const first = readRecord<OfflineSale>(earlier.record) ?? {
+      ...sale,
+      created_at: new Date().toISOString(),
+    };
     if (!earlier.synced) {
       countSale(db, first, -1);
       countSale(db, sale);
     }
     const { receipt_number, created_at } = first;
     const record = JSON.stringify({ ...sale, receipt_number, created_at });
-    run(db, 'UPDATE sales SET record = ? WHERE id = ?', record, earlier.id);
+    // A first attempt that could not be read any more is whole again, and waits.
+    const synced = earlier.synced === SET_ASIDE ? 0 : earlier.synced;
+    run(db, 'UPDATE sales SET record = ?, synced = ? WHERE id = ?', record, synced, earlier.id);
     return { local_id: earlier.id, receipt_number, isNew: false };
   }
   countSale(db, sale);

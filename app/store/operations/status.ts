@@ -1,5 +1,6 @@
 import type { UnsyncedCounts } from '../../records/sale.ts';
 import { countWaiting } from '../outbox.ts';
+import type { SetAside } from '../set-aside.ts';
 import { getSetting, one, putSetting, type Store } from '../store.ts';
 import { getUnsyncedCount } from './sales-queue.ts';
 
@@ -32,5 +33,12 @@ export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
 export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
   const note = getSetting<Record<string, unknown>>(db, 'recovery');
   if (note) putSetting(db, 'recovery', null);
+  return note;
+}
+
+/** The waiting records that could not be read; answered once. */
+export function getAndClearSetAside(db: Store): SetAside | null {
+  const note = getSetting<SetAside>(db, 'set_aside');
+  if (note) putSetting(db, 'set_aside', null);
   return note;
 }

@@ -1,0 +1,29 @@
+export type Fields = Record<string, unknown>;
+
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** What a column of JSON holds, or undefined: the disk can spoil a text and leave the file around it sound. */
+export function readJson(text: unknown): unknown {
+  try {
+    return typeof text === 'string' ? JSON.parse(text) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function readRecord<Item = Fields>(text: unknown): Item | null {
+  const value = readJson(text);
+  return isRecord(value) ? (value as Item) : null;
+}
+
+/** The rows whose `record` can be read, each with it in the place of its text. */
+export function readable<Item, Row extends { record: string } = { record: string }>(
+  rows: Row[],
+): (Omit<Row, 'record'> & { record: Item })[] {
+  return rows.flatMap((row) => {
+    const record = readRecord<Item>(row.record);
+    return record ? [{ ...row, record }] : [];
+  });
+}
