@@ -1,6 +1,16 @@
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showCloseShiftModal } from './close/wizard.ts';
+
+let closeShift = () => {};
+
+/** The close checks the shift, and every check draws the reminders: so the way there is handed in from outside. */
+export function leadRemindersTo(close: () => void): void {
+  closeShift = close;
+}
+
+export function followReminder(): void {
+  closeShift();
+}
 
 /** A reminder beside the receipt number that leads to the close of the shift; null on a page without the bar. */
 export function badge(id: string): HTMLElement | null {
@@ -12,7 +22,7 @@ export function badge(id: string): HTMLElement | null {
   made.type = 'button';
   made.onclick = () => {
     dropFocus();
-    showCloseShiftModal();
+    followReminder();
   };
   const number = find('receiptNumber');
   if (number?.parentElement === bar) number.after(made);

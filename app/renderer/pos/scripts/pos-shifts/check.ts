@@ -3,25 +3,18 @@
  * answer never means no shift.
  */
 import { pause } from '../../../lib/pause.ts';
-import type { CurrentShift } from '../../globals.ts';
-import { isDesktop } from '../../lib/context.ts';
-import { finishLostClose } from './close/close.ts';
+import { finishLostClose } from './close/end.ts';
 import { handover } from './handover.ts';
 import { _goCashierLogin } from './leaving.ts';
-import { _useLocalShift, _workWithoutServerShift, rememberLocalShift } from './local.ts';
-import { _deferLockWhileSelling, lockPOS, unlockPOS } from './lock.ts';
-import { autoOpenShift, updateShiftDisplay } from './opening.ts';
+import { _useLocalShift, _workWithoutServerShift } from './local.ts';
+import { _deferLockWhileSelling, lockPOS } from './lock.ts';
+import { autoOpenShift, takeShift } from './opening.ts';
+import { _stopShiftRecheck } from './recheck.ts';
 import { _askBeforeReopen } from './reopen.ts';
 import { askForShift, type ShiftAnswer } from './server.ts';
-import { maybeWarnStaleShift } from './stale-shift.ts';
 
 const SHIFT_CHECK_RETRIES = 3;
 const SHIFT_CHECK_RETRY_DELAY_MS = 600;
-/** Tills must not all ask a server that is down at the same short interval; a locked browser till may. */
-const SHIFT_RECHECK_MS = 30_000;
-const SHIFT_RECHECK_MAX_MS = 120_000;
-const SHIFT_RECHECK_WEB_MS = 10_000;
-const SHIFT_RECHECK_WEB_MAX_MS = 30_000;
 
 let _shiftCheckInflight: Promise<void> | null = null;
 let _shiftCheckInflightQuiet = false;
@@ -81,37 +74,4 @@ async function decide(answer: Exclude<ShiftAnswer, { says: 'nothing' }>, quiet: 
     if (!quiet && answer.recentClose && _askBeforeReopen(answer.recentClose)) return;
     await autoOpenShift(quiet);
   }
-}
-
-/** From now on the till sells in this shift of the server. */
-export function takeShift(shift: CurrentShift): void {
-  if (handover.stage === 'done') return;
-  _stopShiftRecheck();
-  currentShift = shift;
-  rememberLocalShift(shift);
-  updateShiftDisplay();
-  if (handover.stage !== 'asked') unlockPOS();
-  maybeWarnStaleShift(shift);
-}
-
-let _shiftRecheckTimer: ReturnType<typeof setTimeout> | undefined;
-let _shiftRecheckDelay = 0;
-
-/** Asks again in the background, less and less often, until the server has decided. */
-export function _scheduleShiftRecheck(): void {
-  if (_shiftRecheckTimer || handover.stage === 'done') return;
-  const [first, longest] = isDesktop()
-    ? [SHIFT_RECHECK_MS, SHIFT_RECHECK_MAX_MS]
-    : [SHIFT_RECHECK_WEB_MS, SHIFT_RECHECK_WEB_MAX_MS];
-  _shiftRecheckDelay = Math.min(_shiftRecheckDelay * 2 || first, longest);
-  _shiftRecheckTimer = setTimeout(() => {
-    _shiftRecheckTimer = undefined;
-    checkCurrentShift({ quiet: true });
-  }, _shiftRecheckDelay);
-}
-
-export function _stopShiftRecheck(): void {
-  _shiftRecheckDelay = 0;
-  clearTimeout(_shiftRecheckTimer);
-  _shiftRecheckTimer = undefined;
 }

@@ -77,7 +77,7 @@ export function _ofdBadgeState(): 'warn' | 'hour' | 'expired' | null {
 
 export function renderOfdShiftBadge(): void {
   const state = _ofdBadgeState();
-  renderStaleShiftBadge();
+  renderStaleShiftBadge(state !== null);
   if (!state) {
     find('ofdShiftBadge')?.remove();
     return;

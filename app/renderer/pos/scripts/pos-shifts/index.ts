@@ -1,8 +1,13 @@
 /** The cashier's shift from its beginning to its end, and the cash that moves in between. */
+
+import { leadRemindersTo } from './badge.ts';
 import { pressByHandOnly } from './busy-button.ts';
 import { watchCashKeys } from './cash/window.ts';
+import { checkCurrentShift } from './check.ts';
 import { watchCountKeys } from './close/count.ts';
 import { watchSalaryKeys } from './close/salary.ts';
+import { showCloseShiftModal } from './close/wizard.ts';
+import { recheckBy } from './recheck.ts';
 
 export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
@@ -27,11 +32,13 @@ export {
   closePendBlockModal,
   pendBlockOpenPending,
 } from './close/held-block.ts';
-export { salaryNumpadPress, selectSalaryInput, skipSalaryStep, submitSalaryAndNext } from './close/salary.ts';
-export { closeShiftReceiptModal, printShiftReceiptAgain } from './close/screen.ts';
-export { closeCloseShiftModal, showCloseShiftModal } from './close/wizard.ts';
+export { salaryNumpadPress, selectSalaryInput } from './close/salary.ts';
+export { skipSalaryStep, submitSalaryAndNext } from './close/salary-step.ts';
+export { printShiftReceiptAgain } from './close/screen.ts';
+export { closeCloseShiftModal } from './close/steps.ts';
+export { showCloseShiftModal } from './close/wizard.ts';
 export { refreshOfdShiftTimer } from './fiscal-timer.ts';
-export { exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';
+export { closeShiftReceiptModal, exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';
 export { _isLocalShiftMode } from './local.ts';
 export { lockPOS, unlockPOS } from './lock.ts';
 export { closeOpenShiftModal, openShift, showOpenShiftModal } from './opening.ts';
@@ -47,3 +54,5 @@ watchSalaryKeys();
 watchCountKeys();
 watchCashKeys();
 pressByHandOnly('closeShiftBtn', 'salaryNextBtn', 'cashOpsSubmitBtn');
+recheckBy(() => checkCurrentShift({ quiet: true }));
+leadRemindersTo(showCloseShiftModal);

@@ -4,7 +4,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { askServer } from '../../lib/server.ts';
-import { closeShiftReceiptModal } from './close/screen.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { askHost } from './host-step.ts';
 
 /** Nobody may stay on a page without a shift because this answer got lost. */
@@ -24,6 +24,11 @@ export async function _leavePosToCashiers(): Promise<void> {
   await endServerSession();
   // The host takes this address as the order to forget the cashier and to show the cashier page.
   location.assign('/logout');
+}
+
+export async function closeShiftReceiptModal(): Promise<void> {
+  showWindow('shiftReceiptModal', false);
+  await _leavePosToCashiers();
 }
 
 /** Both sessions end first, or the next start would sign the same cashier in and open a shift. */

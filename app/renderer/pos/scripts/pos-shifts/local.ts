@@ -3,14 +3,15 @@
  * every server shift is noted there, so that after a restart without the server the register still knows who
  * holds it.
  */
+
 import type { LocalShift } from '../../../../records/people.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { cashier, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
-import { _scheduleShiftRecheck, _stopShiftRecheck } from './check.ts';
+import { updateShiftDisplay } from './display.ts';
 import { handover } from './handover.ts';
 import { lockPOS, unlockPOS } from './lock.ts';
-import { updateShiftDisplay } from './opening.ts';
+import { _scheduleShiftRecheck, _stopShiftRecheck } from './recheck.ts';
 import { messageOf } from './server.ts';
 
 /** The local shift was taken because the cashier's session had ended, not because the server was away. */

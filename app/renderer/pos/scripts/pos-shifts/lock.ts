@@ -1,9 +1,10 @@
 /** Without a shift nothing is sold: the till shows why, and lets the receipt rest behind the notice. */
+
 import { make } from '../../../lib/elements.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
-import { _scheduleShiftRecheck } from './check.ts';
 import { _goCashierLogin } from './leaving.ts';
+import { _scheduleShiftRecheck } from './recheck.ts';
 
 Object.assign(globalThis, { _shiftLockActive: false });
 

@@ -1,21 +1,20 @@
 /** Opens the cashier's shift on the server, or takes the one that stands open there already. */
 
-import { make } from '../../../lib/elements.ts';
 import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatTime } from '../../lib/format.ts';
 import { type Answer, askServer, type Reply, troubleOf } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { takeShift } from './check.ts';
-import { renderOfdShiftBadge, syncOfdShiftTimer } from './fiscal-timer.ts';
+import { updateShiftDisplay } from './display.ts';
 import { handover } from './handover.ts';
 import { _goCashierLogin } from './leaving.ts';
-import { _workWithoutServerShift } from './local.ts';
-import { _deferLockWhileSelling, lockPOS } from './lock.ts';
+import { _workWithoutServerShift, rememberLocalShift } from './local.ts';
+import { _deferLockWhileSelling, lockPOS, unlockPOS } from './lock.ts';
+import { _stopShiftRecheck } from './recheck.ts';
 import { askForShift } from './server.ts';
+import { maybeWarnStaleShift } from './stale-shift.ts';
 
 const MAX_RETRIES = 3;
 const RETRY_DELAY_MS = 500;
@@ -83,13 +82,15 @@ export async function adoptExistingShift(): Promise<boolean | null> {
   return answer.says === 'nothing' ? null : answer.says === 'shift';
 }
 
-/** Follows every change of the shift. */
-export function updateShiftDisplay(): void {
-  if (currentShift) {
-    find('shiftInfo')?.replaceChildren('Смена открыта ', make('b', {}, formatTime(currentShift.opened_at)));
-  }
-  syncOfdShiftTimer();
-  renderOfdShiftBadge();
+/** From now on the till sells in this shift of the server. */
+export function takeShift(shift: CurrentShift): void {
+  if (handover.stage === 'done') return;
+  _stopShiftRecheck();
+  currentShift = shift;
+  rememberLocalShift(shift);
+  updateShiftDisplay();
+  if (handover.stage !== 'asked') unlockPOS();
+  maybeWarnStaleShift(shift);
 }
 
 // The opening by hand, on pages whose markup has its window.

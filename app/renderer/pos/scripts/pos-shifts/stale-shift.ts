@@ -1,12 +1,11 @@
 /** A shift that was never closed counts its takings from an old date: the till reminds, but sells on. */
+
 import { make } from '../../../lib/elements.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { badge } from './badge.ts';
-import { showCloseShiftModal } from './close/wizard.ts';
-import { _ofdBadgeState } from './fiscal-timer.ts';
+import { badge, followReminder } from './badge.ts';
 import { _staleShiftAgeText } from './texts.ts';
 
 const STALE_SHIFT_HOURS = 72;
@@ -74,16 +73,16 @@ function answer(id: string, className: string, text: string, close: boolean): HT
     setTimeout(() => {
       find('staleShiftModal')?.remove();
       dropFocus();
-      if (close) showCloseShiftModal();
+      if (close) followReminder();
     }, 200);
   };
   return make('button', { type: 'button', id, className, onclick }, text);
 }
 
-export function renderStaleShiftBadge(): void {
+/** A lapsed fiscal shift matters more, and asks for the same. */
+export function renderStaleShiftBadge(fiscalWarns: boolean): void {
   const hours = staleHours(currentShift);
-  // A lapsed fiscal shift matters more, and asks for the same.
-  if (!hours || _ofdBadgeState()) {
+  if (!hours || fiscalWarns) {
     find('staleShiftBadge')?.remove();
     return;
   }

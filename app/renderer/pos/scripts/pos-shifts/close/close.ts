@@ -3,45 +3,25 @@
  * may come late or get lost: whether the shift is closed, only the server can say then.
  */
 
-import { pause } from '../../../../lib/pause.ts';
-import type { CurrentShift } from '../../../globals.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
-import { type Answer, askServer, isTimedOut } from '../../../lib/server.ts';
+import { askServer, isTimedOut } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
-import { _scheduleShiftRecheck, _stopShiftRecheck } from '../check.ts';
-import { renderOfdShiftBadge } from '../fiscal-timer.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { handover } from '../handover.ts';
-import { askHost } from '../host-step.ts';
-import { _leavePosToCashiers } from '../leaving.ts';
 import { lockPOS, unlockPOS } from '../lock.ts';
+import { _scheduleShiftRecheck } from '../recheck.ts';
 import { askForShift } from '../server.ts';
 import { countedCash } from './count.ts';
+import { type CloseAnswer, finishClose, finishLostClose } from './end.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
-import { printShiftReceipt } from './receipt.ts';
-import { showShiftReceipt } from './screen.ts';
-import type { ShiftCloseSummary } from './summary.ts';
-import {
-  _isAutoClosingCash,
-  closeCloseShiftModal,
-  countUnsent,
-  isClosedAsEmpty,
-  showCloseShiftModal,
-  showEmptyShift,
-} from './wizard.ts';
+import { _isAutoClosingCash, closeCloseShiftModal, isClosedAsEmpty, showEmptyShift } from './steps.ts';
+import { _flushPendingBeforeClose, countUnsent } from './unsent.ts';
+import { showCloseShiftModal } from './wizard.ts';
 
 /** The fiscal operator takes his time. */
 const CLOSE_TIMEOUT_MS = 30_000;
-
-type CloseAnswer = Answer<{
-  shift_summary: Partial<ShiftCloseSummary>;
-  ofd_zreport_error: string;
-  ofd_zreport_info: string;
-  code: string;
-  pending: HeldEntry[];
-}>;
 
 let _closingShift = false;
 /** A refusal for held receipts repeats the close by itself once, then the cashier decides. */
@@ -110,17 +90,6 @@ async function whileNothingIsSold(work: () => Promise<void>): Promise<void> {
   }
 }
 
-/** Held receipts that were sold on this computer still lie on the server: they must go first. */
-export async function _flushPendingBeforeClose(): Promise<void> {
-  if (!isDesktop() || !window.flushPendingTombstones) return;
-  try {
-    await window.flushPendingTombstones('close_shift');
-    await window.loadPendingReceipts?.();
-  } catch (error) {
-    console.error('Отложки перед закрытием смены:', error);
-  }
-}
-
 async function send(request: { closing_cash: number } & Record<string, unknown>): Promise<void> {
   // A background check may just have found the shift closed.
   const before = handover.stage;
@@ -179,46 +148,4 @@ async function checkWhetherClosed(message: string): Promise<void> {
   handover.stage = 'lost';
   _scheduleShiftRecheck();
   showToast(message, 'error');
-}
-
-/** The shift is closed, but its figures did not arrive. */
-export async function finishLostClose(): Promise<void> {
-  if (handover.stage === 'done') return;
-  endShift();
-  showToast('Смена успешно закрыта');
-  await Promise.all([freeRegister(), pause(2000)]);
-  await _leavePosToCashiers();
-}
-
-async function finishClose(closing_cash: number, answer: CloseAnswer): Promise<void> {
-  const summary: ShiftCloseSummary = {
-    ...(currentShift as CurrentShift),
-    closing_cash,
-    closed_at: new Date().toISOString(),
-    ...answer.shift_summary,
-    ofd_zreport_error: answer.ofd_zreport_error || null,
-    ofd_zreport_info: answer.ofd_zreport_info || null,
-  };
-  endShift();
-  await freeRegister();
-  showShiftReceipt(summary);
-  printShiftReceipt(summary);
-}
-
-function endShift(): void {
-  handover.stage = 'done';
-  lockPOS('Смена успешно закрыта', { subtitle: '' });
-  _stopShiftRecheck();
-  currentShift = null;
-  find('shiftInfo')?.replaceChildren();
-  renderOfdShiftBadge();
-  closeCloseShiftModal();
-  window.cdClear?.();
-}
-
-/** Any cashier may sign in here now, also when the next day begins without the server. */
-async function freeRegister(): Promise<void> {
-  for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {
-    await askHost(step);
-  }
 }

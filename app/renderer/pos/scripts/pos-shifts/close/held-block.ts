@@ -6,10 +6,11 @@ import { askAdminIfWanted } from '../../../lib/admin.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { formatNumber } from '../../../lib/format.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
-import { formatNumber, showToast } from '../../pos-core/index.ts';
-import { closeCloseShiftModal } from './wizard.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { closeCloseShiftModal } from './steps.ts';
 
 const DELETE_TIMEOUT_MS = 8000;
 

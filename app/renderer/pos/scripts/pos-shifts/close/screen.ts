@@ -5,7 +5,7 @@ import { find, setShown, setText } from '../../../lib/dom.ts';
 import { formatDateTime } from '../../../lib/format.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { amount, bankRow, setMoney, setRow } from '../figures.ts';
-import { _applyShiftExitButtons, _leavePosToCashiers } from '../leaving.ts';
+import { _applyShiftExitButtons } from '../leaving.ts';
 import { canPrint, printShiftReceipt } from './receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
@@ -76,9 +76,4 @@ function showDifference(difference: number): void {
 
 export function printShiftReceiptAgain(): void {
   if (_lastShiftReceiptData) printShiftReceipt(_lastShiftReceiptData);
-}
-
-export async function closeShiftReceiptModal(): Promise<void> {
-  showWindow('shiftReceiptModal', false);
-  await _leavePosToCashiers();
 }

@@ -1,0 +1,69 @@
+/** The salary leaves the drawer before it is counted; once a shift. */
+
+import { cashier } from '../../../lib/context.ts';
+import { formatNumber } from '../../../lib/format.ts';
+import { askServer } from '../../../lib/server.ts';
+import { isOpen } from '../../../lib/windows.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
+import { checkCurrentShift } from '../check.ts';
+import { amountIn } from '../typed-amount.ts';
+import { closeShift } from './close.ts';
+import { _applySalaryTakenUI, SALARY } from './salary.ts';
+import { _isAutoClosingCash, goToShiftStep } from './steps.ts';
+
+const SALARY_TIMEOUT_MS = 15_000;
+
+let _submittingSalary = false;
+
+/** Not while a salary is being booked: the shift must not close ahead of it. */
+export function skipSalaryStep(): void {
+  if (!_submittingSalary) goOn();
+}
+
+function goOn(): void {
+  if (!_isAutoClosingCash()) {
+    goToShiftStep(2);
+    return;
+  }
+  // Here the cashier sees the close at work, and can repeat it without a second salary.
+  goToShiftStep('confirm');
+  closeShift();
+}
+
+export async function submitSalaryAndNext(): Promise<void> {
+  if (_submittingSalary) return;
+  const amount = amountIn('salaryAmountInput');
+  if (amount <= 0) {
+    goOn();
+    return;
+  }
+  _submittingSalary = true;
+  _setShiftBtnBusy('salaryNextBtn', 'Подождите…');
+  try {
+    await takeSalary(amount);
+  } finally {
+    _submittingSalary = false;
+    _restoreShiftBtn('salaryNextBtn');
+  }
+}
+
+async function takeSalary(amount: number): Promise<void> {
+  const user = cashier();
+  const comment = `${SALARY}: ЗП ${user?.full_name || user?.username || ''}`;
+  const { answer, failure } = await askServer<{
+    duplicate: boolean;
+    salary_already_taken: boolean;
+    existing_amount: number;
+  }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
+  if (failure) showToast('Ошибка сервера', 'error');
+  else if (answer.success) {
+    showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatNumber(amount)} ₸ изъята`);
+    checkCurrentShift();
+    // Who left the wizard meanwhile does not hand in the shift.
+    if (isOpen('closeShiftModal')) goOn();
+  } else if (answer.salary_already_taken) {
+    _applySalaryTakenUI(true, answer.existing_amount ?? 0);
+    showToast(answer.error || 'Зарплата уже изъята в этой смене', 'warning');
+  } else showToast(answer.error || 'Ошибка изъятия', 'error');
+}
