@@ -1,3 +1,5 @@
+import type { PrintSettings } from '../printing/records.ts';
+
 /**
  * The content of `config.json`: what binds this till to its shop and register, the shop's rules as the
  * server last sent them, and the settings of this machine. Keys marked optional have no default: they are
@@ -22,7 +24,7 @@ export interface AppConfig {
   scanner_mode: string;
   scanner_port: string;
   scanner_baud: number;
-  print_settings: Record<string, unknown> | null;
+  print_settings: PrintSettings | null;
 
   escpos_settings?: Record<string, unknown>;
   customer_display_enabled?: boolean;

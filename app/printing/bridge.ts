@@ -1,14 +1,25 @@
 import { ask, at, push } from '../bridge/declare.ts';
-import type { DeviceResult, Loose, LooseResult } from '../records/result.ts';
+import type { DeviceResult, ListResult, Loose, LooseResult } from '../records/result.ts';
+import type {
+  CensusResult,
+  Printer,
+  PrintRequest,
+  PrintResult,
+  PrintSettings,
+  PrintSettingsPatch,
+  PurgeResult,
+  QueueProblem,
+  TestPrintRequest,
+} from './records.ts';
 
 export const printRequests = {
-  'get-printers': ask<() => unknown>(),
-  'print-receipt': ask<(options: Loose) => LooseResult>(),
-  'test-print': ask<(opts?: Loose) => LooseResult>(),
-  'print:get-config': ask<() => LooseResult>(),
-  'print:save-config': ask<(patch?: Loose) => LooseResult>([{}]),
-  'printer:census': ask<(opts?: Loose) => LooseResult>([{}]),
-  'printer:purge': ask<(opts?: Loose) => LooseResult>([{}]),
+  'get-printers': ask<() => ListResult<'printers', Printer>>(),
+  'print-receipt': ask<(request: PrintRequest) => PrintResult>(),
+  'test-print': ask<(request?: TestPrintRequest) => PrintResult>(),
+  'print:get-config': ask<() => PrintSettings | null>(),
+  'print:save-config': ask<(patch?: PrintSettingsPatch) => PrintSettings>([{}]),
+  'printer:census': ask<(opts?: { ids?: boolean }) => CensusResult>([{}]),
+  'printer:purge': ask<(opts?: { printerName?: string }) => PurgeResult>([{}]),
   'print:escpos-get': ask<() => LooseResult>(),
   'print:escpos-save': ask<(req?: Loose) => LooseResult>([{}]),
   'escpos:probe': ask<(opts?: Loose) => DeviceResult>([{}]),
@@ -19,5 +30,5 @@ export const printRequests = {
 };
 
 export const printPushes = {
-  'print-queue-problem': at('printer.onQueueProblem', push<Loose>()),
+  'print-queue-problem': at('printer.onQueueProblem', push<QueueProblem>()),
 };

@@ -1,4 +1,5 @@
 /** Prints the close receipt, whatever the shop says about printing by itself. */
+import type { PrintRequest } from '../../../../../printing/records.ts';
 import { make } from '../../../../lib/elements.ts';
 import { cashier, isDesktop } from '../../../lib/context.ts';
 import { paperDateTime, shiftReceiptHtml } from './paper.ts';
@@ -35,11 +36,12 @@ export function printShiftReceipt(summary: ShiftCloseSummary, plain = false): vo
     right: Number(right_padding ?? 2),
     fontFace: window._receiptFontFace?.() ?? window.WK_RECEIPT_FONT_CSS ?? '',
   });
-  if (isDesktop()) printSilently({ html, printerName: printer_name || '', paperWidth: width, silent: true });
+  if (isDesktop())
+    printSilently({ html, printerName: String(printer_name || ''), paperWidth: width, silent: true });
   else printByBrowser(html);
 }
 
-async function printSilently(request: Record<string, unknown>): Promise<void> {
+async function printSilently(request: PrintRequest): Promise<void> {
   try {
     const answer = window.DesktopBridge?.printReceipt?.(request);
     if (answer) await (window._watchPrintResult?.(answer) ?? answer);

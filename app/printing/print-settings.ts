@@ -1,0 +1,44 @@
+import type { PrintSettings } from './records.ts';
+
+export const PRINT_KEYS = [
+  'printer_name',
+  'paper_width',
+  'auto_print',
+  'left_padding',
+  'right_padding',
+] as const;
+
+type Key = (typeof PRINT_KEYS)[number];
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function padding(value: unknown): number | undefined {
+  const millimetres = value === null ? Number.NaN : Number(value);
+  return Number.isFinite(millimetres) ? Math.min(30, Math.max(0, Math.round(millimetres))) : undefined;
+}
+
+/** What each key makes of a value; nothing, where it refuses it. */
+const accepted: { [Name in Key]: (value: unknown) => PrintSettings[Name] } = {
+  printer_name: (value) => (typeof value === 'string' ? value.trim().slice(0, 120) : undefined),
+  paper_width: (value) => [58, 80].find((width) => width === Number.parseInt(String(value), 10)),
+  auto_print: (value) => (typeof value === 'boolean' ? value : undefined),
+  left_padding: padding,
+  right_padding: padding,
+};
+
+export function storedPrintSettings(stored: unknown): PrintSettings | null {
+  return isRecord(stored) ? stored : null;
+}
+
+/** The record after a save. A refused value leaves the stored one, and so do keys of other versions. */
+export function mergePrintSettings(stored: unknown, patch: unknown, now = new Date()): PrintSettings {
+  const merged = { ...storedPrintSettings(stored) };
+  if (!isRecord(patch)) return merged;
+  for (const key of PRINT_KEYS) {
+    const value = accepted[key](patch[key]);
+    if (value !== undefined) Object.assign(merged, { [key]: value });
+  }
+  if (patch.adopted && !merged.adopted_at) merged.adopted_at = now.toISOString();
+  return merged;
+}
