@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
+import { line } from './goods.ts';
 import { type ShiftTill, startShiftTills } from './shift-till.ts';
 
 let tills: Awaited<ReturnType<typeof startShiftTills>>;
@@ -206,6 +207,93 @@ test('a scan does not press the button that was pressed too early', async () => 
   expect(till.sent(close, 'POST')).toBe(0);
 });
 
+describe('what is recorded as counted', () => {
+  const bills = (denomination: number) => `switchShiftTab('bills'); selectBillInput(${denomination})`;
+  const sum = `switchShiftTab('amount')`;
+
+  // A step is a script, or digits to type.
+  test.each([
+    [
+      'a filled-in sum follows the count',
+      [bills(10), '99', sum, bills(500), '1', sum],
+      1490,
+      '{"10":99,"500":1}',
+    ],
+    ['a typed sum stays', [bills(10), '99', sum, '5', bills(500), '1', sum], 9905, '{"10":99,"500":1}'],
+    ['an empty drawer, as a sum', ['0'], 0, '{}'],
+    ['an empty drawer, by notes', [bills(500), '0'], 0, '{"500":0}'],
+  ])('%s', async (_, steps, closing_cash, bill_counts) => {
+    const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+    for (const step of steps) await (/^\d/.test(step) ? till.type(step) : till.run(step));
+    expect(await till.run(`closeShiftBtn.classList.contains('btn-inactive')`)).toBe(false);
+    await till.page.click('#closeShiftBtn');
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
+    expect(till.shifts()[0]).toMatchObject({ closing_cash, bill_counts });
+  });
+
+  test('a count that was taken back leaves no sum, and no sum is not 0', async () => {
+    const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+    await till.run(`billStep(500, 1); ${sum}; ${bills(500)}; billStep(500, -1); closeShift()`);
+    await till.run(`${sum}; closeShift()`);
+    expect(await till.said()).toEqual(Array(2).fill('Введите фактическую сумму наличных в кассе'));
+    expect(till.sent(close, 'POST')).toBe(0);
+  });
+});
+
+test('what the server has not got yet keeps the shift open, before the count and after it', async () => {
+  const till = await tills.open({ desktop: true, before: work, settings: { pos_skip_salary_step: true } });
+  await till.until('currentShift?.id === 1');
+  const waits = (counts: object) => till.run(`hostAnswers.getAllUnsyncedCounts = ${JSON.stringify(counts)}`);
+  const unsent = [
+    [{ sales: 1, refunds: 0 }, 'продаж: 1'],
+    [{ sales: 0, refunds: 1 }, 'возвратов: 1'],
+    [{ sales: 2, refunds: 2 }, 'продаж: 2, возвратов: 2'],
+  ] as const;
+  for (const [counts, text] of unsent) {
+    await waits(counts);
+    await till.run('showCloseShiftModal()');
+    expect(await till.openWindows()).toEqual([]);
+    expect((await till.said()).at(-1)).toContain(`данные: ${text}.`);
+  }
+
+  // They are counted once the upload has ended, not while it runs.
+  await till.run(`DesktopBridge.forceSyncAll = async () => {
+    await fetch('/api/health');
+    hostAnswers.getAllUnsyncedCounts = { sales: 0, refunds: 0 };
+  }; showCloseShiftModal()`);
+  expect(await till.openWindows()).toEqual(['closeShiftModal']);
+  await till.type('15200');
+  for (const [counts] of unsent) {
+    await waits(counts);
+    await till.run('closeShift()');
+    expect((await till.said()).at(-1)).toMatch(/^Есть несинхронизированные продажи/);
+  }
+  await waits({ sales: 0, refunds: 0 });
+  await till.run('pendingReceipts = [{}]; closeShift()');
+  expect(await till.openWindows()).toContain('pendBlockModal');
+  expect(till.sent(close, 'POST')).toBe(0);
+  expect(await calledOf(till, freeing)).toEqual([]);
+});
+
+test('an open receipt is not dropped without a question', async () => {
+  const till = await tills.open({ desktop: true, before: work });
+  await till.until('currentShift?.id === 1');
+  await till.run(`cart = ${JSON.stringify([line(1), line(2)])}; renderCart()`);
+  await till.run('showCloseShiftModal()');
+  expect(await till.openWindows()).toEqual(['exitConfirmModal']);
+  expect(await till.text('exitConfirmText')).toBe('В корзине 2 поз. — она будет очищена.');
+  expect(await till.isShown('exitConfirmHoldBtn')).toBe(false);
+  await till.page.click('#exitConfirmGoBtn >> text=Закрыть смену');
+  await till.until(`closeShiftModal.classList.contains('show')`);
+
+  // Who thinks better of it still has the receipt, and the same window then leads out again.
+  await till.run('closeCloseShiftModal(); exitPos()');
+  expect(await till.text('exitConfirmText')).toContain('В корзине 2 поз.');
+  await till.pass(1000);
+  await till.page.click('#exitConfirmGoBtn >> text=Выйти');
+  await till.page.waitForURL('**/login');
+});
+
 describe('the shop refuses the close', () => {
   test.each(['refuse', 'login-redirect'] as const)('the session has ended: %s', async (fault) => {
     const till = await openCounted();
@@ -215,6 +303,7 @@ describe('the shop refuses the close', () => {
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
     expect(await till.run('currentShift.id')).toBe(1);
     expect(await till.run('_shiftLockActive')).toBe(false);
+    expect(await calledOf(till, freeing)).toEqual([]);
   });
 
   test('operations appeared, or there were none', async () => {

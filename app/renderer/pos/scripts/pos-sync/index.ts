@@ -1,2 +1,8 @@
 export { closeExtraFunctionsModal, openExtraFunctionsModal } from './extra-functions.ts';
-export { closeExitConfirm, exitConfirmGo, exitConfirmHold, exitPos } from './leaving.ts';
+export {
+  askBeforeLosingReceipt,
+  closeExitConfirm,
+  exitConfirmGo,
+  exitConfirmHold,
+  exitPos,
+} from './leaving.ts';

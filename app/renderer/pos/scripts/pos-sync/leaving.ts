@@ -1,17 +1,40 @@
 /** The way out of the sale screen. The shift stays open; the cart would be lost, so the page asks first. */
 
 import { isDesktop } from '../../lib/context.ts';
-import { setText } from '../../lib/dom.ts';
+import { setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 
-export function exitPos(): void {
-  if (cart.length === 0) {
-    _doExitPos();
-    return;
-  }
-  setText('exitConfirmText', `В корзине ${cart.length} поз. — она будет очищена. Смена останется открытой.`);
+interface Wording {
+  title: string;
+  /** What else follows from it. */
+  after: string;
+  go: string;
+  mayHold: boolean;
+}
+
+const EXIT: Wording = {
+  title: 'Выйти из кассы?',
+  after: 'Смена останется открытой.',
+  go: 'Выйти',
+  mayHold: true,
+};
+
+/** What the cashier has been asked about. */
+let goOn: () => void = _doExitPos;
+
+export function askBeforeLosingReceipt({ title, after, go, mayHold }: Wording, action: () => void): void {
+  goOn = action;
+  setText('exitConfirmTitle', title);
+  setText('exitConfirmText', `В корзине ${cart.length} поз. — она будет очищена. ${after}`.trim());
+  setText('exitConfirmGoBtn', go);
+  setShown('exitConfirmHoldBtn', mayHold);
   showWindow('exitConfirmModal');
+}
+
+export function exitPos(): void {
+  if (cart.length === 0) _doExitPos();
+  else askBeforeLosingReceipt(EXIT, _doExitPos);
 }
 
 /** Leaves only when the whole cart could be put aside; else a notice has told why it could not. */
@@ -22,12 +45,12 @@ export async function exitConfirmHold(): Promise<void> {
   } catch (error) {
     console.warn('[exit] the receipt could not be held:', error);
   }
-  if (cart.length === 0) _doExitPos();
+  if (cart.length === 0) goOn();
 }
 
 export function exitConfirmGo(): void {
   closeExitConfirm();
-  _doExitPos();
+  goOn();
 }
 
 export function closeExitConfirm(): void {

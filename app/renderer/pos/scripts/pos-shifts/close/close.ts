@@ -13,12 +13,12 @@ import { handover } from '../handover.ts';
 import { lockPOS, unlockPOS } from '../lock.ts';
 import { _scheduleShiftRecheck } from '../recheck.ts';
 import { askForShift } from '../server.ts';
-import { countedCash } from './count.ts';
+import { countedCash, isCounted } from './count.ts';
 import { type CloseAnswer, finishClose, finishLostClose } from './end.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
 import { _isAutoClosingCash, closeCloseShiftModal, isClosedAsEmpty, showEmptyShift } from './steps.ts';
 import { _flushPendingBeforeClose, countUnsent } from './unsent.ts';
-import { showCloseShiftModal } from './wizard.ts';
+import { prepareClose } from './wizard.ts';
 
 /** The fiscal operator takes his time. */
 const CLOSE_TIMEOUT_MS = 30_000;
@@ -64,7 +64,7 @@ async function checkAndSend(): Promise<void> {
   }
   const computed = isClosedAsEmpty() || _isAutoClosingCash();
   const counted = computed ? { closing_cash: 0, bill_counts: {} } : countedCash();
-  if (!computed && counted.closing_cash <= 0) {
+  if (!computed && !isCounted()) {
     showToast('Введите фактическую сумму наличных в кассе', 'warning');
     return;
   }
@@ -128,7 +128,7 @@ async function refused({ code, error, pending }: CloseAnswer): Promise<void> {
   } else {
     closeCloseShiftModal();
     showToast(error || 'В смене появились операции — пересчитайте наличные', 'warning', 6000);
-    setTimeout(showCloseShiftModal);
+    setTimeout(prepareClose);
   }
 }
 

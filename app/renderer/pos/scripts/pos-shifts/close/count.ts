@@ -17,6 +17,8 @@ const MAX_COUNT_DIGITS = 4;
 let currentBillInput: number | null = null;
 /** The next digit begins a new number. */
 let _billFreshEntry = false;
+/** What the count has put into the sum's field. It follows the count until somebody types another amount. */
+let filledIn = '';
 
 export function switchShiftTab(tabName: 'amount' | 'bills'): void {
   for (const tab of document.querySelectorAll<HTMLElement>('#shiftStep-count .shift-tab-btn')) {
@@ -26,9 +28,7 @@ export function switchShiftTab(tabName: 'amount' | 'bills'): void {
     content.classList.toggle('active', content.id === `shiftTab-${tabName}`);
   }
   if (tabName === 'bills' && currentBillInput === null) selectBillInput(denominations[0]!);
-  const total = calculateBillsTotal();
-  const typed = find<HTMLInputElement>('closingCashInput')?.value.trim();
-  if (tabName === 'amount' && total > 0 && !typed) setClosingCash(String(total));
+  if (tabName === 'amount') followCount();
   validateCloseShiftButton();
   dropFocus();
 }
@@ -38,6 +38,16 @@ function isCountedByBills(): boolean {
 }
 
 // One sum.
+
+function typedCash(): string {
+  return find<HTMLInputElement>('closingCashInput')?.value.replace(/\s/g, '') ?? '';
+}
+
+function followCount(): void {
+  const isOwn = typedCash() === '' || typedCash() === filledIn;
+  filledIn = isOwn && countedDenominations().length > 0 ? String(calculateBillsTotal()) : '';
+  if (isOwn) setClosingCash(filledIn);
+}
 
 export function setClosingCash(digits: string): void {
   const field = find<HTMLInputElement>('closingCashInput');
@@ -155,9 +165,18 @@ export function clearAllBills(): void {
   validateCloseShiftButton();
 }
 
+function countedDenominations(): number[] {
+  return denominations.filter((denomination) => countField(denomination)?.value);
+}
+
+/** An empty drawer is a typed 0; an empty field says nothing about it. */
+export function isCounted(): boolean {
+  return isCountedByBills() ? countedDenominations().length > 0 : typedCash() !== '';
+}
+
 /** What the close request sends: notes counted on the one tab go along with a sum typed on the other. */
 export function countedCash(): { closing_cash: number; bill_counts: Record<string, number> } {
-  const filled = denominations.filter((denomination) => countField(denomination)?.value);
+  const filled = countedDenominations();
   return {
     closing_cash: isCountedByBills() ? calculateBillsTotal() : amountIn('closingCashInput'),
     bill_counts: Object.fromEntries(filled.map((denomination) => [denomination, countOf(denomination)])),
@@ -166,7 +185,7 @@ export function countedCash(): { closing_cash: number; bill_counts: Record<strin
 
 /** Grey without an amount; the close itself checks again. */
 export function validateCloseShiftButton(): void {
-  find('closeShiftBtn')?.classList.toggle('btn-inactive', countedCash().closing_cash <= 0);
+  find('closeShiftBtn')?.classList.toggle('btn-inactive', !isCounted());
 }
 
 /** Ahead of the page's own keys. No key hands in the shift. */

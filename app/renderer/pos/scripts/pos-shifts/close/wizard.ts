@@ -10,6 +10,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { askForShift } from '../server.ts';
 import { clearAllBills, setClosingCash } from './count.ts';
@@ -28,7 +29,19 @@ const EMPTY_PROBE_TIMEOUT_MS = 5000;
 
 let preparing = false;
 
+/** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {
+  const losesReceipt = cart.length > 0 && currentShift && !preparing && !isOpen('closeShiftModal');
+  if (!losesReceipt) return prepareClose();
+  if (await isRefusedWithoutServer('closeWindow')) return;
+  // Held receipts keep a shift open, so holding is no way out here.
+  askBeforeLosingReceipt(
+    { title: 'Закрыть смену?', after: '', go: 'Закрыть смену', mayHold: false },
+    prepareClose,
+  );
+}
+
+export async function prepareClose(): Promise<void> {
   // Opening it once more would wipe a count.
   if (isOpen('closeShiftModal')) return;
   if (preparing) {
