@@ -86,3 +86,14 @@ test('a locked cashier stays out, one without a PIN comes in, and failures are t
     { cashier_id: 8, pin: null, cash_register_id: 1 },
   ]);
 });
+
+test('a cashier who has got a PIN since the page was loaded is asked for it', async () => {
+  const { page } = await openLogin();
+  await page.route('**/pos/cashier-login', (route) =>
+    route.fulfill({ status: 401, json: { success: false } }),
+  );
+  await page.getByRole('button', { name: 'Сауле Бекмуратова' }).click();
+  await page.getByText('Выберите кассу для этого устройства').waitFor();
+  await page.getByRole('button', { name: 'Касса 2' }).click();
+  await page.getByText('Неверный PIN-код').waitFor();
+});

@@ -53,7 +53,10 @@ test('cash: typed amounts, notes and the exact sum, each with its change', async
     const shown = [await till.value('receivedInput'), await till.text('paymentChange'), await canPay(till)];
     expect(shown).toEqual([field, change, enough]);
     expect(await till.isShown('paymentWarning')).toBe(!enough);
+    expect(await till.run(`paymentWarning.matches('.untouched')`)).toBe(Number(field) === 0);
   }
+  await press(till, 'Безналичная');
+  expect(await till.isShown('exactAmountBtn')).toBe(false);
   await till.press('Escape');
   await till.press('F12');
   expect(await till.value('receivedInput')).toBe('0');

@@ -1,4 +1,5 @@
 import { byId, make } from '../lib/elements.ts';
+import { askServer, NO_TIMEOUT } from '../pos/lib/server.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
 
 /**
@@ -10,6 +11,7 @@ const PIN_LENGTH = 4;
 /** Lets the fourth dot be seen before the window waits for the server. */
 const SUBMIT_MS = 150;
 const WRONG_MS = 600;
+const CHOOSE_REGISTER = 'Выберите кассу для этого устройства';
 const NO_REGISTERS = 'Нет касс в магазине. Создайте кассу в админ-панели.';
 
 let selectedCashier: BrowserCashier | null = null;
@@ -72,13 +74,14 @@ export function changeRegister(): void {
   localStorage.removeItem(REGISTER_KEY);
   updateRegisterLabel();
   const all = registers();
-  if (all.length > 1) showRegisterModal('Выберите кассу для этого устройства', storeRegister);
+  if (all.length > 1) showRegisterModal(CHOOSE_REGISTER, storeRegister);
   else showError(all.length ? 'В магазине только одна касса' : NO_REGISTERS);
 }
 
 function showRegisterModal(title: string, choose: (register: Register) => void): void {
   byId('registerModalName').textContent = title;
   byId('registersList').replaceChildren(
+    ...(title === CHOOSE_REGISTER ? [] : [make('p', { className: 'question' }, CHOOSE_REGISTER)]),
     ...registers().map((register) =>
       make(
         'button',
@@ -156,6 +159,8 @@ export function pinDelete(): void {
 }
 
 function showPinError(message: string): void {
+  // The cashier may have got a PIN since the page was loaded, or closed the window while it was checked.
+  if (selectedCashier && !isOpen('pinModal')) showPinModal(selectedCashier);
   byId('pinError').textContent = message;
   pinCode = '';
   for (let at = 0; at < PIN_LENGTH; at++) byId(`dot${at}`).className = 'wrong';
@@ -164,31 +169,23 @@ function showPinError(message: string): void {
 
 async function loginCashier(pin: string | null): Promise<void> {
   show('loadingOverlay', true);
-  let status: number;
-  let answer: { success?: boolean; error?: string } | null;
-  try {
-    const response = await fetch('/pos/cashier-login', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ cashier_id: selectedCashier?.id, pin, cash_register_id: selectedRegisterId }),
-    });
-    status = response.status;
-    answer = await response.json();
-  } catch {
+  const body = { cashier_id: selectedCashier?.id, pin, cash_register_id: selectedRegisterId };
+  const { status, answer, failure } = await askServer('/pos/cashier-login', { body, timeoutMs: NO_TIMEOUT });
+  if (failure) {
     show('loadingOverlay', false);
     closePinModal();
     showError('Ошибка соединения с сервером');
     return;
   }
-  if (answer?.success === true) {
+  if (answer.success === true) {
     location.href = '/pos';
     return;
   }
   show('loadingOverlay', false);
-  if (status === 401) showPinError(answer?.error || 'Неверный PIN-код');
+  if (status === 401) showPinError(answer.error || 'Неверный PIN-код');
   else {
     closePinModal();
-    showError(answer?.error || 'Ошибка входа');
+    showError(answer.error || 'Ошибка входа');
   }
 }
 

@@ -8,6 +8,8 @@ import { listenToNumberKeys } from '../lib/number-keys.ts';
 const PIN_LENGTH = 4;
 const ERROR_MS = 1500;
 const READING_MS_PER_LETTER = 60;
+/** So many letters fit between the dots and the keys. */
+const ONE_LINE = 30;
 const POLL_MS = 3000;
 
 const dots = byId('dots');
@@ -141,6 +143,7 @@ function showError(message: string): void {
   pin = '';
   errorLine.textContent = message;
   errorLine.hidden = false;
+  (message.length <= ONE_LINE ? dots : byId('signIn')).after(errorLine);
   for (const dot of dots.children) dot.classList.add('wrong');
   dots.classList.add('shake');
   clearTimeout(dotsTimer);

@@ -29,8 +29,6 @@ export function renderCart(): void {
 
   const list = find('cartItems');
   list?.classList.toggle('many', rows.length >= 10);
-  const hasPriceKeys = rows.some((row) => row.repriceable || row.manualDiscount !== 'unavailable');
-  list?.parentElement?.classList.toggle('with-price-keys', hasPriceKeys);
   const fresh: HTMLElement[] = [];
   if (list && rows.length === 0) list.replaceChildren(emptyCart());
   else if (list) {

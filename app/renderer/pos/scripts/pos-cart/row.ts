@@ -86,8 +86,9 @@ export function drawRow(row: Row): HTMLElement {
   );
 }
 
-function discountKey({ manualDiscount }: Row): HTMLElement[] {
-  if (manualDiscount === 'unavailable') return [];
+/** In the middle of every row it would be hit by whoever only wants to select one. */
+function discountKey({ manualDiscount, selected }: Row): HTMLElement[] {
+  if (manualDiscount === 'unavailable' || !(selected || manualDiscount === 'given')) return [];
   const button = doing('discount', key(`cart-discount ${manualDiscount}`, icon('percent', true)));
   button.title = manualDiscount === 'blocked' ? 'Снимите скидку на чек' : 'Скидка на товар';
   return [button];

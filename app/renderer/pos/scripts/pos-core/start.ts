@@ -49,10 +49,15 @@ export function startPage(): void {
   window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
 }
 
+/** `name(`, but not `if (` or `event.stop(`: a server's own markup may hold any script. */
+const PLAIN_CALL = /^\s*(?!(?:if|for|while|switch|return|void|typeof|function|async)\b)([\w$]+)\s*\(/;
+
 /** A key whose script this page lacks is off, so that nobody waits for it. */
 function disableMissing(): void {
   for (const button of document.querySelectorAll<HTMLButtonElement>('button[onclick]')) {
-    const name = /^\w+/.exec(button.getAttribute('onclick') ?? '')?.[0] ?? '';
+    const name = PLAIN_CALL.exec(button.getAttribute('onclick') ?? '')?.[1];
+    // A handler finds the button's own methods, too.
+    if (!name || name in button) continue;
     if (typeof (window as unknown as Record<string, unknown>)[name] !== 'function') button.disabled = true;
   }
 }

@@ -1,6 +1,6 @@
 /** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
 
-import { find, withTenge } from '../../lib/dom.ts';
+import { find, setShown, withTenge } from '../../lib/dom.ts';
 import { formatNumber, groupThousands } from '../../lib/format.ts';
 
 export type AmountInput = typeof currentPaymentInput;
@@ -41,6 +41,12 @@ export function typeKey(text: string, key: string): string {
   }
   if (key === '.') return text.includes('.') ? text : `${text || '0'}.`;
   return text === '0' ? key : text + key;
+}
+
+/** Before anything was typed nobody has made a mistake: the line then only says why nothing can be paid. */
+export function warnOfShortage(short: boolean, received: number): void {
+  setShown('paymentWarning', short);
+  find('paymentWarning')?.classList.toggle('untouched', received === 0);
 }
 
 /** The sums beside the fields. */

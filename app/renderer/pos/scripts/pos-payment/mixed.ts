@@ -4,7 +4,7 @@ import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { hundredths } from '../../lib/money.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
-import { drawFields, setTyped, showSum, typedAmount } from './amounts.ts';
+import { drawFields, setTyped, showSum, typedAmount, warnOfShortage } from './amounts.ts';
 import { type MixedSplit, splitPayment } from './mixed-split.ts';
 import { enablePay } from './pay-button.ts';
 
@@ -96,7 +96,7 @@ export function calculateMixedRemaining(): void {
     line.className = `mixed-remaining ${kind}`;
     line.textContent = text;
   }
-  setShown('paymentWarning', split.state === 'short');
+  warnOfShortage(split.state === 'short', split.cashIn + split.cardIn);
   enablePay(split.state === 'ok' || split.state === 'change');
 }
 

@@ -7,7 +7,7 @@ import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
-import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey } from './amounts.ts';
+import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey, warnOfShortage } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
 import { _mixedRefill, calculateMixedRemaining, emptyMixed, setExactMixed, startMixed } from './mixed.ts';
 import { enablePay } from './pay-button.ts';
@@ -71,6 +71,7 @@ export function selectPaymentMethod(method: PaymentMethod): void {
   if (shown) for (const id of allParts) setShown(id, shown.includes(id));
   setShown('paymentReceivedRow', method !== 'card');
   setShown('paymentChangeRow', method !== 'card');
+  setShown('exactAmountBtn', method !== 'card');
   start[method]();
   window._loyRefreshPayment?.();
 }
@@ -166,7 +167,7 @@ export function updatePaymentDisplay(): void {
   showSum('paymentReceived', received);
   showSum('paymentChange', Math.max(0, received - total));
   const short = paymentMethod === 'cash' && received < total;
-  setShown('paymentWarning', short);
+  warnOfShortage(short, received);
   enablePay(!short);
 }
 

@@ -1,0 +1,91 @@
+/** The sale screen under a finger: what can be reached, and what stays in its place. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { line } from './goods.ts';
+import { startTills, type Till } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const box = async (till: Till, selector: string) =>
+  (await till.page.locator(selector).first().boundingBox())!;
+const withDiscounts = { data: { storeSettings: { pos_allow_discount: true } } };
+
+test('only a key that calls a function which the page lacks is switched off', async () => {
+  const handlers = {
+    'nobodyHasThis()': true,
+    ' nobodyHasThis (1); focusSearchInput()': true,
+    'focusSearchInput()': false,
+    'event.stopPropagation(); focusSearchInput()': false,
+    'if (cart.length) focusSearchInput()': false,
+    "location.href = '/'": false,
+    'return false': false,
+    'remove()': false,
+  };
+  const till = await tills.open('online', {
+    before: `document.addEventListener('DOMContentLoaded', () => {
+      for (const handler of ${JSON.stringify(Object.keys(handlers))}) {
+        const key = document.body.appendChild(document.createElement('button'));
+        key.className = 'foreign';
+        key.setAttribute('onclick', handler);
+      }
+    })`,
+  });
+  const off = await till.run(`[...document.querySelectorAll('.foreign')].map((key) => key.disabled)`);
+  expect(off).toEqual(Object.values(handlers));
+});
+
+test('the percent key stands on the selected row and where a discount was given', async () => {
+  const till = await tills.open('online', withDiscounts);
+  const lines = JSON.stringify([line(1), line(2), line(3)]);
+  await till.run(`cart = ${lines}; itemDiscounts = { 1: 10 }; selectedIndex = 2; renderCart()`);
+  const keys = `[...cartItems.children].map((row) => row.querySelector('.cart-discount') !== null)`;
+  expect(await till.run(keys)).toEqual([true, false, true]);
+
+  // A finger that misses the check box a little still ticks.
+  const check = await box(till, '#cartItems .check');
+  await till.page.mouse.click(check.x - 10, check.y + check.height + 10);
+  expect(await till.run('cart[0].selected')).toBe(true);
+});
+
+test('the last of many sellers can be chosen', async () => {
+  const cashiers = Array.from({ length: 14 }, (_, at) => ({ id: at + 1, name: `Продавец ${at + 1}` }));
+  const till = await tills.open('online', {
+    data: { storeSettings: { multi_cashier_enabled: true } },
+    server: { '/api/pos/cashiers': { body: { multi_cashier_enabled: true, cashiers } } },
+  });
+  await till.page.click('#sellerSelectorWrap');
+  const list = await box(till, '#sellerDropdown');
+  expect(list.y + list.height).toBeLessThanOrEqual(768);
+  await till.page.click('text=Продавец 14');
+  expect(await till.run('currentSellerId')).toBe(14);
+});
+
+test('offline the keys keep their places, the name is whole, and a notice covers no key', async () => {
+  const places = (till: Till) =>
+    Promise.all(
+      [
+        'text=УДАЛИТЬ',
+        '.key:has-text("БЫСТРЫЕ")',
+        '#universalProductBtn',
+        '#priceCheckBtn',
+        '.key:has-text("ДОП.")',
+      ].map((key) => box(till, key)),
+    );
+  const online = await places(await tills.open('online', withDiscounts));
+  const till = await tills.open('offline', {
+    host: { getOnlineStatus: { online: false }, getUnsyncedCount: { count: 128 } },
+  });
+  expect(await places(till)).toEqual(online);
+  await till.run('fullscreenBtn.hidden = false; document.fonts.ready');
+  expect(await till.run('cashierName.scrollWidth - cashierName.clientWidth')).toBe(0);
+
+  await till.run(`showToast('Оффлайн чек №OFF-261221-140500 сохранён', 'warning')`);
+  const [toast, keys, totals] = await Promise.all(
+    ['.toast', '.tool-keys', '.totals'].map((part) => box(till, part)),
+  );
+  expect(toast!.y).toBeGreaterThanOrEqual(keys!.y + keys!.height);
+  expect(toast!.y + toast!.height).toBeLessThanOrEqual(totals!.y);
+});
