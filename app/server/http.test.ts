@@ -84,6 +84,15 @@ describe('an answer', () => {
     await expect(http.httpRequest(`${url}/cut`)).rejects.toThrow();
   });
 
+  it('that unpacks without end is refused', async () => {
+    const blanks = gzipSync(Buffer.alloc(16 * 1024 * 1024, ' '));
+    const url = await serve((_, response) => {
+      response.writeHead(200, { 'Content-Encoding': 'gzip' });
+      response.end(Buffer.concat([...Array(20).fill(blanks), gzipSync('{}')]));
+    });
+    await expect(http.httpRequest(url)).rejects.toThrow('Ответ сервера слишком велик');
+  });
+
   it('cut off in the middle is a failure, not a short answer', async () => {
     const url = await serve((_, response) => {
       response.writeHead(200, { 'Content-Length': 100 });

@@ -14,6 +14,8 @@ const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
 /** Some hundred kilobytes, as the network hands them over. */
 const LARGE_BODY_CHUNKS = 8;
+/** Several times the largest catalogue. A few packed kilobytes can unpack to more than the till's memory. */
+const MAX_BODY_BYTES = 128 * 1024 * 1024;
 
 /** The host's one client for the shop server. */
 export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
@@ -121,7 +123,10 @@ function bodyOf(response: IncomingMessage): Readable {
 
 async function readAnswer(status: number, response: IncomingMessage, unread?: string): Promise<ServerAnswer> {
   const chunks: Buffer[] = [];
+  let size = 0;
   for await (const chunk of bodyOf(response)) {
+    size += chunk.length;
+    if (size > MAX_BODY_BYTES) throw new Error('Ответ сервера слишком велик');
     chunks.push(chunk);
     // A fast network would else hand over megabytes without a pause for anybody else.
     await nextTurn();

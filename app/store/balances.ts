@@ -1,5 +1,5 @@
 import type { DebtPayment, OfflineSale } from '../records/sale.ts';
-import { addInList } from './lists.ts';
+import { addInList, membersInForce } from './lists.ts';
 import { waiting } from './outbox.ts';
 import { readable } from './record.ts';
 import { all, type Store } from './store.ts';
@@ -35,7 +35,7 @@ function effectsOfSale(sale: OfflineSale): Effect[] {
 /** `times` −1 takes the sale's effects back. */
 export function countSale(db: Store, sale: OfflineSale, times: 1 | -1 = 1): void {
   for (const { list, id, amount } of effectsOfSale(sale))
-    addInList(db, list, id, FIELD[list], amount * times);
+    addInList(db, list === 'member' ? membersInForce(db) : list, id, FIELD[list], amount * times);
 }
 
 export function countRepayment(db: Store, payment: DebtPayment): void {

@@ -1,11 +1,12 @@
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
+import { isId } from './odd-rows.ts';
 import { insertProducts, toValues } from './product-row.ts';
 import { type CatalogueTable, flush, prepared, putSetting, run, type Store } from './store.ts';
 
 const ROWS_A_STATEMENT = 10;
 
 /**
- * Changes of the catalogue take several turns: the next one waits until the last is done. Their steps need
+ * Changes of the catalogue, and of the members, take several turns: the next one waits until the last is done. Their steps need
  * not wait for the disk, as all of them are on it before the answer, or at the end of an open batch.
  */
 export function afterOthers<Result>(db: Store, work: () => Promise<Result>): Promise<Result> {
@@ -32,6 +33,7 @@ export function addBundleParts(
   parts: (BundleItem | BundleChoice)[],
 ): void {
   for (const part of parts) {
+    if (!isId(part?.bundle_id)) continue;
     run(
       db,
       'INSERT INTO bundle_parts (bundle_id, kind, record) VALUES (?, ?, ?)',

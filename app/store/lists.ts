@@ -1,11 +1,13 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { readable, readRecord } from './record.ts';
-import { all, change, one, run, type Store } from './store.ts';
+import { all, change, getSetting, one, run, type Store } from './store.ts';
 
 export type ListKind =
   | 'cashier'
   | 'admin'
   | 'customer'
   | 'member'
+  | 'member_b'
   | 'bank_account'
   | 'quick_category'
   | 'quick_product'
@@ -26,22 +28,29 @@ interface Stored {
 
 const read = <Item>(rows: Stored[]): Item[] => readable<Item>(rows).map(({ record }) => record);
 
+/** The members are too many for one step: like the catalogue, they live under two names in turn. */
+export function membersInForce(db: Store): 'member' | 'member_b' {
+  return getSetting(db, 'members') ?? 'member';
+}
+
 export function replaceList(db: Store, kind: ListKind, entries: Entry[]): void {
   change(db, () => {
     run(db, 'DELETE FROM lists WHERE kind = ?', kind);
-    for (const { record, id = null, code = null, phone = null, words = null } of entries) {
-      run(
-        db,
-        'INSERT INTO lists (kind, id, code, phone, words, record) VALUES (?, ?, ?, ?, ?, ?)',
-        kind,
-        id,
-        code,
-        phone,
-        words,
-        JSON.stringify(record),
-      );
-    }
+    appendToList(db, kind, entries);
   });
+}
+
+export function appendToList(db: Store, kind: ListKind, entries: Entry[]): void {
+  const sql = 'INSERT INTO lists (kind, id, code, phone, words, record) VALUES (?, ?, ?, ?, ?, ?)';
+  for (const { record, id = null, code = null, phone = null, words = null } of entries) {
+    run(db, sql, kind, id, code, phone, words, JSON.stringify(record));
+  }
+}
+
+/** For a long list that is not in force: a sale can be saved between any two steps. */
+export async function clearListInTurns(db: Store, kind: ListKind): Promise<void> {
+  const sql = 'DELETE FROM lists WHERE position IN (SELECT position FROM lists WHERE kind = ? LIMIT 1000)';
+  while (change(db, () => run(db, sql, kind), false) > 0) await nextTurn();
 }
 
 /** The whole list in its order, or what `code` narrows it to. */

@@ -1,5 +1,6 @@
 import type { SQLInputValue } from 'node:sqlite';
 import type { Flag, Product, ProductRow, Promo } from '../records/product.ts';
+import { asText } from './odd-rows.ts';
 import { readRecord } from './record.ts';
 import { fold } from './words.ts';
 
@@ -39,13 +40,13 @@ export function toValues(product: Product): SQLInputValue[] {
   return [
     product.id,
     fold(product.name ?? ''),
-    product.barcode ?? null,
+    asText(product.barcode),
     product.name ?? '',
-    (product.quick_name as string) ?? null,
-    product.ntin ?? null,
+    asText(product.quick_name),
+    asText(product.ntin),
     product.price ?? null,
     (product.cost_price as number) ?? null,
-    product.unit ?? null,
+    asText(product.unit),
     product.stock_quantity ?? null,
     flag(product.is_universal),
     flag(product.quick_added),
@@ -54,8 +55,8 @@ export function toValues(product: Product): SQLInputValue[] {
     flag(product.is_weight_product),
     // "null" says that there is no promotion, no value that the product record does not tell.
     product.promo === undefined ? null : JSON.stringify(product.promo),
-    (product.stock_updated_at as string) ?? null,
-    (product.updated_at as string) ?? null,
+    asText(product.stock_updated_at),
+    asText(product.updated_at),
     moreOf(product),
   ];
 }

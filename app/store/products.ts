@@ -16,6 +16,7 @@ export function productByBarcode(db: Store, barcode: string): ProductRow | null 
 /** The product as the sale screen needs it, with its promotion and, for a bundle, its parts. */
 export function complete(db: Store, row: StoredProduct): ProductRow {
   const product = toProduct(row, row.promo === null ? promotions(db).get(row.id) : undefined);
+  if (product.promo && getSetting(db, 'promotions_off')) product.promo = null;
   if (!row.is_bundle) return product;
   const components = bundleParts<BundleItem>(db, row.id, 'item');
   return {

@@ -3,13 +3,11 @@ import { basename } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { errorText } from '../records/result.ts';
 import { isDamage, isFull, salvage, salvageLoose, skipNumbers } from './salvage.ts';
-import { migrate } from './schema.ts';
+import { CATALOGUE_MARKS, migrate } from './schema.ts';
 
 /** What only this till knows. Of everything else the server has the original. */
 const MONEY_TABLES = ['sales', 'outbox', 'held_receipts'];
 const OTHER_TABLES = ['settings', 'lists', 'bundle_parts', 'products_a', 'products_b'];
-/** With these the server would send only what changed since, though part of the catalogue may be lost. */
-const CATALOGUE_MARKS = ['products_hash', 'products_mark', 'stock_mark'];
 
 /** Opens or creates the file. A damaged one is set aside, and what can be read of it goes into a new one. */
 export function openSound(file: string): DatabaseSync {
@@ -53,6 +51,7 @@ function recover(file: string, damage: string): void {
   try {
     const note = { file: basename(file), damage, at: new Date().toISOString(), ...carryOver(file, to) };
     for (const table of MONEY_TABLES) skipNumbers(to, table);
+    // Part of the catalogue may be lost.
     for (const mark of CATALOGUE_MARKS) to.prepare('DELETE FROM settings WHERE key = ?').run(mark);
     // Which of the two tables is in force may have been lost.
     to.exec(

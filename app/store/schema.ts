@@ -106,6 +106,9 @@ const migrations = [
   CREATE INDEX sales_local_number ON sales (local_number) WHERE local_number IS NOT NULL;`,
 ];
 
+/** The settings with which the server sends only what has changed since. */
+export const CATALOGUE_MARKS = ['products_hash', 'products_mark', 'stock_mark'];
+
 export function migrate(sql: DatabaseSync): void {
   const { user_version } = sql.prepare('PRAGMA user_version').get() as { user_version: number };
   for (let version = user_version; version < migrations.length; version++) {

@@ -82,7 +82,7 @@ test('everything comes whole again whenever the till and the server may have par
 
   const { local_id } = await till.database.saveSaleWithStock(someSale(1));
   expect(await known()).toEqual([]);
-  await till.database.markSaleSynced(local_id!, 9);
+  await till.database.markSaleSynced({ local_id: local_id!, operation_id: 'OP-1' }, 9);
   expect(await known()).toEqual(NAMES);
 });
 

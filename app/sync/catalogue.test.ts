@@ -157,3 +157,82 @@ test('a delta whose bundles could not be stored is asked for again', async () =>
   await till.sync.smartSyncProducts('h2');
   expect(await breakfast()).toEqual([1]);
 });
+
+const delta = (products: unknown[]) => ({ success: true, is_incremental: true, products, sync_timestamp: T2 });
+const priceOf = async (barcode: string) => (await till.database.getProductByBarcode(barcode))?.price;
+
+test.each([
+  ['a whole catalogue', (products: unknown[]) => ({ ...whole, products })],
+  ['a delta', delta],
+])('odd rows in %s are left out and reported once; the others count', async (_, answer) => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  const odd = [null, {}, product(7, { name: 777 }), product(8, { id: null }), product(9, { price: [1] })];
+  till.answers['products/incremental'] = {
+    ...answer([...odd, product(1, { price: 150 }), product(4, { barcode: 4870204391510 })]),
+    bundle_items: [null],
+  };
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: true, unusable: 5 });
+  expect([await priceOf('4871'), await priceOf('4870204391510')]).toEqual([150, 400]);
+  expect(till.events()).toMatchObject([{ stage: 'products_rows', rows: 5 }]);
+  expect(await till.database.getProductsHash()).toBe('h2');
+});
+
+test('a catalogue that was not stored is asked for again, under the same hash', async () => {
+  till.answers['products/incremental'] = { ...whole, products: [null] };
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
+  till.answers['products/incremental'] = whole;
+  expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ count: 3 });
+});
+
+test('a reload that a newer delta has overtaken does not leave its old prices for good', async () => {
+  till.answers.products = whole;
+  await till.sync.syncProductsFromServer();
+  const slow = Promise.withResolvers();
+  till.answers.products = slow.promise;
+  const reload = till.sync.syncProductsFromServer();
+  till.answers['products/incremental'] = ({ query }: Asked) =>
+    delta(query.includes(encodeURIComponent(T2)) ? [] : [product(1, { price: 150 })]);
+  await till.sync.smartSyncProducts('h2');
+  slow.resolve({ ...whole, server_time: undefined });
+  await reload;
+  expect(await priceOf('4871')).toBe(100);
+  await till.sync.smartSyncProducts('h2');
+  expect(await priceOf('4871')).toBe(150);
+
+  // The same for an older delta that came without a hash.
+  till.answers['products/incremental'] = delta([product(1)]);
+  await till.sync.smartSyncProducts();
+  expect(await till.database.getProductsHash()).toBeNull();
+});
+
+test('a till that moves to another store takes its whole catalogue, though the hash is the same', async () => {
+  till.answers['products/incremental'] = ({ query, headers }: Asked) =>
+    query ? delta([]) : { ...whole, products: [product(1, { price: Number(headers['x-store-id']) * 100 })] };
+  await till.sync.smartSyncProducts('h1');
+  expect(await priceOf('4871')).toBe(100);
+  till.config.save({ ...till.config.load(), store_id: 2 });
+  await till.sync.smartSyncProducts('h1');
+  expect(await priceOf('4871')).toBe(200);
+  expect(await till.sync.smartSyncProducts('h1')).toMatchObject({ skipped: true });
+});
+
+test('promotions that the shop has switched off take nothing off, until it switches them on', async () => {
+  const own = { percent: 10, name: 'Неделя хлеба' };
+  const listed = { percent: 5, name: 'Скидка' };
+  const promotions = [{ ...listed, product_ids: [2] }];
+  const promos = async () => (await till.database.searchProducts('Товар')).map(({ promo }) => promo);
+  const products = [product(1, { promo: own }), product(2)];
+  till.answers.products = { ...whole, products, promotions_enabled: true, promotions };
+  await till.sync.syncProductsFromServer();
+  for (const [rules, expected] of [
+    [{}, [own, listed]],
+    [{ promotions_enabled: false }, [null, null]],
+    [{}, [null, null]],
+    [{ promotions_enabled: true, promotions }, [own, listed]],
+  ]) {
+    till.answers['products/incremental'] = { ...delta([]), ...rules };
+    await till.sync.smartSyncProducts();
+    expect(await promos()).toEqual(expected);
+  }
+});

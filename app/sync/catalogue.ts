@@ -4,6 +4,7 @@ import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask.ts';
+import { withOddRowsReported } from './odd-rows.ts';
 import { applyShopRules } from './shop-rules.ts';
 import { stored } from './stored.ts';
 
@@ -21,8 +22,26 @@ const NO_PRODUCTS = 'Ошибка получения товаров';
 export function createCatalogueSync(
   host: CatalogueHost,
 ): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
+  let storing: Promise<unknown> = Promise.resolve();
+
+  /** The store that a request made at this moment names. */
+  const currentStore = () => String(host.http.shopHeaders(host.config.load())['X-Store-Id']);
+
+  /** One answer is stored at a time: else one run's hash could be put to another's catalogue. */
+  function inTurn(store: string, answer: ServerAnswer, work: () => Promise<SyncResult>): Promise<SyncResult> {
+    const done = storing.then(async () => {
+      const { moved } = await host.database.setCatalogueStore(store);
+      // The catalogue of another store has come since this delta was asked for.
+      if (moved && answer.is_incremental) return { success: false, error: NO_PRODUCTS };
+      return withOddRowsReported(host, 'products', await work());
+    });
+    storing = done.catch(() => {});
+    return done;
+  }
+
   async function syncProductsFromServer(): Promise<SyncResult> {
     try {
+      const store = currentStore();
       const answer = await askServer(host, FULL, { timeout: FULL_TIMEOUT_MS, unread: 'products' });
       if (!answer.success || !isUnread(answer.products)) {
         return { success: false, error: answer.error || NO_PRODUCTS };
@@ -31,9 +50,11 @@ export function createCatalogueSync(
         host.state.shopTimezone = answer.timezone;
         await host.database.saveTimezone(answer.timezone);
       }
-      const result = await storeWhole(host, answer);
-      await applyShopRules(host, answer);
-      return result;
+      return await inTurn(store, answer, async () => {
+        const result = await storeWhole(host, answer);
+        await applyShopRules(host, answer);
+        return result;
+      });
     } catch (error) {
       return failed('products_full', FULL, error);
     }
@@ -42,22 +63,28 @@ export function createCatalogueSync(
   /** `serverMark` is the server's catalogue hash, when the caller has it already. */
   async function smartSyncProducts(serverMark?: string | null): Promise<SyncResult> {
     try {
+      const store = currentStore();
+      await host.database.setCatalogueStore(store);
       const { needsSync, serverHash } = await checkProductsNeedSync(serverMark);
       if (!needsSync) return { success: true, skipped: true, reason: 'hash_match' };
 
       const since = await host.database.getLastSyncTimestamp();
       const query = since ? `?since=${encodeURIComponent(since)}` : '';
+      // The next run begins anew for the store that the till has moved to meanwhile.
+      if (currentStore() !== store) return { success: false, error: NO_PRODUCTS };
       const answer = await askServer(host, INCREMENTAL + query, { unread: 'products' });
       if (!answer.success) return { success: false, error: answer.error };
       // Stored as a whole catalogue, an answer without one would empty the till.
       if (!answer.is_incremental && !isUnread(answer.products)) return { success: false, error: NO_PRODUCTS };
 
-      const { complete, ...result } = answer.is_incremental
-        ? await storeDelta(host, answer)
-        : { ...(await storeWhole(host, answer)), complete: true };
-      await applyShopRules(host, answer);
-      if (serverHash && result.success && complete) await host.database.saveProductsHash(serverHash);
-      return result;
+      return await inTurn(store, answer, async () => {
+        const { complete, ...result } = answer.is_incremental
+          ? await storeDelta(host, answer)
+          : { ...(await storeWhole(host, answer)), complete: true };
+        await applyShopRules(host, answer);
+        if (serverHash && result.success && complete) await host.database.saveProductsHash(serverHash);
+        return result;
+      });
     } catch (error) {
       return failed('products_incremental', INCREMENTAL, error);
     }
@@ -132,9 +159,9 @@ async function replaceBundleParts(
   const choices: BundleChoice[] = answer.bundle_choices || [];
   const bundles = new Set<number>();
   for await (const some of inTurns(products)) {
-    for (const product of some) if (product.is_bundle) bundles.add(product.id);
+    for (const product of some) if (product?.is_bundle && product.id) bundles.add(product.id);
   }
-  for (const part of [...choices, ...(items ?? [])]) bundles.add(part.bundle_id as number);
+  for (const part of [...choices, ...(items ?? [])]) if (part?.bundle_id) bundles.add(part.bundle_id);
   if (bundles.size === 0) return;
   if (items) await stored(database.replaceBundleItemsForBundles([...bundles], items));
   await stored(database.replaceBundleChoicesForBundles([...bundles], choices));

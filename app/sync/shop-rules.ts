@@ -18,6 +18,11 @@ export async function applyShopRules(host: Pick<Host, 'database'>, answer: Serve
   if (answer.promotions_enabled) {
     await guarded('promotions', () => database.syncPromotions(answer.promotions || []));
   }
+  if (answer.promotions_enabled !== undefined) {
+    await guarded('promotions_enabled', () =>
+      database.setPromotionsEnabled(Boolean(answer.promotions_enabled)),
+    );
+  }
   await guarded('category_restrictions', () =>
     database.syncCategoryRestrictions(answer.category_restrictions || []),
   );

@@ -3,6 +3,7 @@ import { isUnread } from '../records/long-list.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { askServer } from '../server/ask.ts';
 import { steadyNow } from '../steady-clock.ts';
+import { withOddRowsReported } from './odd-rows.ts';
 import { stored } from './stored.ts';
 
 type StockHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
@@ -39,7 +40,9 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
         turnedOn = (await database.setPosBlockSaleWithoutStock(on)).transitionToTrue;
       }
       const hasRows = isUnread(answer.stock) && answer.stock.unread.length > 0;
-      const { count } = hasRows ? await stored(database.updateStockBatch(answer.stock)) : { count: 0 };
+      const { count } = hasRows
+        ? withOddRowsReported(host, 'stock', await stored(database.updateStockBatch(answer.stock)))
+        : { count: 0 };
       // Turning the switch on has just cleared the mark, so that the whole list comes next.
       if (answer.server_time && !metaOnly && !turnedOn) {
         await database.setStockLastSyncedAt(answer.server_time);

@@ -39,16 +39,46 @@ test('a start online brings everything down in its order, shows the counts and g
     'sync-cashiers',
     'sync-quick-products',
     'sync-customers',
+    'get-customers-count',
     'sync-offline-sales',
     'sync-shift-sales',
     'get-db-info',
   ]);
-  expect(await page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '24', '8', '0']);
+  expect(await page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '24', '8', '41']);
   expect(await page.locator('#badge').textContent()).toBe('+5/~2');
   expect(await page.locator('#summary').innerText()).toBe(
     'Товары: +5 новых, ~2 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
   );
   await page.clock.runFor(2000);
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+});
+
+test('a synchronisation that failed says so, and a till without data waits for the cashier', async () => {
+  const failure = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
+  const failing = { 'smart-sync-products': failure, 'sync-cashiers': failure, 'sync-quick-products': failure };
+  const used = await openPage('loading', till(failing));
+  await used.page.getByText('Синхронизация не удалась').waitFor();
+  expect(await used.page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '—', '8', '41']);
+  await used.page.clock.runFor(2000);
+  await soon(() => expect(used.calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+
+  const shut = () => Promise.reject(new Error('База данных не открыта'));
+  const { page, calls } = await openPage(
+    'loading',
+    till({
+      ...failing,
+      'init-database': () => ({ success: false, error: 'База данных не открыта' }),
+      'get-db-info': shut,
+      'get-cashiers-count': shut,
+    }),
+  );
+  await page.getByText('касса продавать не сможет. База данных не открыта').waitFor();
+  expect(await page.locator('dd').allTextContents()).toEqual(['—', '—', '—', '41']);
+  expect(await page.locator('#percent').textContent()).toBe('');
+  await page.clock.runFor(10_000);
+  await page.setViewportSize({ width: 1024, height: 768 }); await page.screenshot({ path: '/tmp/store-shot.png' }); // SHOT
+  expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
+  await page.getByRole('button', { name: 'Продолжить' }).click();
   await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 

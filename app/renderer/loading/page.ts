@@ -1,10 +1,10 @@
-import { errorText, type SyncResult } from '../../records/result.ts';
+import { errorText, type IpcResult, type SyncResult } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId, make } from '../lib/elements.ts';
 import { fullscreenKey } from '../lib/fullscreen-key.ts';
 import { pause } from '../lib/pause.ts';
 import { rendererUpdateStep } from './renderer-update.ts';
-import { markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
+import { hideProgress, markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
 import { catalogueSummary } from './summary.ts';
 
 const READING_MS = 2000;
@@ -17,13 +17,13 @@ async function startLoading(host: Host): Promise<void> {
 
     setStatus('Инициализация базы данных...');
     setProgress(10);
-    await host.initDatabase();
+    const database = await host.initDatabase();
 
     setStatus('Проверка соединения с сервером...');
     setProgress(20);
     const { online } = await host.checkConnection();
-    const ready = online ? await synchronise(host) : await showLocalData(host);
-    if (!ready) return offerWays(host);
+    const ready = online ? await synchronise(host, database) : await showLocalData(host);
+    if (!ready) return offerWays(host, online);
   } catch (error) {
     showFinal('Ошибка инициализации', errorText(error));
     markOffline();
@@ -34,7 +34,9 @@ async function startLoading(host: Host): Promise<void> {
 }
 
 /** The start can't go on: without these, a full-screen till would have to be switched off. */
-function offerWays(host: Host): void {
+function offerWays(host: Host, canSellOnline = false): void {
+  byId('onward').hidden = !canSellOnline;
+  byId('onward').onclick = () => goToNextPage(host);
   byId('close').onclick = () => host.exitApp();
   byId('again').onclick = () => location.reload();
   byId('stopped').hidden = false;
@@ -52,7 +54,6 @@ async function showLocalData(host: Host): Promise<boolean> {
   const customers = await host.getCustomersCount();
   byId('statsHeader').textContent = 'В локальной базе (оффлайн)';
   showFigure('products', info.productsCount);
-  showFigure('quick', 0);
   showFigure('cashiers', cashiers?.count);
   showFigure('customers', customers?.count);
   if (info.productsCount > 0 && cashiers?.count > 0) {
@@ -63,17 +64,19 @@ async function showLocalData(host: Host): Promise<boolean> {
   return false;
 }
 
-async function synchronise(host: Host): Promise<true> {
+/** Answers whether the till could sell without the server from now on. */
+async function synchronise(host: Host, database: IpcResult): Promise<boolean> {
   setStatus('Проверка обновлений товаров...');
   setProgress(40);
   const catalogue = await host.smartSyncProducts();
-  const downloaded = catalogue.count || catalogue.total || 0;
+  const downloaded = catalogue.success ? catalogue.count || catalogue.total : undefined;
 
   setStatus('Синхронизация кассиров...');
   setProgress(50);
   const cashiers = await host.syncCashiers();
   if (cashiers.error) console.error('The cashiers did not come down:', cashiers.error);
-  showFigure('cashiers', cashiers.count);
+  const cashiersCount = await countOf(cashiers, () => host.getCashiersCount());
+  showFigure('cashiers', cashiersCount);
 
   setStatus('Синхронизация быстрых товаров...');
   setProgress(55);
@@ -83,7 +86,7 @@ async function synchronise(host: Host): Promise<true> {
   setStatus('Синхронизация клиентов...');
   setProgress(65);
   const customers = await attempt(() => host.syncCustomers());
-  showFigure('customers', customers?.count);
+  showFigure('customers', await countOf(customers, () => host.getCustomersCount()));
   await attempt(() => host.syncLoyaltyMembers?.());
 
   setStatus('Синхронизация продаж...');
@@ -95,11 +98,30 @@ async function synchronise(host: Host): Promise<true> {
   await attempt(() => host.syncShiftSales());
 
   const info = await attempt(() => host.getDbInfo());
-  showFigure('products', Number(info?.productsCount) > 0 ? info?.productsCount : downloaded);
-  showFinal('Синхронизация завершена!');
-  setProgress(100);
+  const products = info?.productsCount || (downloaded ?? info?.productsCount);
+  showFigure('products', products);
   showSyncSummary(catalogue, sales);
-  return true;
+  const failed = [database, catalogue, cashiers].find((step) => step?.success === false);
+  if (!failed) {
+    showFinal('Синхронизация завершена!');
+    setProgress(100);
+    return true;
+  }
+  const hasData = Boolean(products && cashiersCount);
+  const outlook = hasData
+    ? 'Используются данные из последней синхронизации'
+    : 'Без связи с сервером касса продавать не сможет';
+  showFinal('Синхронизация не удалась', [outlook, failed.error].filter(Boolean).join('. '));
+  hideProgress();
+  return hasData;
+}
+
+/** A list that did not come down leaves the one that the till has. */
+async function countOf(
+  pulled: SyncResult | undefined,
+  kept: () => Promise<{ count: number }>,
+): Promise<number | undefined> {
+  return pulled?.success ? pulled.count : (await attempt(kept))?.count || undefined;
 }
 
 /** For what a till can open without: a failure is logged, and the start goes on. */

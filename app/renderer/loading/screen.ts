@@ -18,14 +18,20 @@ export function setProgress(percent: number): void {
   byId('percent').textContent = `${percent}%`;
 }
 
+/** What has failed is no percent of anything. */
+export function hideProgress(): void {
+  byId('bar').style.width = '0';
+  byId('percent').textContent = '';
+}
+
 export function markOffline(): void {
   byId('offline').hidden = false;
 }
 
 export type Figure = 'products' | 'quick' | 'cashiers' | 'customers';
 
-/** Shows a count of the local database as soon as it is known. */
+/** Shows a count of the local database as soon as it is known; one that could not be had is no zero. */
 export function showFigure(name: Figure, value: unknown): void {
-  byId(name).textContent = (Number(value) || 0).toLocaleString('ru-RU');
+  byId(name).textContent = typeof value === 'number' ? value.toLocaleString('ru-RU') : '—';
   byId('figures').hidden = false;
 }

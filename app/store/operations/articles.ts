@@ -1,6 +1,7 @@
 import type { Article, ArticleCard, ArticleSummary, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { findInList, replaceList, searchList } from '../lists.ts';
+import { asText, isProduct, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { type Page, pageOf } from '../pages.ts';
 import { productById } from '../products.ts';
 import type { Store } from '../store.ts';
@@ -8,15 +9,27 @@ import { fold, wordsOf } from '../words.ts';
 
 export function syncArticles(
   db: Store,
-  articles: Article[],
-): IpcResult & { articles: number; variants: number } {
+  sent: Article[],
+): IpcResult & Unusable & { articles: number; variants: number } {
+  let { rows, odd } = sift(sent);
+  function usable<Row>(list: Row[] | undefined, productOf: (row: Row) => Product): Row[] {
+    const all = Array.isArray(list) ? list : [];
+    const kept = all.filter((row) => row && isProduct(productOf(row)));
+    odd += all.length - kept.length;
+    return kept;
+  }
+  const articles = rows.map((article) => ({
+    ...article,
+    variants: usable(article.variants, (variant) => variant.product),
+    others: usable(article.others, (product) => product),
+  }));
   replaceList(
     db,
     'article',
-    articles.map((record) => ({ id: record.id, words: fold(record.name), record })),
+    articles.map((record) => ({ id: record.id, words: fold(record.name ?? ''), record })),
   );
-  const variants = articles.reduce((sum, article) => sum + (article.variants?.length ?? 0), 0);
-  return { success: true, articles: articles.length, variants };
+  const variants = articles.reduce((sum, article) => sum + article.variants.length, 0);
+  return { success: true, articles: articles.length, variants, ...unusable(odd) };
 }
 
 export function getArticles(
@@ -55,4 +68,8 @@ export function getArticleVariants(db: Store, articleId: number): ArticleCard | 
 }
 
 /** The catalogue is newer than the copy that came with the article. */
-const fresh = (db: Store) => (product: Product) => ({ ...product, ...productById(db, product.id) });
+const fresh = (db: Store) => (product: Product) => ({
+  ...product,
+  barcode: asText(product.barcode) as string,
+  ...productById(db, product.id),
+});

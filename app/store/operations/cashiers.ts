@@ -1,6 +1,7 @@
 import type { AdminAuth, AdminAuthLog, Cashier } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { countList, findInList, readList, replaceList } from '../lists.ts';
+import { sift, type Unusable, unusable } from '../odd-rows.ts';
 import { markSent, send, waiting } from '../outbox.ts';
 import { pinMatches } from '../pin-hash.ts';
 import { change, type Store } from '../store.ts';
@@ -9,13 +10,14 @@ const REFUSAL = { success: false, error: 'Неверный PIN-код' };
 
 const isAdmin = (person: Cashier) => person.role === 'admin';
 
-export function syncCashiers(db: Store, cashiers: Cashier[]): IpcResult & { count: number } {
+export function syncCashiers(db: Store, sent: Cashier[]): IpcResult & Unusable & { count: number } {
+  const { rows: cashiers, odd } = sift(sent);
   const entries = (people: Cashier[]) => people.map((record) => ({ id: record.id, record }));
   change(db, () => {
     replaceList(db, 'cashier', entries(cashiers.filter((person) => !isAdmin(person))));
     replaceList(db, 'admin', entries(cashiers.filter(isAdmin)));
   });
-  return { success: true, count: cashiers.length };
+  return { success: true, count: cashiers.length, ...unusable(odd) };
 }
 
 /** Those who may sign in at the till; administrators are not among them. */

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { Product } from '../../records/product.ts';
 import type { Store } from '../store.ts';
 import { product, sale } from '../test-records.ts';
 import { testFolder, testStore } from '../test-store.ts';
@@ -80,9 +79,10 @@ test('a whole catalogue that fails half-way leaves the old one in force, also af
     [{ bundle_id: 1, product_id: 2, quantity: 1, is_bonus: 0 }],
     [],
   );
-  const broken = { ...product(3001), name: { ru: 'Товар' } } as unknown as Product;
+  db.sql.exec(`CREATE TEMP TRIGGER jam BEFORE INSERT ON products_a WHEN new.id = 2500
+    BEGIN SELECT raise(FAIL, 'jammed'); END`);
   const many = Array.from({ length: 3000 }, (_, at) => product(at + 1, { name: 'Новый' }));
-  expect(await operations.syncProducts(db, [...many, broken], [], [])).toMatchObject({ success: false });
+  expect(await operations.syncProducts(db, many, [], [])).toMatchObject({ success: false });
   expect(operations.searchProducts(db, 'новый')).toEqual([]);
   expect(operations.getBundleItems(db, 1)).toHaveLength(1);
   db.sql.close();

@@ -2,6 +2,7 @@ import { inTurns, type LongList } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product, StockRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
+import { isAmount, isId, isProduct, type Unusable, unusable } from '../odd-rows.ts';
 import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
@@ -10,10 +11,12 @@ export async function syncProductsIncremental(
   changed: LongList<Product>,
   allProductIds: number[] | null | undefined,
   syncMark: string | null | undefined,
-): Promise<IpcResult & { inserted: number; updated: number; deleted: number }> {
+): Promise<IpcResult & Unusable & { inserted: number; updated: number; deleted: number }> {
   try {
     return await afterOthers(db, async () => {
-      const { inserted, updated } = await upsert(db, changed);
+      // From its first row on, this is no longer the catalogue that the hash names.
+      change(db, () => putSetting(db, 'products_hash', null), false);
+      const { inserted, updated, odd } = await upsert(db, changed);
       // The mark moves on last: a delta that was cut short comes again.
       const deleted = change(db, () => {
         const gone = Array.isArray(allProductIds) ? deleteOthers(db, allProductIds) : 0;
@@ -21,7 +24,7 @@ export async function syncProductsIncremental(
         if (inserted || updated || gone) noteCatalogueChange(db);
         return gone;
       });
-      return { success: true, inserted, updated, deleted };
+      return { success: true, inserted, updated, deleted, ...unusable(odd) };
     });
   } catch (error) {
     return { success: false, error: failureText(db, error), inserted: 0, updated: 0, deleted: 0 };
@@ -31,10 +34,13 @@ export async function syncProductsIncremental(
 async function upsert(
   db: Store,
   products: LongList<Product>,
-): Promise<{ inserted: number; updated: number }> {
+): Promise<{ inserted: number; updated: number; odd: number }> {
+  let odd = 0;
   let inserted = 0;
   let updated = 0;
-  for await (const rows of inTurns(products)) {
+  for await (const some of inTurns(products)) {
+    const rows = some.filter(isProduct);
+    odd += some.length - rows.length;
     change(
       db,
       () => {
@@ -47,19 +53,17 @@ async function upsert(
       false,
     );
   }
-  return { inserted, updated };
+  return { inserted, updated, odd };
 }
 
 function deleteOthers(db: Store, ids: number[]): number {
-  const list = JSON.stringify(ids.map(Number));
+  const list = JSON.stringify(ids.filter(isId).map(Number));
   return run(db, `DELETE FROM ${db.catalogue} WHERE id NOT IN (SELECT value FROM json_each(?))`, list);
 }
 
 /** Products that the server knows and a scan missed here. */
-export function upsertProductsFromServer(
-  db: Store,
-  products: Product[],
-): Promise<IpcResult & { count: number }> {
+export function upsertProductsFromServer(db: Store, sent: Product[]): Promise<IpcResult & { count: number }> {
+  const products = sent.filter(isProduct);
   return afterOthers(db, async () => {
     await upsert(db, products);
     for (const { id, components, bundle_choices } of products) {
@@ -105,7 +109,7 @@ function replaceBundleParts(
     addBundleParts(
       db,
       kind,
-      parts.filter((part) => named.has(part.bundle_id!)),
+      parts.filter((part) => named.has(part?.bundle_id as number)),
     );
   });
   return { success: true };
@@ -114,21 +118,24 @@ function replaceBundleParts(
 export function updateStockBatch(
   db: Store,
   rows: LongList<StockRow>,
-): Promise<IpcResult & { count: number }> {
+): Promise<IpcResult & Unusable & { count: number }> {
+  let odd = 0;
   const now = new Date().toISOString();
   let count = 0;
   return afterOthers(db, async () => {
-    for await (const some of inTurns(rows)) {
+    for await (const sent of inTurns(rows)) {
+      const some = sent.filter((row) => isId(row?.id) && isAmount(row.stock_quantity));
+      odd += sent.length - some.length;
       change(
         db,
         () => {
-          for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity, now);
+          for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity ?? null, now);
         },
         false,
       );
       count += some.length;
     }
-    return { success: true, count };
+    return { success: true, count, ...unusable(odd) };
   });
 }
 

@@ -2,10 +2,12 @@ import type { Customer } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { unsentEffects } from '../balances.ts';
 import { countList, findInList, readList, replaceList, searchList } from '../lists.ts';
+import { asText, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { change, type Store } from '../store.ts';
 import { fold, wordsOf } from '../words.ts';
 
-export function syncCustomers(db: Store, customers: Customer[]): IpcResult & { count: number } {
+export function syncCustomers(db: Store, sent: Customer[]): IpcResult & Unusable & { count: number } {
+  const { rows: customers, odd } = sift(sent);
   change(db, () => {
     const unsent = unsentEffects(db, 'customer');
     const entries = customers.map((customer) => ({
@@ -13,7 +15,7 @@ export function syncCustomers(db: Store, customers: Customer[]): IpcResult & { c
       words: fold(`${customer.name} ${customer.phone ?? ''}`),
       record: {
         ...customer,
-        phone: customer.phone ?? null,
+        phone: asText(customer.phone),
         current_debt: (Number(customer.current_debt) || 0) + (unsent.get(customer.id) ?? 0),
         debt_limit: customer.debt_limit ?? null,
         debt_blocked: customer.debt_blocked ? 1 : 0,
@@ -21,7 +23,7 @@ export function syncCustomers(db: Store, customers: Customer[]): IpcResult & { c
     }));
     replaceList(db, 'customer', entries);
   });
-  return { success: true, count: customers.length };
+  return { success: true, count: customers.length, ...unusable(odd) };
 }
 
 /** `current_debt` counts the debt sales and repayments that the server does not have yet. */

@@ -1,48 +1,83 @@
+import { inTurns } from '../../records/long-list.ts';
 import type { LoyaltyMember } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { unsentEffects } from '../balances.ts';
-import { countList, findInList, replaceList, searchList, setInList } from '../lists.ts';
-import { change, type Store } from '../store.ts';
+import { afterOthers } from '../catalogue-writes.ts';
+import {
+  addInList,
+  appendToList,
+  clearListInTurns,
+  countList,
+  type Entry,
+  findInList,
+  membersInForce,
+  searchList,
+  setInList,
+} from '../lists.ts';
+import { asText, isCode, isListed, sift, type Unusable, unusable } from '../odd-rows.ts';
+import { change, putSetting, type Store } from '../store.ts';
 import { fold, phoneKey, wordsOf } from '../words.ts';
 
-/** Replaces the members; the balances then count the bonuses of sales that the server does not have yet. */
-export function syncLoyaltyMembers(db: Store, members: LoyaltyMember[]): IpcResult & { count: number } {
-  change(db, () => {
-    const unsent = unsentEffects(db, 'member');
-    const entries = members.map((member) => ({
-      id: member.id,
-      code: member.card_code,
-      phone: phoneKey(member.phone),
-      words: fold(
-        `${member.name} ${member.phone ?? ''} ${phoneKey(member.phone) ?? ''} ${member.card_code ?? ''}`,
-      ),
-      record: { ...member, balance: (Number(member.balance) || 0) + (unsent.get(member.id) ?? 0) },
-    }));
-    replaceList(db, 'member', entries);
+/**
+ * Replaces the members; the balances then count the bonuses of sales that the server does not have yet. The new
+ * list grows unseen, portion by portion, while the till sells with the old one.
+ */
+export function syncLoyaltyMembers(
+  db: Store,
+  members: LoyaltyMember[],
+): Promise<IpcResult & Unusable & { count: number }> {
+  return afterOthers(db, async () => {
+    const { rows, odd } = sift(members, (row) => isListed(row) && isCode(row.card_code) && isCode(row.phone));
+    const old = membersInForce(db);
+    const next = old === 'member' ? 'member_b' : 'member';
+    // What a run that was cut short has left.
+    await clearListInTurns(db, next);
+    for await (const some of inTurns(rows))
+      change(db, () => appendToList(db, next, some.map(toEntry)), false);
+    change(db, () => {
+      for (const [id, bonus] of unsentEffects(db, 'member')) addInList(db, next, id, 'balance', bonus);
+      putSetting(db, 'members', next);
+    });
+    await clearListInTurns(db, old);
+    return { success: true, count: rows.length, ...unusable(odd) };
   });
-  return { success: true, count: members.length };
+}
+
+function toEntry(member: LoyaltyMember): Entry {
+  const card_code = asText(member.card_code);
+  const phone = asText(member.phone);
+  const key = phoneKey(phone);
+  return {
+    id: member.id,
+    code: card_code,
+    phone: key,
+    words: fold([member.name, phone, key, card_code].join(' ')),
+    record: { ...member, card_code, phone, balance: Number(member.balance) || 0 },
+  };
 }
 
 /** By phone, name or card; the empty text finds all. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
-  return searchList(db, 'member', wordsOf(query), limit);
+  return searchList(db, membersInForce(db), wordsOf(query), limit);
 }
 
 /** By card code, or by the ten digits of the phone number. */
 export function getLoyaltyMemberByCode(db: Store, code: string): LoyaltyMember | null {
-  return findInList(db, 'member', 'code', code) ?? findInList(db, 'member', 'phone', code);
+  return (
+    findInList(db, membersInForce(db), 'code', code) ?? findInList(db, membersInForce(db), 'phone', code)
+  );
 }
 
 export function getLoyaltyMemberById(db: Store, memberId: number): LoyaltyMember | null {
-  return findInList(db, 'member', 'id', memberId);
+  return findInList(db, membersInForce(db), 'id', memberId);
 }
 
 /** `balance` is what the server reported after a sale. */
 export function setLoyaltyMemberBalanceLocal(db: Store, memberId: number, balance: number): IpcResult {
-  setInList(db, 'member', memberId, 'balance', balance);
+  setInList(db, membersInForce(db), memberId, 'balance', balance);
   return { success: true };
 }
 
 export function getLoyaltyMembersCount(db: Store): number {
-  return countList(db, 'member');
+  return countList(db, membersInForce(db));
 }

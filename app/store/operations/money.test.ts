@@ -5,6 +5,8 @@ import { product, sale } from '../test-records.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
+const FIRST = { local_id: 1, operation_id: 'OP-1' };
+
 const stocks = (db: Store) =>
   Object.fromEntries(
     operations.searchProducts(db, 'товар').map(({ id, stock_quantity }) => [id, (stock_quantity ?? 0) - 10]),
@@ -48,6 +50,36 @@ test('a sale takes plain goods and the parts of bundles off stock, gifts only wh
   expect(stocks(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
 });
 
+test('stock is counted to the gram, and a product without a figure gets none', async () => {
+  const db = testStore();
+  await operations.syncProducts(db, [product(1), product(2, { stock_quantity: null })], [], []);
+  const items = [0.347, 0.001, 1.1].flatMap((quantity) =>
+    [1, 2].map((product_id) => ({ product_id, quantity, price: 1 })),
+  );
+  operations.saveSaleWithStock(db, sale({ items }));
+  operations.updateProductStock(db, 1, 0.005);
+  expect(operations.searchProducts(db, 'товар').map((row) => row.stock_quantity)).toEqual([8.557, null]);
+});
+
+test('a bundle takes its parts once, however often the catalogue has brought them', async () => {
+  const db = testStore();
+  const parts = [{ bundle_id: 5, product_id: 1, quantity: 2, is_bonus: false }];
+  const bundle = product(5, { is_bundle: true, components: parts });
+  const ways = [
+    () => operations.syncProducts(db, [product(1), bundle], parts, []),
+    () => operations.syncProducts(db, [product(1), bundle], parts, []),
+    () => operations.replaceBundleItemsForBundles(db, [5], parts),
+    () => operations.upsertProductsFromServer(db, [bundle]),
+  ];
+  for (const [at, bring] of ways.entries()) {
+    await bring();
+    await operations.updateStockBatch(db, [{ id: 1, stock_quantity: 10 }]);
+    const items = [{ product_id: 5, quantity: 3, price: 1, is_bundle: true }];
+    operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}`, items }));
+    expect(stocks(db), `way ${at}`).toEqual({ 1: -6, 5: 0 });
+  }
+});
+
 test.each([
   ['as text', JSON.stringify([{ product_id: 4, quantity: 2 }]), { 1: 1, 2: 0, 3: 1, 4: 2, 5: 0 }],
   ['unreadable', '[{', { 1: 1, 2: 0, 3: 1, 4: 0, 5: 0 }],
@@ -86,7 +118,7 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 
   // Its upload can be quicker than the cashier. The server then has it, debt and number and all.
-  operations.markSaleSynced(db, first.local_id!, 77);
+  operations.markSaleSynced(db, FIRST, 77);
   const again = sale({ receipt_number: 'OFF-3', customer_id: 7, debt_amount: 100 });
   expect(operations.saveSaleWithStock(db, again)).toEqual(first);
   expect(operations.getUnsyncedCount(db)).toBe(0);
@@ -153,7 +185,7 @@ test('money records reach the disk at once, also while a synchronisation holds a
     shift: () => operations.applyServerShift(db, { id: 3 }, 1),
     forcedEnd() {
       operations.beginSaveBatch(db);
-      operations.markSaleSynced(db, 1, 70);
+      operations.markSaleSynced(db, FIRST, 70);
       operations.endSaveBatch(db, { force: true });
     },
   };
@@ -173,24 +205,24 @@ test('money records reach the disk at once, also while a synchronisation holds a
   expect(db.unflushed).toBe(true);
 });
 
-test('debts and bonuses count what the server does not know yet, before and after its lists come', () => {
+test('debts and bonuses count what the server does not know yet, before and after its lists come', async () => {
   const db = testStore();
   const ofServer = (current_debt: number, balance: number) => {
     operations.syncCustomers(db, [
       { id: 7, name: 'Ержан', phone: null, current_debt, debt_limit: 0, debt_blocked: true },
     ]);
     const member = { id: 9, card_code: 'K1', name: 'Дана', phone: '+7 701 123-45-67', status: 'active' };
-    operations.syncLoyaltyMembers(db, [{ ...member, discount_percent: 0, bonus_percent: 1, balance }]);
+    return operations.syncLoyaltyMembers(db, [{ ...member, discount_percent: 0, bonus_percent: 1, balance }]);
   };
   const now = () => [
     operations.getCustomerById(db, 7)?.current_debt,
     operations.getLoyaltyMemberById(db, 9)?.balance,
   ];
 
-  ofServer(1000, 300);
+  await ofServer(1000, 300);
   const loyalty = { member_id: 9, bonus_spent: 200, bonus_accrued: 1.5 };
   const onDebt = { payment_method: 'debt', customer_id: 7, debt_amount: 400, loyalty };
-  const { local_id } = operations.saveSaleWithStock(db, sale(onDebt));
+  operations.saveSaleWithStock(db, sale(onDebt));
   const payment: DebtPayment = {
     customer_id: 7,
     amount: 900,
@@ -200,25 +232,45 @@ test('debts and bonuses count what the server does not know yet, before and afte
   };
   const repayment = operations.saveOfflineDebtPayment(db, payment);
   expect(now()).toEqual([500, 101.5]);
-  ofServer(1000, 300);
+  await ofServer(1000, 300);
   expect(now()).toEqual([500, 101.5]);
 
-  operations.markSaleSynced(db, local_id!, 70);
+  operations.markSaleSynced(db, FIRST, 70);
   operations.markDebtPaymentSynced(db, repayment.local_id!);
   expect(now()).toEqual([500, 101.5]);
-  ofServer(500, 101.5);
+  await ofServer(500, 101.5);
   expect(now()).toEqual([500, 101.5]);
   expect(operations.getCustomersWithDebt(db)).toMatchObject([{ debt_blocked: 1, debt_limit: 0 }]);
   expect(operations.getLoyaltyMemberByCode(db, '7011234567')).toMatchObject({ id: 9 });
+});
+
+test('a long list of members lets sales pass, which count in the old and in the new one', async () => {
+  const db = testStore();
+  const members = (length: number, balance: number) =>
+    Array.from({ length }, (_, at) => {
+      const card = { id: at + 1, card_code: `K${at + 1}`, name: 'Дана', phone: null, status: 'active' };
+      return { ...card, discount_percent: 0, bonus_percent: 1, balance };
+    });
+  const now = () => [operations.getLoyaltyMembersCount(db), operations.getLoyaltyMemberByCode(db, 'K9')?.balance];
+  await operations.syncLoyaltyMembers(db, members(2500, 300));
+  const storing = operations.syncLoyaltyMembers(db, members(5000, 700));
+  await new Promise(setImmediate);
+  operations.saveSaleWithStock(db, sale({ loyalty: { member_id: 9, bonus_spent: 200 } }));
+  expect(now()).toEqual([2500, 100]);
+  await storing;
+  expect(now()).toEqual([5000, 500]);
+  expect(db.sql.prepare('SELECT count(*) AS count FROM lists').get()?.count).toBe(5000);
+  operations.setLoyaltyMemberBalanceLocal(db, 9, 40);
+  expect(operations.searchLoyaltyMembers(db, 'K9', 1)).toMatchObject([{ id: 9, balance: 40 }]);
 });
 
 test('the queue keeps a refused sale with its first refusal, and never gives a number twice', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   operations.saveSaleWithStock(db, sale());
-  operations.markSaleRejected(db, 1, 'Нет кассира');
+  operations.markSaleRejected(db, FIRST, 'Нет кассира');
   vi.setSystemTime(new Date('2026-12-01T11:00:00Z'));
-  operations.markSaleRejected(db, 1, 'Нет кассы');
+  operations.markSaleRejected(db, FIRST, 'Нет кассы');
   expect(operations.getUnsyncedSales(db)).toMatchObject([
     {
       local_id: 1,
@@ -228,7 +280,7 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
       rejected_at: '2026-12-01T10:00:00.000Z',
     },
   ]);
-  operations.markSaleSynced(db, 1, 70);
+  operations.markSaleSynced(db, FIRST, 70);
   expect(operations.clearSyncedSales(db)).toMatchObject({ deleted: 1 });
   expect(operations.saveSaleWithStock(db, sale({ operation_id: 'OP-2' })).local_id).toBe(2);
   vi.useRealTimers();
@@ -253,7 +305,7 @@ test('the history shows each sale of the server once, newest first by real time'
     mirror(50, '2026-12-01T14:30:00+05:00', 'Қант'),
   ];
   operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
-  operations.markSaleSynced(db, 2, 51);
+  operations.markSaleSynced(db, FIRST, 51);
 
   const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
@@ -272,12 +324,23 @@ test('old records go only once the server has them', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
-  operations.markSaleSynced(db, 1, 70);
+  operations.markSaleSynced(db, FIRST, 70);
+  for (const local_id of ['REF-1', 'REF-2']) operations.saveRefundWithStock(db, { local_id, items: [] });
+  operations.markRefundSynced(db, 'REF-1', 5);
+  const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
+  operations.saveOfflineDebtPayment(db, payment);
+  const refunds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
+  const waiting = { sales: 1, refunds: 1, debt_payments: 1, total: 3 };
+
   vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
+  expect(refunds()).toEqual(['REF-1', 'REF-2']);
   vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(1);
-  expect(operations.getAllUnsyncedCounts(db)).toEqual({ sales: 1, refunds: 0, debt_payments: 0, total: 1 });
+  expect(refunds()).toEqual(['REF-2']);
+  expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
+  expect(operations.clearSyncedSales(db).deleted).toBe(0);
+  expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   vi.useRealTimers();
 });
 

@@ -1,6 +1,7 @@
 import type { ProductRow, QuickCategory, QuickProduct } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { readList, replaceList } from '../lists.ts';
+import { isListed, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { type Page, pageOf } from '../pages.ts';
 import { productById } from '../products.ts';
 import { change, type Store } from '../store.ts';
@@ -10,10 +11,12 @@ const TILES_A_PAGE = 24;
 
 export function syncQuickProducts(
   db: Store,
-  categories: QuickCategory[],
+  groups: QuickCategory[],
   products: QuickProduct[] | null | undefined,
-): IpcResult & { categories: number; products: number } {
-  const places = products ?? [];
+): IpcResult & Unusable & { categories: number; products: number } {
+  const { rows: categories, odd } = sift(groups);
+  const places = (products ?? []).filter(isListed);
+  const oddPlaces = (products?.length ?? 0) - places.length;
   change(db, () => {
     replaceList(
       db,
@@ -26,7 +29,12 @@ export function syncQuickProducts(
       places.map((record) => ({ id: record.id, code: String(record.category_id), record })),
     );
   });
-  return { success: true, categories: categories.length, products: places.length };
+  return {
+    success: true,
+    categories: categories.length,
+    products: places.length,
+    ...unusable(odd + oddPlaces),
+  };
 }
 
 export function getQuickCategories(db: Store, page = 1): Page & { categories: QuickCategory[] } {

@@ -22,26 +22,34 @@ export function getUnsyncedCount(db: Store): number {
   return one<{ count: number }>(db, 'SELECT count(*) AS count FROM sales WHERE synced = 0')!.count;
 }
 
-export function markSaleSynced(db: Store, localId: number, serverId?: number | null): IpcResult {
+/** A sale as it was uploaded. Its number alone may be another's by now, if the database was replaced. */
+type Uploaded = Pick<UnsyncedSale, 'local_id' | 'operation_id'>;
+
+function numberOf(db: Store, { local_id, operation_id }: Uploaded): number | null {
+  const row = operation_id
+    ? one<{ id: number }>(db, 'SELECT id FROM sales WHERE operation_id = ?', operation_id)
+    : one<{ id: number }>(
+        db,
+        `SELECT id FROM sales WHERE id = ? AND coalesce(operation_id, '') = ''`,
+        local_id,
+      );
+  return row?.id ?? null;
+}
+
+export function markSaleSynced(db: Store, sale: Uploaded, serverId?: number | null): IpcResult {
   change(db, () => {
+    const id = numberOf(db, sale);
+    if (id === null) return;
     // The server's own list may have brought this sale already, as a row of its own.
-    run(db, 'DELETE FROM sales WHERE server_sale_id = ? AND id <> ?', serverId ?? null, localId);
-    run(db, 'UPDATE sales SET synced = 1, server_sale_id = ? WHERE id = ?', serverId ?? null, localId);
+    run(db, 'DELETE FROM sales WHERE server_sale_id = ? AND id <> ?', serverId ?? null, id);
+    run(db, 'UPDATE sales SET synced = 1, server_sale_id = ? WHERE id = ?', serverId ?? null, id);
   });
   return { success: true };
 }
 
 /** The sale stays unsent; the reason and the moment of the first refusal are kept with it. */
-export function markSaleRejected(db: Store, localId: number, reason: string): IpcResult {
-  const now = new Date().toISOString();
-  change(db, () =>
-    run(
-      db,
-      'UPDATE sales SET reject_reason = ?, rejected_at = coalesce(rejected_at, ?) WHERE id = ?',
-      reason,
-      now,
-      localId,
-    ),
-  );
+export function markSaleRejected(db: Store, sale: Uploaded, reason: string): IpcResult {
+  const sql = 'UPDATE sales SET reject_reason = ?, rejected_at = coalesce(rejected_at, ?) WHERE id = ?';
+  change(db, () => run(db, sql, reason, new Date().toISOString(), numberOf(db, sale)));
   return { success: true };
 }

@@ -1,6 +1,7 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
 import { countSale } from '../balances.ts';
+import { isId, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { readRecord } from '../record.ts';
 import { SET_ASIDE } from '../set-aside.ts';
 import { moveStock, soldStock } from '../stock.ts';
@@ -97,8 +98,12 @@ export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
 }
 
 /** The current shift's sales as the server lists them, for refunds without it. */
-export function syncShiftSales(db: Store, sales: Record<string, unknown>[]): IpcResult & { count: number } {
-  const ids = JSON.stringify(sales.map(serverIdOf));
+export function syncShiftSales(
+  db: Store,
+  sent: Record<string, unknown>[],
+): IpcResult & Unusable & { count: number } {
+  const { rows: sales, odd } = sift(sent, (sale) => Boolean(sale) && isId(serverIdOf(sale)));
+  const ids = JSON.stringify(sales.map(serverIdOf).map(Number));
   change(db, () => {
     run(
       db,
@@ -107,7 +112,7 @@ export function syncShiftSales(db: Store, sales: Record<string, unknown>[]): Ipc
     );
     for (const sale of sales) keepServerSale(db, 'shift', sale);
   });
-  return { success: true, count: sales.length };
+  return { success: true, count: sales.length, ...unusable(odd) };
 }
 
 /**

@@ -1,6 +1,8 @@
 import type { LoyaltyRules } from '../../records/people.ts';
 import type { Promotion, ServiceFee, TimeRestriction } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
+import { isRecord } from '../record.ts';
+import { CATALOGUE_MARKS } from '../schema.ts';
 import { change, getSetting, putSetting, type Store } from '../store.ts';
 
 function put(db: Store, key: string, value: unknown): IpcResult {
@@ -66,6 +68,21 @@ export function saveProductsHash(db: Store, hash: string): IpcResult {
   return put(db, 'products_hash', hash);
 }
 
+/**
+ * Prices and stock are those of one store of the shop. When the till has moved to another, hash and marks are
+ * forgotten, so that all of it comes anew.
+ */
+export function setCatalogueStore(db: Store, storeId: string): IpcResult & { moved: boolean } {
+  const before = getSetting<string>(db, 'catalogue_store');
+  if (before === storeId) return { success: true, moved: false };
+  const moved = before !== null;
+  change(db, () => {
+    putSetting(db, 'catalogue_store', storeId);
+    if (moved) for (const mark of CATALOGUE_MARKS) putSetting(db, mark, null);
+  });
+  return { success: true, moved };
+}
+
 /** The server's mark of the last catalogue delta; null: the whole catalogue has to come. */
 export function getLastSyncTimestamp(db: Store): string | null {
   return getSetting(db, 'products_mark');
@@ -82,9 +99,14 @@ export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
 }
 
 export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & { count: number } {
-  putSetting(db, 'promotions', promotions);
+  putSetting(db, 'promotions', promotions.filter(isRecord));
   db.promotions = null;
   return { success: true, count: promotions.length };
+}
+
+/** Switched off, the promotions stay stored, and no product has one. */
+export function setPromotionsEnabled(db: Store, on: boolean): IpcResult {
+  return put(db, 'promotions_off', on ? null : true);
 }
 
 export function syncCategoryRestrictions(

@@ -5,6 +5,7 @@ import { inTurns, type LongList } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
+import { isProduct, refuseAllOdd, type Unusable, unusable } from '../odd-rows.ts';
 import { moveStock } from '../stock.ts';
 import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
 
@@ -21,17 +22,25 @@ export async function syncProducts(
   bundleItems: BundleItem[],
   bundleChoices: BundleChoice[],
   serverTime?: string | null,
-): Promise<IpcResult & { count: number; bundles: number; choices: number }> {
+): Promise<IpcResult & Unusable & { count: number; bundles: number; choices: number }> {
   try {
-    const count = await afterOthers(db, () =>
+    const { count, odd } = await afterOthers(db, () =>
       replaceCatalogue(db, products, () => {
         run(db, 'DELETE FROM bundle_parts');
         addBundleParts(db, 'item', bundleItems);
         addBundleParts(db, 'choice', bundleChoices);
-        if (serverTime) putSetting(db, 'products_mark', serverTime);
+        // A newer delta may have overtaken this answer: its hash and mark would hide the old prices for good.
+        putSetting(db, 'products_hash', null);
+        putSetting(db, 'products_mark', serverTime || null);
       }),
     );
-    return { success: true, count, bundles: bundleItems.length, choices: bundleChoices.length };
+    return {
+      success: true,
+      count,
+      bundles: bundleItems.length,
+      choices: bundleChoices.length,
+      ...unusable(odd),
+    };
   } catch (error) {
     return { success: false, error: failureText(db, error), count: 0, bundles: 0, choices: 0 };
   }
@@ -39,18 +48,19 @@ export async function syncProducts(
 
 /**
  * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
- * in one small transaction, together with `whatElse`. Answers the number of products.
+ * in one small transaction, together with `whatElse`. Answers the number of products, and of rows left out.
  */
 async function replaceCatalogue(
   db: Store,
   products: LongList<Product>,
   whatElse: () => void,
-): Promise<number> {
+): Promise<{ count: number; odd: number }> {
   const old = db.catalogue;
   const next = old === 'products_a' ? 'products_b' : 'products_a';
   // Nothing of this counts before the take-over, so only that has to reach the disk.
   const prepare = (sql: string) => change(db, () => run(db, sql), false);
   let count = 0;
+  let odd = 0;
   db.movesToRepeat = [];
   try {
     // Building the index at the end costs far less than letting it grow row by row.
@@ -58,9 +68,12 @@ async function replaceCatalogue(
     prepare(`DROP INDEX IF EXISTS ${next}_barcode`);
     for await (const rows of inTurns(products)) {
       checkSpace(db);
-      change(db, () => putProducts(db, next, rows), false);
-      count += rows.length;
+      const usable = rows.filter(isProduct);
+      change(db, () => putProducts(db, next, usable), false);
+      count += usable.length;
+      odd += rows.length - usable.length;
     }
+    refuseAllOdd(count, odd);
     prepare(`CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
     await nextTurn();
     change(db, () => {
@@ -71,7 +84,7 @@ async function replaceCatalogue(
       run(db, `DELETE FROM ${old}`);
     });
     db.catalogue = next;
-    return count;
+    return { count, odd };
   } catch (error) {
     // The unfinished one gives its room to the sales.
     if (db.sql.isOpen) prepare(`DELETE FROM ${next}`);

@@ -1,5 +1,6 @@
 import type { ServerAnswer } from '../../host.ts';
 import type { SyncResult } from '../../records/result.ts';
+import { withOddRowsReported } from '../odd-rows.ts';
 import { type ListsHost, pullList } from './pull.ts';
 
 /** Quick products and article variants: what the cashier picks by touch. */
@@ -12,7 +13,8 @@ export function createGoodsLists(host: ListsHost) {
     if (!data.success || !data.categories) {
       return { success: false, error: data.error || 'Ошибка получения быстрых товаров' };
     }
-    return { ...(await host.database.syncQuickProducts(data.categories, data.products || [])) };
+    const result = await host.database.syncQuickProducts(data.categories, data.products || []);
+    return withOddRowsReported(host, 'quick_products', result);
   }
 
   function syncArticlesFromServer(): Promise<SyncResult> {
@@ -23,7 +25,7 @@ export function createGoodsLists(host: ListsHost) {
     if (!data.success || !Array.isArray(data.articles)) {
       return { success: false, error: data.error || 'Ошибка получения артикулов' };
     }
-    return { ...(await host.database.syncArticles(data.articles)) };
+    return withOddRowsReported(host, 'articles', await host.database.syncArticles(data.articles));
   }
 
   return {

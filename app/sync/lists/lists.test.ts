@@ -106,3 +106,43 @@ test("the register's shift follows the server where the server speaks of it", as
   await sync.syncShiftSalesFromServer();
   expect(till.events()).toMatchObject([{ stage: 'shift_sales' }]);
 });
+
+test('odd rows of a list are left out and reported, and codes that come as numbers are texts', async () => {
+  const { sync, database, answers } = till;
+  const odd = [null, { name: 'Без номера' }];
+  const product = { id: 3, name: 'Футболка M', barcode: 4870204391510, price: 900 };
+  const members = [...odd, { ...member, card_code: 2000000000015, phone: 77011112233 }];
+  answers['loyalty-members'] = { success: true, members };
+  answers.customers = { success: true, customers: [...odd, { id: 4, name: 'Ерлан' }] };
+  answers['cashiers-offline'] = { success: true, cashiers: [...odd, { id: 1, name: 'Айгерим' }] };
+  answers['shift-sales'] = { success: true, sales: [...odd, { id: 50, receipt_number: 'S-50', items: [] }] };
+  answers['quick-products'] = { success: true, categories: [{ id: 1, name: 'Хлеб' }], products: odd };
+  const variants = [null, { values: ['S'] }, { values: ['M'], product }];
+  answers.articles = { success: true, articles: [{ id: 6, name: 501 }, { id: 5, name: 'Футболка', variants }] };
+
+  await sync.syncLoyaltyMembersFromServer();
+  await sync.syncCustomersFromServer();
+  await sync.syncCashiersFromServer();
+  await sync.syncShiftSalesFromServer();
+  await sync.syncQuickProductsFromServer();
+  await sync.syncArticlesFromServer();
+  expect(till.events().map(({ stage, rows }) => `${stage} ${rows}`)).toEqual([
+    'members_rows 2',
+    'customers_rows 2',
+    'cashiers_rows 2',
+    'shift_sales_rows 2',
+    'quick_products_rows 2',
+    'articles_rows 3',
+  ]);
+  for (const code of ['2000000000015', '7011112233']) {
+    expect(await database.getLoyaltyMemberByCode(code)).toMatchObject({ card_code: '2000000000015' });
+  }
+  expect(await database.getSalesHistory()).toMatchObject([{ server_sale_id: 50 }]);
+  expect((await database.getArticles()).items).toMatchObject([{ id: 5, price_min: 900 }]);
+  expect((await database.getArticleVariants(5))?.variants).toMatchObject([{ product: { barcode: '4870204391510' } }]);
+
+  // Nothing usable at all: the old list is better than none.
+  answers['loyalty-members'] = { success: true, members: odd };
+  expect(await sync.syncLoyaltyMembersFromServer()).toMatchObject({ success: false });
+  expect(await database.getLoyaltyMembersCount()).toBe(1);
+});

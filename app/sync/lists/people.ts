@@ -1,5 +1,6 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
+import { withOddRowsReported } from '../odd-rows.ts';
 import { type ListsHost, pullList } from './pull.ts';
 
 /** Cashiers, customers and loyalty members, whom the till must know when the server is away. */
@@ -20,7 +21,7 @@ export function createPeopleLists(host: ListsHost) {
     const admins = data.admin_authorizers || [];
     const result = await host.database.syncCashiers([...data.cashiers, ...admins]);
     console.log('Кассиры:', data.cashiers.length, 'администраторы:', admins.length, result);
-    return { ...result };
+    return withOddRowsReported(host, 'cashiers', result);
   }
 
   function syncCustomersFromServer(): Promise<SyncResult> {
@@ -29,7 +30,7 @@ export function createPeopleLists(host: ListsHost) {
 
   async function applyCustomersData(data: ServerAnswer): Promise<SyncResult> {
     if (!data.success || !data.customers) return refused(data, 'Ошибка получения клиентов');
-    return { ...(await host.database.syncCustomers(data.customers)) };
+    return withOddRowsReported(host, 'customers', await host.database.syncCustomers(data.customers));
   }
 
   async function syncLoyaltyMembersFromServer(): Promise<SyncResult> {
@@ -51,7 +52,10 @@ export function createPeopleLists(host: ListsHost) {
     }
     const enabled = data.enabled !== false;
     const members = enabled && Array.isArray(data.members) ? data.members : [];
-    return { ...(await host.database.syncLoyaltyMembers(members)), enabled };
+    return {
+      ...withOddRowsReported(host, 'members', await host.database.syncLoyaltyMembers(members)),
+      enabled,
+    };
   }
 
   return {

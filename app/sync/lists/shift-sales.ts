@@ -1,6 +1,7 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import { askServer } from '../../server/ask.ts';
+import { withOddRowsReported } from '../odd-rows.ts';
 import { stored } from '../stored.ts';
 import type { ListsHost } from './pull.ts';
 
@@ -41,8 +42,8 @@ export function createShiftSalesList(host: ListsHost) {
     if (!data.success || !data.sales) {
       return { success: false, error: data.error || 'Ошибка получения продаж смены' };
     }
-    const result = await host.database.syncShiftSales(data.sales);
-    return alignFailed ? { ...result, alignFailed } : { ...result };
+    const result = withOddRowsReported(host, 'shift_sales', await host.database.syncShiftSales(data.sales));
+    return alignFailed ? { ...result, alignFailed } : result;
   }
 
   return { syncShiftSalesFromServer, applyShiftSalesData };

@@ -1,7 +1,7 @@
 import type { SyncResult } from '../../records/result.ts';
 import { stored } from '../stored.ts';
 import { inPortions } from './portions.ts';
-import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { batchResult, named, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 /** The log of administrators' PINs that were checked here while the server was away. */
 export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
@@ -22,8 +22,8 @@ export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncRes
         created_at: row.created_at,
       }));
       const answer = await sendRecords(host, path, { authorizations });
-      for (const localId of Array.isArray(answer.synced) ? answer.synced : []) {
-        if (localId) await stored(host.database.markAdminAuthorizationSynced(localId));
+      for (const [{ local_id }] of named(log, answer.synced)) {
+        await stored(host.database.markAdminAuthorizationSynced(local_id));
       }
       return { success: true, synced: answer.count ?? 0 };
     },
@@ -49,14 +49,17 @@ export function syncPriceChecks(host: UploadHost): Promise<SyncResult> {
 function syncItems(
   host: UploadHost,
   path: string,
-  log: { read: () => Promise<object[]>; mark: (ids: number[]) => Promise<{ success: boolean }> },
+  log: {
+    read: () => Promise<{ local_id: number }[]>;
+    mark: (ids: number[]) => Promise<{ success: boolean }>;
+  },
 ): Promise<SyncResult> {
   return uploadQueue(host, {
     path,
     read: log.read,
     send: inPortions(async (items) => {
       const answer = await sendRecords(host, path, { items });
-      if (Array.isArray(answer.synced_ids)) await stored(log.mark(answer.synced_ids));
+      await stored(log.mark(named(items, answer.synced_ids).map(([item]) => item.local_id)));
       return batchResult(answer);
     }),
   });

@@ -6,6 +6,7 @@ const LINES_A_REQUEST = 500;
 const LONGEST_MS = 30_000;
 
 interface Queued {
+  local_id: number | string;
   items?: unknown[];
 }
 

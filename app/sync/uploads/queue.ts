@@ -55,3 +55,29 @@ function describeAnswer(answer: ServerAnswer): string {
 export function batchResult(answer: ServerAnswer): SyncResult {
   return { success: true, synced: answer.synced_count ?? 0, errors: answer.errors_count ?? 0 };
 }
+
+/**
+ * Each entry of the server's list with the row of this request that it names, by a number or by a text. What
+ * it names beyond these was never sent, and must not count as done.
+ */
+export function named<Row extends { local_id: number | string }>(
+  sent: Row[],
+  entries: unknown,
+): [row: Row, entry: ServerAnswer][] {
+  const rows = new Map(sent.map((row) => [String(row.local_id), row]));
+  return (Array.isArray(entries) ? entries : []).flatMap((entry) => {
+    const row = rows.get(String(entry?.local_id ?? entry));
+    return row ? [[row, entry]] : [];
+  });
+}
+
+/** Waiting records that could not be read. Only the page of a signed-in cashier passes an event on. */
+export async function reportSetAside(host: UploadHost): Promise<void> {
+  const note = host.state.sessionId && (await host.database.getAndClearSetAside().catch(() => null));
+  if (!note) return;
+  host.telemetry.trackDebugEvent('pos.sync.failed', {
+    stage: 'unreadable_records',
+    error: 'Нечитаемые записи отложены и не отправлены',
+    ...note,
+  });
+}

@@ -2,7 +2,7 @@ import type { SyncResult } from '../../records/result.ts';
 import type { RefundRecord } from '../../records/sale.ts';
 import { stored } from '../stored.ts';
 import { inPortions } from './portions.ts';
-import { batchResult, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { batchResult, named, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-refunds';
 const TIMEOUT_MS = 60_000;
@@ -30,8 +30,8 @@ export function createRefundsUpload(host: UploadHost) {
 
   async function send(refunds: RefundRecord[]): Promise<SyncResult> {
     const answer = await sendRecords(host, PATH, { refunds }, TIMEOUT_MS);
-    for (const refund of Array.isArray(answer.synced) ? answer.synced : []) {
-      await stored(host.database.markRefundSynced(refund.local_id, refund.server_id));
+    for (const [refund, { server_id }] of named(refunds, answer.synced)) {
+      await stored(host.database.markRefundSynced(refund.local_id, server_id));
       host.sync.refMarksDropMoney();
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];

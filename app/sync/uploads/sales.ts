@@ -4,11 +4,21 @@ import type { UnsyncedSale } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
 import { stored } from '../stored.ts';
 import { inPortions } from './portions.ts';
-import { batchResult, NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import {
+  batchResult,
+  NotTakenError,
+  named,
+  reportSetAside,
+  sendRecords,
+  type UploadHost,
+  uploadQueue,
+} from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
 const TIMEOUT_MS = 60_000;
 const REJECTED_SALE_RETRY_MS = 3_600_000;
+
+const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
 
 /**
  * The sales upload. A sale may reach the server more than once (its answer was lost, this program died
@@ -17,13 +27,13 @@ const REJECTED_SALE_RETRY_MS = 3_600_000;
  */
 export function createSalesUpload(host: UploadHost) {
   /** Until when a sale that the server refused for good is held back. After a restart all go again. */
-  const saleRejectNextTry = new Map<number, number>();
+  const saleRejectNextTry = new Map<string, number>();
 
-  function isSaleInRejectBackoff(localId: number): boolean {
-    const nextTry = saleRejectNextTry.get(localId);
+  function isSaleInRejectBackoff(sale: UnsyncedSale): boolean {
+    const nextTry = saleRejectNextTry.get(keyOf(sale));
     if (nextTry === undefined) return false;
     if (steadyNow() < nextTry) return true;
-    saleRejectNextTry.delete(localId);
+    saleRejectNextTry.delete(keyOf(sale));
     return false;
   }
 
@@ -37,7 +47,8 @@ export function createSalesUpload(host: UploadHost) {
         stage: 'offline_sales',
         async read() {
           const queue = await host.database.getUnsyncedSales();
-          const sendable = queue.filter((sale) => !isSaleInRejectBackoff(sale.local_id));
+          await reportSetAside(host);
+          const sendable = queue.filter((sale) => !isSaleInRejectBackoff(sale));
           deferred = queue.length - sendable.length;
           return sendable;
         },
@@ -51,11 +62,11 @@ export function createSalesUpload(host: UploadHost) {
 
   async function send(sales: UnsyncedSale[]): Promise<SyncResult> {
     const answer = await post(sales);
-    if (Array.isArray(answer.synced)) await markSynced(answer.synced);
-    const errors = Array.isArray(answer.errors) ? answer.errors : [];
-    for (const refusal of errors) {
-      if (refusal?.retry === 'rare' && refusal.local_id) await holdBack(refusal, sales);
+    await markSynced(named(sales, answer.synced));
+    for (const [sale, refusal] of named(sales, answer.errors)) {
+      if (refusal.retry === 'rare') await holdBack(sale, refusal.error);
     }
+    const errors = Array.isArray(answer.errors) ? answer.errors : [];
     return { ...batchResult(answer), errorDetails: errors };
   }
 
@@ -78,13 +89,14 @@ export function createSalesUpload(host: UploadHost) {
   }
 
   /** All marks in one save, which is on the disk before the upload ends. */
-  async function markSynced(synced: { local_id: number; server_id?: number }[]): Promise<void> {
+  async function markSynced(synced: [UnsyncedSale, ServerAnswer][]): Promise<void> {
+    if (synced.length === 0) return;
     await host.database.beginSaveBatch();
     try {
-      for (const sale of synced) {
-        await stored(host.database.markSaleSynced(sale.local_id, sale.server_id));
+      for (const [sale, { server_id }] of synced) {
+        await stored(host.database.markSaleSynced(sale, server_id));
         host.sync.refMarksDropMoney();
-        saleRejectNextTry.delete(sale.local_id);
+        saleRejectNextTry.delete(keyOf(sale));
       }
     } finally {
       await host.database.endSaveBatch({ force: true });
@@ -92,23 +104,19 @@ export function createSalesUpload(host: UploadHost) {
   }
 
   /** The server will not take this sale as it is: keep it, show the reason, and ask again only rarely. */
-  async function holdBack(
-    refusal: { local_id: number; error?: unknown },
-    sales: UnsyncedSale[],
-  ): Promise<void> {
-    saleRejectNextTry.set(refusal.local_id, steadyNow() + REJECTED_SALE_RETRY_MS);
-    const reason = String(refusal.error || 'Сервер не принял чек').slice(0, 300);
+  async function holdBack(sale: UnsyncedSale, why: unknown): Promise<void> {
+    saleRejectNextTry.set(keyOf(sale), steadyNow() + REJECTED_SALE_RETRY_MS);
+    const reason = String(why || 'Сервер не принял чек').slice(0, 300);
     try {
-      await stored(host.database.markSaleRejected(refusal.local_id, reason));
+      await stored(host.database.markSaleRejected(sale, reason));
     } catch (error) {
       console.error('Причина отказа не записана:', errorText(error));
     }
-    const receipt = sales.find((sale) => sale.local_id === refusal.local_id)?.receipt_number;
     host.telemetry.trackDebugEvent('pos.sync.failed', {
       stage: 'offline_sales_rejected',
       endpoint: PATH,
       error: reason.slice(0, 200),
-      receipt: String(receipt ?? '').slice(0, 40),
+      receipt: String(sale.receipt_number ?? '').slice(0, 40),
       retry: 'rare',
     });
   }
@@ -117,7 +125,7 @@ export function createSalesUpload(host: UploadHost) {
     const count = await host.database.getUnsyncedCount();
     if (count === 0 || saleRejectNextTry.size === 0) return count;
     const queue = await host.database.getUnsyncedSales();
-    return queue.filter((sale) => !isSaleInRejectBackoff(sale.local_id)).length;
+    return queue.filter((sale) => !isSaleInRejectBackoff(sale)).length;
   }
 
   return {

@@ -1,3 +1,4 @@
+import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
 
@@ -64,6 +65,53 @@ describe('sales', () => {
     expect(sent).toMatchObject({ operation_id: 'OP-3', local_id: third });
     expect(sent).not.toHaveProperty('reject_reason');
     expect(till.asked.at(-1)!.headers).toMatchObject({ 'x-shop-code': 'corner', 'x-store-id': '1' });
+  });
+
+  test('the answer counts only for what was sent, whether it names it by a number or a text', async () => {
+    await saveSales(1, 2);
+    till.answers['sync-sales'] = async () => {
+      await saveSales(3);
+      const synced = [null, { local_id: '1', server_id: 11 }, { local_id: 3, server_id: 13 }];
+      return { success: true, synced, errors: [{ local_id: '2', error: 'Нет кассы', retry: 'rare' }] };
+    };
+    await till.uploads.syncOfflineSales();
+    expect(await till.database.getUnsyncedSales()).toMatchObject([
+      { operation_id: 'OP-2', reject_reason: 'Нет кассы' },
+      { operation_id: 'OP-3' },
+    ]);
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(1);
+    expect(till.events()).toMatchObject([{ receipt: 'R-2' }]);
+  });
+
+  test('a late answer does not touch the sales that have its numbers in another database', async () => {
+    await saveSales(1, 2);
+    till.answers['sync-sales'] = async () => {
+      await till.database.close();
+      till.config.save({ ...till.config.load(), shop_code: 'market' });
+      await saveSales(8, 9);
+      return { success: true, synced: [{ local_id: 1, server_id: 11 }], errors: [{ local_id: 2, retry: 'rare' }] };
+    };
+    await till.uploads.syncOfflineSales();
+    expect(await till.database.getUnsyncedSales()).toMatchObject([
+      { local_id: 1 },
+      { local_id: 2, reject_reason: null },
+    ]);
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(2);
+  });
+
+  test('one that can not be read stays behind, and is reported once a cashier is signed in', async () => {
+    await saveSales(1, 2);
+    const sql = new DatabaseSync(till.databaseFile());
+    sql.exec(`UPDATE sales SET record = '{"operation_id' WHERE id = 1`);
+    sql.close();
+    till.answers['sync-sales'] = accept;
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 1 });
+    expect(await till.database.getUnsyncedCount()).toBe(0);
+    expect(till.events()).toEqual([]);
+    Object.assign(till.state, { sessionId: 'S1' });
+    await till.uploads.syncOfflineSales();
+    await till.uploads.syncOfflineSales();
+    expect(till.events()).toMatchObject([{ stage: 'unreadable_records', sales: [1] }]);
   });
 
   test('a refusal that is not for good holds nothing back', async () => {
