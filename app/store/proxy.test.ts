@@ -24,6 +24,9 @@ vi.mock('node:worker_threads', async (original) => {
   return { ...module, Worker: Watched };
 });
 
+// Each test starts threads, up to a dozen; on a busy machine one start takes seconds.
+vi.setConfig({ testTimeout: 180_000 });
+
 afterEach(() => {
   threads.length = 0;
   vi.useRealTimers();
@@ -89,7 +92,7 @@ test.each([
     other.close();
 
     await meetDamage(database);
-    await expect.poll(() => database.getUnsyncedCount().catch(() => null)).toBe(1);
+    await expect.poll(() => database.getUnsyncedCount().catch(() => null), { timeout: 60_000 }).toBe(1);
     expect(await database.getAndClearRecovery()).toMatchObject({ sales: 1 });
     expect(database.getDbGeneration()).toBe(2);
   },

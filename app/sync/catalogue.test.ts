@@ -158,7 +158,12 @@ test('a delta whose bundles could not be stored is asked for again', async () =>
   expect(await breakfast()).toEqual([1]);
 });
 
-const delta = (products: unknown[]) => ({ success: true, is_incremental: true, products, sync_timestamp: T2 });
+const delta = (products: unknown[]) => ({
+  success: true,
+  is_incremental: true,
+  products,
+  sync_timestamp: T2,
+});
 const priceOf = async (barcode: string) => (await till.database.getProductByBarcode(barcode))?.price;
 
 test.each([

@@ -55,7 +55,11 @@ test('a start online brings everything down in its order, shows the counts and g
 
 test('a synchronisation that failed says so, and a till without data waits for the cashier', async () => {
   const failure = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
-  const failing = { 'smart-sync-products': failure, 'sync-cashiers': failure, 'sync-quick-products': failure };
+  const failing = {
+    'smart-sync-products': failure,
+    'sync-cashiers': failure,
+    'sync-quick-products': failure,
+  };
   const used = await openPage('loading', till(failing));
   await used.page.getByText('Синхронизация не удалась').waitFor();
   expect(await used.page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '—', '8', '41']);
@@ -76,7 +80,6 @@ test('a synchronisation that failed says so, and a till without data waits for t
   expect(await page.locator('dd').allTextContents()).toEqual(['—', '—', '—', '41']);
   expect(await page.locator('#percent').textContent()).toBe('');
   await page.clock.runFor(10_000);
-  await page.setViewportSize({ width: 1024, height: 768 }); await page.screenshot({ path: '/tmp/store-shot.png' }); // SHOT
   expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
   await page.getByRole('button', { name: 'Продолжить' }).click();
   await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));

@@ -251,7 +251,10 @@ test('a long list of members lets sales pass, which count in the old and in the 
       const card = { id: at + 1, card_code: `K${at + 1}`, name: 'Дана', phone: null, status: 'active' };
       return { ...card, discount_percent: 0, bonus_percent: 1, balance };
     });
-  const now = () => [operations.getLoyaltyMembersCount(db), operations.getLoyaltyMemberByCode(db, 'K9')?.balance];
+  const now = () => [
+    operations.getLoyaltyMembersCount(db),
+    operations.getLoyaltyMemberByCode(db, 'K9')?.balance,
+  ];
   await operations.syncLoyaltyMembers(db, members(2500, 300));
   const storing = operations.syncLoyaltyMembers(db, members(5000, 700));
   await new Promise(setImmediate);

@@ -118,7 +118,13 @@ test('odd rows of a list are left out and reported, and codes that come as numbe
   answers['shift-sales'] = { success: true, sales: [...odd, { id: 50, receipt_number: 'S-50', items: [] }] };
   answers['quick-products'] = { success: true, categories: [{ id: 1, name: 'Хлеб' }], products: odd };
   const variants = [null, { values: ['S'] }, { values: ['M'], product }];
-  answers.articles = { success: true, articles: [{ id: 6, name: 501 }, { id: 5, name: 'Футболка', variants }] };
+  answers.articles = {
+    success: true,
+    articles: [
+      { id: 6, name: 501 },
+      { id: 5, name: 'Футболка', variants },
+    ],
+  };
 
   await sync.syncLoyaltyMembersFromServer();
   await sync.syncCustomersFromServer();
@@ -139,7 +145,9 @@ test('odd rows of a list are left out and reported, and codes that come as numbe
   }
   expect(await database.getSalesHistory()).toMatchObject([{ server_sale_id: 50 }]);
   expect((await database.getArticles()).items).toMatchObject([{ id: 5, price_min: 900 }]);
-  expect((await database.getArticleVariants(5))?.variants).toMatchObject([{ product: { barcode: '4870204391510' } }]);
+  expect((await database.getArticleVariants(5))?.variants).toMatchObject([
+    { product: { barcode: '4870204391510' } },
+  ]);
 
   // Nothing usable at all: the old list is better than none.
   answers['loyalty-members'] = { success: true, members: odd };

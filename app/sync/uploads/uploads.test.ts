@@ -1,4 +1,3 @@
-import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
 
@@ -89,7 +88,11 @@ describe('sales', () => {
       await till.database.close();
       till.config.save({ ...till.config.load(), shop_code: 'market' });
       await saveSales(8, 9);
-      return { success: true, synced: [{ local_id: 1, server_id: 11 }], errors: [{ local_id: 2, retry: 'rare' }] };
+      return {
+        success: true,
+        synced: [{ local_id: 1, server_id: 11 }],
+        errors: [{ local_id: 2, retry: 'rare' }],
+      };
     };
     await till.uploads.syncOfflineSales();
     expect(await till.database.getUnsyncedSales()).toMatchObject([
@@ -100,10 +103,8 @@ describe('sales', () => {
   });
 
   test('one that can not be read stays behind, and is reported once a cashier is signed in', async () => {
-    await saveSales(1, 2);
-    const sql = new DatabaseSync(till.databaseFile());
-    sql.exec(`UPDATE sales SET record = '{"operation_id' WHERE id = 1`);
-    sql.close();
+    await till.database.saveSaleWithStock(someSale(1, { toJSON: () => 'no record' }));
+    await saveSales(2);
     till.answers['sync-sales'] = accept;
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 1 });
     expect(await till.database.getUnsyncedCount()).toBe(0);
