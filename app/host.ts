@@ -5,6 +5,7 @@ import type { SyncResult } from './records/result.ts';
 import type { HealResult } from './shell/bridge.ts';
 import type { Shell, ShellWindow } from './shell/shell.ts';
 import type { LocalDatabase } from './store/database.ts';
+import type { Uploads } from './sync/uploads/uploads.ts';
 
 /**
  * Everything that the host's modules share. `run.ts` and `modules.ts` fill it, one module after the other; a module gets
@@ -34,17 +35,23 @@ export interface Host {
   handle(handlers: Handlers): void;
 }
 
+/** Who works at the till. Only `app/session/` writes it. */
+export interface SignedIn {
+  sessionId: string | null;
+  /** The session's owner. */
+  currentCashierId: number | null;
+  /** The store that the shop headers name. */
+  currentStoreId: number | null;
+  /** Whose PIN was checked, by the server or by the till. A session alone proves nothing: it outlives a restart. */
+  checkedCashierId: number | null;
+}
+
 /** Facts that several modules read. Each has one owner, the only one who writes it. */
-export interface HostState {
+export interface HostState extends Readonly<SignedIn> {
   /** Owner: link. The automaton's state, not what a forced-offline page sees. */
   isOnline: boolean;
   /** Owner: link. A switch for tests. */
   forceOffline: boolean;
-  /** Owners: session; link, when the server declares the session ended or confirms a saved one. */
-  sessionId: string | null;
-  currentCashierId: number | null;
-  /** Owners: session, link. The store that the shop headers name. */
-  currentStoreId: number | null;
   /** Owner: uploads. A sales upload is under way. */
   syncInProgress: boolean;
   /** Owner: sync. */
@@ -70,6 +77,7 @@ export function startingState(): HostState {
     sessionId: null,
     currentCashierId: null,
     currentStoreId: null,
+    checkedCashierId: null,
     syncInProgress: false,
     backgroundSyncInProgress: false,
     shopWork: 0,
@@ -204,29 +212,24 @@ export interface Sync {
   start(): void;
 }
 
-/** `app/sync/uploads/`: what goes up. A result, never an exception. */
-export interface Uploads {
-  syncOfflineSales(): Promise<SyncResult>;
-  syncOfflineRefunds(): Promise<SyncResult>;
-  syncCancelledItems(): Promise<SyncResult>;
-  syncPriceChecks(): Promise<SyncResult>;
-  syncDebtPaymentsToServer(): Promise<SyncResult>;
-  syncAdminAuthorizations(): Promise<SyncResult>;
-  getSendableUnsyncedSalesCount(): Promise<number>;
-  /** Sales that the server refused are sent again at the next upload, not after their hour. */
-  forgetRejections(): void;
-}
-
 /** `app/session/`: who works at this till. */
 export interface Session {
-  /** Ends the cashier's session here: state, kept PIN and saved row. */
+  /** Ends the cashier's session, here and on the server, and forgets her PIN. */
   signOut(): Promise<void>;
-  verifySessionOnServer(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'>;
+  /** A PIN was right: its cashier may sell, and it stays in memory for the silent sign-in after an outage. */
+  admit(cashierId: number, pin: string): void;
+  /** Whether the chosen cashier's PIN was checked. No POS page opens without. */
+  maySell(): boolean;
+  /** The till is free for anybody: the next POS page needs a PIN again. The session stays. */
+  lock(): void;
+  /** The store that the server has named for this till. */
+  enterStore(storeId: number): void;
+  /** Asks the server about the session in memory or the saved one; true when it declared it ended. */
+  checkSession(): Promise<boolean>;
   sessionOwnerMatchesSelectedCashier(): boolean;
+  /** In memory only: sales must not go out under this session's name. */
+  dropSession(): void;
   attemptSilentRelogin(): Promise<boolean>;
-  /** Keeps a checked PIN in memory for the silent sign-in after an outage. */
-  stashPin(cashierId: number, pin: string): void;
-  clearPin(): void;
   shouldOfferAutoSwitch(moment: {
     now: number;
     isOnline: boolean;

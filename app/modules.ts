@@ -1,19 +1,41 @@
-import type { Host } from './host.ts';
+import type { Handlers, RequestName } from './bridge/contract.ts';
+import type { Protection } from './config/protection.ts';
+import { type ConfigStore, type Host, startingState } from './host.ts';
 import { createLink } from './link/link.ts';
 import { createShopTime } from './link/shop-time.ts';
 import { createTelemetry } from './link/telemetry.ts';
 import { createLocalData } from './local-data/local-data.ts';
 import { createHttp } from './server/http.ts';
-import { createBinding } from './session/binding.ts';
+import { withConcealedSession } from './session/saved-session.ts';
 import { createSession } from './session/session.ts';
+import { createDatabase } from './store/proxy.ts';
 import { createSync } from './sync/sync.ts';
 import { createUploads } from './sync/uploads/uploads.ts';
 
-/**
- * Adds everything that works without a window, so that it can be tried without one, too. The settings and the
- * database are there already.
- */
-export function addModules(host: Host): void {
+interface Ground {
+  version: string;
+  userDataPath: string;
+  config: ConfigStore;
+  protection: Protection;
+}
+
+/** Every room that works without a window, for the program and for its tests. The caller adds the window. */
+export function buildHost({ version, userDataPath, config, protection }: Ground) {
+  const handlers: Handlers = {};
+  const host = {
+    version,
+    switches: process.argv.slice(2),
+    state: startingState(),
+    config,
+    handle(part: Handlers) {
+      for (const name of Object.keys(part) as RequestName[]) {
+        if (handlers[name]) throw new Error(`Two modules answer the bridge request "${name}"`);
+      }
+      Object.assign(handlers, part);
+    },
+  } as Partial<Host> as Host;
+
+  host.database = withConcealedSession(createDatabase({ userDataPath, config }), protection);
   host.telemetry = createTelemetry(host);
   host.http = createHttp(host);
   host.time = createShopTime(host);
@@ -21,6 +43,6 @@ export function addModules(host: Host): void {
   host.uploads = createUploads(host);
   host.sync = createSync(host);
   host.session = createSession(host);
-  createBinding(host);
   createLocalData(host);
+  return { host, handlers };
 }

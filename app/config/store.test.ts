@@ -152,6 +152,40 @@ describe('the token', () => {
     expect(statSync(join(folder, 'token.key')).mode & 0o777).toBe(0o600);
   });
 
+  /** A store whose system refuses the next so many times. */
+  async function withRefusals(count: number) {
+    const system = await systemProtection(folder);
+    const refusals = { count };
+    const ask = (method: 'conceal' | 'reveal') => (text: string) => {
+      if (refusals.count-- > 0) throw new Error('The system is busy');
+      return system[method](text);
+    };
+    const protection = { conceal: ask('conceal'), reveal: ask('reveal') };
+    return { refusals, store: createConfigStore({ userDataPath: folder, protection, log }) };
+  }
+
+  test.each([
+    ['the same shop keeps it', {}, TOKEN],
+    ['another server does not get it', { server_url: 'https://other.example' }, ''],
+  ])('while the system refuses to reveal it, a save for %s', async (_, change, token) => {
+    await saveTwice({ ...defaultConfig, ...paired });
+    const { store } = await withRefusals(Infinity);
+    for (const scanner_port of ['COM1', 'COM2']) {
+      expect(store.save({ ...store.load(), ...change, scanner_port })).toBe(true);
+    }
+    expect((await openStore()).load()).toMatchObject({ token, scanner_port: 'COM2' });
+  });
+
+  test('a refusal brings back no older copy, and later ones do not reach a till at work', async () => {
+    const before = await saveTwice({ ...defaultConfig, ...paired, token: 'old' });
+    before.save({ ...defaultConfig, ...paired });
+    const { store, refusals } = await withRefusals(1);
+    expect(store.load().token).toBe(TOKEN);
+    refusals.count = Infinity;
+    expect(store.save({ ...store.load(), fullscreen: false })).toBe(true);
+    expect(store.load()).toMatchObject({ token: TOKEN, fullscreen: false });
+  });
+
   test('counts as empty where it can not be revealed; the other settings stay and pairing works again', async () => {
     await saveTwice({ ...defaultConfig, ...paired, cash_register_name: 'Касса 1' });
     rmSync(join(folder, 'token.key'));

@@ -27,6 +27,8 @@ export function createConfigStore({ userDataPath, protection, log = console }: O
   const next = `${path}.tmp`;
   const backup = `${path}.bak`;
   let selectedCashier: SelectedCashier | null = null;
+  /** The system is asked once for each token: its passing refusal must not unpair a till at work. */
+  let known: { concealed: string; token: string } | null = null;
 
   function load(): AppConfig {
     const found = findStored();
@@ -44,12 +46,16 @@ export function createConfigStore({ userDataPath, protection, log = console }: O
 
   /** The first copy that binds the till to a shop, else the first one that can be read at all. */
   function findStored(): { file: string; stored: Stored; config: Stored } | null {
-    let readable = null;
+    let readable: ReturnType<typeof findStored> = null;
     for (const file of [path, next, backup]) {
       const stored = readStored(file);
       if (!stored) continue;
       const found = { file, stored, config: revealed(stored) };
-      if (isUsable(found.config)) return found;
+      if (isUsable(found.config)) {
+        // The system may have refused only a moment ago; an older copy must not win by that.
+        const again = readable && { ...readable, config: revealed(readable.stored) };
+        return again && isUsable(again.config) ? again : found;
+      }
       readable ??= found;
     }
     return readable;
@@ -59,14 +65,12 @@ export function createConfigStore({ userDataPath, protection, log = console }: O
     try {
       mkdirSync(userDataPath, { recursive: true });
       const current = readStored(path);
-      if (!isUsable(config)) {
-        const existing = current ?? readStored(backup);
-        if (existing && isUsable(revealed(existing))) {
-          log.warn('config.save: запись неполного конфига отклонена (на диске есть валидный)');
-          return false;
-        }
+      const existing = current ?? readStored(backup);
+      if (!isUsable(config) && existing && isUsable(revealed(existing))) {
+        log.warn('config.save: запись неполного конфига отклонена (на диске есть валидный)');
+        return false;
       }
-      const text = textOf(config);
+      const text = textOf({ ...config, token: tokenToSave(config, existing) });
       if (current) keepBackup(current);
       writeSynced(next, text);
       if (!readStored(next)) {
@@ -80,6 +84,13 @@ export function createConfigStore({ userDataPath, protection, log = console }: O
       log.error('Error saving config:', error);
       return false;
     }
+  }
+
+  /** A token that can't be revealed at the moment stays as it is, but only with the server and shop that gave it. */
+  function tokenToSave({ token, server_url, shop_code }: AppConfig, existing: Stored | null): string {
+    if (token) return token === known?.token ? known.concealed : token;
+    const isSameShop = existing?.server_url === server_url && existing.shop_code === shop_code;
+    return isSameShop && isConcealed(existing.token) ? existing.token : token;
   }
 
   function keepBackup(current: Stored): void {
@@ -107,7 +118,10 @@ export function createConfigStore({ userDataPath, protection, log = console }: O
   function revealed(stored: Stored): Stored {
     if (!isConcealed(stored.token)) return stored;
     try {
-      return { ...stored, token: protection.reveal(stored.token.slice(CONCEALED.length)) };
+      if (known?.concealed !== stored.token) {
+        known = { concealed: stored.token, token: protection.reveal(stored.token.slice(CONCEALED.length)) };
+      }
+      return { ...stored, token: known.token };
     } catch {
       return { ...stored, token: '' };
     }

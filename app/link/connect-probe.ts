@@ -2,13 +2,14 @@ import type { AppConfig } from '../config/schema.ts';
 import { type Host, type ServerAnswer, SYNC_SETTINGS } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { isNotJson, isSuccess } from '../server/answer.ts';
+import { askToConnect } from '../server/ask.ts';
 import { type Automaton, applyConnParams, type ProbeKind } from './automaton.ts';
 import { acceptedServerUrl } from './server-move.ts';
 import { changedSettings, sentSettings } from './shop-settings.ts';
 
 export type ProbeHost = Pick<
   Host,
-  'version' | 'state' | 'config' | 'http' | 'window' | 'telemetry' | 'sync' | 'database'
+  'version' | 'state' | 'config' | 'http' | 'window' | 'telemetry' | 'sync' | 'database' | 'session'
 >;
 
 /**
@@ -19,17 +20,9 @@ export async function checkConnection(host: ProbeHost, conn: Automaton): Promise
   const config = host.config.load();
   if (!config.server_url) return false;
   try {
-    const answer = await host.http.httpRequest(`${config.server_url}/api/cashier-app/connect`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({
-        shop_code: config.shop_code,
-        token: config.token,
-        app_version: host.version,
-        cash_register_id: config.cash_register_id ?? null,
-      }),
-      timeout: SYNC_SETTINGS.connectionTimeoutMs,
-    });
+    const { server_url, shop_code, token, cash_register_id = null } = config;
+    const till = { shop_code, token, app_version: host.version, cash_register_id };
+    const answer = await askToConnect(host, server_url, till, SYNC_SETTINGS.connectionTimeoutMs);
     if (answer.success) await takeIn(host, conn, config, answer);
     conn.connLastProbeKind = isSuccess(answer) ? 'ok' : isNotJson(answer) ? 'not_json' : 'denied';
     return isSuccess(answer);
@@ -59,7 +52,7 @@ async function takeIn(
     if (typeof pos_sig !== 'string' || pos_sig.length < 1 || pos_sig.length > 64) return;
     host.window.push('pos-ver', { sig: pos_sig });
   });
-  if (answer.store_id) host.state.currentStoreId = answer.store_id;
+  if (answer.store_id) host.session.enterStore(answer.store_id);
   await step('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
   await step('Ошибка сохранения loyalty из /connect:', async () => {
     if (typeof loyalty === 'object' && loyalty !== null) await host.database.setLoyaltySettings(loyalty);

@@ -1,40 +1,11 @@
 import { vi } from 'vitest';
-import type { Handlers } from '../bridge/contract.ts';
-import { type AppConfig, defaultConfig } from '../config/schema.ts';
-import { type Host, type MainWindow, startingState } from '../host.ts';
-import { createHttp } from '../server/http.ts';
-import { createShopTime } from './shop-time.ts';
-import { createTelemetry } from './telemetry.ts';
+import { createTestHost } from '../test-host.ts';
 
-/** The link's surroundings for its tests: real requests and shop time, everything else only listens. */
+/** The test host as the link's tests need it: the database, the synchronisation and the uploads only listen. */
 export function fakeHost() {
-  const state = startingState();
-  const handlers: Handlers = {};
-  const page = { url: 'file:///till/loading/loading.html' };
-  const push = vi.fn();
-  let saved: AppConfig = { ...defaultConfig, shop_code: 'corner', token: 'secret' };
-
-  const window = {
-    current: () => ({ url: () => page.url }),
-    isOnPosOfflinePage: () => page.url.includes('pos_offline'),
-    push,
-  } as unknown as MainWindow;
-  const telemetry = createTelemetry({ window });
-
-  const host = {
-    version: '3.1.4',
-    state,
-    window,
-    telemetry,
-    http: createHttp({ state, telemetry }),
-    time: createShopTime({ state }),
-    config: {
-      load: vi.fn(() => ({ ...saved })),
-      save: vi.fn((config: AppConfig) => {
-        saved = { ...config };
-        return true;
-      }),
-    },
+  const { host, ...window } = createTestHost({ settings: { shop_code: 'corner', token: 'secret' } });
+  const listening = {
+    config: { ...host.config, save: vi.fn(host.config.save) },
     database: {
       setLoyaltySettings: vi.fn(async () => ({ success: true })),
       setPosBlockSaleWithoutStock: vi.fn(async () => ({ success: true, transitionToTrue: true })),
@@ -54,21 +25,11 @@ export function fakeHost() {
       getSendableUnsyncedSalesCount: vi.fn(async () => 0),
     },
     session: {
-      verifySessionOnServer: vi.fn(async (): Promise<string> => 'valid'),
+      ...host.session,
       attemptSilentRelogin: vi.fn(async () => false),
-      sessionOwnerMatchesSelectedCashier: vi.fn(() => true),
       shouldOfferAutoSwitch: vi.fn(() => true),
     },
-    handle: (more: Handlers) => Object.assign(handlers, more),
   };
-
-  return {
-    ...host,
-    /** The same, as the link's modules take it. */
-    asHost: host as unknown as Host,
-    handlers: handlers as Required<Handlers>,
-    page,
-    /** What the page was told under this name, in order. */
-    pushed: (name: string) => push.mock.calls.filter((call) => call[0] === name).map((call) => call[1]),
-  };
+  Object.assign(host, listening);
+  return { ...host, ...listening, ...window, asHost: host };
 }

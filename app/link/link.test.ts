@@ -4,9 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Link } from '../host.ts';
+import { ALLOWED_SERVER_HOSTS } from '../records/servers.ts';
 import { fakeHost } from './fake-host.ts';
-import { createLink } from './link.ts';
-import { ALLOWED_SERVER_HOSTS, acceptedServerUrl } from './server-move.ts';
+import { acceptedServerUrl } from './server-move.ts';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -32,7 +32,7 @@ beforeEach(async () => {
   const server_url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   host.config.save({ ...host.config.load(), server_url });
   host.config.save.mockClear();
-  link = createLink(host.asHost);
+  link = host.link;
   asked = [];
   shop = good();
 });

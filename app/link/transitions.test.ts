@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
+import type { Http } from '../host.ts';
+import { setSignedIn } from '../session/signed-in.ts';
 import { steadyNow } from '../steady-clock.ts';
 import {
   type Automaton,
@@ -11,6 +13,8 @@ import { fakeHost } from './fake-host.ts';
 import { createTransitions } from './transitions.ts';
 
 let host: ReturnType<typeof fakeHost>;
+/** The server's answer about a session. */
+let verify: MockInstance<Http['httpRequest']>;
 let conn: Automaton;
 let handle: ReturnType<typeof createTransitions>;
 
@@ -18,6 +22,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   host = fakeHost();
+  verify = vi.spyOn(host.http, 'httpRequest').mockResolvedValue({ valid: true });
   conn = startingAutomaton(host.state);
   handle = createTransitions(host.asHost, conn);
 });
@@ -87,27 +92,33 @@ describe('coming back', () => {
   it('takes the saved session back once the server confirms it', async () => {
     host.database.getSession.mockResolvedValue({ session_id: 'saved', cashier_id: 5 });
     await probe('---+++');
-    expect(host.session.verifySessionOnServer).toHaveBeenCalledWith('saved');
+    expect(verify.mock.lastCall![0]).toContain('session_id=saved');
     expect(host.state).toMatchObject({ sessionId: 'saved', currentCashierId: 5 });
     expect(online()[1]).toMatchObject({ sessionRestored: true });
   });
 
   it.each([
-    ['unknown', 'old', 0],
-    ['invalid', null, 1],
-  ])('with the verdict "%s" has the session %s', async (verdict, sessionId, notices) => {
-    host.state.sessionId = 'old';
-    host.session.verifySessionOnServer.mockResolvedValue(verdict);
+    [{}, 'old', 0],
+    [{ valid: false }, null, 1],
+  ])('with the answer %o has the session %s', async (answer, sessionId, notices) => {
+    setSignedIn(host.state, { sessionId: 'old' });
+    verify.mockResolvedValue(answer);
     await probe('---+++');
     expect(host.state.sessionId).toBe(sessionId);
     expect(host.pushed('session-invalid')).toHaveLength(notices);
   });
 
+  it('takes no session back whose cashier signed out while it was checked', async () => {
+    host.database.getSession.mockResolvedValueOnce({ session_id: 'saved', cashier_id: 5 });
+    await probe('---+++');
+    expect(host.state).toMatchObject({ sessionId: null, currentCashierId: null });
+  });
+
   it('keeps the session of a cashier who signed in while the old one was checked', async () => {
-    host.state.sessionId = 'old';
-    host.session.verifySessionOnServer.mockImplementation(async () => {
-      host.state.sessionId = 'new';
-      return 'invalid';
+    setSignedIn(host.state, { sessionId: 'old' });
+    verify.mockImplementation(async () => {
+      setSignedIn(host.state, { sessionId: 'new' });
+      return { valid: false };
     });
     await probe('---+++');
     expect(host.state.sessionId).toBe('new');
@@ -116,10 +127,10 @@ describe('coming back', () => {
 
   it('tells no cashier to restart whom the till could sign in again', async () => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
-    host.state.sessionId = 'old';
-    host.session.verifySessionOnServer.mockResolvedValue('invalid');
+    setSignedIn(host.state, { sessionId: 'old' });
+    verify.mockResolvedValue({ valid: false });
     host.session.attemptSilentRelogin.mockImplementation(async () => {
-      host.state.sessionId = 'new';
+      setSignedIn(host.state, { sessionId: 'new' });
       return true;
     });
     await probe('---+++');
@@ -128,10 +139,10 @@ describe('coming back', () => {
   });
 
   it('is called off when the link drops during the session check', async () => {
-    host.state.sessionId = 'old';
-    host.session.verifySessionOnServer.mockImplementation(async () => {
+    setSignedIn(host.state, { sessionId: 'old' });
+    verify.mockImplementation(async () => {
       host.state.isOnline = false;
-      return 'unknown';
+      return {};
     });
     await probe('---+++');
     expect(online()).toHaveLength(1);
@@ -168,7 +179,7 @@ describe('the early upload', () => {
 describe('on the offline page with a good link', () => {
   beforeEach(() => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
-    host.state.sessionId = 'mine';
+    setSignedIn(host.state, { sessionId: 'mine' });
   });
 
   it('offers the online page at most every 30 seconds, counting from the first such probe', async () => {
@@ -181,7 +192,8 @@ describe('on the offline page with a good link', () => {
   });
 
   it("drops another cashier's session instead", async () => {
-    host.session.sessionOwnerMatchesSelectedCashier.mockReturnValue(false);
+    setSignedIn(host.state, { currentCashierId: 5 });
+    host.config.setSelectedCashier({ id: 6 });
     await probe('+');
     expect(host.state.sessionId).toBeNull();
     expect(host.pushed('auto-online-check')).toEqual([]);
@@ -189,7 +201,7 @@ describe('on the offline page with a good link', () => {
 
   it('does nothing while the tester holds the till offline', async () => {
     host.state.forceOffline = true;
-    host.state.sessionId = null;
+    setSignedIn(host.state, { sessionId: null });
     await probe('---++++');
     expect(host.session.attemptSilentRelogin).not.toHaveBeenCalled();
     expect(host.pushed('auto-online-check')).toEqual([]);

@@ -79,7 +79,7 @@ export function createTransitions(
     host.sync.refMarksReset('связь вернулась');
     const brief = lastOfflineAt !== null && steadyNow() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
 
-    const invalidated = await checkSession();
+    const invalidated = await host.session.checkSession();
     if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
       await signInSilently('реконнект');
     }
@@ -99,24 +99,6 @@ export function createTransitions(
     });
     startSync(brief);
     return true;
-  }
-
-  /** Asks the server about the session in memory or the saved one; true when it declared it ended. */
-  async function checkSession(): Promise<boolean> {
-    const checked = state.sessionId ?? (await host.database.getSession())?.session_id;
-    if (!checked) return false;
-    const verdict = await host.session.verifySessionOnServer(checked);
-    if (verdict === 'valid') {
-      if (!state.sessionId) {
-        const saved = await host.database.getSession();
-        state.sessionId = saved?.session_id ?? null;
-        state.currentCashierId = saved?.cashier_id ?? null;
-      }
-      console.log('Сессия подтверждена сервером');
-    }
-    // A cashier who signed in while the server was asked has a new session, which stays.
-    if (verdict === 'invalid' && state.sessionId === checked) dropSession();
-    return verdict === 'invalid';
   }
 
   function startSync(brief: boolean): void {
@@ -145,7 +127,7 @@ export function createTransitions(
       console.log(
         '[online-recovery] Сессия принадлежит другому кассиру — сбрасываем (авто-переход запрещён)',
       );
-      dropSession();
+      host.session.dropSession();
     }
     const now = steadyNow();
     if (!state.sessionId || now - lastAutoOnlineCheckSentAt < AUTO_ONLINE_OFFER_GAP_MS) return;
@@ -167,11 +149,5 @@ export function createTransitions(
     } catch (error) {
       console.error(`[online-recovery] Тихий пере-логин (${moment}):`, errorText(error));
     }
-  }
-
-  /** In memory only: sales must not go out under this session's name. */
-  function dropSession(): void {
-    state.sessionId = null;
-    state.currentCashierId = null;
   }
 }

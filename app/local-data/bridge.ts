@@ -1,12 +1,5 @@
 import { ask, join } from '../bridge/declare.ts';
-import type {
-  AdminAuth,
-  BankAccount,
-  Cashier,
-  Customer,
-  LoyaltyMember,
-  LoyaltyRules,
-} from '../records/people.ts';
+import type { AdminAuth, BankAccount, Cashier, Customer, LoyaltyMember } from '../records/people.ts';
 import type { BundleItem, Product, ProductRow, TimeRestriction } from '../records/product.ts';
 import type {
   IpcResult,
@@ -29,21 +22,13 @@ import type {
   UnsyncedDebtPayment,
   UnsyncedSale,
 } from '../records/sale.ts';
+import type { ShopRules } from '../records/shop-rules.ts';
 import type { DbInfo } from '../records/status.ts';
-
-export interface StoreSettings {
-  pos_block_sale_without_stock: boolean;
-  service_fee_enabled: boolean;
-  service_fee_percent: number;
-  service_fee_name: string;
-  loyalty: LoyaltyRules | null;
-  [key: string]: unknown;
-}
 
 const catalogueRequests = {
   'init-database': ask<() => IpcResult>(),
   'get-db-info': ask<() => DbInfo>(),
-  'get-store-settings': ask<() => StoreSettings>(),
+  'get-store-settings': ask<() => ShopRules>(),
   'get-category-restrictions': ask<() => TimeRestriction[]>(),
   'search-products-offline': ask<(query: string) => ListResult<'products', ProductRow>>(),
   'get-product-by-barcode-offline': ask<(barcode: string) => SingleResult<'product', ProductRow>>(),

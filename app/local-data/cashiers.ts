@@ -29,8 +29,7 @@ export function cashierHandlers(
         const refusal = await refusalFor(cashierId);
         if (refusal) return { success: false, error: refusal };
         const answer = await host.database.verifyCashierPin(cashierId, pin);
-        // The host signs this cashier in on the server by itself once the network is back.
-        if (answer.success) host.session.stashPin(cashierId, pin);
+        if (answer.success) host.session.admit(cashierId, pin);
         return answer;
       }),
 

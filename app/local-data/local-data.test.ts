@@ -4,17 +4,15 @@ import type { SyncResult } from '../records/result.ts';
 import type { OfflineSale, RefundRecord } from '../records/sale.ts';
 import { createTestTill } from '../session/test-till.ts';
 import type { LocalDatabase } from '../store/database.ts';
-import { createLocalData } from './local-data.ts';
 
 let till: Awaited<ReturnType<typeof createTestTill>>;
 const syncCashiersFromServer = vi.fn<() => Promise<SyncResult>>();
-const stashPin = vi.fn();
+const admit = vi.fn();
 
 beforeEach(async () => {
   till = await createTestTill();
   till.host.sync = { syncCashiersFromServer } as Partial<typeof till.host.sync> as typeof till.host.sync;
-  till.host.session = { stashPin } as Partial<typeof till.host.session> as typeof till.host.session;
-  createLocalData(till.host);
+  till.host.session = { admit } as Partial<typeof till.host.session> as typeof till.host.session;
   vi.spyOn(console, 'log').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
 });
@@ -157,12 +155,13 @@ test('the shop rules come from the settings with the defaults of a till that kno
     pos_liter_quick_qty: 0,
     universal_product_enabled: null,
   });
-  const config = till.host.config.load();
-  config.debt_sales_enabled = false;
-  config.pos_require_admin_for_actions = 'true';
-  config.pos_liter_quick_qty = '1.5';
-  config.universal_product_enabled = false;
-  till.host.config.save(config);
+  const sent: object = {
+    debt_sales_enabled: false,
+    pos_require_admin_for_actions: 'true',
+    pos_liter_quick_qty: '1.5',
+    universal_product_enabled: false,
+  };
+  till.host.config.save({ ...till.host.config.load(), ...sent });
   expect(await till.ask('get-store-settings')).toMatchObject({
     debt_sales_enabled: false,
     pos_require_admin_for_actions: false,
@@ -181,9 +180,9 @@ test('without the server only the owner of the till signs in, with his own PIN',
     (await till.ask('verify-cashier-pin-offline', id, pin)).success;
 
   expect(await signIn(7, '5678')).toBe(false);
-  expect(stashPin).not.toHaveBeenCalled();
+  expect(admit).not.toHaveBeenCalled();
   expect(await signIn(8, '5678')).toBe(true);
-  expect(stashPin).toHaveBeenCalledExactlyOnceWith(8, '5678');
+  expect(admit).toHaveBeenCalledExactlyOnceWith(8, '5678');
 
   host.config.save({ ...host.config.load(), last_online_cashier_id: 7 });
   expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([true, false]);

@@ -1,9 +1,13 @@
+import type { Handlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
+import { askServer, askToConnect } from '../server/ask.ts';
 import { endShopWork } from '../sync/shop-work.ts';
+import { databaseFor, databaseOf } from './shop-databases.ts';
+import { setSignedIn } from './signed-in.ts';
 
-type BindingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads' | 'session' | 'handle'>;
+type BindingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads'>;
 
 /** Settings that mean nothing in another shop, and that no answer of its server would replace. */
 const OF_ONE_SHOP = {
@@ -14,15 +18,11 @@ const OF_ONE_SHOP = {
 };
 
 /** Ties this till to its shop server, its shop and its register. */
-export function createBinding(host: BindingHost): void {
-  host.handle({
+export function bindingHandlers(host: BindingHost, forgetCashier: () => void): Handlers {
+  return {
     async 'test-connection'(serverUrl, shopCode, token) {
       try {
-        const answer = await host.http.httpRequest(`${withoutSlash(serverUrl)}/api/cashier-app/connect`, {
-          method: 'POST',
-          headers: { 'Content-Type': 'application/json' },
-          body: JSON.stringify({ shop_code: shopCode, token }),
-        });
+        const answer = await askToConnect(host, withoutSlash(serverUrl), { shop_code: shopCode, token });
         return {
           success: isSuccess(answer),
           message: answer.error || answer.message || '',
@@ -36,27 +36,33 @@ export function createBinding(host: BindingHost): void {
     },
 
     async 'save-connection'(serverUrl, shopCode, token, storeId) {
-      const isOtherShop = host.config.load().shop_code !== shopCode;
+      const shop = { server_url: withoutSlash(serverUrl), shop_code: shopCode };
+      const before = host.config.load();
+      const database = databaseFor(before, shop);
+      const isOtherShop = database.database_name !== databaseOf(before);
       if (isOtherShop) await endShopWork(host);
       const isSaved = host.config.save({
         ...host.config.load(),
         ...(isOtherShop && OF_ONE_SHOP),
-        server_url: withoutSlash(serverUrl),
-        shop_code: shopCode,
+        ...shop,
+        ...database,
         token,
         store_id: storeId || 1,
       });
-      if (isOtherShop && isSaved) await enterShop(host);
+      // The store of an earlier sign-in must not outrank the one that was just saved.
+      if (isSaved) setSignedIn(host.state, { currentStoreId: null });
+      if (isOtherShop && isSaved) {
+        forgetCashier();
+        await enterShop(host);
+      }
       return saveOutcome(isSaved);
     },
 
     async 'get-cash-registers'() {
-      const config = host.config.load();
       // The store being bound now, which need not be that of an earlier sign-in.
-      const headers = { ...host.http.shopHeaders(config), 'X-Store-Id': String(config.store_id || 1) };
+      const store = host.config.load().store_id || 1;
       try {
-        const url = `${config.server_url}/api/cashier-app/cash-registers`;
-        return (await host.http.httpRequest(url, { headers })) as IpcResult;
+        return (await askServer(host, '/api/cashier-app/cash-registers', { store })) as IpcResult;
       } catch (error) {
         return { success: false, error: `Ошибка: ${errorText(error)}` };
       }
@@ -68,17 +74,13 @@ export function createBinding(host: BindingHost): void {
       config.cash_register_name = name;
       return saveOutcome(host.config.save(config));
     },
-  });
+  };
 }
 
 /** Opens the database of the shop that the settings name by now; of the one before, nothing stays in memory. */
-async function enterShop({ state, config, session, uploads, database }: BindingHost): Promise<void> {
-  state.sessionId = null;
-  state.currentCashierId = null;
-  state.currentStoreId = null;
+async function enterShop({ state, config, uploads, database }: BindingHost): Promise<void> {
   state.lastSyncTime = null;
   config.setSelectedCashier(null);
-  session.clearPin();
   uploads.forgetRejections();
   await database.close();
   state.shopTimezone = await database.getTimezone().catch(() => null);

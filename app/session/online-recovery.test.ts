@@ -10,15 +10,7 @@ const unreachable = () => {
 };
 
 function attempt(recovery: OnlineRecovery, answer: () => ServerAnswer, now = 1_000_000) {
-  return recovery.trySilentLogin({
-    httpRequest: async () => answer(),
-    serverUrl: 'https://shop.test',
-    shopCode: 'myshop',
-    token: 'token',
-    storeId: 1,
-    cashRegisterId: 3,
-    now,
-  });
+  return recovery.trySilentLogin({ signIn: async () => answer(), now });
 }
 
 test('three refusals in a row forget the PIN; an outage between them neither counts nor forgives', async () => {

@@ -1,4 +1,4 @@
-import type { Http, ServerAnswer } from '../host.ts';
+import type { ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 export interface RecoveryOptions {
@@ -12,12 +12,7 @@ export interface RecoveryOptions {
 }
 
 export interface SilentLoginRequest {
-  httpRequest: Http['httpRequest'];
-  serverUrl: string;
-  shopCode: string;
-  token: string;
-  storeId: number | null;
-  cashRegisterId: number | null;
+  signIn(cashierId: number, pin: string): Promise<ServerAnswer>;
   now: number;
 }
 
@@ -76,22 +71,7 @@ export function createOnlineRecovery(options: RecoveryOptions = {}) {
 
       let answer: ServerAnswer;
       try {
-        answer = await request.httpRequest(`${request.serverUrl}/api/cashier-app/login`, {
-          method: 'POST',
-          headers: {
-            'Content-Type': 'application/json',
-            'X-Shop-Code': request.shopCode,
-            'X-Cashier-Token': request.token,
-            'X-Store-Id': String(request.storeId || 1),
-          },
-          body: JSON.stringify({
-            cashier_id: used.cashierId,
-            pin: used.pin,
-            cash_register_id: request.cashRegisterId,
-            silent: true,
-          }),
-          timeout: 10_000,
-        });
+        answer = await request.signIn(used.cashierId, used.pin);
       } catch (error) {
         return { attempted: true, success: false, explicit: false, error: errorText(error) };
       }

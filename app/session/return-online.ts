@@ -6,7 +6,7 @@ import type { ServerSession } from './server-session.ts';
 
 /** Brings a till that works on the offline page back to the server's page. */
 export function createReturnOnline(
-  host: Pick<Host, 'state' | 'config' | 'http' | 'window'>,
+  host: Pick<Host, 'state' | 'config' | 'window'>,
   session: ServerSession,
   recovery: OnlineRecovery,
 ) {
@@ -18,12 +18,7 @@ export function createReturnOnline(
     if (!config.server_url || !config.shop_code || !config.token) return false;
 
     const login = await recovery.trySilentLogin({
-      httpRequest: host.http.httpRequest,
-      serverUrl: config.server_url,
-      shopCode: config.shop_code,
-      token: config.token,
-      storeId: host.state.currentStoreId || config.store_id,
-      cashRegisterId: config.cash_register_id,
+      signIn: (cashierId, pin) => session.askToSignIn(cashierId, pin, true),
       now,
     });
     if (!login.attempted) return false;

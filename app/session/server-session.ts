@@ -1,16 +1,25 @@
-import type { Host, ServerAnswer, Session } from '../host.ts';
+import type { Host, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { httpStatus, isNotJson } from '../server/answer.ts';
+import { askServer } from '../server/ask.ts';
+import { createFarewell } from './farewell.ts';
+import { setSignedIn } from './signed-in.ts';
 
 export type ServerSession = ReturnType<typeof createServerSession>;
 
 /** The signed-in cashier's session on the shop server, as this till holds it. */
 export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http' | 'database'>) {
+  const { state } = host;
+  const farewell = createFarewell(state);
+
   /** Takes the session that a sign-in brought into use and keeps it for a restart. */
   async function adopt(cashierId: number, answer: ServerAnswer): Promise<void> {
-    host.state.sessionId = answer.session_id || null;
-    host.state.currentCashierId = cashierId;
-    if (answer.store_id) host.state.currentStoreId = answer.store_id;
+    setSignedIn(state, {
+      sessionId: answer.session_id || null,
+      currentCashierId: cashierId,
+      currentStoreId: answer.store_id || state.currentStoreId,
+    });
+    farewell.repeat();
     rememberCashier(cashierId);
     try {
       const saved = await host.database.saveSession({
@@ -38,18 +47,44 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
 
   /** Forgets the session in memory; its saved row stays. */
   function drop(): void {
-    host.state.sessionId = null;
-    host.state.currentCashierId = null;
+    setSignedIn(state, { sessionId: null, currentCashierId: null });
+  }
+
+  /** Ends the session for good: in memory at once, then its saved row, and on the server when it can be reached. */
+  async function end(): Promise<void> {
+    const { sessionId } = state;
+    const { server_url } = host.config.load();
+    drop();
+    if (sessionId) void farewell.say(sessionId, server_url);
+    // After a restart only the row knows the session.
+    const saved = await host.database.getSession().catch(() => null);
+    if (saved?.session_id && saved.session_id !== sessionId) void farewell.say(saved.session_id, server_url);
+    await host.database.clearSession();
+  }
+
+  async function check(): Promise<boolean> {
+    farewell.repeat();
+    const checked = state.sessionId ?? (await host.database.getSession())?.session_id;
+    if (!checked) return false;
+    const verdict = await verify(checked);
+    if (verdict === 'valid') {
+      // Read again: the cashier may have signed out while the server was asked, or another one in.
+      const saved = state.sessionId ? null : await host.database.getSession();
+      if (saved && !state.sessionId) {
+        setSignedIn(state, { sessionId: saved.session_id, currentCashierId: saved.cashier_id });
+      }
+      console.log('Сессия подтверждена сервером');
+    }
+    // A cashier who signed in while the server was asked has a new session, which stays.
+    if (verdict === 'invalid' && state.sessionId === checked) drop();
+    return verdict === 'invalid';
   }
 
   /** "invalid" only on the server's own word: a broken proxy must not cost the cashier his session. */
-  async function verify(sessionId: string): ReturnType<Session['verifySessionOnServer']> {
+  async function verify(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'> {
     try {
-      const config = host.config.load();
       const query = new URLSearchParams({ session_id: sessionId });
-      const url = `${config.server_url}/api/cashier-app/verify-session?${query}`;
-      const headers = host.http.shopHeaders(config);
-      const answer = await host.http.httpRequest(url, { headers, timeout: 10_000 });
+      const answer = await askServer(host, `/api/cashier-app/verify-session?${query}`, { timeout: 10_000 });
       if (answer.valid === true) return 'valid';
       const status = httpStatus(answer);
       const isRefusal = answer.valid === false && !isNotJson(answer) && status < 500;
@@ -68,5 +103,16 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     return !chosen || !owner || String(chosen) === String(owner);
   }
 
-  return { adopt, drop, verify, isOfSelectedCashier };
+  /** `silent`: the till signs its cashier in by itself, after an outage. */
+  function askToSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
+    const body = {
+      cashier_id: cashierId,
+      pin,
+      cash_register_id: host.config.load().cash_register_id,
+      silent,
+    };
+    return askServer(host, '/api/cashier-app/login', { body, timeout: silent && 10_000 });
+  }
+
+  return { askToSignIn, adopt, drop, end, check, isOfSelectedCashier, dismiss: farewell.say };
 }

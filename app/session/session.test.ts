@@ -2,8 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from '../host.ts';
-import { createBinding } from './binding.ts';
-import { createSession } from './session.ts';
+import { setSignedIn } from './signed-in.ts';
 import { createTestTill, reply } from './test-till.ts';
 
 let till: Awaited<ReturnType<typeof createTestTill>>;
@@ -13,9 +12,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   till = await createTestTill();
-  session = createSession(till.host);
-  till.host.session = session;
-  createBinding(till.host);
+  session = till.host.session;
 });
 afterEach(async () => {
   vi.restoreAllMocks();
@@ -35,7 +32,7 @@ test('a sign-in opens the session, keeps it for a restart and makes the till thi
   });
 
   const [url, options] = till.server.mock.lastCall!;
-  expect(url).toBe('https://shop.test/api/cashier-app/login');
+  expect(url).toBe('https://127.0.0.1:1/api/cashier-app/login');
   expect(options?.headers).toMatchObject({ 'X-Shop-Code': 'myshop', 'X-Store-Id': '2' });
   expect(JSON.parse(options!.body!)).toEqual({ cashier_id: 7, pin: '1234', cash_register_id: 3 });
 
@@ -83,21 +80,39 @@ test.each([
   ['unknown', () => Promise.reject(new Error('Request timeout'))],
 ])('only the server’s own word ends a session: %s', async (verdict, answer) => {
   till.server.mockImplementation(answer);
-  expect(await session.verifySessionOnServer('a b&c')).toBe(verdict);
+  setSignedIn(till.host.state, { sessionId: 'a b&c' });
+  expect(await session.checkSession()).toBe(verdict === 'invalid');
+  expect(till.host.state.sessionId).toBe(verdict === 'invalid' ? null : 'a b&c');
   expect(new URL(till.server.mock.lastCall![0]).searchParams.get('session_id')).toBe('a b&c');
+
+  // A saved session comes back into use only when the server confirms it.
+  session.dropSession();
+  await till.host.database.saveSession({
+    session_id: 'saved',
+    cashier_id: 7,
+    cashier_name: '',
+    created_at: '',
+  });
+  await session.checkSession();
+  expect(till.host.state.sessionId).toBe(verdict === 'valid' ? 'saved' : null);
 });
 
 test('the silent sign-in uses the kept PIN and gives way to the cashier’s own', async () => {
-  session.stashPin(7, '1234');
+  session.admit(7, '1234');
   till.server.mockReturnValue(accepted('silent'));
   expect(await session.attemptSilentRelogin()).toBe(true);
-  expect(JSON.parse(till.server.mock.lastCall![1]!.body!)).toMatchObject({ pin: '1234', silent: true });
+  expect(JSON.parse(till.server.mock.lastCall![1]!.body!)).toEqual({
+    cashier_id: 7,
+    pin: '1234',
+    cash_register_id: 3,
+    silent: true,
+  });
   expect(till.host.state).toMatchObject({ sessionId: 'silent', currentCashierId: 7 });
 
-  till.host.state.sessionId = null;
+  setSignedIn(till.host.state, { sessionId: null });
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
   till.server.mockImplementation(() => {
-    till.host.state.sessionId = 'own';
+    setSignedIn(till.host.state, { sessionId: 'own' });
     return accepted('late');
   });
   expect(await session.attemptSilentRelogin()).toBe(false);
@@ -115,11 +130,11 @@ test('the till returns to the online page only with a session of the cashier who
   choose(6, 'Данияр');
   expect((await till.ask('auto-online-go')).error).toBe('Сессия принадлежит другому кассиру');
   expect(state.sessionId).toBeNull();
-  expect(till.showServerPos).not.toHaveBeenCalled();
+  expect(till.serverPosShown).toEqual([]);
 
   Object.assign(state, { sessionId: 's-2', currentCashierId: '6' });
   expect(await till.ask('auto-online-go')).toEqual({ success: true });
-  expect(till.showServerPos).toHaveBeenCalledExactlyOnceWith('s-2');
+  expect(till.serverPosShown).toEqual(['s-2']);
   const now = Date.now();
   const moment = { now, isOnline: true, hasSession: true, onOfflinePage: true, onlineSinceTs: 1 };
   expect(session.shouldOfferAutoSwitch(moment)).toBe(false);
@@ -147,6 +162,72 @@ test('an open shift keeps its owner until the server knows better', async () => 
   expect(await till.ask('get-local-shift')).toEqual({ success: true, shift: null });
 });
 
+const signInAtStore5 = () => till.ask('login', 7, '1234');
+
+test.each<[string, string, () => unknown]>([
+  ['2', 'the paired one at first', () => {}],
+  ['5', 'the one that a sign-in names', signInAtStore5],
+  [
+    '5',
+    'the one that a silent sign-in names',
+    () => {
+      session.admit(7, '1234');
+      return session.attemptSilentRelogin();
+    },
+  ],
+  [
+    '5',
+    'still that one after a sign-in that names none',
+    async () => {
+      await signInAtStore5();
+      till.server.mockReturnValue(reply(200, { success: true, session_id: 's-2' }));
+      await till.ask('login', 7, '1234');
+    },
+  ],
+  [
+    '2',
+    'the paired one again on the cashier page',
+    () => signInAtStore5().then(() => till.ask('get-cashiers')),
+  ],
+  [
+    '8',
+    'the one to which the server has moved the till',
+    async () => {
+      await signInAtStore5();
+      till.server.mockReturnValue(reply(200, { success: true, store_id: 8 }));
+      await till.host.link.checkConnection();
+    },
+  ],
+  [
+    '9',
+    'the one with which the till was paired anew',
+    () =>
+      signInAtStore5().then(() =>
+        till.ask('save-connection', 'https://127.0.0.1:1', 'myshop', 'shop-token', 9),
+      ),
+  ],
+])('requests name store %s, %s', async (store, _, before) => {
+  till.server.mockReturnValue(accepted('s-1'));
+  await before();
+  till.server.mockReset().mockReturnValue(reply(401, { success: false }));
+
+  await till.host.sync.syncCashiersFromServer();
+  await till.ask('login', 7, '0000');
+  setSignedIn(till.host.state, { sessionId: 's-1' });
+  await session.checkSession();
+  const named = { 'X-Shop-Code': 'myshop', 'X-Cashier-Token': 'shop-token', 'X-Store-Id': store };
+  expect(till.server.mock.calls.map(([, options]) => options?.headers)).toMatchObject([named, named, named]);
+});
+
+test('a server that is only tried hears nothing of the paired shop', async () => {
+  till.server.mockReturnValue(reply(200, { success: true, store_id: 4 }));
+  expect(await till.ask('test-connection', 'https://new.test/', 'other', 'typed')).toMatchObject({
+    store_id: 4,
+  });
+  expect(till.server.mock.lastCall![0]).toBe('https://new.test/api/cashier-app/connect');
+  expect(JSON.stringify(till.server.mock.calls)).not.toMatch(/myshop|shop-token/);
+});
+
 test('binding the till answers what the save really did', async () => {
   expect(await till.ask('save-connection', 'https://new.test//', 'other', 'token-2', 0)).toEqual({
     success: true,
@@ -159,7 +240,7 @@ test('binding the till answers what the save really did', async () => {
   expect(refused).toEqual({ success: false, error: expect.any(String) });
   expect(till.host.config.load()).toMatchObject(saved);
 
-  till.host.state.currentStoreId = 9;
+  setSignedIn(till.host.state, { currentStoreId: 9 });
   till.server.mockReturnValue(reply(200, { success: true, registers: [] }));
   await till.ask('get-cash-registers');
   expect(till.server.mock.lastCall![1]!.headers).toMatchObject({ 'X-Store-Id': '1' });

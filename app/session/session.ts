@@ -1,55 +1,80 @@
 import type { Host, Session } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
-import { saveOutcome } from './binding.ts';
+import { askServer } from '../server/ask.ts';
+import { bindingHandlers, saveOutcome } from './binding.ts';
 import { localShiftHandlers } from './local-shift.ts';
 import { createOnlineRecovery } from './online-recovery.ts';
 import { createReturnOnline } from './return-online.ts';
 import { createServerSession } from './server-session.ts';
+import { setSignedIn } from './signed-in.ts';
 
 /** Who works at this till: the chosen cashier, his sign-in and the shift that stands open here. */
 export function createSession(
-  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'handle'>,
+  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'handle'>,
 ): Session {
   const recovery = createOnlineRecovery();
   const session = createServerSession(host);
   const returnOnline = createReturnOnline(host, session, recovery);
 
-  async function signOut(): Promise<void> {
+  /** Counts the times that somebody left: a sign-in that was begun before lets nobody in. */
+  let departures = 0;
+
+  function admit(cashierId: number, pin: string): void {
+    recovery.stashPin(cashierId, pin);
+    setSignedIn(host.state, { checkedCashierId: cashierId });
+  }
+
+  function maySell(): boolean {
+    const { checkedCashierId } = host.state;
+    return (
+      Boolean(checkedCashierId) && String(checkedCashierId) === String(host.config.getSelectedCashier()?.id)
+    );
+  }
+
+  function lock(): void {
+    departures++;
+    setSignedIn(host.state, { checkedCashierId: null });
+  }
+
+  function forgetCashier(): void {
+    lock();
     session.drop();
     recovery.clearPin();
-    await host.database.clearSession();
+  }
+
+  function signOut(): Promise<void> {
+    const ended = session.end();
+    forgetCashier();
+    return ended;
+  }
+
+  function enterStore(storeId: number): void {
+    setSignedIn(host.state, { currentStoreId: storeId });
   }
 
   host.handle({
     async 'get-cashiers'() {
-      const config = host.config.load();
-      host.state.currentStoreId = config.store_id || 1;
-      const headers = host.http.shopHeaders(config);
+      enterStore(host.config.load().store_id || 1);
       try {
-        const url = `${config.server_url}/api/cashier-app/cashiers`;
-        return (await host.http.httpRequest(url, { headers })) as IpcResult;
+        return (await askServer(host, '/api/cashier-app/cashiers')) as IpcResult;
       } catch (error) {
         return { success: false, error: `Ошибка: ${errorText(error)}` };
       }
     },
 
     async login(cashierId, pin) {
-      const config = host.config.load();
+      const before = departures;
+      const { server_url } = host.config.load();
       try {
-        const answer = await host.http.httpRequest(`${config.server_url}/api/cashier-app/login`, {
-          method: 'POST',
-          headers: { 'Content-Type': 'application/json', ...host.http.shopHeaders(config) },
-          body: JSON.stringify({
-            cashier_id: cashierId,
-            pin,
-            cash_register_id: config.cash_register_id,
-          }),
-        });
-        if (isSuccess(answer)) {
-          recovery.stashPin(cashierId, pin);
-          await session.adopt(cashierId, answer);
+        const answer = await session.askToSignIn(cashierId, pin);
+        if (!isSuccess(answer)) return answer as IpcResult;
+        if (departures !== before) {
+          if (answer.session_id) void session.dismiss(answer.session_id, server_url);
+          return { success: false, error: 'Вход отменён' };
         }
+        admit(cashierId, pin);
+        await session.adopt(cashierId, answer);
         return answer as IpcResult;
       } catch (error) {
         return { success: false, error: `Ошибка: ${errorText(error)}` };
@@ -85,16 +110,20 @@ export function createSession(
 
     'auto-online-go': returnOnline.go,
 
+    ...bindingHandlers(host, forgetCashier),
     ...localShiftHandlers(host),
   });
 
   return {
     signOut,
-    verifySessionOnServer: session.verify,
+    admit,
+    maySell,
+    lock,
+    enterStore,
+    checkSession: session.check,
+    dropSession: session.drop,
     sessionOwnerMatchesSelectedCashier: session.isOfSelectedCashier,
     attemptSilentRelogin: returnOnline.attemptSilentRelogin,
-    stashPin: recovery.stashPin,
-    clearPin: recovery.clearPin,
     shouldOfferAutoSwitch: recovery.shouldOfferAutoSwitch,
   };
 }

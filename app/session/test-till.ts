@@ -5,55 +5,27 @@ import { vi } from 'vitest';
 import type { Handlers, RequestName } from '../bridge/contract.ts';
 import { systemProtection } from '../config/protection.ts';
 import { createConfigStore } from '../config/store.ts';
-import {
-  type Host,
-  type HttpOptions,
-  type MainWindow,
-  type ServerAnswer,
-  startingState,
-  type Uploads,
-} from '../host.ts';
-import { createShopTime } from '../link/shop-time.ts';
+import type { HttpOptions, ServerAnswer } from '../host.ts';
 import { parseAnswer } from '../server/answer.ts';
-import { createHttp } from '../server/http.ts';
-import type { ShellWindow } from '../shell/shell.ts';
-import { createDatabase } from '../store/proxy.ts';
-import { withConcealedSession } from './saved-session.ts';
+import { createTestHost } from '../test-host.ts';
 
 type Call<Name extends RequestName> = NonNullable<Handlers[Name]>;
 
 /** A till for tests: real settings and a real local database in a folder of its own, a server that is scripted. */
 export async function createTestTill() {
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
-  const handlers: Handlers = {};
-  const quiet = { log() {}, warn() {}, error() {} };
-  const host = {
-    state: startingState(),
-    handle: (part) => Object.assign(handlers, part),
-  } as Partial<Host> as Host;
-
   const protection = await systemProtection(userDataPath);
-  host.config = createConfigStore({ userDataPath, protection, log: quiet });
-  host.time = createShopTime(host);
-  const database = createDatabase({ userDataPath, config: host.config, log: quiet });
-  host.database = withConcealedSession(database, protection);
+  const config = createConfigStore({ userDataPath, protection, log: { warn() {}, error() {} } });
+  const { host, handlers, page, serverPosShown } = createTestHost({ userDataPath, config, protection });
+  const { database } = host;
+  page.url = 'file:///till/pos_offline/pos_offline.html';
 
   const server = vi.fn<(url: string, options?: HttpOptions) => ServerAnswer | Promise<ServerAnswer>>();
-  host.http = { ...createHttp(host), httpRequest: async (url, options) => server(url, options) };
-
-  const window = { isDestroyed: () => false } as ShellWindow;
-  const showServerPos = vi.fn();
-  host.window = {
-    current: () => window,
-    isOnPosOfflinePage: () => true,
-    showServerPos,
-  } as Partial<MainWindow> as MainWindow;
-
-  host.uploads = { forgetRejections() {} } as Partial<Uploads> as Uploads;
+  host.http.httpRequest = async (url, options) => server(url, options);
 
   host.config.save({
     ...host.config.load(),
-    server_url: 'https://shop.test',
+    server_url: 'https://127.0.0.1:1',
     shop_code: 'myshop',
     token: 'shop-token',
     store_id: 2,
@@ -65,7 +37,7 @@ export async function createTestTill() {
     host,
     userDataPath,
     server,
-    showServerPos,
+    serverPosShown,
     /** Sends a bridge request as a page does. */
     async ask<Name extends RequestName>(
       name: Name,

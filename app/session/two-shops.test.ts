@@ -1,13 +1,13 @@
 import { readdirSync } from 'node:fs';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { createHeadlessHost } from '../../tests/headless-host.ts';
 import { testFolder } from '../store/test-store.ts';
 import { someSale } from '../sync/test-till.ts';
+import { createTestHost, type TestHost } from '../test-host.ts';
 
 let bakery: Shop;
 let market: Shop;
-let till: ReturnType<typeof createHeadlessHost>;
+let till: TestHost;
 let folder: string;
 
 beforeEach(async () => {
@@ -15,7 +15,7 @@ beforeEach(async () => {
   bakery = await createShop({ settings: { shop_code: 'bakery' } });
   market = await createShop({ settings: { shop_code: '../Market' } });
   folder = testFolder();
-  till = createHeadlessHost(folder, {});
+  till = createTestHost({ userDataPath: folder });
 });
 afterEach(async () => {
   await till.host.database.close();
@@ -82,4 +82,19 @@ test('an upload that is under way when the shop changes marks nothing as sent in
   await upload;
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await till.host.database.getUnsyncedSales()).toMatchObject([{ operation_id: 'OP-1' }]);
+});
+
+test('a second server with the same shop code gets none of the first one’s sales', async () => {
+  const twin = await createShop({ settings: { shop_code: 'bakery' } });
+  onTestFinished(() => twin.close());
+  await pairWith(bakery);
+  await sell(1);
+  await pairWith(twin);
+  await sell(2);
+  await till.host.uploads.syncOfflineSales();
+  expect([received(bakery), received(twin)]).toEqual([[], ['OP-2']]);
+
+  await pairWith(bakery);
+  await till.host.uploads.syncOfflineSales();
+  expect([received(bakery), received(twin)]).toEqual([['OP-1'], ['OP-2']]);
 });

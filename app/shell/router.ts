@@ -1,5 +1,5 @@
 import type { Host } from '../host.ts';
-import { isServerPos, leadsTo } from './addresses.ts';
+import { isOwnPos, isServerPos, leadsTo } from './addresses.ts';
 import { pageFile } from './page-files.ts';
 import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
@@ -9,6 +9,8 @@ export function createRouter(
   live: () => ShellWindow | null,
 ) {
   function showPage(name: string): void {
+    // Anybody may come to these pages: from them the only way to a POS page is a PIN.
+    if (['setup', 'select_cashier', 'pin'].includes(name)) host.session.lock();
     live()?.load({ file: pageFile(host.shell.userDataPath, name) });
   }
 
@@ -28,23 +30,28 @@ export function createRouter(
 
   function openPos(): void {
     const { isOnline, sessionId } = host.state;
-    const cashier = host.config.getSelectedCashier();
-    if (!isOnline) {
+    if (!host.session.maySell()) {
+      console.log('PIN не проверен - идём на выбор кассира');
+      showPage('select_cashier');
+    } else if (!isOnline) {
       console.log('Оффлайн режим - загружаем локальную версию POS');
       showPage('pos_offline');
     } else if (sessionId && host.session.sessionOwnerMatchesSelectedCashier()) showServerPos(sessionId);
-    else if (cashier?.id) {
-      console.log('Онлайн без сессии - загружаем локальную версию POS для кассира:', cashier.display_name);
+    else {
+      const name = host.config.getSelectedCashier()?.display_name;
+      console.log('Онлайн без сессии - загружаем локальную версию POS для кассира:', name);
       showPage('pos_offline');
-    } else {
-      console.log('Онлайн без сессии и кассира - идём на выбор кассира');
-      showPage('select_cashier');
     }
   }
 
   /** Signing in and out belongs to the till's own pages: the server's never open in this window. */
   function guard(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
+    if ((isServerPos(navigation.url) || isOwnPos(navigation.url)) && !host.session.maySell()) {
+      navigation.cancel();
+      showPage('select_cashier');
+      return;
+    }
     const leaves = leadsTo(navigation.url, '/logout');
     if (!leaves && !leadsTo(navigation.url, '/login')) return;
     navigation.cancel();
@@ -59,7 +66,7 @@ export function createRouter(
 
   function loadFailed({ url, code, text }: FailedLoad): void {
     console.log('Failed to load:', url.split('?')[0], code, text);
-    if (!isServerPos(url)) return;
+    if (!isServerPos(url) || !host.session.maySell()) return;
     console.log('Loading offline POS page...');
     showPage('pos_offline');
   }

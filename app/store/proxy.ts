@@ -52,7 +52,9 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   }
 
   function chooseFile(): string {
-    file ??= databaseFile(userDataPath, config.load().shop_code);
+    if (file) return file;
+    const { database_name, shop_code } = config.load();
+    file = databaseFile(userDataPath, database_name ?? shop_code);
     return file;
   }
 

@@ -1,6 +1,5 @@
 import type { Host, Sync } from '../host.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { uploadAll } from './upload-all.ts';
 
 const OFFLINE: SyncResult = { success: false, error: 'Нет соединения с сервером' };
 
@@ -41,7 +40,7 @@ export function handleSyncRequests(
     try {
       // The cause of a refusal may be gone by now; the cashier does not wait an hour for the next try.
       host.uploads.forgetRejections();
-      await uploadAll(host.uploads);
+      await host.uploads.uploadAll();
       if (await host.database.getPosBlockSaleWithoutStock()) {
         await clearStockMark();
         await sync.syncStock();

@@ -4,7 +4,7 @@ import { createFastSales } from './fast-sales.ts';
 import { createSchedule, type Pulls, type ScheduleHost } from './schedule.ts';
 
 const MINUTE = 60_000;
-const UPLOADS = ['sales', 'refunds', 'cancelled', 'price checks', 'debts', 'admin'];
+const UPLOADS = ['uploads'];
 const LISTS = ['cashiers', 'quick', 'articles', 'customers', 'loyalty'];
 
 beforeEach(() => void vi.useFakeTimers());
@@ -41,10 +41,7 @@ function till() {
     uploads: {
       syncOfflineSales: step('sales'),
       syncOfflineRefunds: step('refunds'),
-      syncCancelledItems: step('cancelled'),
-      syncPriceChecks: step('price checks'),
-      syncDebtPaymentsToServer: step('debts'),
-      syncAdminAuthorizations: step('admin'),
+      uploadAll: step('uploads'),
       getSendableUnsyncedSalesCount: async () => queue.sales,
     },
     database: {

@@ -3,7 +3,6 @@ import { errorText, type SyncResult } from '../records/result.ts';
 import { joined } from './joined.ts';
 import type { ReferenceLists } from './lists/lists.ts';
 import { pause } from './pause.ts';
-import { uploadAll } from './upload-all.ts';
 
 export type ScheduleHost = Pick<Host, 'state' | 'database' | 'uploads' | 'window' | 'time'>;
 export type Pulls = Pick<Sync, 'smartSyncProducts' | 'syncStockIfNeeded'> &
@@ -60,7 +59,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   const periodicSync = joined(async () => {
     if (!state.isOnline || state.syncInProgress || state.backgroundSyncInProgress) return;
     try {
-      await uploadAll(host.uploads);
+      await host.uploads.uploadAll();
       await pause(BREATH_MS);
       await inSaveBatch(async () => {
         const bundle = await pullBundle();
@@ -109,7 +108,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       if (backgroundRun !== run) throw new Error('фоновая синхронизация длилась слишком долго');
     };
     try {
-      await uploadAll(host.uploads, mayGoOn);
+      await host.uploads.uploadAll(mayGoOn);
       host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
       await pause(100);
       await inSaveBatch(() =>

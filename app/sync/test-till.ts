@@ -4,19 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
-import { vi } from 'vitest';
-import type { Handlers } from '../bridge/contract.ts';
-import { type AppConfig, defaultConfig } from '../config/schema.ts';
-import { type Host, startingState } from '../host.ts';
-import { createShopTime } from '../link/shop-time.ts';
-import { createTelemetry } from '../link/telemetry.ts';
-import type { SelectedCashier } from '../records/people.ts';
 import type { OfflineSale } from '../records/sale.ts';
-import { createHttp } from '../server/http.ts';
 import type { LocalDatabase } from '../store/database.ts';
-import { createDatabase } from '../store/proxy.ts';
-import { createSync } from './sync.ts';
-import { createUploads } from './uploads/uploads.ts';
+import { createTestHost } from '../test-host.ts';
 
 export interface Asked {
   path: string;
@@ -55,8 +45,7 @@ export async function createTestTill() {
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
 
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-sync-'));
-  let saved: AppConfig = {
-    ...defaultConfig,
+  const settings = {
     server_url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     shop_code: 'corner',
     token: 'secret',
@@ -64,45 +53,20 @@ export async function createTestTill() {
     // The same operations without a thread to start: this is about what is asked and stored.
     db_worker_enabled: false,
   };
-  let cashier: SelectedCashier | null = null;
-  const handlers: Handlers = {};
-  const push = vi.fn();
-  const host = {
-    state: startingState(),
-    window: { push },
-    config: {
-      load: () => ({ ...saved }),
-      save: (config: AppConfig) => {
-        saved = { ...config };
-        return true;
-      },
-      getSelectedCashier: () => cashier,
-      setSelectedCashier: (chosen: SelectedCashier | null) => {
-        cashier = chosen;
-      },
-    },
-    handle: (more: Handlers) => void Object.assign(handlers, more),
-  } as unknown as Host;
-  host.telemetry = createTelemetry(host);
-  host.http = createHttp(host);
-  host.time = createShopTime(host);
-  host.database = createDatabase({ userDataPath, config: host.config });
-  host.uploads = createUploads(host);
-  host.sync = createSync(host);
+  const { host, handlers, pushed } = createTestHost({ userDataPath, settings });
   await host.database.init();
   const database = host.database;
 
   return {
     host,
     ...host,
-    handlers: handlers as Required<Handlers>,
+    handlers,
     answers,
     asked,
     /** The requests made to one endpoint. */
     askedFor: (path: string) => asked.filter((question) => question.path === path),
     /** The telemetry events raised so far. */
-    events: () =>
-      push.mock.calls.filter(([name]) => name === 'pos-debug-event').map(([, event]) => event.details),
+    events: () => pushed('pos-debug-event').map((event) => event.details),
     /** The next call of this operation fails, as when the database's worker dies under it. */
     breakOnce(operation: keyof LocalDatabase) {
       host.database = new Proxy(database, {

@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppConfig } from '../../app/config/schema.ts';
-import { createHeadlessHost } from '../../tests/headless-host.ts';
+import { createTestHost } from '../../app/test-host.ts';
 import { reportTime } from './report.ts';
 
 const PRODUCTS = 100_000;
@@ -24,7 +24,7 @@ export async function benchDownload(): Promise<void> {
   try {
     const [about] = await once(shop.stdout!, 'data');
     console.log = () => {};
-    const { host } = createHeadlessHost(folder, await pair(JSON.parse(about)));
+    const { host } = createTestHost({ userDataPath: folder, settings: await pair(JSON.parse(about)) });
     await host.database.init();
     const delay = monitorEventLoopDelay({ resolution: 1 });
     const waits: { ours: number; idle: number }[] = [];

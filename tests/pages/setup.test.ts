@@ -114,3 +114,49 @@ test('a bound till that was only shown its settings goes back to its cashiers', 
   await page.keyboard.press('Escape');
   await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
+
+test('a pairing answer without a register is refused, and the next code can be typed', async () => {
+  const { page, calls } = await openPage('setup', till());
+  const json = { success: true, shop_code: 'x', token: 'x', cash_register: null };
+  await page.route('**/pair', (route) => route.fulfill({ json }), { times: 1 });
+  await page.getByRole('button', { name: 'Подключить по коду' }).click();
+  await page.keyboard.type('123456');
+  await page.getByText('Сервер вернул неполные данные').waitFor();
+  expect(calls.some(([name]) => String(name).startsWith('save'))).toBe(false);
+  await page.keyboard.type(shop.pairingCode());
+  await page.getByText('Подключено:').waitFor();
+});
+
+test('the kept token goes only to the server that gave it', async () => {
+  const bound = { server_url: 'https://own.test', shop_code: 'x', token: 'kept', cash_register_id: 1 };
+  const tried = vi.fn(() => ({ success: false, message: 'Отказ', shop_name: '', store_id: 1 }));
+  const { page } = await openPage(
+    'setup',
+    till({ 'get-config': () => bound as never, 'test-connection': tried }),
+  );
+  await page.getByRole('button', { name: 'Назад' }).waitFor();
+  const [server, token] = [page.locator('#serverUrl'), page.locator('#token')];
+  // A token that was changed a little is no typed one.
+  await token.press('End');
+  await token.press('1');
+  for (const address of ['https://other.test', 'http://own.test']) {
+    await server.fill(address);
+    await server.press('Enter');
+    await page.getByText('Заполните все поля').waitFor();
+    expect(await token.inputValue()).toBe('');
+    await server.fill('https://own.test/');
+  }
+  await server.press('Enter');
+  await page.getByText('Отказ').waitFor();
+
+  await server.fill('https://other.tes');
+  await token.fill('typed');
+  await server.fill('https://other.test');
+  await server.press('Enter');
+  await soon(() =>
+    expect(tried.mock.calls).toEqual([
+      ['https://own.test/', 'x', 'kept'],
+      ['https://other.test', 'x', 'typed'],
+    ]),
+  );
+});

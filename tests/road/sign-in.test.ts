@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+import { cashierAt } from './cashier.ts';
 
 let shop: Shop;
 let machine: Machine;
@@ -58,4 +59,32 @@ test('the next start without the server lets only that cashier in, on the offlin
   await page.waitForURL('**/pin.html');
   await page.keyboard.type('1111');
   await page.waitForURL('**/pos_offline.html');
+});
+
+test('after she has left, her card and a walk through the settings let nobody sell in her name', async () => {
+  const { page } = till;
+  const { arriveAt } = cashierAt(page);
+  await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
+  await page.getByText('ДОП. ФУНКЦИИ').click();
+  await page.getByText('Выход', { exact: true }).click();
+  await arriveAt(/select_cashier\.html$/);
+  await shop.plugIn();
+
+  await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await page.getByText('Другой кассир').click();
+  await page.getByText('Настройки').click();
+  await page.getByRole('button', { name: 'Назад' }).waitFor();
+  await page.getByText('Проверить подключение').click();
+  await page.getByRole('button', { name: 'Касса 1' }).click();
+  await arriveAt(/loading\.html$/);
+  await arriveAt(/(select_cashier|pos_offline)\.html$/);
+  expect(page.url()).toContain('select_cashier');
+
+  // The session that she left without the server ends there, too.
+  await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
+  const live = shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
+  await expect.poll(() => live.all()).toHaveLength(1);
+  await page.getByText('ДОП. ФУНКЦИИ').click();
+  await page.getByText('Выход', { exact: true }).click();
+  await expect.poll(() => live.all()).toEqual([]);
 });

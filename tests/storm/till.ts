@@ -1,5 +1,5 @@
 import type { Worker } from 'node:worker_threads';
-import { createHeadlessHost } from '../headless-host.ts';
+import { createTestHost } from '../../app/test-host.ts';
 import { answerParent } from './child.ts';
 
 /**
@@ -24,7 +24,8 @@ process.on('worker', (worker: Worker) => {
   worker.on('exit', () => databaseWorkers.delete(worker));
 });
 
-const { host, handlers } = createHeadlessHost(userDataPath!, JSON.parse(settings!));
+const { host, handlers } = createTestHost({ userDataPath, settings: JSON.parse(settings!) });
+host.config.setSelectedCashier({ id: 1 });
 host.link.start();
 host.sync.start();
 

@@ -3,10 +3,11 @@
  * page may lack. A variable is a property of the page's global object, so every script reads and sets the same
  * one; its owner gives it its first value while it loads.
  */
-import type { StoreSettings as HostSettings } from '../../local-data/bridge.ts';
+
 import type { AdminAuth, BankAccount } from '../../records/people.ts';
 import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
+import type { ShopRules } from '../../records/shop-rules.ts';
 import type { SaleAnswer, SaleData, SalePayload } from './scripts/pos-sale/records.ts';
 
 /** One line of the open receipt. Sums and discounts are never stored on it. */
@@ -52,26 +53,10 @@ export interface CurrentShift {
 }
 
 /** The shop's rules. An absent field counts as off, or as its reader's own default. */
-export type StoreSettings = Partial<HostSettings> & {
-  ofd_provider?: string;
-  webkassa_enabled?: boolean;
-  rekassa_enabled?: boolean;
-  ofd_fiscal_mode?: string;
-  /** "none", or a step and a direction: "1up", "5down", "10up" … */
-  pos_rounding_mode?: string;
-  debt_sales_enabled?: boolean;
-  multi_cashier_enabled?: boolean;
-  split_bank_accounts?: boolean;
+export type StoreSettings = Partial<ShopRules> & {
+  /** These come only with the online page's document. */
   quick_add_product_enabled?: boolean;
   pos_allow_price_edit?: boolean;
-  pos_require_admin_for_actions?: boolean;
-  pos_quick_weighted_separate_lines?: boolean;
-  pos_ask_weight_on_add?: boolean;
-  /** Litres that one press of a quick draught product sells. */
-  pos_liter_quick_qty?: number;
-  universal_product_enabled?: boolean | null;
-  universal_product_id?: number | null;
-  /** These come only with the online page's document. */
   pos_allow_discount?: boolean;
   pos_max_discount_percent?: number;
   pos_allow_cash_operations?: boolean;
@@ -79,6 +64,7 @@ export type StoreSettings = Partial<HostSettings> & {
   pos_auto_closing_cash?: boolean;
   pos_skip_salary_step?: boolean;
   pos_print_webkassa_receipt?: boolean;
+  [rule: string]: unknown;
 };
 
 /** The signed-in cashier; `id` is 0 when there is none. */

@@ -3,7 +3,7 @@ import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId, make } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
 import { expectSaved, listenToPairing, pairingReady, showStepCode } from './pairing.ts';
-import { fields, fillFields, isShown, showOnly, showStatus } from './screen.ts';
+import { fields, fillFields, guardKeptToken, isShown, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS } from './servers.ts';
 
 const READING_MS = 1000;
@@ -117,6 +117,7 @@ function goBack(): void {
 }
 
 fields.server.placeholder = PAIR_DEFAULT_SERVERS[0] ?? '';
+fields.server.addEventListener('input', guardKeptToken);
 byId('byCode').addEventListener('click', showStepCode);
 for (const id of ['registerBack', 'leave']) byId(id).addEventListener('click', goBack);
 byId('manual').addEventListener('submit', (event) => {

@@ -15,7 +15,7 @@ type PairAnswer = Partial<
   Record<'error' | 'server_url' | 'shop_code' | 'token' | 'shop_name', string> & {
     success: boolean;
     store_id: number;
-    cash_register: { id?: number; name?: string };
+    cash_register: { id?: number; name?: string } | null;
   }
 >;
 
@@ -105,8 +105,8 @@ async function pairSubmit(): Promise<void> {
   if (status !== 200 || answer.success !== true) {
     return pairFail(answer.error || `Ошибка сервера (${status})`);
   }
-  const { shop_code, token, cash_register: register = {} } = answer;
-  if (!shop_code || !token || !register.id) {
+  const { shop_code, token, cash_register: register } = answer;
+  if (!shop_code || !token || !register?.id) {
     return pairFail('Сервер вернул неполные данные. Попробуйте ещё раз или введите вручную.');
   }
   const serverUrl = serverToSave(answer.server_url, server);

@@ -9,10 +9,30 @@ export const fields = {
   token: byId<HTMLInputElement>('token'),
 };
 
+/** The token that the page filled in, and the address of the server that gave it. */
+let kept: { serverUrl: string; token: string; isFilledIn: boolean } | null = null;
+
+const plain = (address: string) => address.trim().replace(/\/+$/, '');
+
+/** Anybody can type an address here: the kept token leaves its field while that names another server. */
+export function guardKeptToken(): void {
+  if (!kept) return;
+  const isItsServer = plain(fields.server.value) === plain(kept.serverUrl);
+  if (kept.isFilledIn && !isItsServer) {
+    fields.token.value = '';
+    kept.isFilledIn = false;
+  } else if (isItsServer && !kept.isFilledIn && !fields.token.value) {
+    fields.token.value = kept.token;
+    kept.isFilledIn = true;
+  }
+}
+
 export function fillFields(serverUrl: string, shopCode: string, token: string): void {
   if (serverUrl) fields.server.value = serverUrl;
   if (shopCode) fields.shopCode.value = shopCode;
-  if (token) fields.token.value = token;
+  if (!token) return;
+  fields.token.value = token;
+  kept = { serverUrl, token, isFilledIn: true };
 }
 
 export function showOnly(step: Step): void {

@@ -1,12 +1,11 @@
+import { PAIR_LEGACY_DOMAIN } from '../../records/servers.ts';
+
 /**
  * Where a new till looks for its shop: the platform's own addresses, a setting of the deployment, tried in their
  * order. The address in the page's own field goes first, whether typed or saved before as `server_url` in
  * `config.json`; that is how a till finds a shop server elsewhere, such as the practice shop of `npm start`.
  */
 export const PAIR_DEFAULT_SERVERS = ['https://torvel.example', 'https://kassa.torvel.example'];
-
-/** The platform's former domain answers with a redirect, which a pairing request can't follow. */
-const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';
 
 /** Host names that a pairing answer may name as the shop's address. */
 const PAIR_ALLOWED_HOSTS = [

@@ -283,3 +283,23 @@ test('the logs go up whole, and the rows that the server names are done', async 
   expect(log).toMatchObject({ success: false, action_type: 'discount', cashier_id: 1 });
   expect(await till.uploads.syncAdminAuthorizations()).toEqual({ success: true, synced: 0 });
 });
+
+test('a round asks every queue, sales first, and stops where it is told to', async () => {
+  const read: string[] = [];
+  till.host.database = new Proxy(till.database, {
+    get: (_, name: string) => async () => {
+      read.push(name);
+      return [];
+    },
+  });
+  await till.uploads.uploadAll();
+  const queues = ['Sales', 'Refunds', 'CancelledItems', 'PriceChecks', 'DebtPayments', 'AdminAuthorizations'];
+  expect(read).toEqual(queues.map((queue) => `getUnsynced${queue}`));
+
+  read.length = 0;
+  const round = till.uploads.uploadAll(() => {
+    if (read.length > 0) throw new Error('offline');
+  });
+  await expect(round).rejects.toThrow('offline');
+  expect(read).toEqual(['getUnsyncedSales']);
+});

@@ -1,4 +1,3 @@
-import type { Uploads } from '../../host.ts';
 import { joined } from '../joined.ts';
 import { asShopWork } from '../shop-work.ts';
 import { syncDebtPayments } from './debts.ts';
@@ -7,16 +6,31 @@ import type { UploadHost } from './queue.ts';
 import { createRefundsUpload } from './refunds.ts';
 import { createSalesUpload } from './sales.ts';
 
-/** The six queues that go up to the shop server, each sent by one upload at a time. */
-export function createUploads(host: UploadHost): Uploads {
-  const { forgetRejections, ...sales } = createSalesUpload(host);
-  const uploads = asShopWork(host.state, {
-    ...sales,
+/** What goes up. A result, never an exception. */
+export type Uploads = ReturnType<typeof createUploads>;
+
+/** The queues that go up to the shop server, each sent by one upload at a time. */
+export function createUploads(host: UploadHost) {
+  const sales = createSalesUpload(host);
+  // In the order in which they go. A new queue needs its line here, no more.
+  const queues = asShopWork(host.state, {
+    syncOfflineSales: sales.syncOfflineSales,
     ...createRefundsUpload(host),
     syncCancelledItems: joined(() => syncCancelledItems(host)),
     syncPriceChecks: joined(() => syncPriceChecks(host)),
     syncDebtPaymentsToServer: joined(() => syncDebtPayments(host)),
     syncAdminAuthorizations: joined(() => syncAdminAuthorizations(host)),
   });
-  return { ...uploads, forgetRejections };
+
+  return {
+    ...sales,
+    ...queues,
+    /** Every queue in its turn; each answers its own failures. `before` can end the round by throwing. */
+    async uploadAll(before: () => void = () => {}): Promise<void> {
+      for (const upload of Object.values(queues)) {
+        before();
+        await upload();
+      }
+    },
+  };
 }

@@ -1,0 +1,23 @@
+/**
+ * Deployment setting: the hosts to which the server may move a till, in lower case and without a port.
+ * The list is the only protection against a forged address, so it holds nothing but the platform's own
+ * service domains and changes only together with a real move of the service.
+ */
+export const ALLOWED_SERVER_HOSTS: readonly string[] = [
+  'torvel.example',
+  'www.torvel.example',
+  'kassa.torvel.example',
+  'www.kassa.torvel.example',
+];
+
+/** The platform's former domain answers with a redirect, which a pairing request can't follow. */
+export const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';
+
+/** The same text for all addresses of one server: with http or https, with "www", under any of the platform's domains. */
+export function serverName(address: string): string {
+  const url = URL.parse(address);
+  if (!url) return address;
+  const host = url.host.replace(/^www\./, '');
+  if (ALLOWED_SERVER_HOSTS.includes(host) || host === PAIR_LEGACY_DOMAIN) return 'torvel';
+  return host + url.pathname.replace(/\/+$/, '');
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { defaultConfig } from '../config/schema.ts';
+import { databaseFor } from './shop-databases.ts';
+
+const at = (server_url: string) => ({ server_url, shop_code: 'Corner' });
+
+test.each([
+  ['http://shop.test', 'https://www.Shop.test', 'corner'],
+  ['https://torvel-shop.example', 'https://kassa.torvel.example', 'corner'],
+  ['https://torvel.example', 'https://test.torvel.example', 'corner@test.torvel.example'],
+  ['http://10.0.0.2:80', 'http://10.0.0.2:81', 'corner@10.0.0.2:81'],
+  ['https://host.test/a', 'https://host.test/b', 'corner@host.test/b'],
+])('paired with %s and then with %s, the till opens "%s"', (first, second, name) => {
+  expect(databaseFor({ ...defaultConfig, ...at(first) }, at(second)).database_name).toBe(name);
+});
+
+test('a server that has moved the till finds its sales under both addresses', () => {
+  const [old, moved, other] = [
+    at('https://old.test'),
+    at('https://torvel.example'),
+    at('https://other.test'),
+  ];
+  const paired = { ...defaultConfig, ...databaseFor(defaultConfig, old), ...moved };
+  const elsewhere = { ...paired, ...databaseFor(paired, other), ...other };
+  const names = [other, old, moved].map((shop) => databaseFor(elsewhere, shop).database_name);
+  expect(names).toEqual(['corner@other.test', 'corner', 'corner']);
+});

@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { createRouter } from '../shell/router.ts';
+import type { Shell, ShellWindow, WindowEvents } from '../shell/shell.ts';
+import { testFolder } from '../store/test-store.ts';
+import { createTestHost } from '../test-host.ts';
+
+const LOGIN = '/api/cashier-app/login';
+
+let shop: Shop;
+let till: ReturnType<typeof startTill>;
+let folder: string;
+
+/** The real session and router against the practice shop; the window only knows what it was told to show. */
+function startTill() {
+  const { shop_code, token } = shop.settings();
+  const settings = { server_url: shop.url, shop_code, token, cash_register_id: 1, db_worker_enabled: false };
+  const { host, handlers } = createTestHost({ userDataPath: folder, settings });
+  host.shell = { userDataPath: folder } as Shell;
+  let address = '';
+  const listeners: Record<string, (...args: never[]) => void> = {};
+  const window = {
+    load(target: { file?: string; url?: string }) {
+      address = target.file ?? target.url!;
+    },
+    url: () => address,
+    on(name: string, listener: () => void) {
+      listeners[name] = listener;
+    },
+  } as unknown as ShellWindow;
+  createRouter(host, () => window).watch(window);
+
+  return {
+    host,
+    handlers,
+    emit: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
+      listeners[name]!(...(args as never[])),
+    shown: () => /([\w-]+)(\.html$|\?)/.exec(address)?.[1],
+    touchCard(id: number) {
+      handlers['set-selected-cashier']({ id });
+      handlers['navigate-to']('pin');
+    },
+  };
+}
+
+beforeEach(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  shop = await createShop();
+  folder = testFolder();
+  till = startTill();
+});
+afterEach(async () => {
+  await till.host.database.close();
+  await shop.close();
+  vi.restoreAllMocks();
+});
+
+async function signIn(): Promise<void> {
+  till.touchCard(1);
+  expect(await till.handlers.login(1, '1111')).toMatchObject({ success: true });
+}
+
+function openPos(): string | undefined {
+  till.handlers['navigate-to']('pos');
+  return till.shown();
+}
+
+/** A page sets out for an address by itself; answers whether it was let go. */
+function setOut(url: string): boolean {
+  const cancel = vi.fn();
+  till.emit('navigate', { url, cancel });
+  return cancel.mock.calls.length === 0;
+}
+
+async function restart(): Promise<void> {
+  await till.host.database.close();
+  till = startTill();
+}
+
+const sessions = () =>
+  shop.db
+    .prepare('SELECT ended_at FROM sessions')
+    .all()
+    .map((row) => (row.ended_at ? 'ended' : 'live'));
+const sessionsBecome = (...states: string[]) =>
+  vi.waitFor(() => expect(sessions()).toEqual(states), { timeout: 10_000 });
+
+test('a PIN opens the POS page, whether the server has checked it or the till', async () => {
+  await signIn();
+  expect(openPos()).toBe('auth-redirect');
+  expect(setOut(`${shop.url}/pos`)).toBe(true);
+
+  await till.host.sync.syncCashiersFromServer();
+  await restart();
+  till.host.state.isOnline = false;
+  till.touchCard(1);
+  await till.handlers['verify-cashier-pin-offline'](1, '0000');
+  expect(till.host.session.maySell()).toBe(false);
+  await till.handlers['verify-cashier-pin-offline'](1, '1111');
+  expect(openPos()).toBe('pos_offline');
+});
+
+const afterSignIn = (then: () => unknown) => () => signIn().then(then);
+
+test.each<[string, () => unknown]>([
+  ['her card was only touched', () => till.touchCard(1)],
+  [
+    'her PIN was wrong',
+    () => {
+      till.touchCard(1);
+      return till.handlers.login(1, '0000');
+    },
+  ],
+  ['she has signed out', afterSignIn(() => till.handlers.logout())],
+  ['her page has left for the sign-out', afterSignIn(() => setOut(`${shop.url}/logout`))],
+  ['her page has left for the sign-in', afterSignIn(() => setOut(`${shop.url}/login`))],
+  ['the settings were opened since', afterSignIn(() => till.handlers['navigate-to']('setup'))],
+  ['the PIN was another cashier’s', afterSignIn(() => till.handlers['set-selected-cashier']({ id: 2 }))],
+  [
+    'only her session has outlived a restart',
+    afterSignIn(async () => {
+      await restart();
+      await till.host.session.checkSession();
+      expect(till.host.state.sessionId).not.toBeNull();
+      till.handlers['set-selected-cashier']({ id: 1 });
+    }),
+  ],
+])('no POS page opens when %s', async (_, before) => {
+  await before();
+  for (const isOnline of [true, false]) {
+    till.host.state.isOnline = isOnline;
+    expect(openPos()).toBe('select_cashier');
+  }
+  expect([setOut(`${shop.url}/pos`), setOut('file:///till/pos_offline/pos_offline.html')]).toEqual([
+    false,
+    false,
+  ]);
+  till.emit('load-failed', { url: `${shop.url}/pos`, code: 'TimedOut', text: '' });
+  expect(till.shown()).toBe('select_cashier');
+});
+
+test.each<[string, () => unknown]>([
+  ['at once', () => {}],
+  ['also one that only the saved row knows', restart],
+])('signing out ends the session on the server: %s', async (_, between) => {
+  await signIn();
+  await between();
+  expect(sessions()).toEqual(['live']);
+  await till.handlers.logout();
+  await sessionsBecome('ended');
+});
+
+test('a sign-out without the server is made up for when it is back', async () => {
+  await signIn();
+  await shop.unplug();
+  await till.handlers.logout();
+  await vi.waitFor(() =>
+    expect(console.log).toHaveBeenCalledWith('Сессия на сервере не завершена:', expect.any(String)),
+  );
+  await shop.plugIn();
+  await till.host.session.checkSession();
+  await sessionsBecome('ended');
+});
+
+test('a sign-in that is answered after the cashier has gone back lets nobody in', async () => {
+  till.touchCard(1);
+  shop.misbehave({ path: LOGIN, fault: 'slow', delay: 100 });
+  const login = till.handlers.login(1, '1111');
+  await till.handlers.logout();
+  expect(await login).toMatchObject({ success: false });
+  expect(till.host.state.sessionId).toBeNull();
+  expect(openPos()).toBe('select_cashier');
+  await sessionsBecome('ended');
+});

@@ -1,0 +1,75 @@
+import type { Handlers } from './bridge/contract.ts';
+import type { Protection } from './config/protection.ts';
+import { type AppConfig, defaultConfig } from './config/schema.ts';
+import type { ConfigStore, MainWindow } from './host.ts';
+import { buildHost } from './modules.ts';
+import type { SelectedCashier } from './records/people.ts';
+import { isOwnPos } from './shell/addresses.ts';
+import type { ShellWindow } from './shell/shell.ts';
+
+interface Options {
+  /** Where the local database lies. It opens with the first call, so a test that makes none needs no folder. */
+  userDataPath?: string;
+  /** Kept in memory, over the defaults. */
+  settings?: Partial<AppConfig>;
+  /** The real ones, for tests of what lies on the disk. */
+  config?: ConfigStore;
+  protection?: Protection;
+}
+
+/**
+ * The host as the program builds it, with all its rooms, and a window that only takes notes. Nothing is started.
+ * Rooms call each other through the host, so a test replaces one by assigning it: `host.sync = …`.
+ */
+export function createTestHost({ userDataPath = '', settings, config, protection }: Options = {}) {
+  const { host, handlers } = buildHost({
+    version: '3.1.4',
+    userDataPath,
+    config: config ?? settingsInMemory(settings),
+    protection: protection ?? { conceal: (text) => text, reveal: (text) => text },
+  });
+  const page = { url: 'file:///till/loading/loading.html' };
+  const pushes: [name: string, payload: unknown][] = [];
+  const serverPosShown: string[] = [];
+  const window = { url: () => page.url, isDestroyed: () => false } as ShellWindow;
+  host.window = {
+    current: () => window,
+    isOnPosOfflinePage: () => isOwnPos(page.url),
+    showServerPos: (sessionId) => void serverPosShown.push(sessionId),
+    push: (name, payload) => void pushes.push([name, payload]),
+  } as Partial<MainWindow> as MainWindow;
+
+  return {
+    host,
+    /** The bridge's requests, as a page sends them. */
+    handlers: handlers as Required<Handlers>,
+    /** The page that stands in the window; a test sets its address. */
+    page,
+    /** The sessions with which the server's POS page was opened. */
+    serverPosShown,
+    /** What the page was told under this name, in order. */
+    // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
+    pushed: (name: string): any[] => pushes.filter(([told]) => told === name).map(([, payload]) => payload),
+  };
+}
+
+export type TestHost = ReturnType<typeof createTestHost>;
+
+function settingsInMemory(settings: Partial<AppConfig> = {}): ConfigStore {
+  let saved = { ...defaultConfig, ...settings };
+  let selected: SelectedCashier | null = null;
+  function save(config: AppConfig): boolean {
+    saved = { ...config };
+    return true;
+  }
+  return {
+    load: () => ({ ...saved }),
+    save,
+    clear: () => save(defaultConfig),
+    isConfigured: () => Boolean(saved.token && saved.cash_register_id),
+    getSelectedCashier: () => selected,
+    setSelectedCashier(cashier) {
+      selected = cashier;
+    },
+  };
+}
