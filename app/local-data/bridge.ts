@@ -32,6 +32,7 @@ const catalogueRequests = {
   'get-category-restrictions': ask<() => TimeRestriction[]>(),
   'search-products-offline': ask<(query: string) => ListResult<'products', ProductRow>>(),
   'get-product-by-barcode-offline': ask<(barcode: string) => SingleResult<'product', ProductRow>>(),
+  'get-product-by-id-offline': ask<(id: number) => SingleResult<'product', ProductRow>>(),
   'get-bundle-items-offline': ask<(bundleId: number) => ListResult<'items', BundleItem>>(),
   'upsert-products-offline': ask<(products: Product[]) => IpcResult & { count?: number }>(),
   'get-quick-categories-offline':
@@ -94,6 +95,9 @@ const recordRequests = {
   /** The receipt number is another one when the wanted one was taken. */
   'save-offline-sale':
     ask<(sale: OfflineSale) => IpcResult & { local_id?: number; receipt_number?: string }>(),
+  /** What the page is selling, in the page's own shape, for the page that comes after it. Null: nothing. */
+  'keep-sale-under-way': ask<(kept: Loose | null) => IpcResult>(),
+  'get-sale-under-way': ask<() => SingleResult<'kept', Loose>>(),
   'save-online-sale': ask<(sale: OnlineSaleMirror) => IpcResult>(),
   'save-offline-refund': ask<(refund: RefundRecord) => IpcResult>(),
   'save-offline-debt-payment': ask<(payment: DebtPayment) => IpcResult>(),

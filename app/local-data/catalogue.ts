@@ -13,6 +13,8 @@ export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
     'get-product-by-barcode-offline': (barcode) =>
       single('product', () => host.database.getProductByBarcode(barcode)),
 
+    'get-product-by-id-offline': (id) => single('product', () => host.database.getProductById(id)),
+
     'get-bundle-items-offline': (bundleId) => list('items', () => host.database.getBundleItems(bundleId)),
 
     async 'upsert-products-offline'(products) {

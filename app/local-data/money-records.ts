@@ -1,7 +1,7 @@
 import type { Handlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import type { DebtPayment } from '../records/sale.ts';
-import { guarded, list } from './answers.ts';
+import { guarded, list, single } from './answers.ts';
 
 /**
  * Sales, refunds and repayments that the server does not have yet. `success` means that the record is on
@@ -40,6 +40,10 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
 
     'save-offline-debt-payment': (payment) =>
       guarded(() => host.database.saveOfflineDebtPayment(payment).catch(() => saveAgain(payment))),
+
+    'keep-sale-under-way': (kept) => guarded(() => host.database.keepSaleUnderWay(kept)),
+
+    'get-sale-under-way': () => single('kept', () => host.database.getSaleUnderWay()),
 
     'save-online-sale': (sale) => guarded(() => host.database.saveOnlineSale(sale)),
 

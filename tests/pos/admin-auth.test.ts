@@ -86,6 +86,22 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   expect(await till.run('allowed.length')).toBe(checkedHere);
 });
 
+test.each([
+  ['online', 3000, 1, ''],
+  ['browser', 10_000, 0, 'Ошибка сети'],
+] as const)('a silent server is not waited for without end (%s)', async (edition, waitMs, allowed, text) => {
+  const till = await tills.open(edition, { host: { verifyAdminPinOffline: right } });
+  await till.page.route(`**${path}`, () => {});
+  await ask(till);
+  await till.type('1234');
+  await till.pass(waitMs - 500);
+  expect([await till.run('allowed.length'), await error(till)]).toEqual([0, '']);
+  await till.pass(500);
+  await expect
+    .poll(async () => [await till.run('allowed.length'), await error(till)])
+    .toEqual([allowed, text]);
+});
+
 test('what Escape cancelled never runs, even when the right answer is under way', async () => {
   const till = await tills.open('offline');
   await till.run(

@@ -65,6 +65,20 @@ test('ticked lines go before the selected one, and every removal is logged', asy
   );
 });
 
+test.each([
+  ['deleteSelected()', 'delete_item', []],
+  ['openChangePriceModal(0)', 'change_price', ['changePriceModal']],
+  ['openItemDiscountModal(0)', 'apply_discount_item', ['itemDiscountModal']],
+  ['openCartDiscountModal()', 'apply_discount_cart', ['cartDiscountModal']],
+])('where the shop wants it, %s waits for an administrator', async (call, action, opened) => {
+  const till = await openTill([line(1)], { pos_require_admin_for_actions: true, pos_allow_discount: true });
+  await till.run(`selectedIndex = 0; ${call}`);
+  expect([await ids(till), await till.openWindows()]).toEqual([[1], []]);
+  expect(await till.spied(action)).toHaveLength(1);
+  await till.run('allow()');
+  expect([await ids(till), await till.openWindows()]).toEqual([opened.length > 0 ? [1] : [], opened]);
+});
+
 test('what an administrator allowed stays with its line while scans come in', async () => {
   const till = await openTill([line(1), line(2), line(3)], {
     pos_require_admin_for_actions: true,

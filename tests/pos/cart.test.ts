@@ -321,6 +321,106 @@ test('weighed goods that are scanned at one go are asked for one after the other
   expect(await quantities(till)).toEqual([0.1, 0.2, 0.3]);
 });
 
+test.each([true, false])(
+  'the last 400 g are not refused for being less than 1 kg (weights asked: %s)',
+  async (asks) => {
+    const till = await openTill({ pos_block_sale_without_stock: true, pos_ask_weight_on_add: asks });
+    await add(till, product(1, { unit: 'кг', stock_quantity: 0 }));
+    await add(till, product(2, { unit: 'кг', stock_quantity: 0.4, weight_from_barcode: 0.5 }));
+    expect(await quantities(till)).toEqual([]);
+    await add(till, product(3, { unit: 'кг', stock_quantity: 0.4 }));
+    // Should the window be cancelled, no more is sold than there is.
+    expect([await till.openWindows(), await quantities(till)]).toEqual([['qtyModal'], [0.4]]);
+    await till.run(`setQtyValue(0.5); applyQuantity(); setQtyValue(0.35); applyQuantity()`);
+    expect((await till.toasts()).at(-2)).toBe('Недостаточно остатка «Товар 3»: доступно 0.4 кг');
+    const keg = product(4, { unit: 'л', stock_quantity: 0.7 });
+    await till.run(`addToCartWithMarkCode(${JSON.stringify(keg)}, 'CODE')`);
+    expect([await till.openWindows(), await quantities(till)]).toEqual([['qtyModal'], [0.35, 0.7]]);
+  },
+);
+
+test.each(['online', 'offline'] as const)(
+  'a sticker’s weight and a promotion reach the line (%s)',
+  async (edition) => {
+    const cheese = product(1, {
+      barcode: '2760357',
+      price: 4000,
+      unit: 'кг',
+      promo: { percent: 10, name: 'Сыры' },
+    });
+    const till = await tills.open(edition, {
+      host: {
+        getOnlineStatus: { online: edition === 'online' },
+        getProductByBarcodeOffline: { success: true, product: edition === 'online' ? null : cheese },
+      },
+      server: { '/api/pos/product/2760357': { body: cheese } },
+    });
+    await till.scan('2760357002507');
+    await expect.poll(() => till.text('totalAmount')).toBe('900 ₸');
+    const pack = product(2, { promo: { percent: 20, name: '' } });
+    await till.run(
+      `addToCartWithMarkCode(${JSON.stringify(pack)}, 'CODE'); _addBundleToCart(${JSON.stringify(pack)})`,
+    );
+    expect(await till.text('totalAmount')).toBe('1 060 ₸');
+  },
+);
+
+test('without the server a typed price bears the fee by the till’s own catalogue', async () => {
+  const till = await tills.open('offline', {
+    host: {
+      getOnlineStatus: { online: false },
+      getStoreSettings: { universal_product_id: 99, service_fee_enabled: true, service_fee_percent: 10 },
+      getProductByIdOffline: { success: true, product: product(99, { is_universal: 1, service_fee: 1 }) },
+    },
+  });
+  await till.run(
+    `openUniversalProductModal(); for (const key of '500') universalNumpadPress(key); addUniversalProduct()`,
+  );
+  await expect.poll(() => till.text('totalAmount')).toBe('550 ₸');
+});
+
+test('a grey key says why when it is touched, and F12 shows the line without a price', async () => {
+  const shift = { id: 5, register_id: 3, opened_at: '2026-12-21T08:00:00' };
+  const till = await tills.open('online', {
+    data: { storeSettings: { pos_allow_discount: true } },
+    server: { '/api/shift/current': { body: { shift } } },
+  });
+  const saidAfter = async (touched: string) => {
+    await till.pass(4000);
+    for (let presses = 0; presses < 2; presses++) {
+      if (touched === 'F12') await till.press('F12');
+      else await till.page.locator(touched).click({ force: true });
+    }
+    return till.toasts();
+  };
+  for (const key of ['#payBtn', 'F12'])
+    expect(await saidAfter(key)).toEqual(['Чек пуст — сначала добавьте товар']);
+  expect(await saidAfter('#universalProductBtn')).toEqual(['Универсальный продукт не настроен']);
+  await show(till, [line(1, { promo: { percent: 5 } }), line(2, { price: 0 }), line(3)]);
+  expect(await saidAfter('#discountBtn')).toEqual(['В чеке есть акционные товары']);
+  for (const key of ['#payBtn', 'F12']) {
+    await till.run('selectItem(2)');
+    expect(await saidAfter(key)).toEqual([expect.stringContaining('товары без цены')]);
+    expect([await till.run('selectedIndex'), await till.openWindows()]).toEqual([1, []]);
+  }
+  await till.run('deleteSelected(); openPaymentModal(); paymentNumpadPress("5")');
+  expect(await saidAfter('#paymentPayBtn')).toEqual(['Сумма недостаточна для оплаты покупки']);
+});
+
+test('"ОПЛАТА" shows that it waits for a code that is being looked up', async () => {
+  const till = await tills.open('offline', { host: { getOnlineStatus: { online: false } } });
+  await till.run(
+    'DesktopBridge.getProductByBarcodeOffline = () => new Promise((found) => (window.found = found)); 0',
+  );
+  const waits = () => till.run(`getComputedStyle(payBtn, '::after').animationName === 'spin'`);
+  await till.scan('4870000000001');
+  await till.page.locator('#payBtn').click({ force: true });
+  expect([await waits(), await till.toasts()]).toEqual([true, []]);
+  await till.run(`found({ success: true, product: ${JSON.stringify(product(1))} })`);
+  await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
+  expect(await waits()).toBe(false);
+});
+
 test('a bundle goes through the choice of its parts, each time as a line of its own', async () => {
   const till = await openTill();
   await till.run(`

@@ -90,3 +90,46 @@ test.each<[Fault, boolean]>([
     expect(await till.run('cart')).toEqual([]);
   },
 );
+
+test.each<Fault>(['head-only', 'silence'])(
+  'a browser that is reloaded while its sale waits (%s) has it booked once',
+  async (fault) => {
+    const till = await openTill({});
+    await scanMilk(till);
+    till.shop.misbehave({ path: SALE, fault });
+    await till.run('openPaymentModal(); setPaymentQuickAmount(1000); void completeSale()');
+    await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+    till.shop.behave();
+    await till.page.reload();
+    await till.until(`said.some((text) => text.includes('оформлен')) && !isProcessingSale`);
+    expect(sales(till)).toMatchObject([{ total: 480, received: 1000 }]);
+    expect([await till.text('changeDueAmount'), await till.run('cart')]).toEqual(['520 ₸', []]);
+    await till.page.reload();
+    await till.until('currentShift?.id');
+    expect(till.sent(SALE, 'POST')).toBe(2);
+  },
+);
+
+test('a typed price bears the fee that the shop takes for its universal product, and stays its line’s own', async () => {
+  const till = await openTill({
+    settings: { service_fee_enabled: true, service_fee_percent: 10, pos_allow_price_edit: true },
+    before: ({ db }) => db.exec('UPDATE products SET service_fee = 1 WHERE is_universal'),
+  });
+  const card = () => till.shop.db.prepare('SELECT barcode, price FROM products WHERE is_universal').get()!;
+  const keys = (press: string, price: string) => `for (const key of '${price}') ${press}(key)`;
+  await till.run(`openUniversalProductModal(); ${keys('universalNumpadPress', '700')}; addUniversalProduct();
+    openPaymentModal()`);
+  await till.until(`paymentModal.classList.contains('show')`);
+  expect(await till.text('paymentTotal')).toBe('770₸');
+  await till.press('Escape');
+
+  await till.scan(String(card().barcode));
+  await till.until('cart.length === 2');
+  await till.run(`openChangePriceModal(1); ${keys('changePriceNumpadPress', '300')}; applyChangePrice()`);
+  await till.pass(1000);
+  await till.scan(String(card().barcode));
+  await till.until('cart.length === 3');
+  await till.run('deleteSelected(); openPaymentModal(); completeSale()');
+  expect(sales(till)).toMatchObject([{ total: 1100, service_fee_amount: 100 }]);
+  expect(card().price).toBe(0);
+});

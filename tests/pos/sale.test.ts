@@ -277,6 +277,12 @@ test('a browser keeps the receipt, and the next try sends the same id while the 
   expect(ids[0]).toBe(ids[1]);
   expect(ids[0]).toBe(ids[2]);
   expect(ids[0]).not.toBe(ids[3]);
+
+  // That sale may be recorded. The next customer's must not be taken for it, though he buys the same.
+  await till.run(`closePaymentModal(); selectedIndex = 0; deleteSelected();
+    addToCart(${JSON.stringify(product(1, { price: 750, _fixed_qty: 3 }))})`);
+  await pay(till);
+  expect(sent(till)[4]!.operation_id).not.toBe(ids[3]);
 });
 
 test('what the shop or the disk refuses stays in the receipt, with the reason', async () => {
@@ -434,7 +440,6 @@ test('what joins the receipt while its sale waits is not sold with it, nor lost'
   const till = await openTill('online', { server: catalogue });
   const answer = await holdSale(till);
   await startPaying(till);
-  await till.press('Escape');
   await till.run(`addToCart(${JSON.stringify(product(1))}); addToCart(${JSON.stringify(product(2))});
     selectedIndex = 1; completeSale()`);
   await answer();
@@ -444,6 +449,184 @@ test('what joins the receipt while its sale waits is not sold with it, nor lost'
   ]);
   expect(await till.run('[cart[selectedIndex].product_id, isProcessingSale]')).toEqual([2, false]);
   expect(sent(till)).toMatchObject([{ items: [{ quantity: 2, total: 1500 }], cash_amount: 1500 }]);
+});
+
+test('while a sale waits its window stays as it is, and closing the shift and leaving wait for it', async () => {
+  const till = await openTill('online');
+  await till.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
+  const answer = await holdSale(till);
+  await startPaying(till);
+  await till.press('Escape');
+  await till.page.locator('#paymentModal').getByText('ОТМЕНА').click();
+  await till.page.locator('#paymentModal').getByText('Безналичная').click({ force: true });
+  await till.run('void showCloseShiftModal()');
+  await till.pass(1000);
+  expect([await till.openWindows(), await till.run('paymentMethod')]).toEqual([['paymentModal'], 'cash']);
+  expect(await till.toasts()).toEqual(['Идёт оплата — дождитесь её завершения']);
+  expect(await till.hostCalls('forceSyncAll')).toEqual([]);
+  await answer();
+  await expect.poll(() => till.hostCalls('forceSyncAll')).toHaveLength(1);
+
+  // A sale on debt begins without the payment window.
+  const browser = await openTill('browser');
+  const answerDebt = await holdSale(browser);
+  await browser.spy('restoreAdminSessionAndRedirect');
+  await browser.run(`selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt';
+    void completeSale(); exitPos()`);
+  expect([await browser.openWindows(), await browser.spied()]).toEqual([['paymentModal'], []]);
+  await answerDebt();
+  await expect.poll(() => browser.spied('restoreAdminSessionAndRedirect')).toHaveLength(1);
+});
+
+test('the change stands large until the next customer is served, also over goods that were scanned ahead', async () => {
+  const till = await openTill('online', { server: catalogue });
+  const large = async () => [
+    (await till.isShown('changeDueAmount')) && (await till.text('changeDueAmount')),
+    (await till.isShown('totalAmount')) && (await till.text('totalAmount')),
+  ];
+  await pay(till);
+  expect(await large()).toEqual(['500 ₸', false]);
+  await till.run(`addToCart(${JSON.stringify(product(1))})`);
+  expect(await large()).toEqual([false, '100 ₸']);
+
+  const answer = await holdSale(till);
+  await till.pass(5000);
+  await startPaying(till);
+  await till.scan(bread);
+  await answer();
+  await till.page.getByText('Товар 2').waitFor();
+  expect(await large()).toEqual(['500 ₸', '100 ₸']);
+  await till.scan(milk);
+  await till.page.getByText('Товар 3').waitFor();
+  expect(await large()).toEqual([false, '200 ₸']);
+});
+
+/** What the host was given to keep while a sale of 1 350 ₸ waited for the server. */
+async function interruptedSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
+  const till = await openTill('online');
+  const answer = await holdSale(till);
+  await till.run(
+    'cartDiscountPercent = 10; openPaymentModal(); setPaymentQuickAmount(2000); void completeSale()',
+  );
+  const [[kept]] = (await till.hostCalls('keepSaleUnderWay')) as [[object]];
+  await answer();
+  await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
+  return { kept, first: sent(till)[0]! };
+}
+
+test('the page that comes back finishes an unanswered sale as it was made, and says so', async () => {
+  const { kept, first } = await interruptedSale();
+  const comeBack = async (edition: Edition, answer: ServerAnswer, data = {}) => {
+    const till = await tills.open(edition, {
+      host: { ...saved, getSaleUnderWay: { success: true, kept } },
+      server: { [SALE]: answer, '/api/shift/current': { body: { shift } } },
+      data,
+    });
+    await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
+    expect(await till.toasts()).toContain('Оплата была прервана — завершаю чек на 1 350 ₸');
+    return till;
+  };
+
+  let till = await comeBack('online', { body: accepted });
+  expect([sent(till), await savedHere(till), await idle(till)]).toEqual([[first], [], NEXT_CUSTOMER]);
+
+  // The server would book it to the cashier who is signed in now.
+  const another = { currentUser: { id: 8, username: 'daulet' } };
+  for (const [edition, data] of [
+    ['offline', {}],
+    ['online', another],
+  ] as const) {
+    till = await comeBack(edition, { body: accepted }, data);
+    expect([sent(till), await idle(till)]).toEqual([[], NEXT_CUSTOMER]);
+    expect(await savedHere(till)).toMatchObject([
+      {
+        operation_id: first.operation_id,
+        cashier_id: 7,
+        total: 1350,
+        cash_received: 2000,
+        change_amount: 650,
+      },
+    ]);
+  }
+
+  till = await comeBack('online', { status: 409, body: { error: 'Смена закрыта' } });
+  expect([await till.openWindows(), await till.text('totalAmount')]).toEqual([[], '1 350 ₸']);
+  await pay(till);
+  expect(sent(till)[1]!.operation_id).toBe(first.operation_id);
+});
+
+test('nothing of one customer stays for the next, and only a sale on debt has a debtor', async () => {
+  const till = await openTill('online', { lines: [line(1), line(2)] });
+  const debtor = `selectedCustomerForDebt = { id: 4, name: 'Роза' }`;
+  const next = (script: string) =>
+    till.run(`cart = ${JSON.stringify([line(1), line(2)])}; renderCart(); ${script}; completeSale()`);
+  await till.spy('loyaltyReset', 'resetRestoredPendingLink');
+  await till.run(`itemDiscounts = { 1: 10 }; ${debtor}; paymentMethod = 'debt'; completeSale()`);
+  expect(await till.spied('loyaltyReset')).toHaveLength(1);
+  await next(`paymentMethod = 'debt'`);
+  expect((await till.toasts()).at(-1)).toBe('Не выбран клиент');
+  await next(`cartDiscountPercent = 5; ${debtor}; openPaymentModal()`);
+  await next('openPaymentModal()');
+  expect(sent(till).map((sale) => [sale.payment_method, sale.customer_id, sale.discount_amount])).toEqual([
+    ['debt', 4, 10],
+    ['cash', undefined, 10],
+    ['cash', undefined, 0],
+  ]);
+});
+
+test('without the server every way of paying keeps its change, its accounts and its debtor', async () => {
+  const till = await openTill('offline', {
+    host: {
+      getOnlineStatus: { online: false },
+      getStoreSettings: { split_bank_accounts: true },
+      getBankAccounts: [
+        { id: 1, name: 'Алатау' },
+        { id: 2, name: 'Дала' },
+      ],
+    },
+  });
+  await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
+  const mixed = (left: number, card: number) =>
+    `selectPaymentMethod('mixed'); mixedCashInput.value = ${left}; mixedCardInput.value = ${card}`;
+  const cash = { cash_received: 0, change_amount: 0, customer_id: null, debt_amount: 0 };
+  const ways: [string, object][] = [
+    [mixed(2000, 200), { cash_received: 2000, change_amount: 700, bank_account_id: 1 }],
+    [
+      `${mixed(1300, 200)}; selectedBankAccountIdLeft = 2`,
+      { cash_received: 1300, bank_account_id: 1, bank_account_id_left: 2 },
+    ],
+    [`selectPaymentMethod('card'); bankSelectButtons.children[1].click()`, { bank_account_id: 2 }],
+    [`selectPaymentMethod('card'); selectPaymentMethod('cash')`, { cash_received: 1500 }],
+    [
+      `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 4, name: 'Роза' }`,
+      { customer_id: 4, debt_amount: 1500 },
+    ],
+  ];
+  for (const [way, expected] of ways) {
+    await till.run(
+      `cart = [${JSON.stringify(line(1, { price: 1500 }))}]; openPaymentModal(); ${way}; completeSale()`,
+    );
+    const { cash_received, change_amount, customer_id, debt_amount, bank_account_id, bank_account_id_left } =
+      (await savedHere(till)).at(-1)!;
+    expect(
+      { cash_received, change_amount, customer_id, debt_amount, bank_account_id, bank_account_id_left },
+      way,
+    ).toEqual({ ...cash, ...expected });
+  }
+});
+
+test.each([
+  ['the shop', { pos_rounding_mode: '10up' }, 20],
+  ['the fiscal operator', { pos_rounding_mode: '10up', ofd_provider: 'rekassa', rekassa_enabled: true }, 15],
+  ['nobody, when the mode is not known', { pos_rounding_mode: 'round' }, 14],
+])('a sold line is rounded by the rule of %s, on both pages', async (_, rules, total) => {
+  const lines = [line(1, { quantity: 0.145, unit: 'кг' })];
+  const online = await openTill('online', { lines, rules });
+  await pay(online);
+  expect(sent(online)).toMatchObject([{ items: [{ total }], cash_amount: total }]);
+  const offline = await openTill('offline', { lines, host: { getStoreSettings: rules } });
+  await pay(offline);
+  expect(await savedHere(offline)).toMatchObject([{ items: [{ total }], total }]);
 });
 
 test('digits typed by hand while a sale waits go nowhere', async () => {

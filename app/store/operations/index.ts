@@ -11,6 +11,7 @@ import * as loyalty from './loyalty.ts';
 import * as products from './products.ts';
 import * as quickProducts from './quick-products.ts';
 import * as refunds from './refunds.ts';
+import * as saleUnderWay from './sale-under-way.ts';
 import * as sales from './sales.ts';
 import * as salesHistory from './sales-history.ts';
 import * as salesQueue from './sales-queue.ts';
@@ -35,6 +36,7 @@ export const operations = {
   ...products,
   ...quickProducts,
   ...refunds,
+  ...saleUnderWay,
   ...sales,
   ...salesHistory,
   ...salesQueue,

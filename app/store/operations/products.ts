@@ -1,7 +1,7 @@
 import type { BundleItem, ProductRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import type { StoredProduct } from '../product-row.ts';
-import { bundleParts, complete, productByBarcode } from '../products.ts';
+import { bundleParts, complete, productByBarcode, productById } from '../products.ts';
 import { moveStock } from '../stock.ts';
 import { all, getSetting, type Store } from '../store.ts';
 import { inOtherLayout, wordsOf } from '../words.ts';
@@ -41,6 +41,10 @@ function productsWith(db: Store, words: string[]): ProductRow[] {
     first,
     first,
   ).map((row) => complete(db, row));
+}
+
+export function getProductById(db: Store, id: number): ProductRow | null {
+  return productById(db, id);
 }
 
 export function getProductByBarcode(db: Store, barcode: string): ProductRow | null {

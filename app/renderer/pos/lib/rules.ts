@@ -13,5 +13,6 @@ export function enableUniversalProduct(): void {
   const button = find<HTMLButtonElement>('universalProductBtn');
   if (!button) return;
   button.disabled = false;
+  button.title = '';
   button.classList.remove('pos-btn-disabled');
 }

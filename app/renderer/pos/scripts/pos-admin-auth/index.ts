@@ -6,7 +6,7 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { isCharacter } from '../../lib/keys.ts';
-import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
+import { askServer } from '../../lib/server.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
@@ -22,6 +22,10 @@ const ACTION_LABELS: Record<string, string> = {
 const PIN_LENGTH = 4;
 const MAX_ATTEMPTS = 3;
 const BLOCK_MS = 30_000;
+/** A silent server holds up the queue no longer: the program then checks by itself. */
+const SERVER_TIMEOUT_MS = 3000;
+/** A browser has nobody else to ask. */
+const BROWSER_TIMEOUT_MS = 10_000;
 /** Two digits closer than this come from a scanner. */
 const SCAN_GAP_MS = 50;
 
@@ -147,26 +151,17 @@ function refuse(request: Request, answer: Answer): void {
 async function verify(pin: string, { actionType, details }: Request): Promise<Answer> {
   const host = window.DesktopBridge;
   const checkHere = () => host!.verifyAdminPinOffline!(pin, actionType, details);
-  if (!host?.verifyAdminPinOffline) return checkOnServer(pin, actionType, details);
+  const canCheckHere = Boolean(host?.verifyAdminPinOffline);
   // A page opened from a file has no server behind its paths, even when the network is back.
-  if (location.protocol === 'file:' || !isOnline) return checkHere();
-  try {
-    return await checkOnServer(pin, actionType, details);
-  } catch (error) {
-    // Only a request that got no answer; whatever the server said stands.
-    if (error instanceof TypeError) return checkHere();
-    throw error;
-  }
-}
-
-async function checkOnServer(pin: string, action_type: string, details: unknown): Promise<Answer> {
-  const body = { pin, action_type, details };
-  const { answer, failure } = await askServer<Answer>('/api/pos/verify-admin-pin', {
-    body,
-    timeoutMs: NO_TIMEOUT,
+  if (canCheckHere && (location.protocol === 'file:' || !isOnline)) return checkHere();
+  const { status, answer, failure } = await askServer<Answer>('/api/pos/verify-admin-pin', {
+    body: { pin, action_type: actionType, details },
+    timeoutMs: canCheckHere ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
-  if (failure) throw failure;
-  return answer;
+  if (!failure) return answer;
+  // Only a request that got no answer; whatever the server said stands.
+  if (canCheckHere && status === 0) return checkHere();
+  throw failure;
 }
 
 function pinField(): HTMLInputElement | null {

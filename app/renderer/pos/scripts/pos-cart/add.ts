@@ -1,13 +1,13 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
-import { setText } from '../../lib/dom.ts';
 import { thousandths } from '../../lib/line.ts';
 import { banMessage } from '../../lib/line-limits.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
-import { asksWeight, needsChoice, noPriceMessage, stockMessage } from './rules.ts';
+import { serveNextCustomer } from './last-sale.ts';
+import { asksWeight, needsChoice, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { lineTotal } from './sums.ts';
 
@@ -35,7 +35,7 @@ export function addToCart(product: Incoming): false | undefined {
   }
   const ban = banMessage(product);
   if (ban) return refuse(ban);
-  if (cart.length === 0) forgetLastSale();
+  serveNextCustomer();
 
   if (needsChoice(product) && window.openBundleChoiceModal) {
     window.openBundleChoiceModal(product, (chosen) => {
@@ -46,11 +46,8 @@ export function addToCart(product: Incoming): false | undefined {
 
   const sticker = (product.weight_from_barcode ?? 0) > 0;
   const fixed = (product._fixed_qty ?? 0) > 0 ? product._fixed_qty : undefined;
-  const quantity = product.weight_from_barcode || fixed || 1;
   const mergeable = !sticker && product._force_new_line !== true;
-  const present = mergeable
-    ? cart.findIndex((line) => line.product_id === product.id && !line.mark_code)
-    : -1;
+  const present = mergeable ? cart.findIndex((line) => isLineOf(product, line)) : -1;
   const line = cart[present];
   const askWeight = !sticker && asksWeight(product);
   if (askWeight && line) {
@@ -60,6 +57,9 @@ export function addToCart(product: Incoming): false | undefined {
     return;
   }
 
+  const known = product.weight_from_barcode || fixed;
+  const rest = known || line ? null : restToWeigh(product, 0);
+  const quantity = known || rest || 1;
   const shortage = stockMessage(product, line?.quantity ?? 0, quantity);
   if (shortage) return refuse(shortage);
 
@@ -72,7 +72,13 @@ export function addToCart(product: Incoming): false | undefined {
     cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added) });
     showAdded(cart.length - 1);
   }
-  if (askWeight) focusWeightRowAndAskWeight(selectedIndex);
+  if (askWeight || (rest && product._skip_auto_weight !== true)) focusWeightRowAndAskWeight(selectedIndex);
+}
+
+/** A marked pack stands alone, and so does a price that was typed for one thing without a card. */
+function isLineOf(product: Incoming, line: CartLine): boolean {
+  const isTyped = line.is_universal && (!line.barcode || line.price !== product.price);
+  return line.product_id === product.id && !line.mark_code && !isTyped;
 }
 
 /** Every bundle is a line of its own: its components were chosen for it alone. */
@@ -119,10 +125,4 @@ export function refuse(message: string, kind: 'error' | 'warning' = 'error'): fa
   showToast(message, kind);
   _clearPosSearchInput();
   return false;
-}
-
-/** The amounts of the sale before stay on the screen until the next customer's first product. */
-export function forgetLastSale(): void {
-  setText('receivedAmount', '0');
-  setText('changeAmount', '0');
 }

@@ -4,12 +4,14 @@ import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { promoPercent } from '../../lib/line.ts';
 import { fitRow } from './fit.ts';
+import { drawChange } from './last-sale.ts';
 import { drawRow, rowOf } from './row.ts';
 import { icon, withComma } from './row-notes.ts';
 import { updateScrollButtons } from './scroll.ts';
 import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent } from './sums.ts';
 
-const NO_PRICE_HINT = 'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
+export const NO_PRICE_HINT =
+  'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
 
 /** What each drawn row shows, so that a scan draws its own line and leaves the others alone. */
 const drawn = new WeakMap<Element, string>();
@@ -17,7 +19,8 @@ const drawn = new WeakMap<Element, string>();
 /** Shows the receipt as `cart` has it now. Whoever changes a line, a discount or the selection calls it. */
 export function renderCart(): void {
   if (cart.length === 0) {
-    // An empty receipt is a new one, for the card terminal and for a held receipt that was put back.
+    // An empty receipt is a new one, for the server, the card terminal and a held receipt that was put back.
+    window.forgetOperation?.();
     window.terminalCartChanged?.();
     window.resetRestoredPendingLink?.();
   }
@@ -48,6 +51,7 @@ export function renderCart(): void {
   const sum = find('totalAmount');
   sum?.replaceChildren(...(rows.length > 0 ? withTenge(formatNumber(total)) : ['0']));
   sum?.classList.toggle('long', total >= 1_000_000);
+  drawChange();
   showFee(fee);
   showDiscount(discount);
   const pay = find<HTMLButtonElement>('payBtn');

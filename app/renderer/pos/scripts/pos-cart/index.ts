@@ -7,6 +7,7 @@ export { flashCartRow, focusWeightRowAndAskWeight, onQtyModalClosed } from './at
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
+export { forgetLastSale, showLastSale } from './last-sale.ts';
 export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';
 export {
   applyChangePrice,
@@ -40,6 +41,7 @@ export {
   universalNumpadClear,
   universalNumpadPress,
 } from './universal.ts';
+export { refuseUnpayable } from './unpayable.ts';
 
 wireRows();
 wireScrolling();

@@ -1,14 +1,16 @@
 /** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
+
 import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { banMessage } from '../../lib/line-limits.ts';
 import { type MarkCode, markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
 import { showToast } from '../pos-core/index.ts';
-import { addToCart, forgetLastSale, type Incoming, lineOf, refuse, showAdded } from './add.ts';
+import { addToCart, type Incoming, lineOf, refuse, showAdded } from './add.ts';
 import { focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
-import { asksWeight, noPriceMessage, stockMessage } from './rules.ts';
+import { serveNextCustomer } from './last-sale.ts';
+import { asksWeight, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
 import { isOfdEnabled } from './sums.ts';
 
 /** Adds the product that a scanned marking code belongs to. */
@@ -34,14 +36,16 @@ export function addToCartWithMarkCode(product: Incoming, code: string): false | 
   const inCart = cart
     .filter((line) => line.product_id === product.id)
     .reduce((sum, line) => sum + line.quantity, 0);
-  const refusal = noPriceMessage(product) ?? stockMessage(product, inCart, 1) ?? banMessage(product);
+  const rest = restToWeigh(product, inCart);
+  const quantity = rest ?? 1;
+  const refusal = noPriceMessage(product) ?? stockMessage(product, inCart, quantity) ?? banMessage(product);
   if (refusal) return refuse(refusal);
 
-  if (cart.length === 0) forgetLastSale();
-  cart.push({ ...lineOf(product), mark_code: code });
+  serveNextCustomer();
+  cart.push({ ...lineOf(product), quantity, mark_code: code });
   showAdded(cart.length - 1);
   if (!isOfdEnabled()) showToast('Маркировка: OFD не настроен', 'warning');
-  if (asksWeight(product)) focusWeightRowAndAskWeight(selectedIndex);
+  if (rest || asksWeight(product)) focusWeightRowAndAskWeight(selectedIndex);
 }
 
 /** One scanner sends the separators within a code, another drops them. */

@@ -55,7 +55,9 @@ export async function applyChangePrice(): Promise<void> {
   if (!line) return;
   line.price = price;
   renderCart();
-  if (!line.product_id || (await saveOnServer(line.product_id, price))) showToast('Цена обновлена');
+  // The universal product stands for many things, each with a price of its own.
+  const isLinesOwn = !line.product_id || line.is_universal;
+  if (isLinesOwn || (await saveOnServer(line.product_id, price))) showToast('Цена обновлена');
   else showToast('Цена изменена только в этом чеке: сервер её не принял', 'warning');
 }
 

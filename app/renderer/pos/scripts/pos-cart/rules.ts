@@ -23,6 +23,15 @@ export function stockMessage(product: Incoming, inCart: number, adding: number):
   return `Недостаточно остатка «${product.name}»: доступно ${available} ${product.unit || 'шт.'}`;
 }
 
+/**
+ * What is left of weighed goods when that is less than the kilogram with which their line would begin. It begins
+ * with this rest instead, and the quantity window checks the weight that the customer wants.
+ */
+export function restToWeigh(product: Incoming, inCart: number): number | null {
+  const rest = thousandths(sellable(product, shopRules()) - inCart);
+  return rest > 0 && rest < 1 && !product.is_bundle && isWeightUnit(product.unit) ? rest : null;
+}
+
 export function asksWeight(product: Incoming): boolean {
   if (shopRules().pos_ask_weight_on_add !== true || product._skip_auto_weight === true) return false;
   return !product.is_bundle && !product.is_universal && isWeightUnit(product.unit);

@@ -1,13 +1,16 @@
 /** Goods without a card of their own: the cashier types the price. */
 
+import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { awaitBeforePayment, getProductById } from '../pos-search/index.ts';
 import { flashCartRow } from './attention.ts';
 import { renderCart } from './draw.ts';
+import { getServiceFeePercent } from './sums.ts';
 
 let typed = '';
 
@@ -45,7 +48,7 @@ export function addUniversalProduct(): void {
     showToast(price ? 'Универсальный продукт не настроен' : 'Введите цену', 'error');
     return;
   }
-  cart.push({
+  const line: CartLine = {
     product_id: productId,
     name: 'Универсальный товар',
     barcode: '',
@@ -53,9 +56,18 @@ export function addUniversalProduct(): void {
     quantity: 1,
     unit: 'шт.',
     is_universal: true,
-  });
+  };
+  cart.push(line);
+  if (getServiceFeePercent() > 0) awaitBeforePayment(takeOverFee(line));
   selectedIndex = cart.length - 1;
   renderCart();
   flashCartRow(selectedIndex);
   closeUniversalProductModal();
+}
+
+/** The shop takes its fee by the product's card, and refuses a receipt whose total does not agree. */
+async function takeOverFee(line: CartLine): Promise<void> {
+  const product = await getProductById(line.product_id);
+  line.service_fee = Boolean(product?.service_fee);
+  renderCart();
 }

@@ -1,6 +1,7 @@
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { clock } from '../../lib/format.ts';
+import { explainGreyKeys } from './grey-keys.ts';
 import { focusSearchInput } from './helpers.ts';
 import { initDesktopOnlineStatus, startHealthCheck } from './online-status.ts';
 import { initUpdateListener, initZoom, updateFullscreenButton } from './window-controls.ts';
@@ -19,6 +20,7 @@ export function startPage(): void {
   setInterval(updateClock, 1000);
   window.renderCart?.();
   disableMissing();
+  explainGreyKeys();
   closeOnClickOutside();
   document.addEventListener('fullscreenchange', updateFullscreenButton);
   host?.onFullscreenChanged?.((isFullscreen) => {
@@ -58,7 +60,9 @@ function disableMissing(): void {
     const name = PLAIN_CALL.exec(button.getAttribute('onclick') ?? '')?.[1];
     // A handler finds the button's own methods, too.
     if (!name || name in button) continue;
-    if (typeof (window as unknown as Record<string, unknown>)[name] !== 'function') button.disabled = true;
+    if (typeof (window as unknown as Record<string, unknown>)[name] === 'function') continue;
+    button.disabled = true;
+    button.title = 'На этой кассе функция недоступна';
   }
 }
 

@@ -14,6 +14,7 @@ const ownButtonsOnly = [
 
 /** Closes everything that Escape may close. */
 export function closeAll(): void {
+  if (window.paymentStays?.()) return;
   dropFocus();
   window.closeQtyModal?.();
   window.closePaymentModal?.();

@@ -20,13 +20,16 @@ export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-ma
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {
   clearPaymentAmount,
+  closePaidWindow,
   closePaymentModal,
   openPaymentModal,
   paymentNumpadPress,
+  paymentStays,
   selectPaymentInput,
   selectPaymentMethod,
   setExactAmount,
   setPaymentQuickAmount,
+  showFixedPayment,
   updateOfdButtonVisibility,
   updatePaymentDisplay,
 } from './window.ts';

@@ -90,14 +90,14 @@ export function calculateMixedRemaining(): void {
   drawFields();
   showSum('paymentReceived', split.cashIn + split.cardIn);
   showSum('paymentChange', split.change);
+  const [kind, text] = outcome(split);
   const line = find('mixedRemaining');
   if (line) {
-    const [kind, text] = outcome(split);
     line.className = `mixed-remaining ${kind}`;
     line.textContent = text;
   }
   warnOfShortage(split.state === 'short', split.cashIn + split.cardIn);
-  enablePay(split.state === 'ok' || split.state === 'change');
+  enablePay(split.state === 'ok' || split.state === 'change', text);
 }
 
 function outcome({ state, overReason, remaining, over, change }: MixedSplit): [kind: string, text: string] {

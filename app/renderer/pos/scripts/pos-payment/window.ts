@@ -1,11 +1,14 @@
 /** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
+
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
-import { getCartTotal, isOfdEnabled } from '../pos-cart/index.ts';
+import { forgetLastSale, getCartTotal, isOfdEnabled, refuseUnpayable } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
+import type { Payment } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
 import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey, warnOfShortage } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
@@ -22,16 +25,22 @@ export function openPaymentModal(): void {
     return;
   }
   if (isWaiting) return;
-  isWaiting = true;
+  showWaiting(true);
   scans.then(() => {
-    isWaiting = false;
+    showWaiting(false);
     // A scan may have asked something first, such as a weight.
     if (openWindows().length === 0) openPaymentModal();
   });
 }
 
+function showWaiting(waiting: boolean): void {
+  isWaiting = waiting;
+  find('payBtn')?.setAttribute('aria-busy', String(waiting));
+}
+
 function openWithReceipt(): void {
-  if (cart.length === 0 || _shiftLockActive) return;
+  if (_shiftLockActive || refuseUnpayable()) return;
+  forgetLastSale();
   window.cdShowCartTotal?.(getCartTotal());
   setTyped('received', '0');
   resetPaymentScanGuard();
@@ -45,8 +54,33 @@ function openWithReceipt(): void {
   showWindow('paymentModal');
 }
 
-/** The amounts and the method stay until the next opening. */
+/** The window as it stood when this payment was made, for a sale that another page began. */
+export function showFixedPayment(payment: Payment & { total: number }): void {
+  const { payment_method: method, total, received, card_amount, change } = payment;
+  showTab(method);
+  setTyped('received', String(received));
+  setTyped('mixedCash', String(received));
+  setTyped('mixedCard', String(card_amount));
+  drawFields();
+  showSum('paymentTotal', total);
+  showSum('paymentReceived', received + card_amount);
+  showSum('paymentChange', change);
+  dropFocus();
+}
+
+/** Behind a hidden window a sale would run unseen, and its receipt would look as if nobody had paid. */
+export function paymentStays(): boolean {
+  if (!window.saleUnderWay?.()) return false;
+  sayWhy('Идёт оплата — дождитесь её завершения');
+  return true;
+}
+
 export function closePaymentModal(): void {
+  if (!isOpen('paymentModal') || !paymentStays()) closePaidWindow();
+}
+
+/** The sale's own way out. The amounts and the method stay until the next opening. */
+export function closePaidWindow(): void {
   dropFocus();
   // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
   if (isOpen('paymentModal')) _clearPosSearchInput();
@@ -64,6 +98,12 @@ const allParts = new Set(Object.values(parts).flat());
 
 export function selectPaymentMethod(method: PaymentMethod): void {
   paymentMethod = method;
+  showTab(method);
+  start[method]();
+  window._loyRefreshPayment?.();
+}
+
+function showTab(method: PaymentMethod): void {
   for (const button of document.querySelectorAll<HTMLElement>('.payment-tabs .tab, .payment-method-btn')) {
     button.classList.toggle('active', button.dataset.method === method);
   }
@@ -72,8 +112,6 @@ export function selectPaymentMethod(method: PaymentMethod): void {
   setShown('paymentReceivedRow', method !== 'card');
   setShown('paymentChangeRow', method !== 'card');
   setShown('exactAmountBtn', method !== 'card');
-  start[method]();
-  window._loyRefreshPayment?.();
 }
 
 const start: Record<PaymentMethod, () => void> = {
@@ -149,6 +187,7 @@ export function clearPaymentAmount(): void {
 
 export function setExactAmount(): void {
   dropFocus();
+  if (paymentStays()) return;
   if (paymentMethod === 'mixed') setExactMixed();
   else setReceived(getCartTotal(), true);
 }
@@ -168,7 +207,7 @@ export function updatePaymentDisplay(): void {
   showSum('paymentChange', Math.max(0, received - total));
   const short = paymentMethod === 'cash' && received < total;
   warnOfShortage(short, received);
-  enablePay(!short);
+  enablePay(!short, 'Сумма недостаточна для оплаты покупки');
 }
 
 /** Where only cashless sales go to the fiscal operator, a customer who pays cash may still ask for it. */

@@ -1,29 +1,27 @@
-import { setText } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
-import { renderCart } from '../pos-cart/index.ts';
+import { renderCart, showLastSale } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
-import { closePaymentModal } from '../pos-payment/index.ts';
-import { deliver, takeEarlyScans } from './early-scans.ts';
+import { closePaidWindow } from '../pos-payment/index.ts';
+import { deliver, type EarlyScans, takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type Recorded, type Sale, saleData } from './records.ts';
 
 /** The sale is recorded: frees the till for the next customer. */
 export function closeReceipt(sale: Sale, recorded: Recorded): void {
+  const scans = takeEarlyScans();
   const steps = [
     // First what keeps these goods from being paid for twice.
     () => removeSold(sale),
     forgetOperation,
-    () => setText('receivedAmount', formatNumber(sale.received)),
-    () => setText('changeAmount', formatNumber(recorded.change)),
+    () => showLastSale(sale.received, recorded.change, scans.whole.length + (scans.begun ? 1 : 0)),
     () => window.cdClear?.(),
     () => window.autoPrintReceipt?.(saleData(sale, recorded))?.catch(note),
     () => window.closeCustomerSelectModal?.(),
     forgetChoices,
     resetDiscounts,
     renderCart,
-    freeTheTill,
+    () => freeTheTill(scans),
   ];
   for (const step of steps) safely(step);
 }
@@ -60,9 +58,8 @@ function forgetChoices(): void {
   window.resetRestoredPendingLink?.();
 }
 
-function freeTheTill(): void {
-  const scans = takeEarlyScans();
-  closePaymentModal();
+function freeTheTill(scans: EarlyScans): void {
+  closePaidWindow();
   focusSearchInput();
   deliver(scans);
 }

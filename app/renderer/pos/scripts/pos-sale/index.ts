@@ -1,4 +1,10 @@
 /** A paid receipt becomes a sale, once: see `completeSale`. */
+import { resumeSale } from './resume.ts';
+
 Object.assign(globalThis, { isProcessingSale: false } satisfies Partial<typeof globalThis>);
 
 export { completeSale } from './complete.ts';
+export { forgetOperation } from './operation.ts';
+export { saleUnderWay } from './under-way.ts';
+
+window.addEventListener('load', resumeSale);

@@ -17,7 +17,13 @@ export function getOperationId(): string {
   return _lastOperationId;
 }
 
-/** After a recorded sale: the next customer may buy the same. */
+/** These lines were already sent under this id, by a page that is gone. */
+export function adoptOperation(id: string, lines: CartLine[]): void {
+  _lastOperationId = id;
+  _lastCartHash = getCartHash(lines);
+}
+
+/** With the end of a receipt, sold or emptied: the next customer may buy the same. */
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;

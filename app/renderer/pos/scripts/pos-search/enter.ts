@@ -77,8 +77,13 @@ async function takeScan(code: string): Promise<void> {
   await lookUp({ query: code, scan: true }).finally(() => _scanInFlight.delete(code));
 }
 
-async function lookUp(entry: Entry): Promise<void> {
-  const lookup = Promise.race([_processSearchQuery(entry), pause(SCAN_INFLIGHT_MAX_MS)]);
+function lookUp(entry: Entry): Promise<void> {
+  return awaitBeforePayment(_processSearchQuery(entry));
+}
+
+/** For whatever will still change this customer's total: the payment window opens after it. */
+export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
+  const lookup = Promise.race([work, pause(SCAN_INFLIGHT_MAX_MS)]);
   lookups.add(lookup);
   await lookup.finally(() => lookups.delete(lookup));
 }

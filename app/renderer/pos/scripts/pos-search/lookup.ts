@@ -77,6 +77,22 @@ export async function searchProducts(query: string): Promise<Product[]> {
   }
 }
 
+/** For a line that was made without a code. Null when neither the server nor this computer can tell. */
+export async function getProductById(id: number): Promise<Product | null> {
+  const fromServer = async () => {
+    const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', {
+      body: { ids: [id] },
+    });
+    return answer.products?.[0] ?? null;
+  };
+  const fromHere = async () => {
+    const answer = await window.DesktopBridge?.getProductByIdOffline?.(id).catch(() => null);
+    return answer?.product ? _localProductToPos(answer.product, null) : null;
+  };
+  if (!looksLocallyFirst()) return (await fromServer()) ?? fromHere();
+  return (await fromHere()) ?? (isOnline ? fromServer() : null);
+}
+
 async function localProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
   const answer = await window.DesktopBridge!.getProductByBarcodeOffline!(barcode);
   return answer.success && answer.product ? _localProductToPos(answer.product, sticker) : null;

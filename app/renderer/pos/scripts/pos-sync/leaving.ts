@@ -33,6 +33,12 @@ export function askBeforeLosingReceipt({ title, after, go, mayHold }: Wording, a
 }
 
 export function exitPos(): void {
+  // Only its end tells whether there is still a receipt to ask about.
+  const sale = window.saleUnderWay?.();
+  if (sale) {
+    sale.then(exitPos);
+    return;
+  }
   if (cart.length === 0) _doExitPos();
   else askBeforeLosingReceipt(EXIT, _doExitPos);
 }

@@ -31,6 +31,9 @@ let preparing = false;
 
 /** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {
+  // Its money belongs to this shift.
+  const sale = window.saleUnderWay?.();
+  if (sale) await sale;
   const losesReceipt = cart.length > 0 && currentShift && !preparing && !isOpen('closeShiftModal');
   if (!losesReceipt) return prepareClose();
   if (await isRefusedWithoutServer('closeWindow')) return;

@@ -1,0 +1,43 @@
+/** What the customer before handed over and gets back. The cashier counts the change out after the receipt is gone. */
+import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
+import { formatNumber } from '../../lib/format.ts';
+
+let changeDue = 0;
+/** Goods of the next customer came before the change was shown: they must not wipe it. */
+let isAhead = false;
+/** So many of them are still on their way into the receipt. */
+let coming = 0;
+
+export function showLastSale(received: number, change: number, scannedAhead = 0): void {
+  setText('receivedAmount', formatNumber(received));
+  setText('changeAmount', formatNumber(change));
+  changeDue = change;
+  coming = scannedAhead;
+  isAhead = scannedAhead > 0 || cart.length > 0;
+  drawChange();
+}
+
+/** Before each product. The first one that the cashier takes after the sale tells that the change is paid out. */
+export function serveNextCustomer(): void {
+  if (coming > 0) coming -= 1;
+  else if (cart.length === 0 || isAhead) forgetLastSale();
+}
+
+export function forgetLastSale(): void {
+  setText('receivedAmount', '0');
+  setText('changeAmount', '0');
+  changeDue = 0;
+  coming = 0;
+  isAhead = false;
+  drawChange();
+}
+
+/** Large, in place of the total of an empty receipt, or above that of goods scanned ahead. */
+export function drawChange(): void {
+  if (cart.length > 0 && !isAhead) changeDue = 0;
+  setShown('changeDue', changeDue > 0);
+  if (changeDue <= 0) return;
+  const sum = find('changeDueAmount');
+  sum?.replaceChildren(...withTenge(formatNumber(changeDue)));
+  sum?.classList.toggle('long', changeDue >= 1_000_000);
+}

@@ -1,0 +1,48 @@
+/**
+ * What is being sold, kept outside the page until it is answered: the page may die or be left meanwhile. In the
+ * program the host keeps it, for the page that comes back may be the offline one, which shares no storage with
+ * the server's.
+ */
+import type { CartLine } from '../../globals.ts';
+import { cashier } from '../../lib/context.ts';
+import { readJson, writeJson } from '../../lib/storage.ts';
+import type { Sale } from './records.ts';
+
+export type KeptSale = {
+  sale: Omit<Sale, 'sold'>;
+  /** It was not meant for the server. */
+  onTill: boolean;
+  /** The receipt, should the sale be refused after all. */
+  lines: CartLine[];
+  discounts: { receipt: number; products: Record<number, number> };
+};
+
+/** A browser can finish a sale only in the session of the cashier who made it. */
+const storageKey = () => `posSaleUnderWay:${cashier()?.id ?? 0}`;
+
+/** A page that is left breaks off its requests. That is no answer. */
+let isLeft = false;
+window.addEventListener('pagehide', () => (isLeft = true));
+window.addEventListener('pageshow', () => (isLeft = false));
+
+export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
+  const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
+  write({ sale, onTill, lines, discounts: { receipt: cartDiscountPercent, products: itemDiscounts } });
+}
+
+export function dropKeptSale(): void {
+  if (!isLeft) write(null);
+}
+
+/** Never waited for: the host has the message before the sale leaves, and a slow disk holds up no customer. */
+function write(kept: KeptSale | null): void {
+  const keep = window.DesktopBridge?.keepSaleUnderWay;
+  if (keep) keep(kept).catch((error) => console.error('[sale] not kept:', error));
+  else writeJson(storageKey(), kept);
+}
+
+export async function readKeptSale(): Promise<KeptSale | null> {
+  const ask = window.DesktopBridge?.getSaleUnderWay;
+  const kept = (ask ? (await ask()).kept : readJson(storageKey())) as Partial<KeptSale> | null | undefined;
+  return kept?.sale?.operation_id && kept.lines?.length && kept.discounts ? (kept as KeptSale) : null;
+}

@@ -1,0 +1,42 @@
+import { cashier, isDesktop } from '../../lib/context.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { renderCart } from '../pos-cart/index.ts';
+import { showToast } from '../pos-core/index.ts';
+import { showFixedPayment } from '../pos-payment/index.ts';
+import { sendSale } from './complete.ts';
+import { type KeptSale, readKeptSale } from './kept.ts';
+import { adoptOperation } from './operation.ts';
+import type { Sale } from './records.ts';
+import { whileSelling } from './under-way.ts';
+
+const NOTICE_MS = 8000;
+
+/**
+ * Finishes the sale that the page before this one left without an answer. It goes on under its operation id, so
+ * it is booked once, whether its first attempt arrived or not.
+ */
+export async function resumeSale(): Promise<void> {
+  const kept = await readKeptSale().catch((error) =>
+    console.error('[sale] what was kept is not read:', error),
+  );
+  if (!kept) return;
+  const sale = putBack(kept);
+  showToast(`Оплата была прервана — завершаю чек на ${formatNumber(sale.total)} ₸`, 'warning', NOTICE_MS);
+  showFixedPayment(sale);
+  // The server would book it to whoever is signed in now; the till's own record names its cashier.
+  const isAnothers = sale.cashier.cashier_id !== cashier()?.id;
+  const onTill = isDesktop() && (kept.onTill || isAnothers || window.isOfflineMode === true || !isOnline);
+  await whileSelling(() => sendSale(sale, onTill));
+}
+
+function putBack({ sale, lines, discounts }: KeptSale): Sale {
+  cart = [...lines, ...cart];
+  selectedIndex = -1;
+  cartDiscountPercent = discounts.receipt;
+  itemDiscounts = discounts.products;
+  window._restoredPendingNumber = sale.held.source_pending_receipt;
+  window._restoredChainId = sale.held.source_chain_id;
+  adoptOperation(sale.operation_id, lines);
+  renderCart();
+  return { ...sale, sold: new Map(lines.map((line) => [line, line.quantity])) };
+}
