@@ -66,14 +66,20 @@ export async function startTill({ userDataPath }: Machine): Promise<Till> {
   };
 }
 
-const portFile = (userDataPath: string) => join(userDataPath, 'browser', 'DevToolsActivePort');
+const portFile = (userDataPath: string, profile = 'browser') =>
+  join(userDataPath, profile, 'DevToolsActivePort');
 
 /** The page in the window that a till opens or has just opened. */
-export async function windowOf(userDataPath: string, hasEnded = () => false): Promise<Page> {
+export async function windowOf(
+  userDataPath: string,
+  hasEnded = () => false,
+  profile?: string,
+): Promise<Page> {
+  const file = portFile(userDataPath, profile);
   while (!hasEnded()) {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    if (!existsSync(portFile(userDataPath))) continue;
-    const [port, path] = readFileSync(portFile(userDataPath), 'utf8').split('\n');
+    if (!existsSync(file)) continue;
+    const [port, path] = readFileSync(file, 'utf8').split('\n');
     if (!path) continue;
     const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
     const page = browser.contexts()[0]?.pages()[0];

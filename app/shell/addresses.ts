@@ -3,7 +3,7 @@ function pathOf(address: string): string {
   return URL.parse(address)?.pathname ?? '';
 }
 
-const isLocal = (address: string) => address.startsWith('file:');
+export const isLocal = (address: string) => address.startsWith('file:');
 
 /** A local page that leaves for "/logout" asks for a file of that name, on Windows one of its own drive. */
 export const leadsTo = (address: string, page: '/login' | '/logout') =>

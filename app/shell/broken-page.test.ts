@@ -14,6 +14,7 @@ beforeEach(() => {
     tools: { on: (event, _, listener) => void listeners.set(event, listener), send: vi.fn() },
     sessionId: 'S',
     mainFrame: 'main',
+    isAlive: async () => true,
     loadFailed: ({ code }) => void failed.push(code),
   });
   tell('Page.frameNavigated', { frame: { id: 'main', loaderId: 'page', url } });

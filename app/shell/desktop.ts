@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, startBrowser } from './browser.ts';
-import { takeInstanceLock } from './instance.ts';
+import { becomeOnlyCopy } from './only-copy.ts';
 import type { Shell, WindowStart } from './shell.ts';
 
 /** How long the browser of a copy that was killed or restarted may take to end. */
@@ -26,7 +26,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   let startAgain = false;
 
   await previousCopyEnded();
-  const first = await takeInstanceLock(userDataPath, () => {
+  const first = await becomeOnlyCopy(userDataPath, () => {
     for (const listener of secondCopy) listener();
   });
   if (!first) return null;

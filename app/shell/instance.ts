@@ -1,27 +1,63 @@
 import { createHash } from 'node:crypto';
 import { connect, createServer } from 'node:net';
 
+/** A copy that is merely busy has answered by then. */
+const ANSWER_MS = 4000;
+/** Copies of older versions hang up without a word, as one that dies does; but they go on holding the lock. */
+const TRIES = 10;
+
 /**
- * One copy for each user data folder: two processes must never write the same database. The lock is a
- * listening address, which the system takes back when its process ends, however it ends. Answers false when
- * another copy holds it; that copy has then been told.
+ * A lock is a listening address, which the system takes back when its process ends, however it ends. Answers false
+ * when another process holds it.
  */
-export function takeInstanceLock(userDataPath: string, onSecondCopy: () => void): Promise<boolean> {
-  const name = `torvel-till-${createHash('sha256').update(userDataPath).digest('hex').slice(0, 16)}`;
-  const address = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `\0${name}`;
+export function takeLock(key: string, onKnock = () => {}): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const server = createServer((caller) => {
       caller.on('error', () => {});
-      caller.end();
-      onSecondCopy();
+      caller.end('here');
+      onKnock();
     });
     server.unref();
-    server.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code !== 'EADDRINUSE') return reject(error);
-      const notice = connect(address);
-      notice.on('error', () => {});
-      notice.on('close', () => resolve(false));
-    });
-    server.listen(address, () => resolve(true));
+    server.on('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
+    );
+    server.listen(addressOf(key), () => resolve(true));
   });
+}
+
+/**
+ * One copy for each user data folder: two processes must never write the same database. Answers false when another
+ * copy holds the lock and has heard of this one. Beside a copy that hangs it calls `onSilence` and goes on waiting:
+ * when that one ends, the lock is ours.
+ */
+export async function takeInstanceLock(
+  userDataPath: string,
+  { onSecondCopy, onSilence }: { onSecondCopy(): void; onSilence(): void },
+): Promise<boolean> {
+  const silence = setTimeout(onSilence, ANSWER_MS);
+  try {
+    for (let tries = 0; tries < TRIES; tries++) {
+      if (await takeLock(userDataPath, onSecondCopy)) return true;
+      if (await knock(userDataPath)) return false;
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    return false;
+  } finally {
+    clearTimeout(silence);
+  }
+}
+
+/** True when the holder answers, false when the line ends without an answer. */
+function knock(key: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    connect(addressOf(key))
+      .on('data', () => resolve(true))
+      .on('error', () => {})
+      .on('close', () => resolve(false));
+  });
+}
+
+function addressOf(key: string): string {
+  const name = `torvel-till-${createHash('sha256').update(key).digest('hex').slice(0, 16)}`;
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `\0${name}`;
 }

@@ -8,6 +8,9 @@ import { pageFolders } from './page-files.ts';
 import { createRouter } from './router.ts';
 import type { ShellWindow } from './shell.ts';
 
+/** A server writes its page's markup itself; what makes it a POS page is that the scripts which sell have run. */
+const IS_POS_PAGE = `typeof renderCart === 'function' && typeof completeSale === 'function'`;
+
 export function createMainWindow(
   host: Pick<Host, 'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'handle'>,
   /** The handlers that all modules have registered; complete when the window is made. */
@@ -31,6 +34,7 @@ export function createMainWindow(
       windowed: host.config.load().fullscreen === false ? { width: 1024, height: 768 } : null,
       pageFolders: pageFolders(host.shell.userDataPath),
       bridgeScript: bridgeScript(Object.keys(handlers) as RequestName[]),
+      signOfLife: IS_POS_PAGE,
       answer,
     });
     window = made;

@@ -1,90 +1,126 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Order } from './devtools.ts';
+import { type HiddenQuery, hideQuery, repeatsQuery, withQuery } from './hidden-query.ts';
 import type { WindowEvents } from './shell.ts';
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 interface Surroundings {
   mainFrame: string;
-  /** File addresses below these may open in the window. */
-  folders: string[];
+  /** Whether a document of this address may stand in the window. */
+  mayOpen(address: string): boolean;
   order: Order;
   emit<Name extends 'navigate' | 'load-failed'>(name: Name, ...args: WindowEvents[Name]): void;
+}
+
+/** The way of one document through all its redirects. */
+interface Trip {
+  id: string | undefined;
+  firstUrl: string;
+  query: string;
+  silence?: NodeJS.Timeout;
 }
 
 /** A server that takes the connection and then says nothing must not hold the cashier for minutes. */
 export const SILENCE_MS = 20_000;
 
-/** Sees every document before it is asked for and before it is shown. */
-export function watchNavigation({ mainFrame, folders, order, emit }: Surroundings) {
-  /** What the host itself asked for, until its request has gone out. */
-  let expected: { shownUrl: string; query: string } | null = null;
-  /** Counts the host's loads: one that a later one replaced can't fail any more. */
-  let loads = 0;
-  /** The requests that are out, each with the load that was the latest when it went. */
-  const out = new Map<string, number>();
+const REDIRECTS = [301, 302, 303, 307, 308];
 
-  function ask({ requestId, request }: PausedRequest): void {
+/** Sees every document before it is asked for and before it is shown. */
+export function watchNavigation({ mainFrame, mayOpen, order, emit }: Surroundings) {
+  /** What the host itself asked for, or a redirect that repeats its query, until the request has gone out. */
+  let expected: HiddenQuery | null = null;
+  /** The latest one: a trip that a later one replaced can't fail any more. */
+  let trip: Trip | null = null;
+
+  function endTrip(): void {
+    clearTimeout(trip?.silence);
+    trip = null;
+  }
+
+  function fail(code: string, text = ''): void {
+    const url = trip?.firstUrl;
+    endTrip();
+    if (url) emit('load-failed', { url, code, text });
+  }
+
+  function startTrip(id: Trip['id'], firstUrl: string, query: string): void {
+    endTrip();
+    const silence = setTimeout(() => {
+      void order('Page.stopLoading');
+      fail('TimedOut', 'The server took the request and said nothing');
+    }, SILENCE_MS);
+    trip = { id, firstUrl, query, silence: silence.unref() };
+  }
+
+  function isCancelled(url: string): boolean {
     let cancelled = false;
-    let query = '';
-    if (request.url === expected?.shownUrl) {
-      query = expected.query;
-      expected = null;
-    } else {
-      emit('navigate', {
-        url: request.url,
-        cancel: () => {
-          cancelled = true;
-        },
-      });
-    }
-    const foreign =
-      request.url.startsWith('file:') && !folders.some((folder) => request.url.startsWith(folder));
-    if (cancelled || foreign) {
+    emit('navigate', {
+      url,
+      cancel: () => {
+        cancelled = true;
+      },
+    });
+    return cancelled;
+  }
+
+  function ask({ requestId, networkId, redirectedRequestId, request }: PausedRequest): void {
+    const hidden = request.url === expected?.shownUrl ? expected : null;
+    if (hidden) expected = null;
+    const goesOn = trip !== null && trip.id === networkId;
+    const fromHost = hidden && !goesOn;
+    if ((!fromHost && isCancelled(request.url)) || !mayOpen(request.url)) {
+      if (trip && trip.id === networkId) endTrip();
       // "No content" leaves the present page where it is.
       void order('Fetch.fulfillRequest', { requestId, responseCode: 204 });
       return;
     }
-    out.set(requestId, loads);
+    const query = hidden?.query ?? '';
+    if (!goesOn && !redirectedRequestId) startTrip(networkId, request.url, query);
     void order('Fetch.continueRequest', { requestId, ...(query && withQuery(request, query)) });
   }
 
-  function answer({
-    requestId,
-    request,
-    responseErrorReason: reason,
-    responseStatusCode,
-  }: PausedRequest): void {
-    const replaced = out.get(requestId) !== loads;
-    out.delete(requestId);
-    // The error page of a proxy before the server has no way back for the cashier: that load failed, too.
-    if (!reason && responseStatusCode! < 500) {
-      void order('Fetch.continueRequest', { requestId });
+  function answer(paused: PausedRequest): void {
+    const { requestId, networkId, request, responseStatusCode: status = 0, responseHeaders = [] } = paused;
+    // "Aborted" keeps the present page on the screen in place of the browser's own error page.
+    const drop = () => void order('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    if (!trip || trip.id !== networkId) {
+      // The very first page was asked for before anybody watched.
+      if (request.url.startsWith('file:') && status === 200)
+        void order('Fetch.continueRequest', { requestId });
+      else drop();
       return;
     }
-    // "Aborted" keeps the present page on the screen in place of the browser's own error page.
-    void order('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    if (replaced || reason === 'Aborted') return;
-    emit('load-failed', { url: request.url, code: reason ?? `HTTP ${responseStatusCode}`, text: '' });
+    const location = REDIRECTS.includes(status) ? header(paused, 'location') : '';
+    const target = location ? URL.parse(location, request.url) : null;
+    const trouble =
+      paused.responseErrorReason ?? (target ? !mayOpen(target.href) && 'Foreign' : noPage(paused));
+    if (trouble) {
+      drop();
+      if (trouble === 'Aborted') endTrip();
+      else fail(trouble);
+    } else if (target && repeatsQuery(target, trip.query)) {
+      expected = hideQuery(target.href);
+      const others = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'location');
+      const headers = [...others, { name: 'Location', value: expected.shownUrl }];
+      void order('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: status,
+        responseHeaders: headers,
+        body: '',
+      });
+    } else {
+      if (!target) endTrip();
+      void order('Fetch.continueRequest', { requestId });
+    }
   }
 
   return {
-    /**
-     * Notes a load that the host starts now. The browser is to open `shownUrl`; the query joins it on its way
-     * to the server.
-     */
-    begin(url: string): { shownUrl: string; isWanted: () => boolean } {
-      const mine = ++loads;
-      const shownUrl = url.split(/[?#]/)[0]!;
-      expected = { shownUrl, query: new URL(url).search };
-      const timer = setTimeout(() => {
-        if (mine !== loads || ![...out.values()].includes(mine)) return;
-        loads++;
-        void order('Page.stopLoading');
-        emit('load-failed', { url, code: 'TimedOut', text: 'The server took the request and said nothing' });
-      }, SILENCE_MS);
-      timer.unref();
-      return { shownUrl, isWanted: () => mine === loads };
+    /** Notes a load that the host starts now, and answers the address that the browser is to open. */
+    begin(url: string): string {
+      endTrip();
+      expected = hideQuery(url);
+      return expected.shownUrl;
     },
 
     paused(request: PausedRequest): void {
@@ -97,12 +133,14 @@ export function watchNavigation({ mainFrame, folders, order, emit }: Surrounding
   };
 }
 
-/**
- * A query of the host holds the cashier's session, and the browser writes every address that it knows to its
- * files: in the history, and with the answer in the cache. `If-Range` keeps it from the cache; without a range
- * it says nothing to a server.
- */
-function withQuery({ url, headers }: PausedRequest['request'], query: string) {
-  const all = Object.entries({ ...headers, 'If-Range': '"none"' });
-  return { url: url + query, headers: all.map(([name, value]) => ({ name, value })) };
+function header({ responseHeaders }: PausedRequest, wanted: string): string {
+  return responseHeaders?.find(({ name }) => name.toLowerCase() === wanted)?.value ?? '';
+}
+
+/** An error page has no way back for the cashier; after an empty answer or a download she would wait for ever. */
+function noPage(answer: PausedRequest): string | false {
+  const status = answer.responseStatusCode;
+  if (status !== 200 && status !== 304) return `HTTP ${status}`;
+  const type = header(answer, 'content-type');
+  return type !== '' && !/html/i.test(type) && 'NoPage';
 }

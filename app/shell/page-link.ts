@@ -11,27 +11,29 @@ interface Surroundings extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
   tools: DevTools;
   sessionId: string;
   mainFrame: string;
+  isServer(origin: string): boolean;
   hearNews(news: PageNews): void;
 }
 
 /** Speaks with the page that stands in the window, whichever that is: its script, its calls, our events. */
-export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, hearNews }: Surroundings) {
+export function linkPage(surroundings: Surroundings) {
+  const { tools, sessionId, mainFrame, bridgeScript, answer, isServer, hearNews } = surroundings;
   const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
     tools.send(method, params, sessionId);
   let context: Protocol.Runtime.ExecutionContextDescription | null = null;
-  let serverOrigin: string | null = null;
   let scriptId: string | null = null;
   let zoom = 1;
   /** The first page is on its way to the screen before it can be given its script: it gets it late. */
   let opening = true;
 
-  const mayUseBridge = (origin: string) => origin.startsWith('file:') || origin === serverOrigin;
+  const mayUseBridge = (origin: string) => origin.startsWith('file:') || isServer(origin);
 
+  /** No stranger's page opens in the window; should one ever, `hear` still answers none of its calls. */
   function pageScript(): string {
     return `if (self === top && !self.${WATCHED}) {
       Object.defineProperty(self, '${WATCHED}', { value: true });
       ${watchScript({ binding: BINDING, zoom })}
-      if (location.protocol === 'file:' || location.origin === ${JSON.stringify(serverOrigin)}) {
+      if (['file:', 'http:', 'https:'].includes(location.protocol)) {
         ${bridgeScript}
       }
     }`;
@@ -97,13 +99,6 @@ export function linkPage({ tools, sessionId, mainFrame, bridgeScript, answer, he
         installScript(),
       ]);
       await run(pageScript()).catch(() => {});
-    },
-
-    /** From now on the pages of this server, the one that the host opens, may use the bridge. */
-    async trust(origin: string): Promise<void> {
-      if (origin === serverOrigin) return;
-      serverOrigin = origin;
-      await installScript();
     },
 
     push(name: string, payload: unknown): void {

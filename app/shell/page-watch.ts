@@ -1,3 +1,5 @@
+import { isTillKey, type Key } from './till-keys.ts';
+
 export interface WatchPlan {
   binding: string;
   zoom: number;
@@ -10,11 +12,11 @@ export type PageNews = 'focus' | 'blur' | 'size' | 'full-screen-key';
  * own keys away from a till.
  */
 export function watchScript(plan: WatchPlan): string {
-  return `(${watchPage})(${JSON.stringify(plan)});`;
+  return `(${watchPage})(${JSON.stringify(plan)}, ${isTillKey});`;
 }
 
 /** Runs in the page, on its own: it can use nothing from outside its body. */
-function watchPage(plan: WatchPlan): void {
+function watchPage(plan: WatchPlan, isAllowed: typeof isTillKey): void {
   // biome-ignore lint/suspicious/noExplicitAny: the page's window, whose types the host half doesn't have
   const page = globalThis as any;
   const call = page[plan.binding];
@@ -36,17 +38,11 @@ function watchPage(plan: WatchPlan): void {
     true,
   );
 
-  // A scanner may end a code with a control character, which arrives as Ctrl and a letter: without this,
-  // one beep opens the browser's downloads, its history or a new window over the sale.
-  const editing = new Set(['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ', 'Insert', 'Backspace', 'Delete']);
+  // Before the page's own listeners: one of them may stop the key on its way.
   page.addEventListener(
     'keydown',
-    (event: { key: string; code: string; ctrlKey: boolean; altKey: boolean; preventDefault(): void }) => {
-      const moving = /^(Arrow|Home|End)/.test(event.key);
-      if (/^F\d+$/.test(event.key)) event.preventDefault();
-      else if (event.ctrlKey && !event.altKey && !editing.has(event.code) && !moving) event.preventDefault();
-      else if (event.altKey && !event.ctrlKey && event.key.startsWith('Arrow')) event.preventDefault();
-    },
+    (event: Key & { preventDefault(): void }) => isAllowed(event) || event.preventDefault(),
+    true,
   );
   page.addEventListener(
     'wheel',

@@ -1,5 +1,5 @@
 import type { Host } from '../host.ts';
-import { isOwnPos, isServerPos, leadsTo } from './addresses.ts';
+import { isLocal, isOwnPos, isServerPos, leadsTo } from './addresses.ts';
 import { pageFile } from './page-files.ts';
 import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
@@ -66,7 +66,8 @@ export function createRouter(
 
   function loadFailed({ url, code, text }: FailedLoad): void {
     console.log('Failed to load:', url.split('?')[0], code, text);
-    if (!isServerPos(url) || !host.session.maySell()) return;
+    const isOnScreen = !isLocal(url) && url === live()?.url();
+    if (!(isServerPos(url) || isOnScreen) || !host.session.maySell()) return;
     console.log('Loading offline POS page...');
     showPage('pos_offline');
   }

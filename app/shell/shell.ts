@@ -36,6 +36,8 @@ export interface WindowOptions {
   pageFolders: string[];
   /** Runs before the scripts of each page that may use the bridge: a local one, or the server's. */
   bridgeScript: string;
+  /** An expression that is true in a server's page that can be worked with; any other counts as a failed load. */
+  signOfLife: string;
   /** Answers a bridge call; asked for calls of those pages only. */
   answer: (name: string, args: unknown[]) => Promise<unknown>;
 }
@@ -47,6 +49,7 @@ export interface Navigation {
 }
 
 export interface FailedLoad {
+  /** What was first asked for, before any redirect; or the page that is shown, when it is broken. */
   url: string;
   code: string;
   text: string;

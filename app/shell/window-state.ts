@@ -4,6 +4,10 @@ import type { WindowEvents } from './shell.ts';
 
 type State = Protocol.Browser.WindowState;
 
+const SMALLEST = { width: 800, height: 600 };
+/** While a hand still drags the window's edge, the two would pull against each other. */
+const DRAG_PAUSE_MS = 300;
+
 interface Surroundings {
   tools: Pick<DevTools, 'send'>;
   targetId: string;
@@ -20,6 +24,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
   let backToFullScreen = false;
   /** A state that nobody is meant to notice, between full screen and minimised. */
   let onTheWay = false;
+  let dragging: NodeJS.Timeout | undefined;
 
   const ask = () => tools.send('Browser.getWindowForTarget', { targetId });
 
@@ -32,6 +37,13 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
   async function read(): Promise<void> {
     const answer = await ask().catch(() => null);
     if (answer?.bounds.windowState) adopt(answer.bounds.windowState);
+  }
+
+  /** The browser has no smallest size to set; in less, the keys of the POS page don't fit. */
+  async function growBack(): Promise<void> {
+    const { width = 0, height = 0, windowState } = (await ask()).bounds;
+    if (windowState !== 'normal' || (width >= SMALLEST.width && height >= SMALLEST.height)) return;
+    await setBounds({ width: Math.max(width, SMALLEST.width), height: Math.max(height, SMALLEST.height) });
   }
 
   function adopt(now: State): void {
@@ -71,6 +83,11 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
   return {
     is: (one: State) => state === one,
     read,
+    resized(): void {
+      void read();
+      clearTimeout(dragging);
+      dragging = setTimeout(() => growBack().catch(() => {}), DRAG_PAUSE_MS).unref();
+    },
     set,
 
     async centre(

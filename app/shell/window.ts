@@ -6,6 +6,7 @@ import type { Command, Order, Params } from './devtools.ts';
 import { watchNavigation } from './navigation.ts';
 import { linkPage } from './page-link.ts';
 import type { PageNews } from './page-watch.ts';
+import { isSameServer } from './same-server.ts';
 import type { ShellWindow, WindowEvents, WindowOptions } from './shell.ts';
 import { watchWindowState } from './window-state.ts';
 
@@ -34,31 +35,40 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   let address = frameTree.frame.url;
   let focused = false;
   let destroyed = false;
+  /** The server whose page the host opened last. */
+  let server: string | null = null;
+
+  const isServer = (url: string) => isSameServer(url, server);
+  const folders = options.pageFolders.map((folder) => `${pathToFileURL(folder).href}/`);
+  const mayOpen = (url: string) => isServer(url) || folders.some((folder) => url.startsWith(folder));
 
   const state = watchWindowState({ tools, targetId, emit, bringToFront });
-  const link = linkPage({ tools, sessionId, mainFrame, hearNews, ...options });
-  const navigation = watchNavigation({
-    mainFrame,
-    folders: options.pageFolders.map((folder) => `${pathToFileURL(folder).href}/`),
-    order,
-    emit,
-  });
-
+  const link = linkPage({ tools, sessionId, mainFrame, isServer, hearNews, ...options });
+  const navigation = watchNavigation({ mainFrame, mayOpen, order, emit });
   const brokenPages = watchBrokenPages({
     tools,
     sessionId,
     mainFrame,
+    isAlive: async () => (await link.run(options.signOfLife)) === true,
     loadFailed: (load) => emit('load-failed', load),
   });
 
   function hearNews(news: PageNews): void {
     if (news === 'full-screen-key') emit('full-screen-key');
-    else if (news === 'size') void state.read();
+    else if (news === 'size') state.resized();
     else if (focused !== (news === 'focus')) {
       focused = news === 'focus';
       emit(news);
       void state.read();
     }
+  }
+
+  /**
+   * Behind the cashiers' page lies the POS page of whoever has just left, and behind a receipt the PIN page. The
+   * browser refuses while another page is on its way, so it is asked when a page comes and when it is whole.
+   */
+  function forgetWayBack(): void {
+    void order('Page.resetNavigationHistory');
   }
 
   function close(): void {
@@ -69,9 +79,14 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
 
   tools.on('Fetch.requestPaused', sessionId, navigation.paused);
   tools.on('Page.frameNavigated', sessionId, ({ frame }) => {
-    if (frame.id === mainFrame) address = frame.url;
+    if (frame.id !== mainFrame) return;
+    address = frame.url;
+    forgetWayBack();
   });
-  tools.on('Page.loadEventFired', sessionId, () => emit('load-finished'));
+  tools.on('Page.loadEventFired', sessionId, () => {
+    forgetWayBack();
+    emit('load-finished');
+  });
   tools.on('Inspector.targetCrashed', sessionId, () => void order('Page.reload'));
   tools.on('Inspector.detached', sessionId, close);
   browser.process.on('exit', close);
@@ -97,16 +112,16 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
     await state.centre(size, (await link.run<typeof size>(screen)) ?? size);
   }
 
-  async function load(target: { file: string } | { url: string }): Promise<void> {
-    const url = new URL('file' in target ? pathToFileURL(target.file) : target.url);
-    const { shownUrl, isWanted } = navigation.begin(url.href);
-    if (url.protocol !== 'file:') await link.trust(url.origin);
-    if (isWanted()) await page('Page.navigate', { url: shownUrl });
+  function load(target: { file: string } | { url: string }): void {
+    const url = 'file' in target ? pathToFileURL(target.file) : URL.parse(target.url);
+    if (!url) return;
+    if (url.protocol !== 'file:') server = url.origin;
+    void order('Page.navigate', { url: navigation.begin(url.href) });
   }
 
   return {
     on: (name, listener) => void events.on(name, listener as never),
-    load: (target) => void load(target).catch(() => {}),
+    load,
     url: () => address,
     isDestroyed: () => destroyed,
     show: bringToFront,

@@ -55,6 +55,25 @@ test('a killed till starts again at once, though its browser is slow to end', as
   await till.page.getByText('Настройка подключения').waitFor();
 });
 
+test('a second start beside a copy that hangs says so, and takes its place when asked to', async () => {
+  const hanging = till.process;
+  const killed = once(hanging, 'exit');
+  hanging.kill('SIGSTOP');
+  const second = startTill(machine);
+  try {
+    const notice = await windowOf(machine.userDataPath, undefined, 'browser-notice');
+    await notice.getByText('Касса уже запущена, но не отвечает').waitFor();
+    await notice.waitForFunction('window.DesktopBridge');
+    await notice.getByRole('button', { name: 'Перезапустить кассу' }).click();
+    expect(await killed).toEqual([null, 'SIGKILL']);
+    await waitFor(async () => expect(notice.isClosed()).toBe(true));
+  } finally {
+    hanging.kill('SIGKILL');
+  }
+  till = await second;
+  await till.page.getByText('Настройка подключения').waitFor();
+});
+
 test('a restart ends the program and opens it anew', async () => {
   rmSync(join(machine.userDataPath, 'browser', 'DevToolsActivePort'));
   const ended = once(till.process, 'exit');

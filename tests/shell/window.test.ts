@@ -7,6 +7,7 @@ import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridgeScript } from '../../app/bridge/page-script.ts';
 import { type Browser, startBrowser } from '../../app/shell/browser.ts';
+import type { Command, Params } from '../../app/shell/devtools.ts';
 import type { ShellWindow, WindowEvents } from '../../app/shell/shell.ts';
 import { bindWindow } from '../../app/shell/window.ts';
 
@@ -15,11 +16,36 @@ const pages = join(folder, 'pages');
 /** Tells the host which page asks; a page without the bridge stays silent. */
 const asking = (name: string) =>
   `<p>${name}</p><a id="out" href="/logout">out</a><a id="other" href="../other.html">other</a>
-   <script>window.DesktopBridge?.testPrint({ from: '${name}' })</script>`;
+   <script>isPos = true; window.DesktopBridge?.testPrint({ from: '${name}' })</script>`;
+
+const html = { 'content-type': 'text/html' };
+const needing = (script: string) => `<script>isPos = true</script><script src="${script}"></script>`;
+/** What stands between a till and its server may answer anything. */
+const odd: Record<string, [status: number, headers: Record<string, string>, body?: string]> = {
+  '/forbidden': [403, html, '<h1>Forbidden</h1>'],
+  '/missing': [404, html, '<h1>Not found</h1>'],
+  '/too-many': [429, html, '<h1>Slow down</h1>'],
+  '/empty': [204, {}],
+  '/download': [200, { 'content-type': 'application/octet-stream' }, 'OK'],
+  '/to-hotel': [302, { location: 'http://hotel.localhost/login' }],
+  '/to-missing': [302, { location: '/missing' }],
+  '/proxy': [200, html, 'OK'],
+  '/hotel': [200, html, '<script>location = "http://hotel.localhost/"</script>'],
+  '/slow-hotel': [200, html, '<img src="/silent">'],
+  '/script-404': [200, html, needing('/missing')],
+  '/script-502': [200, html, needing('/bad')],
+  '/script-ok': [200, html, needing('/proxy')],
+};
+const asked: string[] = [];
 
 const server = createServer((request, response) => {
-  const path = request.url?.split('?')[0];
-  if (path === '/to-login') response.writeHead(302, { location: '/login?next=pos' }).end();
+  const [path = '', query] = request.url!.split('?');
+  asked.push(`${request.headers.host?.split(':')[0]}${request.url}`);
+  if (odd[path]) response.writeHead(odd[path][0], odd[path][1]).end(odd[path][2]);
+  else if (path === '/moved')
+    response.writeHead(308, { location: `${named('www.shop')}/enter?${query}` }).end();
+  else if (path === '/enter') response.writeHead(302, { location: '/pos' }).end();
+  else if (path === '/to-login') response.writeHead(302, { location: '/login?next=pos' }).end();
   else if (path === '/bad')
     response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>Bad gateway</h1>');
   else if (path === '/half') {
@@ -44,7 +70,10 @@ let browser: Browser;
 let window: ShellWindow;
 const calls: unknown[] = [];
 const events: unknown[][] = [];
+const failures = () => events.filter(([name]) => name === 'load-failed');
 let origin: string;
+/** The browser takes every name below localhost for this machine. */
+const named = (name: string) => origin.replace('127.0.0.1', `${name}.localhost`);
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -58,6 +87,7 @@ beforeAll(async () => {
     windowed: { width: 900, height: 700 },
     pageFolders: [pages],
     bridgeScript: bridgeScript(['test-print', 'get-zoom']),
+    signOfLife: 'self.isPos',
     answer: async (name, args) => {
       if (name === 'get-zoom') throw new Error('Масштаб неизвестен');
       calls.push(...args);
@@ -88,18 +118,26 @@ afterAll(() => {
 
 /** Runs in the page like a script of its own. */
 async function inPage<Value>(expression: string): Promise<Value> {
-  const { targetInfos } = await browser.tools.send('Target.getTargets');
-  const target = targetInfos.find((info) => info.type === 'page')!;
-  const { sessionId } = await browser.tools.send('Target.attachToTarget', {
-    targetId: target.targetId,
-    flatten: true,
-  });
-  const answer = await browser.tools.send(
-    'Runtime.evaluate',
-    { expression, awaitPromise: true, returnByValue: true },
-    sessionId,
-  );
+  const answer = await toPage('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
   return answer.result.value;
+}
+
+let session: string | undefined;
+async function toPage<Name extends Command>(method: Name, params?: Params<Name>) {
+  if (!session) {
+    const { targetInfos } = await browser.tools.send('Target.getTargets');
+    const { targetId } = targetInfos.find((info) => info.type === 'page')!;
+    session = (await browser.tools.send('Target.attachToTarget', { targetId, flatten: true })).sessionId;
+  }
+  return browser.tools.send(method, params, session);
+}
+
+async function showFile(name: string): Promise<void> {
+  events.length = 0;
+  window.load({ file: join(pages, name) });
+  await waitFor(() => expect(events).toContainEqual(['load-finished']));
+  await shows(name);
+  events.length = 0;
 }
 
 async function shows(address: string): Promise<void> {
@@ -115,15 +153,20 @@ test('a bridge call brings the answer or the failure, in any letters', async () 
 
 test('only our pages and the server page that the host opened find the bridge', async () => {
   calls.length = 0;
+  events.length = 0;
   window.load({ url: `${origin}/pos` });
   await shows('/pos');
   await waitFor(() => expect(calls).toEqual([{ from: '/pos' }]));
   expect(await inPage('frames[0].DesktopBridge === undefined')).toBe(true);
 
-  // The same server under another name is another sender.
-  await inPage(`location.href = '${origin.replace('127.0.0.1', 'localhost')}/stranger'`);
-  await shows('/stranger');
-  expect(await inPage('typeof DesktopBridge')).toBe('undefined');
+  await inPage(`frames[0].__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
+  await inPage(`location.href = '${named('stranger')}/pos'`);
+  await waitFor(() => expect(events.filter(([name]) => name === 'navigate')).toHaveLength(1));
+  expect(await inPage('location.origin')).toBe(origin);
+
+  // A till that has turned to another server no longer listens to the page of the first.
+  window.load({ url: `${named('other')}/forbidden` });
+  await waitFor(() => expect(failures()).toHaveLength(1));
   await inPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
   await inPage(`__torvelCall('no message at all')`);
 
@@ -152,10 +195,18 @@ test('a server page that fails is told once, and the present page stays on the s
   for (const [url, code] of [
     [gone, 'ConnectionRefused'],
     [`${origin}/bad`, 'HTTP 502'],
+    [`${origin}/forbidden`, 'HTTP 403'],
+    [`${origin}/too-many`, 'HTTP 429'],
+    [`${origin}/to-missing`, 'HTTP 404'],
+    [`${origin}/empty`, 'HTTP 204'],
+    [`${origin}/download`, 'NoPage'],
+    [`${origin}/to-hotel`, 'Foreign'],
   ] as const) {
     events.length = 0;
     window.load({ url });
-    await waitFor(() => expect(events).toEqual([['load-failed', expect.objectContaining({ url, code })]]));
+    await waitFor(() =>
+      expect(failures()).toEqual([['load-failed', expect.objectContaining({ url, code })]]),
+    );
     expect(window.url()).toContain('second.html');
   }
 
@@ -166,12 +217,93 @@ test('a server page that fails is told once, and the present page stays on the s
   await waitFor(() => expect(loads()).toEqual([['load-finished']]));
 });
 
-test.each(['/half', '/no-script'])('a line that breaks while a page comes in is told: %s', async (path) => {
-  events.length = 0;
+test.each([
+  '/half',
+  '/no-script',
+  '/script-404',
+  '/script-502',
+  '/script-ok',
+  '/proxy',
+  '/hotel',
+  '/slow-hotel',
+])('a page that comes in broken, or is somebody else’s, is told: %s', async (path) => {
+  await showFile('first.html');
   window.load({ url: origin + path });
-  const failures = () => events.filter(([name]) => name === 'load-failed');
   await waitFor(() => expect(failures()).toHaveLength(1));
   expect(failures()[0]![1]).toMatchObject({ url: origin + path });
+});
+
+test('under another name the server’s page has its bridge, and the browser never learns the session', async () => {
+  const known: string[] = [];
+  await toPage('Network.enable');
+  browser.tools.on('Network.requestWillBeSent', session, ({ request }) => known.push(request.url));
+  events.length = 0;
+  window.load({ url: `${named('shop')}/moved?session_id=SECRET` });
+  await shows(`${named('www.shop')}/pos`);
+  await waitFor(() => expect(events).toContainEqual(['load-finished']));
+  expect(await inPage('DesktopBridge.testPrint({})')).toMatchObject({ success: true });
+  expect(asked).toContain('www.shop.localhost/enter?session_id=SECRET');
+  expect(known).toContain(`${named('www.shop')}/enter`);
+  expect(known.join()).not.toContain('SECRET');
+  expect(failures()).toEqual([]);
+});
+
+test('there is nothing to go back to', async () => {
+  await showFile('first.html');
+  await showFile('second.html');
+  await vi.waitFor(async () => {
+    const { entries } = await toPage('Page.getNavigationHistory');
+    expect(entries.map(({ url }) => url)).toEqual([window.url()]);
+  }, 5000);
+});
+
+test('the browser gets only the keys that write and edit, even where the page stops a key on its way', async () => {
+  const kept = [
+    'KeyA',
+    'Shift+Digit1',
+    'Enter',
+    'Escape',
+    'Shift+Tab',
+    'Backspace',
+    'Ctrl+KeyV',
+    'Ctrl+Shift+ArrowLeft',
+    'AltGr+KeyQ',
+    'Alt+Numpad4',
+  ];
+  const taken = [
+    'Ctrl+Shift+Delete',
+    'Shift+Escape',
+    'Ctrl+Shift+KeyA',
+    'Ctrl+Shift+KeyC',
+    'Ctrl+KeyJ',
+    'Alt+Home',
+    'Alt+ArrowLeft',
+    'Alt+KeyE',
+    'F7',
+    'BrowserBack',
+    'BrowserRefresh',
+    'BrowserHome',
+  ];
+  const passed = await inPage(`document.body.onkeydown = (event) => event.stopPropagation();
+    ${JSON.stringify([...kept, ...taken])}.filter((chord) => {
+      const held = chord.split('+');
+      const code = held.pop();
+      return document.body.dispatchEvent(new KeyboardEvent('keydown', {
+        code, key: code.replace(/^(Key|Digit|Numpad)/, ''), bubbles: true, cancelable: true,
+        ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift'),
+        modifierAltGraph: held.includes('AltGr'),
+      }));
+    })`);
+  expect(passed).toEqual(kept);
+});
+
+test('a window that is made too small grows back', async () => {
+  const { windowId } = await toPage('Browser.getWindowForTarget');
+  await toPage('Browser.setWindowBounds', { windowId, bounds: { width: 520, height: 650 } });
+  await vi.waitFor(async () => {
+    const { bounds } = await toPage('Browser.getWindowForTarget');
+    expect(bounds).toMatchObject({ width: 800, height: 650 });
+  }, 10_000);
 });
 
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
