@@ -26,13 +26,7 @@ async function openTill(
 ): Promise<Till> {
   const till = await tills.open(edition);
   await till.spy('handleSearch', 'handleSearchKeydown', 'renderCart', 'increaseQuantity', 'decreaseQuantity');
-  await till.spy(
-    'deleteSelected',
-    'openPaymentModal',
-    'closePaymentModal',
-    'completeSale',
-    'reloadPosInterface',
-  );
+  await till.spy('deleteSelected', 'openPaymentModal', 'completeSale', 'reloadPosInterface');
   await till.run(`cart = ${JSON.stringify(cart)}; searchInput.focus(); spied.length = 0`);
   return till;
 }
@@ -82,6 +76,7 @@ test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is 
 test('Escape closes every window but those that wait for an answer', async () => {
   const till = await openTill();
   await till.run(`document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay" id="terminalWaitModal">');
+    defineWindow('terminalWaitModal', { escape: 'never' });
     for (const id of ['cashOpsModal', 'shiftReceiptModal', 'reopenShiftModal', 'terminalWaitModal', 'qtyModal', 'xReportModal'])
       document.getElementById(id).classList.add('show')`);
   await till.press('Escape');
@@ -90,7 +85,6 @@ test('Escape closes every window but those that wait for an answer', async () =>
     'shiftReceiptModal',
     'terminalWaitModal',
   ]);
-  expect(await till.spied('closePaymentModal')).toHaveLength(1);
 });
 
 test('Enter pays only when the payment window stands alone and no terminal works', async () => {
@@ -122,7 +116,8 @@ test('F5 never reloads by itself', async () => {
 test('while a supply request is written, no key leaves its window', async () => {
   const till = await openTill('online');
   await till.run(`document.getElementById('supplyRequestModal')?.remove();
-    document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay show" id="supplyRequestModal">')`);
+    document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay show" id="supplyRequestModal">');
+    defineWindow('supplyRequestModal', { keys: 'own' })`);
   for (const key of ['Escape', 'F1', 'F5']) await till.press(key);
   expect(await till.openWindows()).toEqual(['supplyRequestModal']);
   expect(await till.spied('reloadPosInterface')).toEqual([]);

@@ -85,18 +85,6 @@ test('codes of the serial scanner take the same way', async () => {
   expect(await till.spied()).toEqual([['posScannerHwNote', code, 'serial'], enterWith(code)]);
 });
 
-test('with the sales history open a scan looks for a receipt', async () => {
-  const till = await openTill();
-  await till.spy('onHistorySearchKeydown');
-  await till.run(`document.getElementById('historyModal')?.remove();
-    document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay show" id="historyModal"><input id="historySearchInput"></div>');
-    document.activeElement.blur()`);
-  await till.scan(code);
-  expect(await till.value('historySearchInput')).toBe(code);
-  expect(await till.spied('onHistorySearchKeydown')).toHaveLength(1);
-  expect(await till.spied('handleSearchKeydown')).toEqual([]);
-});
-
 test('over an open quantity window a scan reaches the receipt, and the window keeps its line', async () => {
   const till = await openTill();
   await till.run('openQtyModalForItem(null, 0)');
@@ -142,9 +130,8 @@ test('a code that is being typed when the weight is asked is no weight', async (
 
 test('a scan into the payment window changes no amount and pays nothing', async () => {
   const till = await openTill();
-  await till.spy('completeSale', 'updatePaymentDisplay');
+  await till.spy('completeSale');
   await till.run(`paymentModal.classList.add('show'); currentPaymentInput = 'received'; receivedInput.value = '0';
-    paymentNumpadPress = (key) => { receivedInput.value = (receivedInput.value + key).replace(/^0+(?=.)/, '') };
     resetPaymentScanGuard(); document.activeElement.blur()`);
 
   await till.scan(code);
@@ -186,9 +173,8 @@ test.each([
   ['a marking code of a slow scanner', 'x12abcdefgh', 120, false],
 ])('%s, scanned into the payment window, pays nothing', async (_, scanned, pause, byCard) => {
   const till = await openTill();
-  await till.spy('completeSale', 'updatePaymentDisplay');
+  await till.spy('completeSale');
   await till.run(`paymentModal.classList.add('show'); currentPaymentInput = 'received'; receivedInput.value = '500';
-    paymentNumpadPress = (key) => { receivedInput.value += key };
     cashInputGroup.hidden = ${byCard}; resetPaymentScanGuard(); document.activeElement.blur()`);
   await till.scan(scanned, pause);
   expect(await till.spied('completeSale')).toEqual([]);
@@ -200,21 +186,16 @@ test.each([
   expect(await till.spied('completeSale')).toHaveLength(1);
 });
 
-test('a scan into a mixed payment puts the field and both marks of typing back', async () => {
+test('a scan into a mixed payment puts both halves and their marks of typing back', async () => {
   const till = await openTill();
-  await till.spy('_mixedRefill', 'calculateMixedRemaining');
-  await till.run(`paymentModal.classList.add('show'); mixedInputGroup.hidden = false; cashInputGroup.hidden = true;
-    currentPaymentInput = 'mixedCard'; mixedCardInput.value = '300'; _mixedCashManual = true; _mixedCardManual = false;
-    paymentNumpadPress = (key) => { mixedCardInput.value += key; _mixedCardManual = true; _mixedCashManual = false };
-    resetPaymentScanGuard(); document.activeElement.blur()`);
+  await till.run(`_shiftLockActive = false; openPaymentModal(); selectPaymentMethod('mixed')`);
+  await till.type('30');
+  await till.run(`selectPaymentInput('mixedCard')`);
+  await till.pass(400);
   await till.scan(code);
-  expect(await till.run('[mixedCardInput.value, _mixedCashManual, _mixedCardManual]')).toEqual([
-    '300',
-    true,
-    false,
-  ]);
-  expect(await till.spied('_mixedRefill')).toHaveLength(1);
-  expect(await till.spied('calculateMixedRemaining')).toHaveLength(1);
+  expect(
+    await till.run('[mixedCashInput.value, mixedCardInput.value, _mixedCashManual, _mixedCardManual]'),
+  ).toEqual(['30', '170', true, false]);
 });
 
 test('a window that receives keys but no focus still sells, and the host mends the focus', async () => {

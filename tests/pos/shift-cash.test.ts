@@ -38,13 +38,13 @@ describe('cash in and out', () => {
     expect(await till.value('cashOpsComment')).toBe('ЗП Айгерим Сулейменова');
 
     // Digits go into the amount, unless a comment is being typed.
-    await till.page.keyboard.type('1001');
+    await till.type('1001');
     await till.page.keyboard.press('Enter');
     await till.page.click('#cashOpsSubmitBtn');
     expect((await till.said()).at(-1)).toBe('В кассе по расчёту 1 000 ₸ — изъять 1 001 ₸ нельзя');
     await till.page.keyboard.press('Backspace');
     await till.page.keyboard.press('Delete');
-    await till.page.keyboard.type('1000');
+    await till.type('1000');
     await till.page.keyboard.press('Enter');
     await till.page.click('#cashOpsComment');
     await till.page.keyboard.type(' 25');

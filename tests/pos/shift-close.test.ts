@@ -424,7 +424,7 @@ describe('the wizard', () => {
   test('waits for a salary that is being booked, and closes nothing once it was left', async () => {
     const till = await openWizard({ settings: { pos_auto_closing_cash: true } });
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'slow', delay: 1000 });
-    await till.page.keyboard.type('3000');
+    await till.type('3000');
     await till.page.click('#salaryNextBtn');
     await till.page.click('button:text-is("Пропустить")');
     await till.page.keyboard.press('Escape');
@@ -440,7 +440,7 @@ describe('the wizard', () => {
       comment: 'Заработная плата: ЗП',
       salary_step: true,
     });
-    await till.page.keyboard.type('3000');
+    await till.type('3000');
     await till.page.keyboard.press('Enter');
     await till.pass(1000);
     expect(await till.run('cart')).toEqual([]);
@@ -477,8 +477,7 @@ test('notes are counted by touch and keys', async () => {
   await till.page.keyboard.type('2');
   await till.run(`switchShiftTab('amount')`);
   expect(await till.value('closingCashInput')).toBe('15 200');
-  // A scan that ends here makes no sum of 13 digits.
   await till.page.keyboard.press('Delete');
-  await till.page.keyboard.type('4870004110251');
+  await till.type('4870004110', 400);
   expect(await till.value('closingCashInput')).toBe('487 000 411');
 });

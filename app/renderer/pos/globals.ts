@@ -227,7 +227,6 @@ interface Expected {
   /** Answers null when the choice was cancelled. */
   openBundleChoiceModal?(product: Product, answer: (chosen: ChosenComponent[] | null) => void): void;
   // pos-quick
-  closeQuickProductsModal?(): void;
   onQtyModalClosed?(): void;
   // pos-loyalty
   /** What the chosen customer gets off this line, in percent. */
@@ -256,7 +255,6 @@ interface Expected {
   _doDeletePendingReceipt?(id: number): Promise<void>;
   openPendingModal?(): Promise<void>;
   holdCurrentReceipt?(): Promise<void>;
-  closePendingModal?(): void;
   resetRestoredPendingLink?(): void;
   // pos-print
   loadReceiptSettings?(): Promise<void>;
@@ -271,22 +269,17 @@ interface Expected {
   escposShiftCloseDoc?(summary: object, context: object): unknown;
   escposHandled?(build: () => unknown, fallback: () => void, drawer?: object): boolean;
   // pos-history and pos-refunds
-  onHistorySearchKeydown?(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'stopPropagation'>): void;
-  closeHistoryModal?(): void;
   loadSalesHistory?(page: number): Promise<void>;
-  closeRefundModal?(): void;
   logCancelledItem?(line: CartLine, reason: string, admin?: AdminAuth | null): Promise<void>;
   // pos-debt
   openCustomerSelectModal?(): void;
   closeCustomerSelectModal?(): void;
-  closeDebtPaymentModal?(): void;
   // pos-customer-display
   cdClear?(): void;
   cdShowItemPrice?(amount: number): void;
   cdShowCartTotal?(amount: number): void;
   // pos-scanner-hw
   posScannerHwNote?(code: string, source: string): void;
-  posScannerHwKeydown?(event: KeyboardEvent): boolean;
   posInputWasScanSpeed?(length?: number): boolean;
   posScanNoteRepeat?(dropped: boolean): void;
   // pos-sync

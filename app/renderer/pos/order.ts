@@ -4,12 +4,12 @@
  * declares again replaces the earlier one. A name without a folder in `scripts/` is passed over.
  */
 export const posScripts: readonly { name: string; only?: 'offline' | 'online' }[] = [
+  { name: 'pos-keys' },
   { name: 'pos-offline', only: 'offline' },
   { name: 'pos-go-online', only: 'offline' },
   { name: 'pos-core' },
   { name: 'pos-connectivity', only: 'online' },
   { name: 'pos-telemetry', only: 'online' },
-  { name: 'pos-keys' },
   { name: 'pos-quantity' },
   { name: 'pos-keyboard' },
   { name: 'pos-admin-auth' },

@@ -1,8 +1,9 @@
 import { find } from './dom.ts';
 
-/** The open windows, in page order. The on-screen keyboard is none. */
+/** The open windows, the upper one last. The on-screen keyboard is none. */
 export function openWindows(): Element[] {
-  return [...document.querySelectorAll('.modal-overlay.show')];
+  const isNotice = (open: Element) => Number(open.classList.contains('modal-top'));
+  return [...document.querySelectorAll('.modal-overlay.show')].sort((a, b) => isNotice(a) - isNotice(b));
 }
 
 export function isOpen(id: string): boolean {
@@ -11,5 +12,11 @@ export function isOpen(id: string): boolean {
 
 /** Opens or closes a window; nothing on a page that lacks it. */
 export function showWindow(id: string, open = true): void {
-  find(id)?.classList.toggle('show', open);
+  const element = find(id);
+  if (!element || isOpen(id) === open) return;
+  element.classList.toggle('show', open);
+  // What was typed before was meant for another place: a PIN must not count towards the price behind it.
+  window.endKeyRun?.();
+  // It would lie over the window's keys, and type into the search.
+  if (open) window.hideSearchKeyboard?.();
 }

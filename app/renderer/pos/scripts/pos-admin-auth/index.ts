@@ -5,10 +5,11 @@
 
 import type { AdminAuth } from '../../../../records/people.ts';
 import { find, setText } from '../../lib/dom.ts';
-import { isCharacter } from '../../lib/keys.ts';
+import { isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
-import { isOpen, showWindow } from '../../lib/windows.ts';
+import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
+import { defineWindow, keyRun } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -26,8 +27,6 @@ const BLOCK_MS = 30_000;
 const SERVER_TIMEOUT_MS = 3000;
 /** A browser has nobody else to ask. */
 const BROWSER_TIMEOUT_MS = 10_000;
-/** Two digits closer than this come from a scanner. */
-const SCAN_GAP_MS = 50;
 
 interface Request {
   actionType: string;
@@ -41,9 +40,11 @@ type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?
 
 /** What the open window asks for. An answer that comes after it has changed is dropped. */
 let _adminAuthState: Request | null = null;
-let lastInputAt = 0;
 /** The scan that is being typed has already been tried as a PIN. */
 let scanTried = false;
+
+// Closed, not only hidden: the answer to a check that is under way must find the request gone.
+defineWindow('adminAuthModal', { close: closeAdminAuthModal, keys: pinKey, scan: 'ignored' });
 
 export function requireAdminAuth(
   actionType: string,
@@ -80,12 +81,16 @@ export function adminAuthNumpad(key: string): void {
   onAdminAuthInput();
 }
 
-/**
- * Called for every key of the page. A touched button has taken the focus: without this the PIN that is typed next
- * would stand in the product search for everybody to read.
- */
-export function _holdAdminPinFocus(event: KeyboardEvent): void {
-  if (isOpen('adminAuthModal') && isCharacter(event)) pinField()?.focus();
+/** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
+function pinKey(event: KeyboardEvent): boolean {
+  const key = numberKey(event);
+  if (key === 'Backspace') adminAuthNumpad('back');
+  else if (!isCharacter(event)) return false;
+  else if (keyRun().fastKeys === 1 || !scanTried) {
+    scanTried = false;
+    if (/\d/.test(key)) adminAuthNumpad(key);
+  }
+  return true;
 }
 
 /**
@@ -95,10 +100,7 @@ export function _holdAdminPinFocus(event: KeyboardEvent): void {
 export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
-  const now = performance.now();
-  scanTried &&= now - lastInputAt < SCAN_GAP_MS;
-  lastInputAt = now;
-  field.value = scanTried ? '' : field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
+  field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
   if (field.value.length !== PIN_LENGTH) return;
   scanTried = true;
   submitAdminAuth();

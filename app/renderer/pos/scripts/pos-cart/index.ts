@@ -1,6 +1,5 @@
 import { wireRows } from './clicks.ts';
 import { wireScrolling } from './scroll.ts';
-import { watchTypedNumbers } from './typed-number.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
 export { flashCartRow, focusWeightRowAndAskWeight, onQtyModalClosed } from './attention.ts';
@@ -45,6 +44,5 @@ export { refuseUnpayable } from './unpayable.ts';
 
 wireRows();
 wireScrolling();
-watchTypedNumbers();
 // The currency sign lies in a font file of its own; the first price would stay invisible until it is read.
 document.fonts.load('1rem "Golos Text"', '₸').catch(() => undefined);

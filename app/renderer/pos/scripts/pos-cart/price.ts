@@ -7,11 +7,23 @@ import { askServer } from '../../lib/server.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 
 /** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
 let repriced: CartLine | null = null;
 let typed = '';
+
+defineWindow('changePriceModal', {
+  close: closeChangePriceModal,
+  enter: applyChangePrice,
+  number: {
+    field: 'changePriceInput',
+    press: changePriceNumpadPress,
+    erase: changePriceNumpadClear,
+    point: true,
+  },
+});
 
 /** The window exists only where the shop's page offers price changes. */
 export function openChangePriceModal(index: number): void {

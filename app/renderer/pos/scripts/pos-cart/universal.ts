@@ -7,12 +7,24 @@ import { dropFocus } from '../../lib/focus.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { awaitBeforePayment, getProductById } from '../pos-search/index.ts';
 import { flashCartRow } from './attention.ts';
 import { renderCart } from './draw.ts';
 import { getServiceFeePercent } from './sums.ts';
 
 let typed = '';
+
+defineWindow('universalProductModal', {
+  close: closeUniversalProductModal,
+  enter: addUniversalProduct,
+  number: {
+    field: 'universalPriceInput',
+    press: universalNumpadPress,
+    erase: universalNumpadClear,
+    point: true,
+  },
+});
 
 export function openUniversalProductModal(): void {
   show('');

@@ -1,5 +1,7 @@
 import { make } from '../../../lib/elements.ts';
 import { find } from '../../lib/dom.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 
 const WHAT_NOW = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
 
@@ -10,7 +12,7 @@ export function showSessionInvalidModal(message?: string, title?: string): void 
     message || 'Сессия истекла. Для продолжения работы онлайн необходимо перезапустить приложение.';
   const modal = make(
     'div',
-    { id: 'sessionInvalidModal', className: 'modal-overlay modal-top show' },
+    { id: 'sessionInvalidModal', className: 'modal-overlay modal-top' },
     make(
       'div',
       { className: 'modal' },
@@ -25,6 +27,8 @@ export function showSessionInvalidModal(message?: string, title?: string): void 
     ),
   );
   document.body.append(modal);
+  defineWindow('sessionInvalidModal', { close: closeSessionInvalidModal });
+  showWindow('sessionInvalidModal');
 }
 
 export function closeSessionInvalidModal(): void {

@@ -27,7 +27,7 @@ export function startPage(): void {
     setShown('fullscreenBtn', !isFullscreen);
     window.updateWindowModeLabel?.(isFullscreen);
   });
-  document.addEventListener('keydown', (event) => window.handleKeydown?.(event));
+  document.addEventListener('keydown', (event) => window.handleKeydown?.(event), { capture: true });
 
   startHealthCheck();
   window.cdClear?.();

@@ -7,9 +7,11 @@ import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
+import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { calcItemSum, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { _parseDiscountPct, typePercent } from './percent.ts';
 
 export { _parseDiscountPct } from './percent.ts';
@@ -18,6 +20,17 @@ export { _parseDiscountPct } from './percent.ts';
 let discounted: CartLine | null = null;
 
 const limit = () => maxDiscountPercent(shopRules());
+
+defineWindow('cartDiscountModal', {
+  close: closeCartDiscountModal,
+  enter: applyCartDiscount,
+  number: percentField('cart'),
+});
+defineWindow('itemDiscountModal', {
+  close: closeItemDiscountModal,
+  enter: applyItemDiscount,
+  number: percentField('item'),
+});
 
 export function openCartDiscountModal(): void {
   if (Object.keys(itemDiscounts).length > 0) {
@@ -54,6 +67,15 @@ export function openItemDiscountModal(index: number): void {
 }
 
 type Kind = 'cart' | 'item';
+
+function percentField(kind: Kind): NumberField {
+  return {
+    field: `${kind}DiscountInput`,
+    press: (key) => discountNumpadPress(key, kind),
+    erase: () => discountNumpadClear(kind),
+    point: true,
+  };
+}
 
 function field(kind: Kind): HTMLInputElement | null {
   return find<HTMLInputElement>(kind === 'cart' ? 'cartDiscountInput' : 'itemDiscountInput');

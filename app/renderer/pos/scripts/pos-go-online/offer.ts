@@ -2,12 +2,15 @@ import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 
 const HOW =
   'Чтобы работать онлайн — войдите заново (понадобится PIN-код). Оффлайн-чеки синхронизируются автоматически.';
 
 /** The cashier knows that the cart will be cleared and pressed once. */
 let _goOnlineCartConfirmed = false;
+
+defineWindow('goOnlineModal', { close: closeGoOnlineModal });
 
 /** `leadText` names the action that was refused; "reconnect" comes from the restored network. */
 export function offerGoOnline(trigger: 'reconnect' | 'gate', leadText?: string): void {

@@ -11,4 +11,9 @@ export {
   toggleShift,
   updateKeyboardPreview,
 } from './keys.ts';
-export { closeVirtualKeyboard, openVirtualKeyboard, openVirtualKeyboardFor } from './panel.ts';
+export {
+  closeVirtualKeyboard,
+  hideSearchKeyboard,
+  openVirtualKeyboard,
+  openVirtualKeyboardFor,
+} from './panel.ts';

@@ -60,8 +60,7 @@ function followTyping(event: Event): void {
 
 export function closeVirtualKeyboard(): void {
   dropFocus();
-  find('virtualKeyboard')?.classList.remove('show');
-  document.body.classList.remove('vk-open');
+  hidePanel();
   const field = targetField();
   if (field) {
     field.value = keyboardValue;
@@ -71,6 +70,18 @@ export function closeVirtualKeyboard(): void {
   releaseTarget();
   _vkTargetInputId = 'searchInput';
   focusSearchInput();
+}
+
+/** For a window that opens. The search keeps its text and its cursor: the next code may have begun in it. */
+export function hideSearchKeyboard(): void {
+  if (_vkTargetInputId !== 'searchInput') return;
+  hidePanel();
+  releaseTarget();
+}
+
+function hidePanel(): void {
+  find('virtualKeyboard')?.classList.remove('show');
+  document.body.classList.remove('vk-open');
 }
 
 /** A pressed key must not take the focus from the field, yet its click must come. */

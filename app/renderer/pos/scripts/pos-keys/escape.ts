@@ -1,38 +1,18 @@
-import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { isOpen, openWindows } from '../../lib/windows.ts';
-import { focusSearchInput } from '../pos-core/index.ts';
+import { openWindows } from '../../lib/windows.ts';
+import { definedWindows, dismiss, rulesOf } from './registry.ts';
 
-/** These close only by their own buttons: the till would stay locked, or a payment would run unseen. */
-const ownButtonsOnly = [
-  'shiftReceiptModal',
-  'reopenShiftModal',
-  'terminalWaitModal',
-  'terminalActionModal',
-  'terminalConfirmModal',
-];
-
-/** Closes everything that Escape may close. */
+/** Closes everything that Escape may close, from the lowest window up. */
 export function closeAll(): void {
-  if (window.paymentStays?.()) return;
   dropFocus();
-  window.closeQtyModal?.();
-  window.closePaymentModal?.();
-  window.closeQuickProductsModal?.();
-  // A check of the PIN may be under way; its answer must find the request gone.
-  if (isOpen('adminAuthModal')) window.closeAdminAuthModal?.();
-
-  if (find('historyModal')) window.closeHistoryModal?.();
-  if (find('pendingModal')) window.closePendingModal?.();
-  if (find('refundModal')) window.closeRefundModal?.();
-  if (find('extraFunctionsModal')) window.closeExtraFunctionsModal?.();
-  if (find('customerSelectModal')) window.closeCustomerSelectModal?.();
-  if (find('debtPaymentModal')) window.closeDebtPaymentModal?.();
-  if (find('virtualKeyboard')) window.closeVirtualKeyboard?.();
-  if (find('changePriceModal')) window.closeChangePriceModal?.();
-
-  for (const open of openWindows()) {
-    if (!ownButtonsOnly.includes(open.id)) open.classList.remove('show');
+  const open = openWindows().map(({ id }) => id);
+  const escapeOf = (id?: string) => rulesOf(id).escape;
+  if (escapeOf(open.at(-1)) === 'alone') dismiss(open.at(-1)!);
+  else {
+    const shut = definedWindows().filter((id) => escapeOf(id) === 'always' && !open.includes(id));
+    const reached = open.slice(open.findLastIndex((id) => escapeOf(id) === 'blocks') + 1);
+    for (const id of [...shut, ...reached]) if (escapeOf(id) !== 'never') dismiss(id);
+    window.closeVirtualKeyboard?.();
   }
-  focusSearchInput();
+  window.focusSearchInput?.();
 }

@@ -1,7 +1,9 @@
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
-import { focusSearchInput } from '../pos-core/index.ts';
+import { defineWindow } from './registry.ts';
+
+defineWindow('hotkeysHelpModal', { close: closeHotkeysHelp, closesBeside: true });
 
 export function openHotkeysHelp(): void {
   if (!find('hotkeysHelpModal')) return;
@@ -13,7 +15,7 @@ export function closeHotkeysHelp(): void {
   if (!find('hotkeysHelpModal')) return;
   dropFocus();
   showWindow('hotkeysHelpModal', false);
-  focusSearchInput();
+  window.focusSearchInput?.();
 }
 
 export function toggleHotkeysHelp(): void {

@@ -1,10 +1,22 @@
-/** Every key that is pressed on the page: scans, hotkeys and the keys of open windows. */
-import { watchWithoutFocus } from './no-focus.ts';
+/**
+ * Every key that is pressed on the page: scans, hotkeys and the keys of open windows. It loads first, since the
+ * other scripts define their windows here, and so imports from none of them.
+ */
+import { watchTouches } from './touch.ts';
 
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
+export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { handleNoFocusKeydownCapture } from './no-focus.ts';
-export { _handlePaymentModalKeydown, resetPaymentScanGuard } from './payment-guard.ts';
-export { handleKeydown, openQtyModalFromHotkey, reloadPosFromHotkey } from './router.ts';
-export { _collectScan, _deliverScannedValue, _flushScannerBuffer, posDeliverScannedCode } from './scanner.ts';
+export { resetPaymentScanGuard } from './number.ts';
+export { defineWindow } from './registry.ts';
+export { handleKeydown } from './router.ts';
+export { endKeyRun, keyRun, keyRunFrom } from './run.ts';
+export {
+  _collectScan,
+  _deliverScannedValue,
+  _flushScannerBuffer,
+  posDeliverScannedCode,
+  searchScannedGoods,
+} from './scanner.ts';
 
-watchWithoutFocus();
+watchTouches();

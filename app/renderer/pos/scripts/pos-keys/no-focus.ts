@@ -6,7 +6,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { isCharacter, take } from '../../lib/keys.ts';
-import { openWindows } from '../../lib/windows.ts';
+import { keyRun } from './run.ts';
 import { _deliverScannedValue, pressEnter } from './scanner.ts';
 
 const NF_FLUSH_MS = 300;
@@ -17,41 +17,30 @@ const NF_HEAL_MIN_MS = 5000;
 
 let _nfBuffer = '';
 let _nfTimer: ReturnType<typeof setTimeout> | undefined;
-let _nfFirstAt = 0;
-let _nfLastAt = 0;
 let _nfHealAt = 0;
 
-/** Ahead of the search field's own handlers, or Enter would submit what the field held before. */
-export function watchWithoutFocus(): void {
-  document.addEventListener('keydown', handleNoFocusKeydownCapture, { capture: true });
-}
-
-export function handleNoFocusKeydownCapture(event: KeyboardEvent): void {
+/** True when the key was taken: the field's own Enter would submit what it held before. */
+export function handleNoFocusKeydownCapture(event: KeyboardEvent): boolean {
   const field = _nfActive(event);
-  if (!field) return;
-  if (event.key === 'Enter') {
-    if (!_nfBuffer) return;
-    take(event);
-    _nfFlush(field, true);
-  } else if (event.key === 'Backspace') {
-    take(event);
+  if (!field) return false;
+  if (event.key === 'Enter' && _nfBuffer) _nfFlush(field, true);
+  else if (event.key === 'Backspace') {
     if (_nfBuffer) _nfBuffer = _nfBuffer.slice(0, -1);
     else if (field.value) type(field, field.value.slice(0, -1));
   } else if (isCharacter(event)) {
-    take(event);
-    _nfLastAt = Date.now();
-    if (!_nfBuffer) _nfFirstAt = _nfLastAt;
     _nfBuffer += event.key;
     clearTimeout(_nfTimer);
     _nfTimer = setTimeout(() => _nfFlush(field, false), NF_FLUSH_MS);
-  }
+  } else return false;
+  take(event);
+  return true;
 }
 
-/** The search field, while it holds a cursor that receives nothing. Open windows have keys of their own. */
+/** The search field, while it holds a cursor that receives nothing. */
 function _nfActive(event: KeyboardEvent): HTMLInputElement | null {
   if (!isDesktop() || document.hasFocus() || event.ctrlKey || event.altKey || event.metaKey) return null;
   const field = find<HTMLInputElement>('searchInput');
-  const ready = isVisible(field) && document.activeElement === field && openWindows().length === 0;
+  const ready = isVisible(field) && document.activeElement === field && !_scannerBuffer;
   return ready ? field : null;
 }
 
@@ -61,8 +50,7 @@ function _nfFlush(field: HTMLInputElement, triggerEnter: boolean): void {
   _nfBuffer = '';
   if (!text) return;
   _nfRequestHeal();
-  const perCharacter = text.length > 1 ? (_nfLastAt - _nfFirstAt) / (text.length - 1) : 999;
-  if (text.length >= NF_SCAN_MIN_LENGTH && perCharacter <= NF_SCAN_MAX_MS_PER_CHAR) {
+  if (text.length >= NF_SCAN_MIN_LENGTH && keyRun().perKey <= NF_SCAN_MAX_MS_PER_CHAR) {
     _deliverScannedValue(text, triggerEnter, 'keyboard+nofocus');
     return;
   }

@@ -1,105 +1,59 @@
 /**
- * The page's key router: it runs after the focused element's own handlers. The first step that takes a key ends
- * it.
+ * The page's one listener for keys. It runs ahead of the focused element and knows no window by name: each has
+ * told the registry what it needs. The first step that takes a key ends it.
  */
-import { find } from '../../lib/dom.ts';
-import { take } from '../../lib/keys.ts';
-import { isOpen, openWindows } from '../../lib/windows.ts';
-import { showToast } from '../pos-core/index.ts';
+import { dropFocus, takesText } from '../../lib/focus.ts';
+import { isCharacter, take } from '../../lib/keys.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { closeAll } from './escape.ts';
-import { toggleHotkeysHelp } from './help.ts';
-import { _handlePaymentModalKeydown } from './payment-guard.ts';
-import { _flushScannerBuffer, trapCharacter } from './scanner.ts';
-
-/** They take the keyboard whole, or what is typed there would leak into the product search. */
-const supplyWindows = [
-  'supplyRequestModal',
-  'csrSupplierPickerModal',
-  'csrQtyModal',
-  'csrDeleteConfirmModal',
-];
+import { hotkey, stepKey } from './hotkeys.ts';
+import { handleNoFocusKeydownCapture } from './no-focus.ts';
+import { typeNumber } from './number.ts';
+import { rulesOf, wayOf } from './registry.ts';
+import { noteKey } from './run.ts';
+import { trapKey } from './scanner.ts';
+import { forgetTouch } from './touch.ts';
 
 export function handleKeydown(event: KeyboardEvent): void {
-  if (supplyWindows.some(isOpen)) return;
-  if (window.posScannerHwKeydown?.(event)) return;
-  if (window._handleQtyModalKeydown?.(event)) return;
-  if (_handlePaymentModalKeydown(event)) return;
-  window._holdAdminPinFocus?.(event);
-  if (stepKey(event) || trapCharacter(event)) return;
-  if (event.key === 'Enter' && _scannerBuffer) {
-    take(event);
-    _flushScannerBuffer(true);
-    return;
-  }
-  if (event.key === 'Escape') closeAll();
-  else if (event.key === 'Enter' && isOpen('paymentModal')) pay(event);
+  noteKey(event);
+  forgetTouch();
+  const open = openWindows();
+  const upper = open.at(-1);
+  if (open.some(({ id }) => rulesOf(id).keys === 'own')) keepInWindow(event);
+  else if (upper ? windowKey(event, upper) : screenKey(event)) return;
+  else if (event.key === 'Escape') closeAll();
   else hotkey(event);
 }
 
-/** "+" and "-" change the selected line while nothing is typed or scanned; else they are characters. */
-function stepKey(event: KeyboardEvent): boolean {
-  if (event.key !== '+' && event.key !== '-') return false;
-  const typing = find<HTMLInputElement>('searchInput')?.value || _scannerBuffer;
-  const shortcut = event.ctrlKey || event.altKey || event.metaKey;
-  if (shortcut || typing || openWindows().length > 0 || !cart[selectedIndex]) return false;
+function screenKey(event: KeyboardEvent): boolean {
+  return handleNoFocusKeydownCapture(event) || stepKey(event) || trapKey(event);
+}
+
+function windowKey(event: KeyboardEvent, upper: Element): boolean {
+  const rules = rulesOf(upper.id);
+  const { number, keys } = rules;
+  // A scan that is being collected gets its rest, whichever window has opened meanwhile.
+  if (_scannerBuffer && trapKey(event)) return true;
+  if (typeof keys === 'function' && keys(event)) {
+    take(event);
+    return true;
+  }
+  // A cursor that stayed behind the window would get what is the window's.
+  if ((number || wayOf('scan') !== 'goods') && !upper.contains(document.activeElement)) dropFocus();
+  if (takesText(document.activeElement)) return false;
+  if (number ? typeNumber(event, number) : trapKey(event)) return true;
+
+  if (event.key === 'Tab' && rules.tab) rules.tab();
+  else if (event.key === 'Enter') rules.enter?.();
+  else return false;
+  // Else Enter would press the button that was touched last, be it the one that hands in the shift.
   take(event);
-  if (event.key === '+') window.increaseQuantity?.();
-  else window.decreaseQuantity?.();
   return true;
 }
 
-/** A window over the payment window, or a terminal at work, owns the Enter. */
-function pay(event: KeyboardEvent): void {
-  if (window._posTerminalBusy || openWindows().length > 1) return;
-  // Else a focused button would be pressed too.
-  event.preventDefault();
-  window.completeSale?.();
-}
-
-const anywhere: Record<string, () => void> = { F1: toggleHotkeysHelp, F5: reload };
-
-const onSaleScreen: Record<string, () => void> = {
-  F2: () => find('searchInput')?.focus(),
-  F4: openQtyModalFromHotkey,
-  F12: () => window.openPaymentModal?.(),
-};
-
-function hotkey(event: KeyboardEvent): void {
-  const free = openWindows().length === 0;
-  const action = anywhere[event.key] ?? (free ? onSaleScreen[event.key] : undefined);
-  if (action) {
-    event.preventDefault();
-    action();
-  } else if (free) lineKey(event.key);
-}
-
-function lineKey(key: string): void {
-  if (key === 'Delete' && selectedIndex >= 0) window.deleteSelected?.();
-  const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
-  const next = selectedIndex + step;
-  if (step === 0 || next < 0 || next >= cart.length) return;
-  selectedIndex = next;
-  window.renderCart?.();
-}
-
-/** After a scan nothing may be selected yet: then it is the line just added. */
-export function openQtyModalFromHotkey(): void {
-  if (cart.length === 0) {
-    showToast('Чек пуст — сначала добавьте товар', 'warning');
-    return;
-  }
-  if (!cart[selectedIndex]) selectedIndex = cart.length - 1;
-  window.openQtyModalForItem?.(null, selectedIndex);
-}
-
-function reload(): void {
-  if (window.terminalOperationAlive?.()) {
-    showToast('Идёт операция на терминале — дождитесь её завершения', 'warning');
-  } else reloadPosFromHotkey();
-}
-
-export function reloadPosFromHotkey(): void {
-  const button = find('posReloadBtn');
-  if (button && !button.hidden && window.reloadPosInterface) window.reloadPosInterface();
-  else showToast('Обновление недоступно — перезапустите приложение кассы', 'warning');
+/** What no field of the window takes goes nowhere: not into the search, a button or the browser's own help. */
+function keepInWindow(event: KeyboardEvent): void {
+  if (!document.activeElement?.closest('.modal-overlay.show')) dropFocus();
+  const types = isCharacter(event) || event.key === 'Enter';
+  if (types ? !takesText(document.activeElement) : /^F[15]$/.test(event.key)) event.preventDefault();
 }

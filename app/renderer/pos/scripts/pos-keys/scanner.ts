@@ -1,28 +1,31 @@
 /**
- * A scanner types like a keyboard. While no text field has the focus its characters are collected here; every
- * code, whatever its source, then takes the one way into the receipt.
+ * A scanner types like a keyboard. While no field takes its characters they are collected here; every code,
+ * whatever its source, then takes the one way: into the receipt, unless an open window says otherwise.
  */
-
 import { isDesktop } from '../../lib/context.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { takesText } from '../../lib/focus.ts';
 import { isCharacter, take } from '../../lib/keys.ts';
-import { isOpen } from '../../lib/windows.ts';
+import { openWindows } from '../../lib/windows.ts';
+import { wayOf } from './registry.ts';
+import { keyRun, PAUSE_MS } from './run.ts';
 
-/** Slow scanners leave more than 150 ms between two characters. */
-const PAUSE_MS = 300;
+/** Fewer keys of the digits' row, or slower ones, may be the beginning of a Kazakh word. */
+const BY_PLACE = { shortest: 3, mostMsPerKey: 50, surely: 6 };
 
 window._scannerBuffer = '';
 let _scannerBufferTimeout: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Collects a character that no field would take. Repeats count too: some drivers send a doubled digit as a held
- * key.
+ * Collects a character that no field would take, and the rest of its code up to Enter. Repeats count too: some
+ * drivers send a doubled digit as a held key.
  */
-export function trapCharacter(event: KeyboardEvent): boolean {
-  if (!isCharacter(event) || takesText(document.activeElement)) return false;
+export function trapKey(event: KeyboardEvent): boolean {
+  if (event.key === 'Enter' && _scannerBuffer) _flushScannerBuffer(true);
+  else if (isCharacter(event) && (_scannerBuffer || !takesText(document.activeElement)))
+    _collectScan(event.key);
+  else return false;
   take(event);
-  _collectScan(event.key);
   return true;
 }
 
@@ -36,26 +39,35 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
   const value = _scannerBuffer;
   _scannerBuffer = '';
   clearTimeout(_scannerBufferTimeout);
-  if (value) _deliverScannedValue(value, triggerEnter, triggerEnter ? 'keyboard+enter' : 'keyboard+timeout');
+  if (!value) return;
+  _deliverScannedValue(inDigits(value), triggerEnter, triggerEnter ? 'keyboard+enter' : 'keyboard+timeout');
+}
+
+/** The number that a scanner typed through a layout with letters on the digits' row; any other text as it is. */
+function inDigits(value: string): string {
+  const { text, byPlace, perKey } = keyRun();
+  const shortest = perKey <= BY_PLACE.mostMsPerKey ? BY_PLACE.shortest : BY_PLACE.surely;
+  return text === value && text.length >= shortest && /^\d+$/.test(byPlace) ? byPlace : value;
 }
 
 /** A finished code (`triggerEnter`) is looked up as a barcode; an unfinished one is searched as typed text. */
 export function _deliverScannedValue(value: string, triggerEnter: boolean, source = 'keyboard'): void {
-  if (isStrayKey(value)) return;
+  const way = wayOf(source.startsWith('keyboard') ? 'scan' : 'serial');
+  if (isStrayKey(value) || way === 'ignored') return;
   try {
     window.posScannerHwNote?.(value, source);
   } catch {
     // Statistics never stop a sale.
   }
-  const receiptSearch = find<HTMLInputElement>('historySearchInput');
-  if (isOpen('historyModal') && isVisible(receiptSearch)) searchReceipts(receiptSearch, value);
-  else searchProduct(value, triggerEnter);
+  if (way === 'goods') searchScannedGoods(value, triggerEnter);
+  else way(value, triggerEnter);
 }
 
-function searchProduct(value: string, triggerEnter: boolean): void {
+/** The way to the goods itself, for a window that has kept a code or finds that it is not its own. */
+export function searchScannedGoods(value: string, triggerEnter = true): void {
   const field = find<HTMLInputElement>('searchInput');
   if (!isVisible(field)) return;
-  if (isDesktop()) field.focus();
+  if (isDesktop() && openWindows().length === 0) field.focus();
   // The whole text: a stale tail must never join the code.
   field.value = value;
   if (triggerEnter) pressEnter(field);
@@ -70,15 +82,6 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
 
 export function pressEnter(field: HTMLInputElement): void {
   window.handleSearchKeydown?.({ key: 'Enter', target: field, preventDefault() {} });
-}
-
-/** While the sales history is open a scan looks for a receipt and leaves the cart alone. */
-function searchReceipts(field: HTMLInputElement, value: string): void {
-  if (isDesktop()) field.focus();
-  field.value = value;
-  const clear = find('historySearchClear');
-  if (clear) clear.hidden = false;
-  window.onHistorySearchKeydown?.({ key: 'Enter', preventDefault() {}, stopPropagation() {} });
 }
 
 /** One sign that is neither digit nor letter is a missed key, not a code. */

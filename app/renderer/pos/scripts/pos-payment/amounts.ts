@@ -5,7 +5,7 @@ import { formatNumber, groupThousands } from '../../lib/format.ts';
 
 export type AmountInput = typeof currentPaymentInput;
 
-const inputs: AmountInput[] = ['received', 'mixedCash', 'mixedCard'];
+export const inputs: AmountInput[] = ['received', 'mixedCash', 'mixedCard'];
 
 const field = (input: AmountInput) => find<HTMLInputElement>(`${input}Input`);
 

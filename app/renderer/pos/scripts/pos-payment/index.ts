@@ -1,4 +1,6 @@
 /** How a receipt is paid: the payment window with its amounts and bank accounts. It records nothing itself. */
+import './keys.ts';
+
 Object.assign(globalThis, {
   currentPaymentInput: 'received',
   _receivedAuto: false,

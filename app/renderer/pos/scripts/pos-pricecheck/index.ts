@@ -7,6 +7,7 @@ import { formatNumber } from '../../lib/format.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { _clearPosSearchInput } from '../pos-search/index.ts';
 
 const SHOWN_SECONDS = 5;
@@ -14,6 +15,8 @@ const SHOWN_SECONDS = 5;
 Object.assign(globalThis, { priceCheckMode: false } satisfies Partial<typeof globalThis>);
 
 let _priceCheckInterval: ReturnType<typeof setInterval> | undefined;
+
+defineWindow('priceCheckModal', { close: closePriceCheckModal, closesBeside: true });
 
 /** While the mode is on, what is scanned or found shows its price and stays out of the receipt. */
 export function togglePriceCheckMode(): void {

@@ -1,5 +1,4 @@
 /** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
-export { _handleQtyModalKeydown } from './keys.ts';
 export {
   addToQtyValue,
   applyQuantity,

@@ -8,10 +8,27 @@ import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
 
 /** The line that the window was opened for: a scan behind it moves the selection to another one. */
 let _qtyModalIndex = -1;
+
+defineWindow('qtyModal', {
+  close: closeQtyModal,
+  // Closing asks for the next weight, which another window may have held up.
+  escape: 'always',
+  enter: applyQuantity,
+  number: {
+    field: 'qtyInput',
+    press: numpadPress,
+    erase: numpadClear,
+    digits: 6,
+    get point() {
+      return !find('numpadDot')?.hidden;
+    },
+  },
+});
 
 export function openQtyModalForItem(event: Event | null | undefined, index: number): void {
   event?.stopPropagation();
@@ -51,7 +68,7 @@ function quickButton(value: number, usual: number): HTMLElement {
   return make('button', { type: 'button', className, onclick: () => setQtyValue(value) }, String(value));
 }
 
-export function qtyField(): HTMLInputElement | null {
+function qtyField(): HTMLInputElement | null {
   return find<HTMLInputElement>('qtyInput');
 }
 

@@ -3,7 +3,7 @@ import { renderCart, showLastSale } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
 import { closePaidWindow } from '../pos-payment/index.ts';
-import { deliver, type EarlyScans, takeEarlyScans } from './early-scans.ts';
+import { deliver, takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type Recorded, type Sale, saleData } from './records.ts';
 
@@ -14,7 +14,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
     // First what keeps these goods from being paid for twice.
     () => removeSold(sale),
     forgetOperation,
-    () => showLastSale(sale.received, recorded.change, scans.whole.length + (scans.begun ? 1 : 0)),
+    () => showLastSale(sale.received, recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
     () => window.cdClear?.(),
     () => window.autoPrintReceipt?.(saleData(sale, recorded))?.catch(note),
     () => window.closeCustomerSelectModal?.(),
@@ -58,7 +58,7 @@ function forgetChoices(): void {
   window.resetRestoredPendingLink?.();
 }
 
-function freeTheTill(scans: EarlyScans): void {
+function freeTheTill(scans: string[]): void {
   closePaidWindow();
   focusSearchInput();
   deliver(scans);

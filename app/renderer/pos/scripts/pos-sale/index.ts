@@ -4,6 +4,7 @@ import { resumeSale } from './resume.ts';
 Object.assign(globalThis, { isProcessingSale: false } satisfies Partial<typeof globalThis>);
 
 export { completeSale } from './complete.ts';
+export { keepEarlyScan, keepTypedScan } from './early-scans.ts';
 export { forgetOperation } from './operation.ts';
 export { saleUnderWay } from './under-way.ts';
 

@@ -4,7 +4,7 @@ import { find } from '../../lib/dom.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { closePaymentModal } from '../pos-payment/index.ts';
-import { keepEarlyScans, refuseEarlyScans, takeEarlyScans } from './early-scans.ts';
+import { refuseEarlyScans, takeEarlyScans } from './early-scans.ts';
 
 let running: Promise<void> | undefined;
 
@@ -24,7 +24,6 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');
   const endBusy = showBusy();
-  keepEarlyScans();
   try {
     await attempt();
   } catch (error) {

@@ -2,6 +2,7 @@
  * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
  * name ends. What stood there before must not spoil the code.
  */
+import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
 const PAUSE_MS = 300;
 /** A hand needs 80 and more. */
@@ -10,11 +11,10 @@ const SCAN_MIN_LENGTH = 8;
 
 /** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
 let searched = { text: '', at: 0 };
-/** What stood in the field before the latest run of keys, and that run. */
+/** What stood in the field before the latest run of keys, and that run's first key. */
 let earlier = '';
-let run = '';
-let startedAt = 0;
-let lastAt = 0;
+let first = 0;
+let isFast = false;
 
 export function noteSearched(text: string): void {
   searched = { text, at: performance.now() };
@@ -23,26 +23,21 @@ export function noteSearched(text: string): void {
 /** Every key of the search field, with the text that it meets there. */
 export function noteKey(key: string, text: string): void {
   if (key.length !== 1) return;
-  const now = performance.now();
+  const run = keyRun();
   // A computer that stops for a moment cuts no code in two.
-  if (!run || (now - lastAt >= PAUSE_MS && !isFast())) {
-    earlier = text === searched.text && now - searched.at >= PAUSE_MS ? text : '';
-    run = '';
-    startedAt = now;
+  if (run.text.length === 1 && !(isFast && keyRunFrom(first).first === first)) {
+    first = run.first;
+    earlier = text === searched.text && performance.now() - searched.at >= PAUSE_MS ? text : '';
   }
-  run += key;
-  lastAt = now;
-}
-
-function isFast(): boolean {
-  return run.length > 1 && (lastAt - startedAt) / (run.length - 1) <= SCAN_MAX_MS_PER_CHAR;
+  isFast = keyRunFrom(first).perKey <= SCAN_MAX_MS_PER_CHAR;
 }
 
 /** What Enter ends: the code alone that a scanner has just put behind other text, else the whole text. */
 export function enteredText(text: string): string {
-  const isScan = run.length >= SCAN_MIN_LENGTH && isFast();
+  const run = keyRunFrom(first).text;
+  const isScan = isFast && run.length >= SCAN_MIN_LENGTH;
   const entered = isScan && earlier && text === earlier + run ? run : text;
-  run = '';
+  isFast = false;
   // It may stay in the field while it is looked up, and the next code comes behind it at once.
   searched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();

@@ -17,15 +17,3 @@ export function _restoreShiftBtn(btnId: string): void {
   button.textContent = button.dataset.label;
   delete button.dataset.label;
 }
-
-/**
- * A pressed button keeps the focus, and the next scan ends with an Enter: only a hand may move money or hand in a
- * shift with these.
- */
-export function pressByHandOnly(...ids: string[]): void {
-  const ignoreKey = (event: KeyboardEvent) => {
-    const presses = event.key === 'Enter' || event.key === ' ';
-    if (presses && ids.includes(document.activeElement?.id ?? '')) event.preventDefault();
-  };
-  document.addEventListener('keydown', ignoreKey, { capture: true });
-}

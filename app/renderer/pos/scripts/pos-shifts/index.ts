@@ -1,11 +1,7 @@
 /** The cashier's shift from its beginning to its end, and the cash that moves in between. */
 
 import { leadRemindersTo } from './badge.ts';
-import { pressByHandOnly } from './busy-button.ts';
-import { watchCashKeys } from './cash/window.ts';
 import { checkCurrentShift } from './check.ts';
-import { watchCountKeys } from './close/count.ts';
-import { watchSalaryKeys } from './close/salary.ts';
 import { showCloseShiftModal } from './close/wizard.ts';
 import { recheckBy } from './recheck.ts';
 
@@ -50,9 +46,5 @@ export {
   printXReportFromModal,
 } from './x-report.ts';
 
-watchSalaryKeys();
-watchCountKeys();
-watchCashKeys();
-pressByHandOnly('closeShiftBtn', 'salaryNextBtn', 'cashOpsSubmitBtn');
 recheckBy(() => checkCurrentShift({ quiet: true }));
 leadRemindersTo(showCloseShiftModal);

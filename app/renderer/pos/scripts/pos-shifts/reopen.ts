@@ -2,6 +2,7 @@
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leaving.ts';
 import { lockPOS } from './lock.ts';
 import { autoOpenShift } from './opening.ts';
@@ -9,6 +10,9 @@ import type { RecentClose } from './server.ts';
 import { _minutesAgoText } from './texts.ts';
 
 let _reopenChoiceBusy = false;
+
+// Without an answer the till would stay locked.
+defineWindow('reopenShiftModal', { escape: 'never', scan: 'ignored' });
 
 /** False on a page without the question's window. */
 export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boolean {

@@ -5,6 +5,7 @@ import type { CurrentShift } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { badge, followReminder } from './badge.ts';
 import { _staleShiftAgeText } from './texts.ts';
 
@@ -13,6 +14,8 @@ const WHAT_TO_DO = 'Закройте смену и откройте новую';
 
 /** Once a page. */
 let _staleShiftNoticeShown = false;
+
+defineWindow('staleShiftModal', {});
 
 /** The age in hours when it is too high, else 0. */
 function staleHours(shift: CurrentShift | null): number {

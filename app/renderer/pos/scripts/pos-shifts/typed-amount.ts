@@ -1,8 +1,8 @@
 import { find } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { isOpen, openWindows } from '../../lib/windows.ts';
+import type { NumberField } from '../../lib/window-rules.ts';
 
-/** The largest amount is 999 999 999: a scan that ends in such a field must not become a sum. */
+/** The largest amount is 999 999 999. */
 const MAX_DIGITS = 9;
 
 /** Whole tenge as the number keys make them; a key that would make the amount too long changes nothing. */
@@ -23,14 +23,7 @@ export function amountIn(id: string): number {
   return Number(find<HTMLInputElement>(id)?.value.replace(/\s/g, '')) || 0;
 }
 
-/** What a key of the keyboard is on the number pad. */
-export function numpadKey(key: string): string | null {
-  if (/^\d$/.test(key)) return key;
-  return { Backspace: 'backspace', Delete: 'clear' }[key] ?? null;
-}
-
-/** A window with nothing over it takes what is typed; shortcuts stay the page's. */
-export function mayTakeKey(event: KeyboardEvent, windowId: string): boolean {
-  const shortcut = event.ctrlKey || event.altKey || event.metaKey;
-  return isOpen(windowId) && !shortcut && openWindows().length === 1;
+/** An amount that the keyboard types through the function of its number keys. */
+export function amountField(field: string, press: (key: string) => void): NumberField {
+  return { field, press, erase: () => press('backspace'), clear: () => press('clear'), digits: MAX_DIGITS };
 }

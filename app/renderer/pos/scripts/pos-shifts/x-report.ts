@@ -7,6 +7,7 @@ import { latestOnly } from '../../lib/latest.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
 import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';
 
@@ -47,6 +48,8 @@ type CashFigure =
 
 let _lastXReportData: XReport | null = null;
 const nextQuestion = latestOnly();
+
+defineWindow('xReportModal', { close: closeXReportModal, closesBeside: true });
 
 export async function openXReportModal(): Promise<void> {
   if (!find('xReportModal') || (await isRefusedWithoutServer('xReport'))) return;

@@ -4,6 +4,9 @@ import { isDesktop } from '../../lib/context.ts';
 import { setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+
+defineWindow('exitConfirmModal', { close: closeExitConfirm });
 
 interface Wording {
   title: string;

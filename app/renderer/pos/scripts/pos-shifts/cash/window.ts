@@ -4,21 +4,28 @@ import { make } from '../../../../lib/elements.ts';
 import { find, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber, formatTime } from '../../../lib/format.ts';
-import { take } from '../../../lib/keys.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { fetchOperations, type ShiftOperation } from '../server.ts';
-import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
+import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
+
+// No key moves cash: Enter has no meaning here.
+defineWindow('cashOpsModal', {
+  close: closeCashOpsModal,
+  number: amountField('cashOpsAmount', cashOpsNumpad),
+  scan: 'ignored',
+});
 
 async function isRefused(): Promise<boolean> {
   if (await isRefusedWithoutServer('cash')) return true;
@@ -150,19 +157,4 @@ function operationRow({ type, comment, amount, created_at }: ShiftOperation): HT
     make('time', {}, formatTime(created_at)),
     make('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${formatNumber(amount)} ₸`),
   );
-}
-
-/** Ahead of the page's own keys. No key submits money. */
-export function watchCashKeys(): void {
-  document.addEventListener('keydown', cashKey, { capture: true });
-}
-
-function cashKey(event: KeyboardEvent): void {
-  const focused = document.activeElement;
-  const typing = focused?.id === 'cashOpsComment' || focused instanceof HTMLSelectElement;
-  if (typing || !mayTakeKey(event, 'cashOpsModal') || isVisible(find('virtualKeyboard'))) return;
-  const key = numpadKey(event.key);
-  if (!key) return;
-  take(event);
-  cashOpsNumpad(key);
 }

@@ -6,8 +6,8 @@
 import { find, withTenge } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { take } from '../../../lib/keys.ts';
-import { amountIn, groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
+import type { NumberField } from '../../../lib/window-rules.ts';
+import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
 
 export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
 export const coinDenominations = [100, 50, 20, 10, 5];
@@ -31,6 +31,10 @@ export function switchShiftTab(tabName: 'amount' | 'bills'): void {
   if (tabName === 'amount') followCount();
   validateCloseShiftButton();
   dropFocus();
+}
+
+function isCounting(): boolean {
+  return find('shiftStep-count')?.classList.contains('active') ?? false;
 }
 
 function isCountedByBills(): boolean {
@@ -188,23 +192,27 @@ export function validateCloseShiftButton(): void {
   find('closeShiftBtn')?.classList.toggle('btn-inactive', !isCounted());
 }
 
-/** Ahead of the page's own keys. No key hands in the shift. */
-export function watchCountKeys(): void {
-  document.addEventListener('keydown', countKey, { capture: true });
+/** What the keyboard types into while the cash is counted. */
+export function countedNumber(): NumberField | undefined {
+  if (!isCounting()) return undefined;
+  if (!isCountedByBills()) return amountField('closingCashInput', amountNumpadPress);
+  return {
+    ...amountField(`bill_${currentBillInput ?? denominations[0]}`, billNumpadPress),
+    // No count is nearly as long as a barcode.
+    digits: undefined,
+    remember() {
+      const [row, isFresh] = [currentBillInput, _billFreshEntry];
+      const typedInto = row ?? denominations[0]!;
+      const count = countField(typedInto)?.value ?? '';
+      return () => {
+        setCount(typedInto, count);
+        [currentBillInput, _billFreshEntry] = [row, isFresh];
+        markSelectedRow();
+      };
+    },
+  };
 }
 
-function countKey(event: KeyboardEvent): void {
-  const counting = find('shiftStep-count')?.classList.contains('active');
-  if (!counting || !mayTakeKey(event, 'closeShiftModal')) return;
-  const byBills = isCountedByBills();
-  if (byBills && (event.key === 'Enter' || event.key === 'Tab')) {
-    take(event);
-    billNext();
-    return;
-  }
-  const key = numpadKey(event.key);
-  if (!key) return;
-  take(event);
-  if (byBills) billNumpadPress(key);
-  else amountNumpadPress(key);
+export function toNextBills(): void {
+  if (isCounting() && isCountedByBills()) billNext();
 }

@@ -10,6 +10,7 @@ import { formatNumber } from '../../../lib/format.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
 import { closeCloseShiftModal } from './steps.ts';
 
 const DELETE_TIMEOUT_MS = 8000;
@@ -22,6 +23,8 @@ export interface HeldEntry {
   total_amount: number;
   created_at?: string;
 }
+
+defineWindow('pendBlockModal', { close: closePendBlockModal });
 
 export function openPendBlockModal(count: number, fromShift: boolean, list?: HeldEntry[]): void {
   const modal = find('pendBlockModal');

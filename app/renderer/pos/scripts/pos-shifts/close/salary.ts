@@ -2,9 +2,9 @@
 
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { take } from '../../../lib/keys.ts';
+import type { NumberField } from '../../../lib/window-rules.ts';
 import { fetchOperations } from '../server.ts';
-import { groupDigits, mayTakeKey, numpadKey, typeAmount } from '../typed-amount.ts';
+import { amountField, groupDigits, typeAmount } from '../typed-amount.ts';
 
 /** How a salary is known among the other money taken out. */
 export const SALARY = 'Заработная плата';
@@ -42,15 +42,8 @@ export function salaryNumpadPress(key: string): void {
 }
 
 /** Nobody else may get these digits: as a barcode, a typed salary becomes a new product. */
-export function watchSalaryKeys(): void {
-  document.addEventListener('keydown', salaryKey, { capture: true });
-}
-
-function salaryKey(event: KeyboardEvent): void {
-  const key = numpadKey(event.key);
-  if (!key || !mayTakeKey(event, 'closeShiftModal') || !isVisible(find('salaryNumpad'))) return;
-  take(event);
-  salaryNumpadPress(key);
+export function salaryNumber(): NumberField | undefined {
+  return isVisible(find('salaryNumpad')) ? amountField('salaryAmountInput', salaryNumpadPress) : undefined;
 }
 
 export function selectSalaryInput(): void {

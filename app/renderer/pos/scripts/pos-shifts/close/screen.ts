@@ -4,6 +4,7 @@ import { cashier } from '../../../lib/context.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { formatDateTime } from '../../../lib/format.ts';
 import { showWindow } from '../../../lib/windows.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
 import { amount, bankRow, setMoney, setRow } from '../figures.ts';
 import { _applyShiftExitButtons } from '../leaving.ts';
 import { canPrint, printShiftReceipt } from './receipt.ts';
@@ -12,6 +13,9 @@ import type { ShiftCloseSummary } from './summary.ts';
 let _lastShiftReceiptData: ShiftCloseSummary | null = null;
 /** The Z-report panel's wording from the markup, which an info replaces. */
 let panelWording: Node[] | undefined;
+
+// Without its buttons the till would stay locked.
+defineWindow('shiftReceiptModal', { escape: 'never', scan: 'ignored' });
 
 export function showShiftReceipt(summary: ShiftCloseSummary): void {
   if (!find('shiftReceiptModal')) return;

@@ -10,12 +10,13 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
 import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { askForShift } from '../server.ts';
-import { clearAllBills, setClosingCash } from './count.ts';
+import { clearAllBills, countedNumber, setClosingCash, toNextBills } from './count.ts';
 import { openPendBlockModal } from './held-block.ts';
-import { _applySalaryTakenUI, findTakenSalary, resetSalary } from './salary.ts';
+import { _applySalaryTakenUI, findTakenSalary, resetSalary, salaryNumber } from './salary.ts';
 import {
   _isAutoClosingCash,
   _isSkipSalaryStep,
@@ -28,6 +29,20 @@ import { _flushPendingBeforeClose, isEverythingSent } from './unsent.ts';
 const EMPTY_PROBE_TIMEOUT_MS = 5000;
 
 let preparing = false;
+
+defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
+
+// Escape only hides it: a closing under way must still know that the shift is empty. No key hands in a shift.
+defineWindow('closeShiftModal', {
+  get number() {
+    return salaryNumber() ?? countedNumber();
+  },
+  get scan() {
+    return find('shiftStep-confirm')?.classList.contains('active') ? 'goods' : 'ignored';
+  },
+  enter: toNextBills,
+  tab: toNextBills,
+});
 
 /** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {

@@ -1,0 +1,67 @@
+/** The keys of the sale screen itself. */
+import { find } from '../../lib/dom.ts';
+import { take } from '../../lib/keys.ts';
+import { openWindows } from '../../lib/windows.ts';
+import { toggleHotkeysHelp } from './help.ts';
+
+/** "+" and "-" change the selected line while nothing is typed or scanned; else they are characters. */
+export function stepKey(event: KeyboardEvent): boolean {
+  if (event.key !== '+' && event.key !== '-') return false;
+  const typing = find<HTMLInputElement>('searchInput')?.value || _scannerBuffer;
+  const shortcut = event.ctrlKey || event.altKey || event.metaKey;
+  if (shortcut || typing || openWindows().length > 0 || !cart[selectedIndex]) return false;
+  take(event);
+  if (event.key === '+') window.increaseQuantity?.();
+  else window.decreaseQuantity?.();
+  return true;
+}
+
+const anywhere: Record<string, () => void> = { F1: toggleHotkeysHelp, F5: reload };
+
+const onSaleScreen: Record<string, () => void> = {
+  F2: () => find('searchInput')?.focus(),
+  F4: openQtyModalFromHotkey,
+  F12: () => window.openPaymentModal?.(),
+};
+
+export function hotkey(event: KeyboardEvent): void {
+  const free = openWindows().length === 0;
+  const action = anywhere[event.key] ?? (free ? onSaleScreen[event.key] : undefined);
+  if (action) {
+    event.preventDefault();
+    action();
+  } else if (free) lineKey(event);
+}
+
+function lineKey({ key, repeat, ctrlKey, altKey }: KeyboardEvent): void {
+  if (ctrlKey || altKey) return;
+  // Held down, it would empty the receipt.
+  if (key === 'Delete' && !repeat && selectedIndex >= 0) window.deleteSelected?.();
+  const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
+  const next = selectedIndex + step;
+  if (step === 0 || next < 0 || next >= cart.length) return;
+  selectedIndex = next;
+  window.renderCart?.();
+}
+
+/** After a scan nothing may be selected yet: then it is the line just added. */
+export function openQtyModalFromHotkey(): void {
+  if (cart.length === 0) {
+    window.showToast?.('Чек пуст — сначала добавьте товар', 'warning');
+    return;
+  }
+  if (!cart[selectedIndex]) selectedIndex = cart.length - 1;
+  window.openQtyModalForItem?.(null, selectedIndex);
+}
+
+function reload(): void {
+  if (window.terminalOperationAlive?.()) {
+    window.showToast?.('Идёт операция на терминале — дождитесь её завершения', 'warning');
+  } else reloadPosFromHotkey();
+}
+
+export function reloadPosFromHotkey(): void {
+  const button = find('posReloadBtn');
+  if (button && !button.hidden && window.reloadPosInterface) window.reloadPosInterface();
+  else window.showToast?.('Обновление недоступно — перезапустите приложение кассы', 'warning');
+}

@@ -1,0 +1,117 @@
+/**
+ * The keyboard types into the upper window's number. A scanner does, too, until it gives itself away by its speed,
+ * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
+ */
+import { find, isVisible } from '../../lib/dom.ts';
+import { isCharacter, numberKey, take } from '../../lib/keys.ts';
+import type { NumberField } from '../../lib/window-rules.ts';
+import { wayOf } from './registry.ts';
+import { endKeyRun, type KeyRun, keyRun, PAUSE_MS } from './run.ts';
+import { _collectScan, _flushScannerBuffer } from './scanner.ts';
+
+const SHORTEST_BARCODE = 8;
+/** No hand presses Enter so soon after a digit. */
+const SCANNERS_ENTER_MS = 80;
+/** An ignored scan is over after this much silence. */
+const DEAF_MS = 800;
+const NOTICE_EVERY_MS = 1500;
+const NOTICE =
+  'Похоже, отсканирован штрихкод — сумма вернулась к прежней. Чтобы добавить товар, закройте окно';
+
+/** `shortest` spares the quick fingers of "2, Enter"; where Enter pays, they rather press it again. */
+const usual = { pauseMs: PAUSE_MS, fastKeys: SHORTEST_BARCODE, shortest: 3 };
+const paying = { pauseMs: 400, fastKeys: 5, shortest: 1 };
+
+/** The way back to the number as it was before the run that is being typed. */
+let before: { run: number; field: string; restore(): void } | undefined;
+/** The latest character was no part of a number: a letter, or a digit while no field is shown. */
+let wasStray = false;
+let deafUntil = 0;
+let noticedAt = Number.NEGATIVE_INFINITY;
+
+/** Nothing carries over from one receipt to the next. */
+export function resetPaymentScanGuard(): void {
+  endKeyRun();
+  deafUntil = 0;
+}
+
+/** True when the key was taken; a hand's Enter is left to the window. */
+export function typeNumber(event: KeyboardEvent, number: NumberField): boolean {
+  const { key, timeStamp: now } = event;
+  const ends = key === 'Enter' || key === 'Tab';
+  if (!ends && !isCharacter(event) && key !== 'Backspace' && key !== 'Delete') return false;
+  const run = keyRun(limitsOf(number).pauseMs);
+
+  if (now < deafUntil && wayOf('scan') === 'ignored') {
+    if (!ends) deafUntil = now + DEAF_MS;
+  } else if (ends) {
+    if (!endsScan(number, run, now - run.lastAt)) return false;
+    takeBack(number, run, now);
+    _flushScannerBuffer(true);
+  } else if (isCharacter(event)) typeCharacter(numberKey(event).replace(',', '.'), number, run, now);
+  else if (isVisible(find(number.field))) {
+    if (key === 'Backspace') number.erase();
+    else number.clear?.();
+  }
+  take(event);
+  return true;
+}
+
+function limitsOf(number: NumberField): typeof usual {
+  return number.pays ? paying : usual;
+}
+
+/** A letter types nothing: it is a missed key, unless the keys that follow make a code of it. */
+function typeCharacter(key: string, number: NumberField, run: KeyRun, now: number): void {
+  if (before?.run !== run.first || before.field !== number.field) {
+    before = { run: run.first, field: number.field, restore: number.remember?.() ?? retyping(number) };
+  }
+  const most = number.digits ?? SHORTEST_BARCODE - 1;
+  wasStray = !/[\d.]/.test(key) || !isVisible(find(number.field));
+  if (run.fastKeys >= limitsOf(number).fastKeys || lengthOf(run) > most) {
+    takeBack(number, run, now);
+    return;
+  }
+  if (wasStray || (key === '.' && !number.point)) return;
+  number.press(key);
+  const [whole = ''] = textIn(number).split('.');
+  if (whole.replace(/^0+/, '').length <= most) return;
+  if (number.pays) takeBack(number, run, now);
+  else number.erase();
+}
+
+/** Slow scanners type no faster than a hand: there the length tells. Decimals make no number long. */
+function lengthOf({ byPlace }: KeyRun): number {
+  return byPlace.replace(/[.,]\d{0,3}$/, '').length;
+}
+
+function endsScan(number: NumberField, run: KeyRun, pause: number): boolean {
+  const { pauseMs, shortest } = limitsOf(number);
+  if (pause >= pauseMs || run.text.length < shortest) return false;
+  if (lengthOf(run) >= SHORTEST_BARCODE || (number.pays && wasStray)) return true;
+  return pause < SCANNERS_ENTER_MS && (Boolean(number.pays) || run.perKey < SCANNERS_ENTER_MS);
+}
+
+function takeBack(number: NumberField, run: KeyRun, now: number): void {
+  if (before?.run === run.first && before.field === number.field) before.restore();
+  if (wayOf('scan') !== 'ignored') {
+    _collectScan(run.text);
+    return;
+  }
+  deafUntil = now + DEAF_MS;
+  if (now - noticedAt < NOTICE_EVERY_MS) return;
+  noticedAt = now;
+  window.showToast?.(number.notice ?? NOTICE, 'warning');
+}
+
+function retyping(number: NumberField): () => void {
+  const text = textIn(number);
+  return () => {
+    for (const _ of textIn(number)) number.erase();
+    for (const key of text) number.press(key);
+  };
+}
+
+function textIn({ field }: NumberField): string {
+  return find<HTMLInputElement>(field)?.value.replace(/\s/g, '') ?? '';
+}

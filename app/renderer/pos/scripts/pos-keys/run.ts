@@ -1,0 +1,70 @@
+/**
+ * The characters that were typed last, and when. Whoever tells a hand from a scanner asks here and brings his own
+ * thresholds. The times are the keys' own: a page that was busy for a moment makes no hand fast and no scanner slow.
+ */
+import { isCharacter, numberKey } from '../../lib/keys.ts';
+
+/** Slow scanners leave more than 150 ms between two characters. */
+export const PAUSE_MS = 300;
+/** A hand needs 80 and more. */
+const FAST_MS = 50;
+/** More than any code holds; a key that is stuck must not fill the memory. */
+const MOST_KEYS = 4096;
+
+export interface KeyRun {
+  text: string;
+  /** The same with the row of digits read by its place, whatever the layout has there. */
+  byPlace: string;
+  /** The number of its first key: it changes when another run begins. */
+  first: number;
+  startedAt: number;
+  lastAt: number;
+  /** Milliseconds from one character to the next, on average; endless for a single one. */
+  perKey: number;
+  longestPause: number;
+  /** How many characters at its end came at a scanner's speed, one after the other. */
+  fastKeys: number;
+}
+
+let keys: { key: string; byPlace: string; at: number; number: number }[] = [];
+let count = 0;
+let ended = false;
+
+/** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
+export function noteKey(event: KeyboardEvent): void {
+  if (ended) endKeyRun();
+  if (isCharacter(event)) {
+    count += 1;
+    keys.push({ key: event.key, byPlace: numberKey(event), at: event.timeStamp, number: count });
+    if (keys.length > MOST_KEYS) keys.shift();
+  } else ended = ['Enter', 'Tab', 'Backspace', 'Delete', 'Escape'].includes(event.key);
+}
+
+export function endKeyRun(): void {
+  keys = [];
+  ended = false;
+}
+
+/** The characters since the last pause longer than this, the key that is being handled included. */
+export function keyRun(pauseMs = PAUSE_MS): KeyRun {
+  const start = keys.findLastIndex(({ at }, index) => index === 0 || at - keys[index - 1]!.at > pauseMs);
+  return keyRunFrom(keys[start]?.number ?? count + 1);
+}
+
+/** The run that began with this key, however long it has paused since. */
+export function keyRunFrom(first: number): KeyRun {
+  const run = keys.filter(({ number }) => number >= first);
+  const pauses = run.slice(1).map(({ at }, index) => at - run[index]!.at);
+  const startedAt = run[0]?.at ?? Number.NEGATIVE_INFINITY;
+  const lastAt = run.at(-1)?.at ?? startedAt;
+  return {
+    text: run.map(({ key }) => key).join(''),
+    byPlace: run.map(({ byPlace }) => byPlace).join(''),
+    first: run[0]?.number ?? count + 1,
+    startedAt,
+    lastAt,
+    perKey: pauses.length > 0 ? (lastAt - startedAt) / pauses.length : Number.POSITIVE_INFINITY,
+    longestPause: Math.max(0, ...pauses),
+    fastKeys: pauses.length - pauses.findLastIndex((pause) => pause >= FAST_MS),
+  };
+}

@@ -1,0 +1,61 @@
+/** The touch beside a window, and the second click of a double click. */
+import { isVisible } from '../../lib/dom.ts';
+import { take } from '../../lib/keys.ts';
+import { dismiss, rulesOf } from './registry.ts';
+import { endKeyRun } from './run.ts';
+
+/** A finger does not hit the same spot twice, so the system may count two single clicks. */
+const SECOND_TOUCH_MS = 350;
+const SECOND_TOUCH_PX = 24;
+
+interface Press {
+  x: number;
+  y: number;
+  at: number;
+  /** The windows and lists that it fell on. */
+  layers: Element[];
+}
+
+let first: Press | undefined;
+let isSecond = false;
+/** The first click closed what it fell on: this one would hit what lay behind. */
+let fallsThrough = false;
+
+export function watchTouches(): void {
+  document.addEventListener('mousedown', pressed, { capture: true });
+  document.addEventListener('click', clicked, { capture: true });
+}
+
+/** Two clicks with a key between them are no double click. */
+export function forgetTouch(): void {
+  first = undefined;
+}
+
+function pressed(press: MouseEvent): void {
+  endKeyRun();
+  isSecond = first !== undefined && follows(press, first);
+  fallsThrough = isSecond && !first?.layers.every(isVisible);
+  if (fallsThrough) take(press);
+  else first = { x: press.x, y: press.y, at: press.timeStamp, layers: layersUnder(press.target) };
+}
+
+function follows(press: MouseEvent, earlier: Press): boolean {
+  const isNear = Math.hypot(press.x - earlier.x, press.y - earlier.y) <= SECOND_TOUCH_PX;
+  return press.detail > 1 || (isNear && press.timeStamp - earlier.at < SECOND_TOUCH_MS);
+}
+
+/** Whatever floats over the page: windows, lists, the on-screen keyboard. */
+function layersUnder(target: EventTarget | null): Element[] {
+  if (!(target instanceof Element)) return [];
+  const floats = ['fixed', 'absolute'].includes(getComputedStyle(target).position);
+  return [...(floats ? [target] : []), ...layersUnder(target.parentElement)];
+}
+
+function clicked(click: MouseEvent): void {
+  // When a key or a script clicks, no press went before.
+  const repeats = isSecond && click.detail > 0;
+  const id = click.target instanceof Element ? click.target.id : '';
+  if (repeats && fallsThrough) take(click);
+  // A double click on the key that opens a window must not close it again.
+  else if (!repeats && rulesOf(id).closesBeside) dismiss(id);
+}

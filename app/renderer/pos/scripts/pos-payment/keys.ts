@@ -1,0 +1,58 @@
+/**
+ * While the payment window is open, typed digits are the amount received, and no scan joins the receipt: the sum
+ * that the window shows would be wrong.
+ */
+import type { NumberField, ScanWay } from '../../lib/window-rules.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { inputs, setTyped, typedText } from './amounts.ts';
+import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
+import { closePaymentModal, paymentNumpadPress, paymentStays, updatePaymentDisplay } from './window.ts';
+
+const amount: NumberField = {
+  get field() {
+    return `${currentPaymentInput}Input`;
+  },
+  press: paymentNumpadPress,
+  erase: () => paymentNumpadPress('backspace'),
+  point: true,
+  pays: true,
+  remember,
+  notice:
+    'Похоже, отсканирован штрихкод — сумма «Получено» вернулась к прежней. Чтобы добавить товар, закройте окно оплаты',
+};
+
+defineWindow('paymentModal', {
+  close: closePaymentModal,
+  stays: paymentStays,
+  enter() {
+    if (!window._posTerminalBusy) window.completeSale?.();
+  },
+  get number() {
+    return isProcessingSale ? undefined : amount;
+  },
+  get scan() {
+    return whileSelling(window.keepTypedScan);
+  },
+  get serial() {
+    return whileSelling(window.keepEarlyScan);
+  },
+});
+
+/** While the sale waits for its answer, the cashier already scans for the next customer. */
+function whileSelling(keep: ScanWay | undefined): ScanWay {
+  return (isProcessingSale && keep) || 'ignored';
+}
+
+/** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */
+function remember(): () => void {
+  const texts = inputs.map((input) => [input, typedText(input)] as const);
+  const marks = { _receivedAuto, _mixedCashManual, _mixedCardManual };
+  return () => {
+    Object.assign(globalThis, marks);
+    for (const [input, text] of texts) setTyped(input, text);
+    if (paymentMethod === 'cash') updatePaymentDisplay();
+    if (paymentMethod !== 'mixed') return;
+    _mixedRefill();
+    calculateMixedRemaining();
+  };
+}
