@@ -16,8 +16,6 @@ import type { Uploads } from './sync/uploads/uploads.ts';
  */
 export interface Host {
   readonly version: string;
-  /** The switches of the command line (`--dev`). */
-  readonly switches: readonly string[];
   state: HostState;
   config: ConfigStore;
   shell: Shell;

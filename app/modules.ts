@@ -24,7 +24,6 @@ export function buildHost({ version, userDataPath, config, protection }: Ground)
   const handlers: Handlers = {};
   const host = {
     version,
-    switches: process.argv.slice(2),
     state: startingState(),
     config,
     handle(part: Handlers) {

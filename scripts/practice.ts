@@ -51,7 +51,7 @@ async function tellTillItsShop(url: string): Promise<boolean> {
 }
 
 function startTill(): ChildProcess {
-  const child = spawn(process.execPath, ['app/main.ts', ...process.argv.slice(2)], {
+  const child = spawn(process.execPath, ['app/start.mjs', ...process.argv.slice(2)], {
     cwd: resolve(import.meta.dirname, '..'),
     env: { ...process.env, TORVEL_USERDATA: tillData },
     stdio: ['ignore', log, log, 'ipc'],

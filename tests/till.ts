@@ -40,7 +40,7 @@ export async function newMachine(shop: Shop): Promise<Machine> {
 
 export async function startTill({ userDataPath }: Machine): Promise<Till> {
   rmSync(portFile(userDataPath), { force: true });
-  const till = spawn(process.execPath, ['app/main.ts'], {
+  const till = spawn(process.execPath, ['app/start.mjs'], {
     cwd: root,
     env: { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
     stdio: ['ignore', 'pipe', 'pipe'],

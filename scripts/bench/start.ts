@@ -22,7 +22,7 @@ export async function benchStart(): Promise<void> {
   for (let round = 0; round <= ROUNDS; round++) {
     const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...asRoot];
     const bareMs = await firstPaint(findBrowser(), [...bareArgs, '--remote-debugging-port=0'], bareProfile);
-    const tillMs = await firstPaint(process.execPath, ['app/main.ts'], join(home, 'browser'), {
+    const tillMs = await firstPaint(process.execPath, ['app/start.mjs'], join(home, 'browser'), {
       TORVEL_USERDATA: home,
       TORVEL_DEBUG_PORT: '0',
     });

@@ -36,7 +36,7 @@ test('a second copy ends by itself and brings back the window that the cashier m
     expect(await till.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
     expect(await windowState(till.page)).toBe('minimized');
   });
-  const second = spawn(process.execPath, ['app/main.ts'], {
+  const second = spawn(process.execPath, ['app/start.mjs'], {
     env: { ...process.env, TORVEL_USERDATA: machine.userDataPath },
     stdio: 'ignore',
   });
