@@ -1,5 +1,6 @@
 import type { Handlers, Payload, PushName } from './bridge/contract.ts';
 import type { AppConfig } from './config/schema.ts';
+import type { Printing } from './printing/printing.ts';
 import type { SelectedCashier } from './records/people.ts';
 import type { SyncResult } from './records/result.ts';
 import type { HealResult } from './shell/bridge.ts';
@@ -29,6 +30,7 @@ export interface Host {
   sync: Sync;
   uploads: Uploads;
   session: Session;
+  printing: Printing;
   /** Registers a module's part of the bridge; refuses a request that already has a handler. */
   handle(handlers: Handlers): void;
 }

@@ -2,6 +2,7 @@ import type { Protection } from './config/protection.ts';
 import type { ConfigStore } from './host.ts';
 import { startUp, watchQuit } from './lifecycle.ts';
 import { buildHost } from './modules.ts';
+import { createPrinting } from './printing/printing.ts';
 import { createFocusKeeper } from './shell/focus.ts';
 import { createMainWindow } from './shell/main-window.ts';
 import type { Shell } from './shell/shell.ts';
@@ -13,6 +14,7 @@ export async function runHost(shell: Shell, config: ConfigStore, protection: Pro
   host.shell = shell;
   host.focus = createFocusKeeper(host);
   host.window = createMainWindow(host, handlers);
+  host.printing = createPrinting(host);
 
   watchQuit(host);
   host.link.start();

@@ -45,6 +45,11 @@ export function html(text: string, status = 200, headers: Record<string, string>
   return new Answer(status, text, { 'content-type': 'text/html; charset=utf-8', ...headers });
 }
 
+const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+/** Any value as text inside markup. */
+export const safe = (text: unknown) => String(text ?? '').replace(/[&<>"]/g, (sign) => signs[sign]!);
+
 export function redirect(to: string, headers: Record<string, string> = {}, status = 302): Answer {
   return new Answer(status, '', { location: to, ...headers });
 }

@@ -7,7 +7,7 @@ import { gzip } from 'node:zlib';
 import { controls } from './control.ts';
 import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
-import { Answer, json, Refusal, readBody, router } from './http.ts';
+import { Answer, json, Refusal, type Routes, readBody, router } from './http.ts';
 import { digest } from './reports.ts';
 import { findRoute } from './routes.ts';
 import { schema, triggers } from './schema.ts';
@@ -57,6 +57,8 @@ export interface Shop {
   unplug(): Promise<void>;
   /** Back at the same address with the same data. */
   plugIn(): Promise<void>;
+  /** Pages that are no part of a shop's server: neither faults nor the log touch them. `end` runs at `close`. */
+  add(routes: Routes, end: () => Promise<unknown>): void;
   close(): Promise<void>;
 }
 
@@ -78,6 +80,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     },
   };
   const findControl = router(controls(inside));
+  const added: { find: typeof findRoute; end(): Promise<unknown> }[] = [];
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = 'GET', url = '/', headers } = request;
@@ -94,6 +97,8 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
       });
 
     if (path.startsWith('/practice/')) return send(response, handleBy(findControl)());
+    const addition = added.find(({ find }) => find(method, path));
+    if (addition) return send(response, handleBy(addition.find)());
     const entry: LogEntry = { method, path, query: search, status: 0 };
     if (requests.push(entry) > 10_000) requests.shift();
     response.on('finish', () => {
@@ -134,7 +139,9 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     pairingCode: (registerId = 1) => pairingCode(db, registerId),
     unplug,
     plugIn: () => listen(port),
+    add: (routes, end) => void added.push({ find: router(routes), end }),
     async close() {
+      await Promise.all(added.map(({ end }) => end()));
       if (server.listening) await unplug();
       db.close();
     },

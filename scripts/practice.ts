@@ -1,6 +1,7 @@
 /**
- * A till to try out: the till's window and a practice shop behind it, which end together. Both keep their data
- * in a folder of their own, so that a second start goes on where the first one ended.
+ * A till to try out: the till's window, the practice counter's beside it, and a practice shop behind both.
+ * They end together. Their data lie in a folder of their own, so that a second start goes on where the
+ * first one ended.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, openSync } from 'node:fs';
@@ -8,12 +9,15 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
+import { findBrowser } from '../app/shell/browser.ts';
+import { openCounter } from '../practice-shop/counter/counter.ts';
 import { people } from '../practice-shop/seed.ts';
 import { createShop, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
 
 /** Always the same, for the till remembers its shop's address. */
 const PORT = Number(process.env.TORVEL_SHOP_PORT ?? 4780);
+const COUNTER_WIDTH = 448;
 
 const home = join(homedir(), '.torvel-practice');
 const tillData = join(home, 'till');
@@ -21,11 +25,13 @@ const logFile = join(home, 'till.log');
 mkdirSync(tillData, { recursive: true });
 
 const shop = await openShop();
+const counter = await openCounter(shop);
 const log = openSync(logFile, 'w');
 await buildPages();
 const isPaired = await tellTillItsShop(shop.url);
 console.log(welcome(shop, isPaired));
 
+showCounter();
 let till = startTill();
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
 
@@ -41,19 +47,41 @@ async function openShop(): Promise<Shop> {
   }
 }
 
-/** Saves the newcomer typing the address. Answers whether the till is paired already. */
+/** Saves the newcomer typing the address and setting up the devices. Answers whether the till is paired already. */
 async function tellTillItsShop(url: string): Promise<boolean> {
   const protection = await systemProtection(tillData);
   const store = createConfigStore({ userDataPath: tillData, protection });
   const config = store.load();
-  if (config.server_url !== url) store.save({ ...config, server_url: url });
+  // What was chosen at the till stays. A first start leaves room on the screen for the counter.
+  const unset = Object.entries(counter.config).filter(([key]) => !config[key as keyof typeof config]);
+  const fullscreen = config.print_settings !== null && config.fullscreen;
+  store.save({ ...config, ...Object.fromEntries(unset), fullscreen, server_url: url });
   return store.isConfigured();
+}
+
+/** Before the till's window, so that the till gets the keyboard. The browser ends with its pipe, so with us. */
+function showCounter(): void {
+  const switches = [
+    `--app=${counter.url}?beside=${COUNTER_WIDTH}`,
+    `--user-data-dir=${join(home, 'counter')}`,
+    '--remote-debugging-pipe',
+    '--lang=ru',
+    '--test-type',
+    '--no-first-run',
+    '--hide-crash-restore-bubble',
+    '--password-store=basic',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-features=Translate',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+  spawn(findBrowser(), switches, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
 }
 
 function startTill(): ChildProcess {
   const child = spawn(process.execPath, ['app/start.mjs', ...process.argv.slice(2)], {
     cwd: resolve(import.meta.dirname, '..'),
-    env: { ...process.env, TORVEL_USERDATA: tillData },
+    env: { ...process.env, ...counter.env, TORVEL_USERDATA: tillData, TORVEL_BESIDE: String(COUNTER_WIDTH) },
     stdio: ['ignore', log, log, 'ipc'],
   });
   let startAgain = false;
@@ -85,6 +113,7 @@ Pairing code: ${pairingCode()}${paired}
 PINs:
 ${pins.join('\n')}
 
+Receipts:        ${counter.url} (open beside the till)
 Browser edition: ${url}/pos
 Data and log:    ${home} (delete it to begin anew)
 

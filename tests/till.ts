@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
+import type { Counter } from '../practice-shop/counter/counter.ts';
 import type { Shop } from '../practice-shop/server.ts';
 
 const root = resolve(import.meta.dirname, '..');
@@ -12,6 +13,8 @@ const root = resolve(import.meta.dirname, '..');
 /** A till's machine: what it keeps between its starts. `TORVEL_KEEP=1` leaves it there to look at. */
 export interface Machine {
   userDataPath: string;
+  /** How its till finds the devices. */
+  env: Record<string, string>;
   remove(): void;
 }
 
@@ -24,13 +27,15 @@ export interface Till {
   kill(): Promise<void>;
 }
 
-/** A new machine that knows where its shop is, as after typing the address. */
-export async function newMachine(shop: Shop): Promise<Machine> {
+/** A new machine that knows where its shop is, as after typing the address, and has the counter's devices. */
+export async function newMachine(shop: Shop, counter?: Counter): Promise<Machine> {
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
   const store = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
-  store.save({ ...store.load(), server_url: shop.url });
+  store.save({ ...store.load(), ...counter?.config, server_url: shop.url });
   return {
     userDataPath,
+    // Without a counter nobody listens there: no test may print on this computer's real printer.
+    env: { TORVEL_CUPS: '127.0.0.1:1', ...counter?.env },
     remove() {
       if (process.env.TORVEL_KEEP) console.log('Left to look at:', userDataPath);
       else rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
@@ -38,11 +43,11 @@ export async function newMachine(shop: Shop): Promise<Machine> {
   };
 }
 
-export async function startTill({ userDataPath }: Machine): Promise<Till> {
+export async function startTill({ userDataPath, env }: Machine): Promise<Till> {
   rmSync(portFile(userDataPath), { force: true });
   const till = spawn(process.execPath, ['app/start.mjs'], {
     cwd: root,
-    env: { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
+    env: { ...process.env, ...env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const log = createWriteStream(join(userDataPath, 'till.log'), { flags: 'a' });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, startBrowser } from './browser.ts';
 import { becomeOnlyCopy } from './only-copy.ts';
+import type { ShellPrinting } from './printing/printing.ts';
 import type { Shell, WindowStart } from './shell.ts';
 
 /** How long the browser of a copy that was killed or restarted may take to end. */
@@ -24,6 +25,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   const quitting: (() => 'hold' | 'go')[] = [];
   let begun: { browser: Browser; start: WindowStart } | null = null;
   let startAgain = false;
+  let loadedPrinting: Promise<ShellPrinting> | undefined;
 
   await previousCopyEnded();
   const first = await becomeOnlyCopy(userDataPath, () => {
@@ -48,9 +50,19 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     begun = { browser, start };
   }
 
+  /** Loaded at the first print: the window waits for all that this file imports. */
+  function printing(): Promise<ShellPrinting> {
+    loadedPrinting ??= import('./printing/printing.ts').then(({ browserPrinting }) =>
+      browserPrinting(() => begun?.browser.tools, userDataPath),
+    );
+    return loadedPrinting;
+  }
+
   return {
     userDataPath,
     beginWindow,
+    listPrinters: async () => (await printing()).listPrinters(),
+    printDocument: async (job) => (await printing()).printDocument(job),
 
     async openWindow(options) {
       const { bindWindow } = await import('./window.ts');

@@ -1,10 +1,11 @@
 import type { Payload, PushName } from '../bridge/contract.ts';
+import type { ShellPrinting } from './printing/printing.ts';
 
 /**
  * The desktop shell as the rest of the host sees it: one program, one main window. Everything that
  * depends on the browser behind it stays on the other side of this interface.
  */
-export interface Shell {
+export interface Shell extends ShellPrinting {
   readonly userDataPath: string;
 
   /** Starts the window on its way to the screen, which takes longer than anything else at a start. */

@@ -109,7 +109,13 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
 
   async function centre(size: { width: number; height: number }): Promise<void> {
     const screen = '({ width: screen.availWidth, height: screen.availHeight })';
-    await state.centre(size, (await link.run<typeof size>(screen)) ?? size);
+    const { width, height } = (await link.run<typeof size>(screen)) ?? size;
+    // The practice counter's window stands at the right edge, and says how much it takes.
+    const free = width - (Number(process.env.TORVEL_BESIDE) || 0);
+    await state.centre(free < width ? { ...size, width: Math.min(size.width, free) } : size, {
+      width: free,
+      height,
+    });
   }
 
   function load(target: { file: string } | { url: string }): void {

@@ -1,11 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { type Call, html, type Routes } from '../http.ts';
+import { type Call, html, type Routes, safe } from '../http.ts';
 import { readSettings, type Settings } from '../settings.ts';
 import { shopTime } from '../shop-time.ts';
 import { pairingCode } from './pairing.ts';
 
-const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-const safe = (text: unknown) => String(text ?? '').replace(/[&<>"]/g, (sign) => signs[sign]!);
 const money = (amount: unknown) => `${Math.round(Number(amount)).toLocaleString('ru-RU')} ₸`;
 const paidBy: Record<string, string> = {
   cash: 'наличные',

@@ -1,0 +1,130 @@
+/** The messages of the Internet Printing Protocol (RFC 8010), as far as a till needs them. */
+
+export const Operation = {
+  printJob: 0x02,
+  cancelJob: 0x08,
+  getJobs: 0x0a,
+  getPrinterAttributes: 0x0b,
+  getDefault: 0x4001,
+  getPrinters: 0x4002,
+  getDevices: 0x400b,
+} as const;
+
+export const Status = {
+  ok: 0,
+  forbidden: 0x401,
+  notPossible: 0x404,
+  notFound: 0x406,
+  badFormat: 0x40a,
+  notSupported: 0x501,
+  notAccepting: 0x506,
+} as const;
+
+export const Group = { operation: 1, job: 2, printer: 4 } as const;
+export const PrinterState = { idle: 3, processing: 4, stopped: 5 } as const;
+export const JobState = { pending: 3, held: 4, processing: 5, stopped: 6 } as const;
+
+/** Bytes that the queue hands to the printer as they are. */
+export const RAW_FORMAT = 'application/vnd.cups-raw';
+
+export type Value = string | number | boolean;
+export type Attributes = Record<string, Value | Value[] | undefined>;
+
+export interface Message {
+  /** The operation of a request, the status of an answer. */
+  code: number;
+  id: number;
+  groups: { tag: number; attributes: Attributes }[];
+  document: Uint8Array;
+}
+
+export const valuesOf = (value: Attributes[string]): Value[] => (value === undefined ? [] : [value].flat());
+export const textOf = (value: Attributes[string]) => String(valuesOf(value)[0] ?? '');
+
+export const groupsOf = (message: Message, tag: number): Attributes[] =>
+  message.groups.filter((group) => group.tag === tag).map((group) => group.attributes);
+
+/** Every message begins with these two, in this order. */
+export const OPENING = { 'attributes-charset': 'utf-8', 'attributes-natural-language': 'en' };
+
+const END = 3;
+const [INTEGER, BOOLEAN, ENUM, RESOLUTION, TEXT, KEYWORD] = [0x21, 0x22, 0x23, 0x32, 0x41, 0x44];
+const DOTS_AN_INCH = 3;
+
+/** The protocol has many kinds of text and number, and servers refuse the wrong one. The name tells which. */
+const kinds: [name: RegExp, tag: number][] = [
+  [/-charset$/, 0x47],
+  [/-language$/, 0x48],
+  [/-uri$/, 0x45],
+  [/-format$/, 0x49],
+  [/-name$|-schemes$/, 0x42],
+  [/-(message|info|model|id)$/, TEXT],
+];
+
+function tagOf(name: string, value: Value): number {
+  if (typeof value === 'boolean') return BOOLEAN;
+  if (typeof value === 'string') return kinds.find(([ending]) => ending.test(name))?.[1] ?? KEYWORD;
+  if (name.includes('-resolution')) return RESOLUTION;
+  return /-(state|type)$/.test(name) ? ENUM : INTEGER;
+}
+
+function bytes(number: number, length: 2 | 4): Buffer {
+  const buffer = Buffer.alloc(length);
+  buffer.writeIntBE(number, 0, length);
+  return buffer;
+}
+
+function encodeValue(tag: number, value: Value): Buffer {
+  if (typeof value === 'string') return Buffer.from(value);
+  if (typeof value === 'boolean') return Buffer.of(Number(value));
+  const number = bytes(value, 4);
+  return tag === RESOLUTION ? Buffer.concat([number, number, Buffer.of(DOTS_AN_INCH)]) : number;
+}
+
+function decodeValue(tag: number, value: Buffer): Value {
+  if (tag === BOOLEAN) return value[0] === 1;
+  if (tag === INTEGER || tag === ENUM) return value.readInt32BE();
+  if (tag === RESOLUTION) return value.readInt32BE() * (value[8] === DOTS_AN_INCH ? 1 : 2.54);
+  return value.toString();
+}
+
+export function encodeMessage({ code, id, groups, document }: Message): Buffer {
+  const parts: Uint8Array[] = [Buffer.of(2, 0), bytes(code, 2), bytes(id, 4)];
+  for (const { tag, attributes } of groups) {
+    parts.push(Buffer.of(tag));
+    for (const [name, values] of Object.entries(attributes)) {
+      for (const [at, value] of valuesOf(values).entries()) {
+        const kind = tagOf(name, value);
+        parts.push(Buffer.of(kind));
+        // A further value of the same attribute has no name.
+        for (const field of [Buffer.from(at ? '' : name), encodeValue(kind, value)]) {
+          parts.push(bytes(field.length, 2), field);
+        }
+      }
+    }
+  }
+  return Buffer.concat([...parts, Buffer.of(END), document]);
+}
+
+/** Throws at a message that is cut short. */
+export function decodeMessage(data: Buffer): Message {
+  const groups: Message['groups'] = [];
+  let at = 8;
+  let name = '';
+  const field = () => {
+    const start = at + 2;
+    at = start + data.readUInt16BE(at);
+    return data.subarray(start, at);
+  };
+  for (let tag = data.readUInt8(at++); tag !== END; tag = data.readUInt8(at++)) {
+    if (tag < 0x10) {
+      groups.push({ tag, attributes: Object.create(null) });
+      continue;
+    }
+    name = field().toString() || name;
+    const value = decodeValue(tag, field());
+    const { attributes } = groups.at(-1)!;
+    attributes[name] = name in attributes ? [...valuesOf(attributes[name]), value] : value;
+  }
+  return { code: data.readUInt16BE(2), id: data.readInt32BE(4), groups, document: data.subarray(at) };
+}

@@ -1,0 +1,97 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { errorText } from '../../records/result.ts';
+import type { QueueFate } from '../records.ts';
+import { isUsbPresent, type Job, type Spooler } from './spooler.ts';
+
+const LOOK_EVERY_MS = 250;
+/** A printer that wakes up reports an error for a moment, and then prints. */
+const ERROR_LASTS_MS = 3000;
+/** A receipt that came late in the watch gets this long for itself. The till waits 10 s beyond the watch time. */
+const LATE_JOB_MS = 6000;
+/** CUPS knows a job's time to the second only. */
+const CLOCK_SLACK_MS = 1000;
+
+/** What became of a job, and for one that stays all that may explain it. */
+export interface WatchAnswer {
+  ok: boolean;
+  fate: QueueFate | 'done' | 'helper_failed';
+  error?: string;
+  printer?: string;
+  port?: string;
+  is_default?: boolean;
+  virtual?: boolean;
+  usb_present?: boolean;
+  work_offline?: boolean;
+  usb?: { port: string }[];
+  jobs_in_queue?: number;
+  printer_status?: string[];
+  job_status?: string[];
+  job_status_text?: string;
+  message?: string;
+  ms?: number;
+}
+
+export interface Watch {
+  queue: string;
+  /** 0: every job that was queued after `since`. */
+  job: number;
+  ms: number;
+  since: number;
+}
+
+const steadyClock = { now: () => performance.now(), sleep: (ms: number): Promise<void> => sleep(ms) };
+
+export async function watch(spooler: Spooler, wanted: Watch, clock = steadyClock): Promise<WatchAnswer> {
+  const usual = await spooler.defaultQueue();
+  const printer = wanted.queue || usual;
+  if (!printer) return { ok: false, fate: 'no_printer' };
+  const about = { printer, is_default: printer.toLowerCase() === usual.toLowerCase() };
+  try {
+    const left = await jobThatStays(spooler, { ...wanted, queue: printer }, clock);
+    if (!left) return { ok: true, fate: 'done' };
+    const [queue, usb] = await Promise.all([spooler.queue(printer), spooler.usbPorts(false)]);
+    return {
+      ok: false,
+      fate: left.job.status.includes('error') ? 'error' : 'stuck',
+      ...about,
+      port: queue.port,
+      virtual: queue.virtual,
+      usb_present: (queue.details ? isUsbPresent(queue.port, usb) : null) ?? undefined,
+      work_offline: queue.work_offline,
+      usb: usb ?? [],
+      jobs_in_queue: left.inQueue,
+      printer_status: queue.status,
+      job_status: left.job.status,
+      job_status_text: left.job.statusText,
+      ms: Math.round(left.stood),
+    };
+  } catch (error) {
+    return { ok: false, fate: 'open_failed', ...about, message: errorText(error) };
+  }
+}
+
+async function jobThatStays(spooler: Spooler, wanted: Watch, clock: typeof steadyClock) {
+  const isWatched = ({ id, queuedAt }: Job) =>
+    wanted.job ? id === wanted.job : queuedAt >= wanted.since - CLOCK_SLACK_MS;
+  const start = clock.now();
+  const firstSeen = new Map<number, number>();
+  let lastWell = start;
+
+  for (; ; await clock.sleep(LOOK_EVERY_MS)) {
+    const all = await spooler.jobs(wanted.queue);
+    const watched = all.filter(isWatched);
+    const now = clock.now();
+    for (const { id } of watched) if (!firstSeen.has(id)) firstSeen.set(id, now);
+
+    const failing = watched.find(({ status }) => status.includes('error'));
+    const job = failing ?? watched[0];
+    if (!job) return null;
+    if (!failing) lastWell = now;
+    const stood = now - firstSeen.get(job.id)!;
+    const overtime = now - start - wanted.ms;
+    const isStuck = overtime >= 0 && stood >= Math.min(wanted.ms / 2, LATE_JOB_MS);
+    if (isStuck || now - lastWell >= ERROR_LASTS_MS) return { job, stood, inQueue: all.length };
+    // One receipt after the other, and each of them left.
+    if (overtime > LATE_JOB_MS) return null;
+  }
+}

@@ -1,0 +1,91 @@
+import type { WatchAnswer } from './helper/watch.ts';
+import { createHelperRuns, type HelperAnswer, type Run } from './helper-runs.ts';
+import type { CensusResult, HelperStatus, PrinterCensus, PurgeResult } from './records.ts';
+
+export type SendResult = { success: true; job: number; printer: string } | { success: false; error: string };
+export type PrintHelper = ReturnType<typeof createPrintHelper>;
+
+const SILENT = 'Помощник печати не ответил';
+const UNCLEAR = 'Помощник печати ответил непонятно';
+
+const seconds = (ms: number) => Math.round(ms / 1000);
+
+const errText = ({ error, win32, message }: HelperAnswer) =>
+  `ERR:${error || 'UNKNOWN'}${win32 ? ` win32=${win32}` : ''}${message ? `: ${message}` : ''}`;
+
+/** Pages read the code: after those that begin with WRITE or end with it, they print no second copy. */
+function sendError(
+  { json, wrote, timedOut, startError, code }: Run,
+  queue: string,
+  ms: number,
+): string | null {
+  if (startError) return `ERR:HELPER_START ${startError}`;
+  if (timedOut && wrote) {
+    return `ERR:WRITE_TIMEOUT Очередь «${queue || 'по умолчанию'}» не приняла чек за ${seconds(ms)} с`;
+  }
+  if (timedOut) return `ERR:HELPER_TIMEOUT ${SILENT} за ${seconds(ms)} с`;
+  if (json) return json.ok === true ? null : errText(json);
+  const exit = code === null ? '' : ` (код ${code})`;
+  return `ERR:${wrote ? 'WRITE_FAILED' : 'HELPER_EMPTY'} Помощник печати завершился без ответа${exit}`;
+}
+
+/** The host's way to the print queues. Every failure is an answer; the empty queue name is the default printer. */
+export function createPrintHelper() {
+  const { status, ...runs } = createHelperRuns();
+  const last: Pick<HelperStatus, 'helperVersion' | 'lastError' | 'lastOkAt'> = {
+    helperVersion: null,
+    lastError: null,
+    lastOkAt: null,
+  };
+
+  function failed(error: string) {
+    last.lastError = error;
+    return { success: false as const, error };
+  }
+
+  return {
+    ...runs,
+    getStatus: (): HelperStatus => ({ ...status(), ...last }),
+
+    async list(timeoutMs = 10_000, { ids = false } = {}): Promise<CensusResult> {
+      const { json, timedOut, startError } = await runs.run(ids ? ['list', 'ids'] : ['list'], { timeoutMs });
+      if (startError) return failed(startError);
+      if (timedOut) return failed(`${SILENT} за ${seconds(timeoutMs)} с (список принтеров)`);
+      if (json?.ok !== true) return failed(json ? errText(json) : UNCLEAR);
+      last.helperVersion = json.v ?? last.helperVersion;
+      last.lastOkAt = new Date().toISOString();
+      return { success: true, data: json as PrinterCensus };
+    },
+
+    async send(queue: string, bytes: Uint8Array, timeoutMs = 20_000): Promise<SendResult> {
+      const run = await runs.run(['send', queue], { input: bytes, timeoutMs });
+      const error = sendError(run, queue, timeoutMs);
+      if (error) return failed(error);
+      last.lastOkAt = new Date().toISOString();
+      return { success: true, job: run.json?.job || 0, printer: run.json?.printer || queue };
+    },
+
+    /** Job 0 stands for every job that was queued after `since`. */
+    async watch(queue: string, job = 0, watchMs = 25_000, since = 0): Promise<WatchAnswer> {
+      const args = ['watch', queue, job, watchMs, since].map(String);
+      const { json, timedOut, startError } = await runs.run(args, { timeoutMs: watchMs + 10_000 });
+      if (json && !timedOut) return json as WatchAnswer;
+      const error = startError ?? (timedOut ? `${SILENT} (слежка за очередью)` : UNCLEAR);
+      return { ok: false, fate: 'helper_failed', error };
+    },
+
+    async purge(queue: string, minimumAgeSec = 20): Promise<PurgeResult> {
+      const age = Number.isFinite(minimumAgeSec) ? Math.max(0, Math.floor(minimumAgeSec)) : 20;
+      const { json, timedOut, startError } = await runs.run(['purge', queue, String(age)]);
+      const answer = (!timedOut && json) || {};
+      const counts = {
+        deleted: answer.deleted || 0,
+        failed: answer.failed || 0,
+        skipped: answer.skipped || 0,
+      };
+      if (answer.ok === true) return { success: true, ...counts };
+      const error = startError ?? (timedOut ? SILENT : answer.message || answer.error || UNCLEAR);
+      return { success: false, ...counts, error };
+    },
+  };
+}

@@ -1,0 +1,29 @@
+import type { Printer } from './records.ts';
+
+export interface PrinterMatch {
+  /** The empty text leaves the choice to the system. */
+  name: string;
+  found: boolean;
+  /** The printer that was asked for is missing, and another choice is used. */
+  fallback: boolean;
+  reason: 'default' | 'unchecked' | 'exact' | 'normalized' | 'not_found_default' | 'not_found_os_default';
+}
+
+const plain = (name = '') => name.trim().toLowerCase();
+
+/** A saved name may come from another machine, or from before a driver was set up anew. The receipt still comes. */
+export function pickPrinter(requested: unknown, printers?: Partial<Printer>[] | null): PrinterMatch {
+  const wanted = String(requested ?? '').trim();
+  const known = (printers ?? []).filter((printer) => printer.name);
+  if (!wanted) return { name: '', found: false, fallback: false, reason: 'default' };
+  if (!known.length) return { name: wanted, found: false, fallback: false, reason: 'unchecked' };
+  if (known.some(({ name }) => name === wanted)) {
+    return { name: wanted, found: true, fallback: false, reason: 'exact' };
+  }
+  const alike =
+    known.find(({ name }) => plain(name) === plain(wanted)) ??
+    known.find(({ displayName }) => plain(displayName) === plain(wanted));
+  if (alike) return { name: alike.name!, found: true, fallback: false, reason: 'normalized' };
+  const name = known.find(({ isDefault }) => isDefault)?.name ?? '';
+  return { name, found: false, fallback: true, reason: name ? 'not_found_default' : 'not_found_os_default' };
+}

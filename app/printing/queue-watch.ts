@@ -1,0 +1,78 @@
+import type { Host } from '../host.ts';
+import type { WatchAnswer } from './helper/watch.ts';
+import type { PrintHelper } from './print-helper.ts';
+import type { PrintKind, QueueCause, QueueFate, QueueProblem } from './records.ts';
+
+export const QUEUE_WATCH_MS = 25_000;
+export const QUEUE_WATCH_NETWORK_MS = 60_000;
+
+/** Job 0 stands for every job queued after `since`: a driver print doesn't learn its number. Never fails. */
+export type WatchQueue = (kind: PrintKind, printer: string, job?: number, since?: number) => Promise<void>;
+
+/** Of all that is wrong, the thing to mend first. */
+export function queueCause(answer: WatchAnswer): QueueCause {
+  if (answer.fate === 'no_printer' || answer.fate === 'open_failed') return answer.fate;
+  if (answer.virtual) return 'virtual';
+  if (answer.usb_present === false) return 'port_absent';
+  if (answer.work_offline) return 'work_offline';
+  const words = [...(answer.printer_status ?? []), ...(answer.job_status ?? [])];
+  const named = (['paused', 'paper_out', 'offline'] as const).find((word) => words.includes(word));
+  return named ?? (answer.fate === 'error' ? 'error' : 'stuck');
+}
+
+function problemOf(kind: PrintKind, printer: string, answer: WatchAnswer): QueueProblem {
+  return {
+    kind,
+    cause: queueCause(answer),
+    fate: answer.fate as QueueFate,
+    printer: answer.printer || printer,
+    port: answer.port ?? '',
+    is_default: Boolean(answer.is_default),
+    usb_present: answer.usb_present ?? null,
+    usb_ports: (answer.usb ?? []).map(({ port }) => port),
+    jobs_in_queue: answer.jobs_in_queue ?? 0,
+    printer_status: answer.printer_status ?? [],
+    job_status: answer.job_status ?? [],
+    job_status_text: (answer.job_status_text ?? '').slice(0, 80),
+    message: (answer.message ?? '').slice(0, 120),
+    ms: answer.ms ?? 0,
+  };
+}
+
+/** A queue takes a job whether or not there is a printer behind it. Only watching tells that no paper came. */
+export function createQueueWatch(
+  host: Pick<Host, 'window' | 'telemetry'>,
+  helper: Pick<PrintHelper, 'available' | 'watch'>,
+): WatchQueue {
+  const watching = new Set<string>();
+  let helperFailReported = false;
+  const track = (details: object) =>
+    host.telemetry.trackDebugEvent('pos.print.result', { success: false, ...details });
+
+  function report(kind: PrintKind, printer: string, answer: WatchAnswer): void {
+    // A failure without a fate is the helper's own, and says nothing about the receipt.
+    if (answer.fate && answer.fate !== 'helper_failed') {
+      const problem = problemOf(kind, printer, answer);
+      track({ reason: problem.cause, via: kind, slow: false, focus_lost: false, ...problem, kind: 'queue' });
+      host.window.push('print-queue-problem', problem);
+    } else if (!helperFailReported) {
+      helperFailReported = true;
+      track({ kind: 'helper', reason: (answer.error ?? '').slice(0, 120), printer: printer.slice(0, 60) });
+    }
+  }
+
+  return async (kind, printer = '', job = 0, since = 0) => {
+    const key = printer.toLowerCase();
+    if (!helper.available() || watching.has(key)) return;
+    watching.add(key);
+    try {
+      const watchMs = printer.startsWith('\\\\') ? QUEUE_WATCH_NETWORK_MS : QUEUE_WATCH_MS;
+      const answer = await helper.watch(printer, job, watchMs, since);
+      if (!answer.ok) report(kind, printer, answer);
+    } catch {
+      // The watch only explains; it must never stand in the way of printing.
+    } finally {
+      watching.delete(key);
+    }
+  };
+}

@@ -1,0 +1,80 @@
+import type { Host } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { type PrintOutcome, printStarted } from './print-report.ts';
+import { pickPrinter } from './printer-pick.ts';
+import type { WatchQueue } from './queue-watch.ts';
+import type { PrintRequest, PrintResult } from './records.ts';
+import { testPage } from './test-page.ts';
+
+const HEAL_AFTER_MS = 300;
+const MOST_COPIES = 99;
+const WIDEST_PAPER = 330;
+
+type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'handle'>;
+
+/** A page sends what it has, and a width becomes the size of a picture in memory. */
+function widthOf(paperWidth: unknown): number {
+  const width = Number(paperWidth);
+  return width >= 10 && width <= WIDEST_PAPER ? width : 80;
+}
+
+/** Documents of the pages go to paper without a dialog. The answer comes when the queue has the job. */
+export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void {
+  async function print(kind: PrintOutcome['kind'], request?: PrintRequest): Promise<PrintResult> {
+    const timing = printStarted(host);
+    const asked = { kind, printer: String(request?.printerName ?? ''), paper: widthOf(request?.paperWidth) };
+    if (typeof request?.html !== 'string' || !request.html) {
+      const error = 'Нет документа для печати';
+      timing.finished({ ...asked, error });
+      return { success: false, error };
+    }
+
+    const printers = asked.printer.trim() ? await host.shell.listPrinters().catch(() => []) : [];
+    const { name, fallback } = pickPrinter(asked.printer, printers);
+    if (fallback && kind === 'receipt') {
+      console.warn(`Принтера «${asked.printer}» нет, чек уйдёт на «${name || 'по умолчанию'}»`);
+    }
+    const copies = Math.min(MOST_COPIES, Math.max(1, Math.floor(Number(request.copies)) || 1));
+    const error = await host.shell
+      .printDocument({ html: request.html, printer: name, paperWidth: asked.paper, copies })
+      .then(
+        () => undefined,
+        (failure) => errorText(failure) || 'Ошибка печати',
+      );
+
+    timing.finished({ ...asked, error, fallbackTo: fallback ? name : undefined });
+    // A driver may have shown a window of its own, and the scanner types into whichever has the focus.
+    host.focus.refocusMainWindow();
+    setTimeout(() => host.focus.heal('print').catch(() => {}), HEAL_AFTER_MS);
+    if (error) return { success: false, error, ...(fallback && { fallback_from: asked.printer }) };
+    void watchQueue(kind, name, 0, timing.since);
+    return { success: true, ...(fallback && { fallback_from: asked.printer, printed_on: name }) };
+  }
+
+  host.handle({
+    'print-receipt': (request) => print('receipt', request),
+
+    'test-print': (request) => {
+      const { printerName, paperWidth } =
+        typeof request === 'string' ? { printerName: request, paperWidth: 80 } : (request ?? {});
+      const html = testPage(widthOf(paperWidth), host.time.formatDateWithTimezone(new Date()) ?? '');
+      return print('test', { html, printerName, paperWidth });
+    },
+
+    'get-printers': async () => {
+      try {
+        const printers = await host.shell.listPrinters();
+        return {
+          success: true,
+          printers: printers.map((printer) => ({
+            ...printer,
+            displayName: printer.displayName || printer.name,
+          })),
+        };
+      } catch (error) {
+        console.error('Список принтеров не получен:', error);
+        return { success: false, error: errorText(error), printers: [] };
+      }
+    },
+  });
+}

@@ -1,0 +1,162 @@
+/** A picture through the printer's driver. Every call here blocks, for as long as the driver likes. */
+import koffi from 'koffi';
+import { inkColumns, millimetres, type Picture } from '../picture.ts';
+import type { Printer } from '../records.ts';
+import type { PictureJob } from '../system.ts';
+import { placeAcross } from './placing.ts';
+import {
+  CONNECTIONS,
+  defaultPrinter,
+  type Handle,
+  LOCAL,
+  lastError,
+  printerNames,
+  winspool,
+  withPrinter,
+} from './winspool.ts';
+
+const gdi32 = koffi.load('gdi32.dll');
+const DOCINFO = koffi.struct({
+  size: 'int',
+  title: 'str16',
+  file: 'str16',
+  datatype: 'str16',
+  flags: 'uint32',
+});
+const documentProperties = winspool.func(
+  'int __stdcall DocumentPropertiesW(void *window, void *printer, str16 name, void *output, void *input, uint32 mode)',
+);
+const createDC = gdi32.func(
+  'void * __stdcall CreateDCW(str16 driver, str16 name, void *port, void *devmode)',
+);
+const deleteDC = gdi32.func('int __stdcall DeleteDC(void *dc)');
+const caps = gdi32.func('int __stdcall GetDeviceCaps(void *dc, int what)');
+const startDoc = gdi32.func('__stdcall', 'StartDocW', 'int', ['void *', koffi.pointer(DOCINFO)]);
+const startPage = gdi32.func('int __stdcall StartPage(void *dc)');
+const endPage = gdi32.func('int __stdcall EndPage(void *dc)');
+const endDoc = gdi32.func('int __stdcall EndDoc(void *dc)');
+const abortDoc = gdi32.func('int __stdcall AbortDoc(void *dc)');
+const stretchBits = gdi32.func(
+  'int __stdcall StretchDIBits(void *dc, int x, int y, int width, int height, int fromX, int fromY, int fromWidth, int fromHeight, void *bits, void *info, uint32 usage, uint32 operation)',
+);
+
+const Caps = { width: 8, height: 10, dpiAcross: 88, dpiDown: 90, paperHeight: 111, offset: 112 };
+/** Places in a DEVMODEW. */
+const Mode = { fields: 72, orientation: 76, paper: 78, length: 80, width: 82, copies: 86 };
+const [PAPER_FIELDS, COPIES_FIELD, FORM_FIELD] = [0xf, 0x100, 0x10000];
+const [READ_MODE, TAKE_MODE] = [2, 8];
+const [PORTRAIT, OWN_PAPER, LONGEST_PAPER] = [1, 256, 32760];
+const COPY = 0xcc0020;
+
+export function listPrinters(): Printer[] {
+  const usual = defaultPrinter();
+  // The state is left to the print helper: asking for it waits for every computer that shares a printer.
+  return printerNames(LOCAL | CONNECTIONS).map((name) => ({
+    name,
+    displayName: name,
+    isDefault: name === usual,
+    status: 0,
+  }));
+}
+
+function queueOf(printer: string): string {
+  const name = printer || defaultPrinter();
+  if (!name) throw new Error('Принтер не выбран, и принтера по умолчанию нет');
+  return name;
+}
+
+function withContext<Result>(name: string, mode: Buffer | null, use: (dc: Handle) => Result): Result {
+  const dc = createDC('WINSPOOL', name, null, mode);
+  if (!dc) throw lastError('OPEN_FAILED');
+  try {
+    return use(dc);
+  } finally {
+    deleteDC(dc);
+  }
+}
+
+export function resolution(printer: string): number {
+  const name = queueOf(printer);
+  return withPrinter(name, () => withContext(name, null, (dc) => caps(dc, Caps.dpiAcross)));
+}
+
+/** The driver's settings with a paper of our own, in millimetres; null when the driver keeps them to itself. */
+function paperMode(name: string, wide: number, long: number): Buffer | null {
+  return withPrinter(name, (printer) => {
+    const mode = Buffer.alloc(Math.max(0, documentProperties(null, printer, name, null, null, 0)));
+    if (!mode.length || documentProperties(null, printer, name, mode, null, READ_MODE) < 0) return null;
+    mode.writeInt32LE(
+      (mode.readInt32LE(Mode.fields) | PAPER_FIELDS | COPIES_FIELD) & ~FORM_FIELD,
+      Mode.fields,
+    );
+    mode.writeInt16LE(PORTRAIT, Mode.orientation);
+    mode.writeInt16LE(OWN_PAPER, Mode.paper);
+    mode.writeInt16LE(Math.round(wide * 10), Mode.width);
+    mode.writeInt16LE(Math.min(LONGEST_PAPER, Math.ceil(long * 10)), Mode.length);
+    // Many receipt drivers ignore their number of copies, so each copy is drawn.
+    mode.writeInt16LE(1, Mode.copies);
+    const checked = Buffer.alloc(mode.length);
+    return documentProperties(null, printer, name, checked, mode, READ_MODE | TAKE_MODE) < 0 ? mode : checked;
+  });
+}
+
+/** Some rows as a bitmap of GDI: bottom row first, each filled up to four bytes, with a palette of white and black. */
+function bitmapOf({ width, rows }: Picture, top: number, height: number) {
+  const stride = Math.ceil(width / 32) * 4;
+  const bits = Buffer.alloc(stride * height);
+  for (let row = 0; row < height; row++) {
+    const start = ((top + row) * width) / 8;
+    bits.set(rows.subarray(start, start + width / 8), (height - 1 - row) * stride);
+  }
+  const info = Buffer.alloc(48);
+  info.writeInt32LE(40, 0);
+  info.writeInt32LE(width, 4);
+  info.writeInt32LE(height, 8);
+  info.writeInt16LE(1, 12);
+  info.writeInt16LE(1, 14);
+  info.writeUInt32LE(0xffffff, 40);
+  return [bits, info];
+}
+
+/** A driver that refused the paper's length gets the picture on several of its own pages. */
+function drawPages(dc: Handle, picture: Picture): void {
+  const [across, down] = [Caps.dpiAcross, Caps.dpiDown].map((what) => {
+    const factor = caps(dc, what) / picture.dpi;
+    // 203 and 203.2 are the same head, and a dot must stay a dot.
+    return Math.abs(factor - 1) < 0.01 ? 1 : factor;
+  }) as [number, number];
+  const { from, to } = inkColumns(picture);
+  const head = { offset: caps(dc, Caps.offset), width: caps(dc, Caps.width) };
+  const { left, scale } = placeAcross({ from: from * across, to: to * across }, head);
+  const rowsAPage = Math.max(1, Math.floor(caps(dc, Caps.height) / (down * scale)));
+
+  for (let top = 0; top < picture.height; top += rowsAPage) {
+    const rows = Math.min(rowsAPage, picture.height - top);
+    const size = [picture.width * across, rows * down].map((dots) => Math.round(dots * scale));
+    const source = [0, 0, picture.width, rows, ...bitmapOf(picture, top, rows)];
+    const drawn = startPage(dc) > 0 && stretchBits(dc, left, 0, ...size, ...source, 0, COPY) > 0;
+    if (!drawn || endPage(dc) <= 0) throw lastError('WRITE_FAILED');
+  }
+}
+
+/** `isWanted` is asked last: a receipt that the cashier was told has failed must not come out later. */
+export function printPicture({ printer, title, copies, picture }: PictureJob, isWanted = () => true): void {
+  const name = queueOf(printer);
+  const [wide, long] = [millimetres(picture.width, picture.dpi), millimetres(picture.height, picture.dpi)];
+  const margins = withContext(name, paperMode(name, wide, long), (dc) =>
+    millimetres(caps(dc, Caps.paperHeight) - caps(dc, Caps.height), caps(dc, Caps.dpiDown)),
+  );
+  // One millimetre more, or the driver's rounding puts the last row on a second page, behind a cut.
+  withContext(name, paperMode(name, wide, long + margins + 1), (dc) => {
+    const about = { size: koffi.sizeof(DOCINFO), title, file: null, datatype: null, flags: 0 };
+    if (startDoc(dc, about) <= 0) throw lastError('START_FAILED');
+    try {
+      for (let copy = 0; copy < copies && isWanted(); copy++) drawPages(dc, picture);
+      if (!isWanted()) throw new Error('Печать отменена');
+      if (endDoc(dc) <= 0) throw lastError('WRITE_FAILED');
+    } catch (error) {
+      abortDoc(dc);
+      throw error;
+    }
+  });
+}

@@ -1,0 +1,36 @@
+/** Reads HKEY_LOCAL_MACHINE. What is missing or closed to this user counts as not there. */
+import koffi from 'koffi';
+
+export const advapi32 = koffi.load('advapi32.dll');
+const openKey = advapi32.func(
+  'int __stdcall RegOpenKeyExW(intptr root, str16 path, uint32 options, uint32 access, _Out_ intptr *key)',
+);
+const closeKey = advapi32.func('int __stdcall RegCloseKey(intptr key)');
+const enumKey = advapi32.func('int __stdcall RegEnumKeyW(intptr key, uint32 at, void *name, uint32 size)');
+const getValue = advapi32.func(
+  'int __stdcall RegGetValueW(intptr root, str16 path, str16 name, uint32 types, void *type, void *data, _Inout_ uint32 *size)',
+);
+
+export const LOCAL_MACHINE = 0x80000002 | 0;
+const READ = 0x20019;
+const [TEXT, NUMBER] = [0x2, 0x10];
+
+const textIn = (data: Buffer) => data.toString('utf16le').split('\0')[0]!;
+
+export function subkeys(path: string): string[] {
+  const key = [0];
+  if (openKey(LOCAL_MACHINE, path, 0, READ, key)) return [];
+  const names: string[] = [];
+  const name = Buffer.alloc(512);
+  while (!enumKey(key[0], names.length, name, name.length / 2)) names.push(textIn(name));
+  closeKey(key[0]);
+  return names;
+}
+
+function read(path: string, name: string, type: number): Buffer | null {
+  const data = Buffer.alloc(2048);
+  return getValue(LOCAL_MACHINE, path, name, type, null, data, [data.length]) ? null : data;
+}
+
+export const readText = (path: string, name: string) => textIn(read(path, name, TEXT) ?? Buffer.of());
+export const readNumber = (path: string, name: string) => read(path, name, NUMBER)?.readUInt32LE() ?? null;

@@ -1,0 +1,80 @@
+/** The calls of the Windows spooler that both the print helper and the driver print need. */
+import koffi from 'koffi';
+import { SpoolerError } from '../helper/spooler.ts';
+
+export const winspool = koffi.load('winspool.drv');
+export const kernel32 = koffi.load('kernel32.dll');
+
+const getLastError = kernel32.func('uint32 __stdcall GetLastError()');
+const formatMessage = kernel32.func(
+  'uint32 __stdcall FormatMessageW(uint32 flags, void *from, uint32 id, uint32 language, void *text, uint32 size, void *args)',
+);
+const openPrinter = winspool.func(
+  'int __stdcall OpenPrinterW(str16 name, _Out_ void **printer, void *access)',
+);
+const closePrinter = winspool.func('int __stdcall ClosePrinter(void *printer)');
+const getDefaultPrinter = winspool.func('int __stdcall GetDefaultPrinterW(void *name, _Inout_ uint32 *size)');
+const enumPrinters = winspool.func(
+  'int __stdcall EnumPrintersW(uint32 flags, void *server, uint32 level, void *list, uint32 size, _Out_ uint32 *needed, _Out_ uint32 *count)',
+);
+
+export type Struct = ReturnType<typeof koffi.struct>;
+export type Handle = unknown;
+
+const INSUFFICIENT_BUFFER = 122;
+const SYSTEM_TEXT = 0x1200;
+export const [LOCAL, CONNECTIONS] = [2, 4];
+
+/** The failure of the call just made, in Windows' own words. */
+export function lastError(code: string, number: number = getLastError()): SpoolerError {
+  const text = Buffer.alloc(1024);
+  const length = formatMessage(SYSTEM_TEXT, null, number, 0, text, text.length / 2, null);
+  return new SpoolerError(code, text.toString('utf16le', 0, length * 2).trim() || `Ошибка ${number}`, number);
+}
+
+/** Asks with a buffer that grows until the records fit: a job can come between asking the size and reading. */
+export function readRecords<Row>(
+  code: string,
+  type: Struct,
+  call: (list: Buffer, size: number, needed: number[], count: number[]) => number,
+): Row[] {
+  const [needed, count] = [[4096], [1]];
+  for (;;) {
+    const list = Buffer.alloc(needed[0]!);
+    if (call(list, list.length, needed, count)) {
+      return Array.from({ length: count[0]! }, (_, at) => koffi.decode(list, at * koffi.sizeof(type), type));
+    }
+    const error = getLastError();
+    if (error !== INSUFFICIENT_BUFFER || needed[0]! <= list.length) throw lastError(code, error);
+  }
+}
+
+export const readPrinters = <Row>(where: number, level: number, type: Struct) =>
+  readRecords<Row>('LIST_FAILED', type, (...list) => enumPrinters(where, null, level, ...list));
+
+const PRINTER_INFO_4 = koffi.struct({ name: 'str16', server: 'str16', attributes: 'uint32' });
+
+/** From the registry alone: it doesn't wait for other computers. */
+export const printerNames = (where: number) =>
+  readPrinters<{ name: string }>(where, 4, PRINTER_INFO_4).map(({ name }) => name);
+
+export function defaultPrinter(): string {
+  const name = Buffer.alloc(2048);
+  const size = [name.length / 2];
+  return getDefaultPrinter(name, size) ? name.toString('utf16le').split('\0')[0]! : '';
+}
+
+export function open(name: string): { printer: Handle; close(): void } {
+  const printer: Handle[] = [null];
+  if (!openPrinter(name, printer, null)) throw lastError('OPEN_FAILED');
+  return { printer: printer[0], close: () => void closePrinter(printer[0]) };
+}
+
+export function withPrinter<Result>(name: string, use: (printer: Handle) => Result): Result {
+  const { printer, close } = open(name);
+  try {
+    return use(printer);
+  } finally {
+    close();
+  }
+}

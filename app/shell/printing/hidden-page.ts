@@ -1,0 +1,94 @@
+import type { Picture } from '../../printing/picture.ts';
+import type { Command, DevTools, Params } from '../devtools.ts';
+import { DRAW } from './draw.ts';
+
+const CSS_DPI = 96;
+
+export interface HiddenPage {
+  /** As wide as the tape and exactly as long as the document. */
+  draw(html: string, paperWidth: number, dpi: number): Promise<{ title: string; picture: Picture }>;
+  close(): void;
+}
+
+/**
+ * A page without a window, so it can't take the focus from the scanner. It has no bridge, runs no scripts, and
+ * every request of it fails, a navigation's too.
+ */
+export async function openHiddenPage(tools: DevTools, hidden = true): Promise<HiddenPage> {
+  const { targetId } = await tools.send('Target.createTarget', {
+    url: 'about:blank',
+    ...(hidden && { hidden }),
+  });
+  const close = () => void tools.send('Target.closeTarget', { targetId }).catch(() => {});
+  try {
+    return { draw: await prepare(tools, targetId), close };
+  } catch (error) {
+    close();
+    throw error;
+  }
+}
+
+async function prepare(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
+  const { sessionId } = await tools.send('Target.attachToTarget', { targetId, flatten: true });
+  // The browser never answers what it was asked of a page that has crashed.
+  let fail: ((error: Error) => void) | undefined;
+  let isGone = false;
+  const gone = () => new Error('Страница печати закрылась');
+  for (const event of ['Inspector.targetCrashed', 'Inspector.detached'] as const) {
+    tools.on(event, sessionId, () => {
+      isGone = true;
+      fail?.(gone());
+    });
+  }
+  const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
+    tools.send(method, params, sessionId);
+
+  tools.on('Fetch.requestPaused', sessionId, ({ requestId }) => {
+    page('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+  });
+  const [{ frameTree }] = await Promise.all([
+    page('Page.getFrameTree'),
+    page('Inspector.enable'),
+    page('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+    page('Emulation.setScriptExecutionDisabled', { value: true }),
+    page('Emulation.setScrollbarsHidden', { hidden: true }),
+  ]);
+  let laidOutAt = 0;
+
+  const draw: HiddenPage['draw'] = async (html, paperWidth, dpi) => {
+    const dots = Math.round(((paperWidth / 25.4) * dpi) / 8) * 8;
+    // Rounded down: a line that only just fits here fits into the picture too, so the picture is never longer.
+    const width = Math.floor((dots * CSS_DPI) / dpi);
+    if (width !== laidOutAt) {
+      await page('Emulation.setDeviceMetricsOverride', {
+        width,
+        height: 1,
+        deviceScaleFactor: 1,
+        mobile: false,
+      });
+      laidOutAt = width;
+    }
+    // Without a doctype it would be measured by the old rules and drawn by today's.
+    await page('Page.setDocumentContent', { frameId: frameTree.frame.id, html: `<!doctype html>${html}` });
+    const { result, exceptionDetails } = await page('Runtime.evaluate', {
+      expression: `(${DRAW})(${dots}, ${dpi / CSS_DPI})`,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) {
+      throw new Error(`Документ не нарисован: ${exceptionDetails.exception?.description?.split('\n')[0]}`);
+    }
+    const rows = Buffer.from(result.value.rows, 'base64');
+    return {
+      title: String(result.value.title),
+      picture: { width: dots, height: rows.length / (dots / 8), rows, dpi },
+    };
+  };
+
+  return (...wanted) =>
+    new Promise((resolve, reject) => {
+      fail = reject;
+      if (isGone) reject(gone());
+      else draw(...wanted).then(resolve, reject);
+    });
+}

@@ -1,0 +1,95 @@
+import { join } from 'node:path';
+import { drawingDpi } from '../../printing/picture.ts';
+import type { Printer } from '../../printing/records.ts';
+import { type PrintSystem, printSystem } from '../../printing/system.ts';
+import type { DevTools } from '../devtools.ts';
+import type { HiddenPage } from './hidden-page.ts';
+import { hiddenPages } from './page-source.ts';
+
+const PRINT_LIMIT_MS = 60_000;
+const LIST_LIMIT_MS = 10_000;
+/** Whatever a page fails to give back adds up over a till's weeks. */
+const PRINTS_A_PAGE = 500;
+
+export interface DocumentJob {
+  html: string;
+  /** The empty text leaves the choice to the system. */
+  printer: string;
+  /** Millimetres. */
+  paperWidth: number;
+  copies: number;
+}
+
+/** Both fail with a text that a cashier can read, and within a bounded time. */
+export interface ShellPrinting {
+  listPrinters(): Promise<Printer[]>;
+  /** Ends when the printer's queue has the job. */
+  printDocument(job: DocumentJob): Promise<void>;
+}
+
+function within<Result>(ms: number, late: string, work: (signal: AbortSignal) => Promise<Result>) {
+  return new Promise<Result>((resolve, reject) => {
+    const deadline = new AbortController();
+    const timer = setTimeout(() => {
+      reject(new Error(late));
+      deadline.abort();
+    }, ms);
+    work(deadline.signal)
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
+export const browserPrinting = (tools: () => DevTools | undefined, userDataPath: string) =>
+  createShellPrinting(hiddenPages(tools, join(userDataPath, 'print-browser')));
+
+export function createShellPrinting(
+  openPage: () => Promise<HiddenPage>,
+  loadSystem: () => Promise<PrintSystem> = printSystem,
+): ShellPrinting {
+  let loaded: Promise<PrintSystem> | undefined;
+  const system = () => {
+    loaded ??= loadSystem();
+    return loaded;
+  };
+  /** Opening a page costs more than drawing a receipt, so one that did well waits for the next. */
+  let spare: { page: HiddenPage; prints: number } | null = null;
+
+  async function draw(job: DocumentJob, dpi: number, signal: AbortSignal): ReturnType<HiddenPage['draw']> {
+    const waiting = spare;
+    spare = null;
+    const { page, prints } = waiting ?? { page: await openPage(), prints: 0 };
+    signal.addEventListener('abort', page.close);
+    try {
+      signal.throwIfAborted();
+      const drawn = await page.draw(job.html, job.paperWidth, dpi);
+      if (spare || signal.aborted || prints >= PRINTS_A_PAGE) page.close();
+      else spare = { page, prints: prints + 1 };
+      return drawn;
+    } catch (error) {
+      page.close();
+      // The system may have ended the page while it waited; that is no reason to lose a receipt.
+      if (prints && !signal.aborted) return draw(job, dpi, signal);
+      throw error;
+    } finally {
+      signal.removeEventListener('abort', page.close);
+    }
+  }
+
+  return {
+    listPrinters: () =>
+      within(LIST_LIMIT_MS, 'Система не ответила на запрос списка принтеров', async (signal) =>
+        (await system()).listPrinters(signal),
+      ),
+
+    printDocument: (job) =>
+      within(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
+        const { resolution, printPicture } = await system();
+        const dpi = drawingDpi(await resolution(job.printer, signal));
+        const { title, picture } = await draw(job, dpi, signal);
+        signal.throwIfAborted();
+        const named = title.slice(0, 80) || 'Чек';
+        await printPicture({ printer: job.printer, title: named, copies: job.copies, picture }, signal);
+      }),
+  };
+}

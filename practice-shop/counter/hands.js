@@ -1,0 +1,40 @@
+/** Runs in the counter's page: keeps each device's view fresh, and hands it the touches on its keys. */
+const LOOK_EVERY_MS = 250;
+const shown = new Map();
+
+async function ask(path, request) {
+  try {
+    const answer = await fetch(`/counter/${path}`, request);
+    if (!answer.ok) return;
+    for (const [name, view] of Object.entries(await answer.json())) {
+      if (shown.get(name) !== view) document.querySelector(`[data-device="${name}"]`).innerHTML = view;
+      shown.set(name, view);
+    }
+  } catch {
+    // The shop is unplugged; the devices stay as they were last seen.
+  }
+}
+
+function act(control) {
+  if (!control) return;
+  ask(`${control.closest('[data-device]').dataset.device}/${control.dataset.act}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ value: control.value }),
+  });
+}
+
+document.addEventListener('click', ({ target }) => act(target.closest('button[data-act]')));
+document.addEventListener('change', ({ target }) => act(target.closest('select[data-act]')));
+
+// Opened as a window of its own, it takes this much of the screen's right edge and leaves the rest to the till.
+const beside = Number(new URLSearchParams(location.search).get('beside'));
+if (beside) {
+  resizeTo(beside, screen.availHeight);
+  moveTo(screen.availLeft + screen.availWidth - beside, screen.availTop);
+}
+
+for (;;) {
+  await ask('views');
+  await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+}

@@ -1,0 +1,68 @@
+import { readFileSync } from 'node:fs';
+import { pairingCode } from '../endpoints/pairing.ts';
+import { type Call, html, type Routes, refuse, safe } from '../http.ts';
+import { people } from '../seed.ts';
+import type { Device } from './device.ts';
+
+const read = (file: string | URL) => readFileSync(new URL(file, import.meta.url), 'utf8');
+
+/** Stands where the till would: that one has a window of its own. */
+function guide({ db }: Call): string {
+  const pins = people
+    .filter(({ pin }) => pin)
+    .map(({ name, pin }) => `<tr><td>${safe(name)}</td><td class="code">${safe(pin)}</td></tr>`);
+  return `<h1>Первый чек</h1>
+<ol>
+<li>На кассе нажмите «Подключить по коду» и введите <b class="code">${pairingCode(db, 1)}</b></li>
+<li>Выберите кассира и введите его PIN<table>${pins.join('')}</table></li>
+<li>Найдите «айран», нажмите «ОПЛАТА» и примите деньги. Чек выйдет из принтера.</li>
+</ol>`;
+}
+
+function page(devices: Record<string, Device>, call: Call): string {
+  const at = (place: Device['place']) =>
+    Object.entries(devices)
+      .filter(([, device]) => device.place === place)
+      .map(([name, device]) => `<section data-device="${name}">${device.view()}</section>`)
+      .join('');
+  const styles = new Set(['counter.css', ...Object.values(devices).map(({ styles }) => styles.href)]);
+  return `<!doctype html>
+<html lang="ru">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>Учебный прилавок</title>
+<link rel="stylesheet" href="/static/css/torvel.css">
+<style>${[...styles].map(read).join('\n')}</style>
+</head>
+<body>
+<main>
+<div class="guide">${guide(call)}</div>
+<div class="at-hands">${at('hands')}</div>
+<div class="at-display">${at('display')}</div>
+<div class="at-tape">${at('tape')}</div>
+</main>
+<script type="module">${read('hands.js')}</script>
+</body>
+</html>`;
+}
+
+export function counterRoutes(devices: Record<string, Device>): Routes {
+  const own = <Thing>(things: Record<string, Thing>, name = '') =>
+    Object.hasOwn(things, name) ? things[name]! : refuse(404, 'Не найдено');
+  const views = () =>
+    Object.fromEntries(Object.entries(devices).map(([name, device]) => [name, device.view()]));
+  return {
+    'GET /counter': (call: Call) => html(page(devices, call), 200, { 'cache-control': 'no-store' }),
+    'GET /counter/views': views,
+    'GET /counter/:device/:file': ({ params }: Call) =>
+      own(devices, params.device).file?.(params.file!) ?? refuse(404, 'Не найдено'),
+    'POST /counter/:device/:action': ({ params, body, headers }: Call) => {
+      // A page of another address can't send JSON unasked.
+      if (!headers['content-type']?.startsWith('application/json'))
+        refuse(415, 'Content-Type: application/json');
+      own(own(devices, params.device).actions, params.action)(String(body.value ?? ''));
+      return views();
+    },
+  };
+}
