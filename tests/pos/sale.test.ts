@@ -285,6 +285,19 @@ test('a browser keeps the receipt, and the next try sends the same id while the 
   expect(sent(till)[4]!.operation_id).not.toBe(ids[3]);
 });
 
+test('a receipt without an answer comes back after a reload with its id, unsent, until it is emptied', async () => {
+  const till = await openTill('browser', { answer: 'away' });
+  await pay(till);
+  await till.page.reload();
+  await till.page.getByText('Чек на 1 500 ₸ остался без ответа сервера').waitFor();
+  expect([sent(till).length, await till.text('totalAmount')]).toEqual([1, '1 500 ₸']);
+  await pay(till);
+  expect(sent(till)[1]!.operation_id).toBe(sent(till)[0]!.operation_id);
+  await till.run('closePaymentModal(); selectedIndex = 0; deleteSelected()');
+  await till.page.reload();
+  expect([await till.run('cart'), await till.toasts()]).toEqual([[], []]);
+});
+
 test('what the shop or the disk refuses stays in the receipt, with the reason', async () => {
   const items = [
     { name: 'Чай', available: 1, unit: 'шт.', requested: 2 },

@@ -3,7 +3,7 @@ import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { fixSale } from './fix.ts';
 import { sellHere } from './here.ts';
-import { dropKeptSale, keepSale } from './kept.ts';
+import { dropAnsweredSale, keepSale } from './kept.ts';
 import { sellOnline } from './online.ts';
 import { readPayment, refusedGoods } from './payment.ts';
 import type { Sale } from './records.ts';
@@ -34,6 +34,6 @@ export async function sendSale(sale: Sale, onTill: boolean): Promise<void> {
   try {
     await (onTill ? sellHere(sale) : sellOnline(sale));
   } finally {
-    dropKeptSale();
+    dropAnsweredSale();
   }
 }

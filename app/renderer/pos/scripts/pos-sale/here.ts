@@ -1,7 +1,9 @@
 /** Sales that this computer keeps until the host has uploaded them. */
+
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, posFlag, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { closeReceipt } from './close.ts';
+import { keepGivenUp } from './kept.ts';
 import { localReceiptNumber } from './operation.ts';
 import { offlineSale, type Sale, type SalePayload, salePayload } from './records.ts';
 import { _saleRegisterIdForLocal } from './register.ts';
@@ -42,7 +44,10 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
       return;
     }
     showToast(saved.error || 'Ошибка сохранения оффлайн', 'error');
-  } else showToast('Ошибка сервера', 'error');
+  } else {
+    keepGivenUp();
+    showToast('Ошибка сервера', 'error');
+  }
   window._warnTerminalChargedNoSale?.(payload);
 }
 

@@ -1,4 +1,5 @@
 /** A paid receipt becomes a sale, once: see `completeSale`. */
+import { watchLeaving } from './kept.ts';
 import { resumeSale } from './resume.ts';
 
 Object.assign(globalThis, { isProcessingSale: false } satisfies Partial<typeof globalThis>);
@@ -8,4 +9,5 @@ export { keepEarlyScan, keepTypedScan } from './early-scans.ts';
 export { forgetOperation } from './operation.ts';
 export { saleUnderWay } from './under-way.ts';
 
+watchLeaving();
 window.addEventListener('load', resumeSale);

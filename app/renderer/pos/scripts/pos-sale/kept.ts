@@ -12,6 +12,8 @@ export type KeptSale = {
   sale: Omit<Sale, 'sold'>;
   /** It was not meant for the server. */
   onTill: boolean;
+  /** The cashier was told that no answer came: she may have sent the customer away, so only she sends it again. */
+  isGivenUp?: true;
   /** The receipt, should the sale be refused after all. */
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
@@ -22,20 +24,38 @@ const storageKey = () => `posSaleUnderWay:${cashier()?.id ?? 0}`;
 
 /** A page that is left breaks off its requests. That is no answer. */
 let isLeft = false;
-window.addEventListener('pagehide', () => (isLeft = true));
-window.addEventListener('pageshow', () => (isLeft = false));
+
+export function watchLeaving(): void {
+  window.addEventListener('pagehide', () => (isLeft = true));
+  window.addEventListener('pageshow', () => (isLeft = false));
+}
+
+/** What this page has kept, or taken over. */
+let own: KeptSale | null = null;
 
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
   write({ sale, onTill, lines, discounts: { receipt: cartDiscountPercent, products: itemDiscounts } });
 }
 
-export function dropKeptSale(): void {
-  if (!isLeft) write(null);
+/** In a browser nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
+export function keepGivenUp(kept = own): void {
+  if (kept && !isLeft) write({ ...kept, isGivenUp: true });
+}
+
+/** With the end of an attempt. */
+export function dropAnsweredSale(): void {
+  if (!own?.isGivenUp && !isLeft) write(null);
+}
+
+/** With the end of a receipt. */
+export function dropGivenUpSale(): void {
+  if (own?.isGivenUp) write(null);
 }
 
 /** Never waited for: the host has the message before the sale leaves, and a slow disk holds up no customer. */
 function write(kept: KeptSale | null): void {
+  own = kept;
   const keep = window.DesktopBridge?.keepSaleUnderWay;
   if (keep) keep(kept).catch((error) => console.error('[sale] not kept:', error));
   else writeJson(storageKey(), kept);

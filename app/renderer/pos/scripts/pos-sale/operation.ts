@@ -1,5 +1,7 @@
 /** The names of a sale: the server's key against doubles, and the receipt number of a sale kept on this computer. */
+
 import type { CartLine } from '../../globals.ts';
+import { dropGivenUpSale } from './kept.ts';
 
 let _lastOperationId: string | null = null;
 let _lastCartHash: string | null = null;
@@ -27,6 +29,7 @@ export function adoptOperation(id: string, lines: CartLine[]): void {
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;
+  dropGivenUpSale();
 }
 
 export function getCartHash(lines: CartLine[]): string {

@@ -4,7 +4,7 @@ import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showFixedPayment } from '../pos-payment/index.ts';
 import { sendSale } from './complete.ts';
-import { type KeptSale, readKeptSale } from './kept.ts';
+import { type KeptSale, keepGivenUp, readKeptSale } from './kept.ts';
 import { adoptOperation } from './operation.ts';
 import type { Sale } from './records.ts';
 import { whileSelling } from './under-way.ts';
@@ -21,7 +21,14 @@ export async function resumeSale(): Promise<void> {
   );
   if (!kept) return;
   const sale = putBack(kept);
-  showToast(`Оплата была прервана — завершаю чек на ${formatNumber(sale.total)} ₸`, 'warning', NOTICE_MS);
+  const total = formatNumber(sale.total);
+  if (kept.isGivenUp) {
+    keepGivenUp(kept);
+    const text = `Чек на ${total} ₸ остался без ответа сервера — повторите оплату, дважды он не запишется`;
+    showToast(text, 'warning', NOTICE_MS);
+    return;
+  }
+  showToast(`Оплата была прервана — завершаю чек на ${total} ₸`, 'warning', NOTICE_MS);
   showFixedPayment(sale);
   // The server would book it to whoever is signed in now; the till's own record names its cashier.
   const isAnothers = sale.cashier.cashier_id !== cashier()?.id;
