@@ -42,6 +42,7 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
     timezone: 'UTC+6',
     pos_block_sale_without_stock: true,
     service_fee_enabled: 1,
+    service_fee_percent: '12.5',
     category_restrictions: [{ id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
     loyalty: { enabled: true },
   };
@@ -52,7 +53,7 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
   expect(await catalogue()).toEqual([1, 2, 3]);
   expect(till.state.shopTimezone).toBe('UTC+6');
   expect(await till.database.getTimezone()).toBe('UTC+6');
-  expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 0, name: 'Обслуживание' });
+  expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 12.5, name: 'Обслуживание' });
   expect(await till.database.getLoyaltySettings()).toMatchObject({ enabled: true });
   expect(await till.database.getCategoryRestrictions()).toHaveLength(1);
   // The switch has just been turned on, and still the next stock pull is a delta.

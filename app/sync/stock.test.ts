@@ -57,6 +57,15 @@ test('while sales without stock are allowed, the till only asks now and then', a
   expect(till.asked.at(-1)!.query).toBe('');
 });
 
+test.each([
+  ['asked for the switch alone', { metaOnly: true }, false],
+  ['that turns the block on', {}, true],
+])('an answer %s leaves no mark to go on from', async (_, options, pos_block_sale_without_stock) => {
+  till.answers.stock = { success: true, server_time: 't1', pos_block_sale_without_stock };
+  expect(await till.sync.syncStock(options)).toMatchObject({ success: true });
+  expect(await till.database.getStockLastSyncedAt()).toBeNull();
+});
+
 test('a list that was not stored is asked for again', async () => {
   await till.database.setPosBlockSaleWithoutStock(true);
   till.answers.stock = { success: true, server_time: 't1', stock: [{ id: 1, stock_quantity: 5 }] };

@@ -58,6 +58,16 @@ test('a product keeps its own barcode exactly, and what the server added to it',
   expect(operations.getProductByBarcode(db, '0012')?.promo).toEqual(promo);
 });
 
+test.each(['is_universal', 'quick_added', 'service_fee', 'is_bundle', 'is_weight_product'])(
+  'a product keeps its %s, and gets no other flag by it',
+  async (flag) => {
+    const db = testStore();
+    await operations.syncProducts(db, [product(1, { [flag]: true, price: 99.95 })], [], []);
+    const none = { is_universal: 0, quick_added: 0, service_fee: 0, is_bundle: 0, is_weight_product: 0 };
+    expect(operations.getProductByBarcode(db, '4871')).toMatchObject({ ...none, [flag]: 1, price: 99.95 });
+  },
+);
+
 test('older weight stickers are read only where the shop still has them', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1, { barcode: '2760357' })], [], []);
@@ -151,9 +161,11 @@ test('a bundle carries its parts, and a delta replaces those of the bundles that
   const scanned = product(7, {
     is_bundle: true,
     components: [{ product_id: 3, quantity: 2, is_bonus: false }],
+    bundle_choices: [slot],
   });
   await operations.upsertProductsFromServer(db, [scanned]);
   expect(operations.getBundleItems(db, 7)).toMatchObject([{ product_id: 3, quantity: 2 }]);
+  expect(operations.getProductByBarcode(db, '4877')?.bundle_choices).toEqual([{ ...slot, bundle_id: 7 }]);
 });
 
 test('turning on the block of sales without stock makes the next stock pull a whole one', () => {

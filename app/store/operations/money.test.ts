@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { StockRow } from '../../records/product.ts';
 import type { DebtPayment, LocalSale } from '../../records/sale.ts';
 import type { Store } from '../store.ts';
 import { product, sale } from '../test-records.ts';
@@ -57,8 +58,16 @@ test('stock is counted to the gram, and a product without a figure gets none', a
     [1, 2].map((product_id) => ({ product_id, quantity, price: 1 })),
   );
   operations.saveSaleWithStock(db, sale({ items }));
-  operations.updateProductStock(db, 1, 0.005);
+  for (const delta of [0.007, -0.002]) operations.updateProductStock(db, 1, delta);
   expect(operations.searchProducts(db, 'товар').map((row) => row.stock_quantity)).toEqual([8.557, null]);
+});
+
+test('sold out is a figure, however it comes', async () => {
+  const db = testStore();
+  await operations.syncProducts(db, [product(1, { stock_quantity: 0 }), product(2)], [], []);
+  const rows = [{ id: 2, stock_quantity: 0 }, { id: 1, stock_quantity: 'нет' }, null] as StockRow[];
+  expect(await operations.updateStockBatch(db, rows)).toMatchObject({ count: 1, unusable: 2 });
+  expect(operations.searchProducts(db, 'товар').map((row) => row.stock_quantity)).toEqual([0, 0]);
 });
 
 test('a bundle takes its parts once, however often the catalogue has brought them', async () => {
@@ -81,15 +90,15 @@ test('a bundle takes its parts once, however often the catalogue has brought the
 });
 
 test.each([
-  ['as text', JSON.stringify([{ product_id: 4, quantity: 2 }]), { 1: 1, 2: 0, 3: 1, 4: 2, 5: 0 }],
-  ['unreadable', '[{', { 1: 1, 2: 0, 3: 1, 4: 0, 5: 0 }],
+  ['as text', JSON.stringify([{ product_id: 4, quantity: 2 }]), { 1: 2, 2: 0, 3: 2, 4: 4, 5: 0 }],
+  ['unreadable', '[{', { 1: 2, 2: 0, 3: 2, 4: 0, 5: 0 }],
 ])(
   'a refund brings back the parts of bundles, plain goods not; chosen parts %s',
   async (_, chosen, expected) => {
     const db = await shopWithBundle();
     const items = [
       { product_id: 1, quantity: 5 },
-      { product_id: 5, quantity: 1, is_bundle: true, chosen_components: chosen },
+      { product_id: 5, quantity: 2, is_bundle: true, chosen_components: chosen },
     ];
     const refund = { local_id: 'REF-1', items };
     expect(operations.saveRefundWithStock(db, refund)).toEqual({ success: true });
@@ -110,6 +119,8 @@ test('a sale saved again, because its first answer was lost, is still one sale',
     sale({ payment_method: 'debt', customer_id: 7, debt_amount: 100 }),
   );
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(600);
+  operations.saveSaleWithStock(db, sale({ payment_method: 'debt', customer_id: 7, debt_amount: 60 }));
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(560);
   expect(operations.saveSaleWithStock(db, sale({ receipt_number: 'OFF-2' }))).toEqual(first);
   expect(operations.getUnsyncedSales(db)).toMatchObject([
     { receipt_number: 'OFF-1', payment_method: 'cash' },
@@ -244,6 +255,23 @@ test('debts and bonuses count what the server does not know yet, before and afte
   expect(operations.getLoyaltyMemberByCode(db, '7011234567')).toMatchObject({ id: 9 });
 });
 
+test('a customer and a member with the same number are two people, and who has paid owes nothing', async () => {
+  const db = testStore();
+  // Bonuses may travel in the first line of a sale.
+  const items = [{ product_id: 1, quantity: 1, price: 100, _loyalty: { member_id: 7, bonus_spent: 30 } }];
+  operations.saveSaleWithStock(db, sale({ items, customer_id: 7, debt_amount: 70 }));
+  const payment = { customer_id: 7, amount: 170, payment_method: 'cash', cashier_id: 1, created_at: '' };
+  operations.saveOfflineDebtPayment(db, payment);
+  const person = { id: 7, name: 'Дана', phone: null };
+  operations.syncCustomers(db, [{ ...person, current_debt: 100, debt_limit: null, debt_blocked: 0 }]);
+  await operations.syncLoyaltyMembers(db, [
+    { ...person, card_code: 'K7', status: 'active', discount_percent: 0, bonus_percent: 1, balance: 50 },
+  ]);
+  expect(operations.getCustomerById(db, 7)?.current_debt).toBe(0);
+  expect(operations.getCustomersWithDebt(db)).toEqual([]);
+  expect(operations.getLoyaltyMemberById(db, 7)?.balance).toBe(20);
+});
+
 test('a long list of members lets sales pass, which count in the old and in the new one', async () => {
   const db = testStore();
   const members = (length: number, balance: number) =>
@@ -328,8 +356,9 @@ test('old records go only once the server has them', () => {
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
   operations.markSaleSynced(db, FIRST, 70);
-  for (const local_id of ['REF-1', 'REF-2']) operations.saveRefundWithStock(db, { local_id, items: [] });
-  operations.markRefundSynced(db, 'REF-1', 5);
+  for (const local_id of ['REF-1', 'REF-2', 'REF-2'])
+    operations.saveOfflineRefund(db, { local_id, items: [] });
+  operations.markRefundSynced(db, 'REF-2', 5);
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
   const refunds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
@@ -340,7 +369,7 @@ test('old records go only once the server has them', () => {
   expect(refunds()).toEqual(['REF-1', 'REF-2']);
   vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(1);
-  expect(refunds()).toEqual(['REF-2']);
+  expect(refunds()).toEqual(['REF-1']);
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   expect(operations.clearSyncedSales(db).deleted).toBe(0);
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);

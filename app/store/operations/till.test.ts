@@ -68,6 +68,8 @@ test('a held receipt is held once, and stays as a reminder after it was used up'
     synced: 2,
     tomb_reason: 'restore@17',
   });
+  operations.savePendingReceipt(db, { receipt_number: '18', items: [] });
   operations.deletePendingReceiptByNumber(db, '17');
-  expect(operations.getPendingReceipts(db)).toHaveLength(1);
+  operations.deletePendingReceipt(db, id!);
+  expect(operations.getPendingReceipts(db)).toMatchObject([{ receipt_number: '18' }]);
 });

@@ -213,7 +213,10 @@ test('refunds are marked by their own number, and those that the server refused 
     errors: [{ local_id: 'REF-2', error: 'Чек ещё не получен' }],
     errors_count: 1,
   };
+  const dropMarks = vi.spyOn(till.sync, 'refMarksDropMoney');
   expect(await till.uploads.syncOfflineRefunds()).toMatchObject({ success: true, synced: 1, errors: 1 });
+  // The server's debts and bonuses have changed by it.
+  expect(dropMarks).toHaveBeenCalled();
   expect(await till.database.getUnsyncedRefunds()).toMatchObject([{ local_id: 'REF-2' }]);
 });
 
