@@ -71,14 +71,29 @@ function posEdition(markup: string, page: string, present: string[]): string {
     );
 }
 
-/** Puts the fragment files named by `<!-- include path -->` in their place; paths count from the file. */
+/**
+ * Puts the fragment files named by `<!-- include path name="value" … -->` in their place; paths count from the
+ * file.
+ */
 export async function joinFragments(file: string): Promise<string> {
   const text = await readFile(file, 'utf8');
-  const parts = text.split(/<!-- include (\S+) -->/);
+  const parts = text.split(/<!-- include (.*?) -->/s);
   for (let at = 1; at < parts.length; at += 2) {
-    parts[at] = await joinFragments(resolve(file, '..', parts[at]!));
+    const [path = ''] = parts[at]!.split(/\s/);
+    const values = [...parts[at]!.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]);
+    parts[at] = fillIn(await joinFragments(resolve(file, '..', path)), Object.fromEntries(values));
   }
   return parts.join('');
+}
+
+/** `%name%` and `%name|usual%` take their values; an attribute that waits for one and gets none is left out. */
+function fillIn(fragment: string, values: Record<string, string>): string {
+  return fragment
+    .replace(/\s+[\w-]+="%([a-z]\w*)%"/g, (attribute, name: string) => (name in values ? attribute : ''))
+    .replace(
+      /%([a-z]\w*)(?:\|([^%\s]*))?%/g,
+      (text, name: string, usual?: string) => values[name] ?? usual ?? text,
+    );
 }
 
 /**
