@@ -7,6 +7,7 @@ import { referenceLists } from './endpoints/lists.ts';
 import { loyalty } from './endpoints/loyalty.ts';
 import { pages } from './endpoints/pages.ts';
 import { pairing } from './endpoints/pairing.ts';
+import { papers } from './endpoints/papers.ts';
 import { sale } from './endpoints/sale.ts';
 import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
@@ -26,6 +27,7 @@ const areas: Routes[] = [
   shifts,
   goods,
   sale,
+  papers,
   held,
   loyalty,
 ];

@@ -51,6 +51,20 @@ export const defaultSettings = {
     default_bonus_percent: 3,
   },
 
+  /** What stands on receipts, and the printer settings that a new till starts from. */
+  paper: {
+    shop_address: 'г. Алматы, ул. Абая, 52',
+    shop_bin: '820714300518',
+    footer_text: 'Спасибо за покупку!',
+    vat_rate: 16,
+    vat_rate_by_register: {} as Record<string, number>,
+    printer_name: '',
+    paper_width: 58,
+    auto_print: true,
+    left_padding: 0,
+    right_padding: 2,
+  },
+
   /** How the tills watch the link and synchronise; null leaves them to their own numbers. */
   conn: {
     fail_step_ms: 2000,

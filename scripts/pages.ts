@@ -105,6 +105,7 @@ async function buildScript(input: string, name: string, output: string, ownFolde
   const bundle = await rolldown({
     input,
     platform: 'browser',
+    moduleTypes: { '.woff2': 'base64' },
     external: (id, importer) => {
       if (!ownFolder || !importer || !id.startsWith('.')) return false;
       const target = resolve(importer, '..', id);

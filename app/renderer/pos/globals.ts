@@ -4,11 +4,13 @@
  * one; its owner gives it its first value while it loads.
  */
 
+import type { Line } from '../../receipts/blocks.ts';
 import type { AdminAuth, BankAccount } from '../../records/people.ts';
 import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
-import type { SaleAnswer, SaleData, SalePayload } from './scripts/pos-sale/records.ts';
+import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
+import type { SaleAnswer, SalePayload } from './scripts/pos-sale/records.ts';
 
 /** One line of the open receipt. Sums and discounts are never stored on it. */
 export interface CartLine {
@@ -185,8 +187,10 @@ declare global {
   var selectedCustomerForDebt: { id: number; name: string } | null | undefined;
 
   // pos-print
-  var receiptSettings: Record<string, unknown> | undefined;
-  var printerSettings: Record<string, unknown> | undefined;
+  var receiptSettings: ReceiptSettings;
+  var printerSettings: PrinterSettings;
+
+  // pos-webkassa-font
   var WK_RECEIPT_FONT_CSS: string | undefined;
 
   // pos-scanner-hw
@@ -218,6 +222,8 @@ interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
@@ -256,18 +262,22 @@ interface Expected {
   openPendingModal?(): Promise<void>;
   holdCurrentReceipt?(): Promise<void>;
   resetRestoredPendingLink?(): void;
-  // pos-print
-  loadReceiptSettings?(): Promise<void>;
-  initPrinterSettings?(): Promise<void>;
-  autoPrintReceipt?(sale: SaleData): Promise<void>;
-  printXReport?(report: object): void;
-  _watchPrintResult?<Answer>(answer: Promise<Answer>): Promise<Answer>;
-  /** The receipt font's face definitions, as style text. */
-  _receiptFontFace?(): string;
   // pos-escpos
+  /** True when direct printing has taken the paper. The lines still carry their roles: `plain` takes them off. */
+  escposHandled?(build: () => Line[], fallback: () => void, extra?: DrawerOpts): boolean;
+  escposSupported?(): boolean;
+  escposEnabled?(): boolean;
+  escposRasterEnabled?(): boolean;
+  escposLoadSettings?(): { autoRaster?: unknown };
+  escposPrintOpts?(): { printerName?: string; codepage?: number; encoding?: string; font?: number };
+  escposCodepageFor?(printerName: string): number | null | undefined;
+  escposHydrate?(): Promise<unknown>;
   escposSyncFlags?(): void;
-  escposShiftCloseDoc?(summary: object, context: object): unknown;
-  escposHandled?(build: () => unknown, fallback: () => void, drawer?: object): boolean;
+  escposSyncInfo?(): object;
+  escposAutoRaster?(): void;
+  initEscposUI?(): void;
+  escposCollect?(): void;
+  escposPrintRasterTest?(): Promise<void>;
   // pos-history and pos-refunds
   loadSalesHistory?(page: number): Promise<void>;
   logCancelledItem?(line: CartLine, reason: string, admin?: AdminAuth | null): Promise<void>;

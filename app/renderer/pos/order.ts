@@ -25,6 +25,7 @@ export const posScripts: readonly { name: string; only?: 'offline' | 'online' }[
   { name: 'pos-sale' },
   { name: 'pos-loyalty' },
   { name: 'pos-pending' },
+  { name: 'pos-webkassa-font' },
   { name: 'pos-print' },
   { name: 'pos-escpos' },
   { name: 'pos-history' },

@@ -1,7 +1,7 @@
 /** Sales that this computer keeps until the host has uploaded them. */
 
 import { isDesktop } from '../../lib/context.ts';
-import { posConnDoubt, posFlag, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { closeReceipt } from './close.ts';
 import { keepGivenUp } from './kept.ts';
 import { localReceiptNumber } from './operation.ts';
@@ -68,15 +68,9 @@ async function save(sale: Sale, payload?: SalePayload): Promise<Saved> {
   const number = answer.receipt_number ?? record.receipt_number;
   closeReceipt(sale, {
     _local: true,
-    sale_id: _localPrintSaleId(answer.local_id),
     receipt_number: number,
     change: sale.change,
     loyalty: sale.loyaltyInfo,
   });
   return { number };
-}
-
-/** Without an id nobody asks the fiscal operator for the paper of a sale that it does not know. */
-function _localPrintSaleId(localId: number | undefined): number | undefined {
-  return posFlag('wk_local_receipt_guard') ? undefined : localId;
 }

@@ -1,5 +1,6 @@
 /** The interim report of the open shift. It closes nothing and does not go to the fiscal operator. */
 
+import type { PaperXReport } from '../../../../receipts/x-report.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { clock } from '../../lib/format.ts';
@@ -13,38 +14,12 @@ import { isRefusedWithoutServer } from './gates.ts';
 
 const FAILED = 'Не удалось получить X-отчёт';
 
-/** Money in tenge; what the server leaves out counts as 0. */
-export interface XReport {
-  shift?: { register_name?: string; opened_at?: string };
-  cashier?: { name?: string };
-  generated_at?: string;
-  sales?: {
-    count?: number;
-    total?: number;
-    cash?: number;
-    card?: number;
-    debt?: number;
-    discounts?: number;
+export interface XReport extends PaperXReport {
+  sales?: PaperXReport['sales'] & {
     split_bank_accounts?: boolean;
     by_bank?: { name?: string; total: number }[];
   };
-  refunds?: { count?: number; total?: number; cash?: number; card?: number };
-  cash?: Partial<Record<CashFigure, number>>;
 }
-
-type CashFigure =
-  | 'opening_cash'
-  | 'sales_cash'
-  | 'cash_in'
-  | 'transfers_in_cash'
-  | 'debt_payments_cash'
-  | 'income_payments_cash'
-  | 'cash_out'
-  | 'refunds_cash'
-  | 'supply_payments_cash'
-  | 'transfers_out_cash'
-  | 'other_expenses_cash'
-  | 'expected_cash';
 
 let _lastXReportData: XReport | null = null;
 const nextQuestion = latestOnly();

@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest';
-import { shiftReceiptHtml } from './paper.ts';
-import type { ShiftCloseSummary } from './summary.ts';
+import { type PaperShift, shiftCloseLines, shiftMoment } from './shift-close.ts';
+import { direct, driver } from './signs.ts';
+import { said } from './test-paper.ts';
 
-const summary: ShiftCloseSummary = {
-  id: 1,
-  opened_at: '2026-12-26T08:02:00',
-  closed_at: '2026-12-26T20:15:00',
+const summary: PaperShift = {
   register_name: 'Касса 1',
   sales_count: 12,
   total_sales: 101_500.5,
@@ -19,27 +17,22 @@ const summary: ShiftCloseSummary = {
   expected_cash: 53_500,
   closing_cash: 52_000,
   cash_difference: -1500,
-  ofd_zreport_error: null,
-  ofd_zreport_info: null,
 };
 
-function lines(more: Partial<ShiftCloseSummary> = {}): string[] {
-  const paper = { cashierName: '<b>Айгерим', width: 80, left: 1, right: 2, fontFace: '' };
-  const [, body = ''] = shiftReceiptHtml({ ...summary, ...more }, paper).split('<body>');
-  const text = body
-    .replaceAll('</span><span>', ' ')
-    .replace(/<[^>]+>/g, '')
-    .replaceAll('&lt;', '<')
-    .replaceAll('&gt;', '>')
-    .replaceAll('&nbsp;', ' ');
-  return text.split('\n').filter(Boolean);
+function lines(more: PaperShift = {}, signs = driver): string[] {
+  const context = {
+    cashierName: 'Айгерим',
+    openedAt: shiftMoment('2026-12-26T08:02:00'),
+    closedAt: shiftMoment('2026-12-26T20:15:00'),
+  };
+  return said(shiftCloseLines({ ...summary, ...more }, context, {}, signs)).filter((line) => line !== '-');
 }
 
 test('the close receipt names what moved and what is missing, and nothing else', () => {
   expect(lines()).toEqual([
     'Torvel',
     'ЗАКРЫТИЕ СМЕНЫ',
-    'Кассир: <b>Айгерим',
+    'Кассир: Айгерим',
     'Касса: Касса 1',
     'Открытие: 26.12.2026, 08:02',
     'Закрытие: 26.12.2026, 20:15',
@@ -63,4 +56,10 @@ test('the close receipt names what moved and what is missing, and nothing else',
   ]);
   expect(lines({ cash_difference: 200 })).toContain('ИЗЛИШЕК: +200 ₸');
   expect(lines({ cash_difference: 0 }).join()).not.toMatch(/ИЗЛИШЕК|НЕДОСТАЧА/);
+});
+
+test('past the driver its amounts are whole tenge', () => {
+  expect(lines({}, direct)).toEqual(
+    expect.arrayContaining(['Картой: 41 501,00 T', 'НЕДОСТАЧА: -1 500,00 T']),
+  );
 });

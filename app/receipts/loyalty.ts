@@ -1,0 +1,43 @@
+import { type Line, row } from './blocks.ts';
+import { type Amount, formatMoney, toNumber } from './words.ts';
+
+export interface LoyaltyReceiptInfo {
+  name?: string | null;
+  card_code?: string | null;
+  discount_amount?: Amount;
+  bonus_spent?: Amount;
+  bonus_accrued?: Amount;
+  balance?: Amount;
+}
+
+export interface WithLoyalty {
+  loyalty?: LoyaltyReceiptInfo | null;
+}
+
+/** The customer's rows, as label and value. Only ASCII signs: both forms print the same ones. */
+export function _loyaltyReceiptLines({ loyalty }: WithLoyalty): [string, string][] {
+  if (!loyalty?.name) return [];
+  const card = loyalty.card_code ? ` ...${String(loyalty.card_code).slice(-4)}` : '';
+  const rows: [string, string][] = [['Клиент:', [...loyalty.name].slice(0, 24).join('') + card]];
+  const moved = [
+    ['Жеңілдік/Скидка клиента:', '-', loyalty.discount_amount],
+    ['Бонуспен/Бонусами:', '-', loyalty.bonus_spent],
+    ['Есептелді/Начислено бонусов:', '+', loyalty.bonus_accrued],
+  ] as const;
+  for (const [label, sign, amount] of moved) {
+    if (toNumber(amount) > 0) rows.push([label, sign + bonuses(amount)]);
+  }
+  if (loyalty.balance != null) rows.push(['Қалдық/Баланс бонусов:', bonuses(loyalty.balance)]);
+  return rows;
+}
+
+/** The customer's rows under a divider; nothing without a customer. */
+export function loyaltyLines(record: WithLoyalty, divider: Line): Line[] {
+  const rows = _loyaltyReceiptLines(record).map(([label, value]) => row(label, value, { as: 'loyalty' }));
+  return rows.length > 0 ? [divider, ...rows] : [];
+}
+
+function bonuses(amount: Amount): string {
+  const rounded = Math.round(toNumber(amount) * 100) / 100;
+  return Number.isInteger(rounded) ? formatMoney(rounded) : rounded.toFixed(2).replace('.', ',');
+}

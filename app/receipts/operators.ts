@@ -1,0 +1,46 @@
+/** Who registered a receipt and where the customer can check it: both are read off its check address. */
+import { WEBKASSA_REGISTER_SITE } from './addresses.ts';
+
+export interface OperatorName {
+  kz: string;
+  ru: string;
+}
+
+export interface Operator extends OperatorName {
+  /** Any one of these lists, with all of its words. */
+  markers: string[][];
+}
+
+/** The first that matches wins. */
+export const operators: Operator[] = [
+  {
+    markers: [['webkassa'], ['wofd'], [WEBKASSA_REGISTER_SITE]],
+    kz: 'ЖШС "Smartcontract" (WOFD)',
+    ru: 'ТОО "Smartcontract" (WOFD)',
+  },
+  { markers: [['oofd']], kz: 'АҚ "Қазақтелеком"', ru: 'АО "Казахтелеком"' },
+  { markers: [['rekassa']], kz: 'ЖШС "ReKassa"', ru: 'ТОО "ReKassa"' },
+  { markers: [['first-ofd'], ['firstofd']], kz: 'ЖШС "Бірінші ОФД"', ru: 'ТОО "Первый ОФД"' },
+  { markers: [['ttc', 'ofd']], kz: 'АҚ "Транстелеком"', ru: 'АО "Транстелеком"' },
+  { markers: [['jusan']], kz: 'АҚ "Jusan Bank"', ru: 'АО "Jusan Bank"' },
+];
+
+export function getOfdName(url: string | null | undefined, known = operators): OperatorName {
+  if (!url) return { kz: '', ru: '' };
+  const address = url.toLowerCase();
+  const found = known.find(({ markers }) =>
+    markers.some((words) => words.every((word) => address.includes(word))),
+  );
+  return found ? { kz: found.kz, ru: found.ru } : { kz: 'ФД операторы', ru: 'Оператор ФД' };
+}
+
+/** What the customer types into a browser: the address without its query. */
+export function getOfdHost(url: string | null | undefined): string {
+  if (!url) return '';
+  try {
+    const { host, pathname } = new URL(url);
+    return host + pathname;
+  } catch {
+    return /[^/?]+/.exec(url.replace(/^https?:\/\//, ''))?.[0] ?? url;
+  }
+}

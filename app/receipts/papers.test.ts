@@ -1,0 +1,124 @@
+import { describe, expect, test } from 'vitest';
+import { courierLines, type PaperOrder } from './courier.ts';
+import { type PaperRefund, refundLines } from './refund.ts';
+import { repaymentLines } from './repayment.ts';
+import { direct, driver } from './signs.ts';
+import { items, said, shop, till } from './test-paper.ts';
+import { xReportLines } from './x-report.ts';
+
+describe('a refund', () => {
+  const paper = (more: PaperRefund, signs = driver) =>
+    said(refundLines({ total: 1500, ...more }, shop, till, signs));
+
+  test.each<[PaperRefund, string[]]>([
+    [{ from_debt_amount: 1000 }, ['с долга: 1 000,00', 'нал.: 500,00']],
+    [{ from_debt_amount: 1000, refund_to_cash: 0 }, ['с долга: 1 000,00']],
+    [{ cash_amount: 300, card_amount: 700, refund_method: 'card' }, ['нал.: 300,00', 'карта: 700,00']],
+    [{ refund_method: 'card', cash_amount: 300 }, ['карта: 1 500,00']],
+    [{ card_amount: 700 }, ['карта: 700,00']],
+    [{}, ['нал.: 1 500,00']],
+  ])('says how the money went back: %o', (refund, rows) => {
+    expect(paper(refund).flatMap((line) => /(с долга|нал\.|карта): .*/.exec(line)?.[0] ?? [])).toEqual(rows);
+  });
+
+  test('has components and all operators only past the driver, and never a VAT line', () => {
+    const refund = {
+      refund_id: 318,
+      items,
+      service_fee_amount: 50,
+      reason: 'Брак',
+      fiscal: { ticket_url: 'https://jusan.example/c' },
+    };
+    expect(paper(refund)).toEqual(
+      expect.arrayContaining([
+        'ҚАЙТАРУ/ВОЗВРАТ №318',
+        'Түпнұсқа чек/Оригинал чека: №',
+        '   GTIN: 2700001',
+        '2. Обед',
+        'Обслуживание: 50,00',
+        'Себебі/Причина: Брак',
+        'ОФД: Оператор ФД',
+        '[https://jusan.example/c]',
+      ]),
+    );
+    expect(paper(refund).join()).not.toMatch(/Самса|НДС|ФБ\/ФП/);
+    expect(paper(refund, direct)).toEqual(expect.arrayContaining(['  * 2x Самса', 'ОФД: АО "Jusan Bank"']));
+  });
+});
+
+test('a repayment lists the receipts that it covers, and what was handed over only beside change', () => {
+  const body = (repayment: object) =>
+    said(repaymentLines({ amount: 5000, ...repayment }, {}, till)).slice(5, -1);
+  expect(
+    body({
+      change: 200,
+      customer_name: 'Болат',
+      payments_detail: [{ receipt_number: 7, amount: 5000 }, { amount: 1 }],
+    }),
+  ).toEqual([
+    'Клиент: Болат',
+    '-',
+    'Чек №7: 5 000,00',
+    '-',
+    'Қолма-қол/Наличные: 5 000,00',
+    'БАРЛЫҒЫ/ИТОГО: 5 000,00',
+    '-',
+    'Алынды/Получено: 5 200,00',
+    'Қайтарым/Сдача: 200,00',
+  ]);
+  expect(body({ payment_method: 'mixed', received: 5000 })).toEqual([
+    'Клиент: Клиент',
+    '-',
+    'Карта/Карта: 5 000,00',
+    'БАРЛЫҒЫ/ИТОГО: 5 000,00',
+  ]);
+});
+
+test("the courier's slip says whether to take money", () => {
+  const order: PaperOrder = {
+    items,
+    total_amount: 499.8,
+    delivery_cost: 100,
+    delivery_address: 'Абая, 1',
+    receipt_number: 9,
+  };
+  const box = (lines: string[]) => lines.slice(lines.indexOf('=') + 1, lines.lastIndexOf('='));
+  const unpaid = said(courierLines(order, driver));
+  expect(box(unpaid)).toEqual(['К ОПЛАТЕ КУРЬЕРУ', '499,80 ₸', 'Взять с клиента при получении']);
+  expect(unpaid).toEqual(
+    expect.arrayContaining([
+      '№ —',
+      'КЛИЕНТ: —',
+      'АДРЕС: Абая, 1',
+      '  1 пачка x 1 900,00 1 900,00',
+      '  2 дана/шт x 100,00 0,00',
+      '🚚 Доставка / Жеткізу 100,00 ₸',
+    ]),
+  );
+  expect(unpaid.join()).not.toMatch(/TIN|ТЕЛ/);
+  const paid = said(courierLines({ ...order, payment_status: 'paid', payment_method: 'debt' }, direct));
+  expect(box(paid)).toEqual(['ОПЛАЧЕНО (смешанная)', '499,80 T', 'Чек: #9', 'Не брать деньги с клиента']);
+  expect(paid).toContain('  1 дана/шт x 1 900,00 1 900,00');
+});
+
+test('the X-report names what moved, in whole tenge', () => {
+  const report = {
+    generated_at: '2026-12-26T15:30:00',
+    shift: { opened_at: 'утром' },
+    sales: { count: 3, total: 500.4, cash: 400.4, debt: 100 },
+    refunds: { count: 1, total: 0.6, cash: 0.6 },
+    cash: { sales_cash: 400.4, cash_in: 0, debt_payments_cash: 7, cash_out: 20, expected_cash: 386.8 },
+  };
+  expect(said(xReportLines(report, driver)).join('|')).toBe(
+    'X-ОТЧЁТ|НЕ ФИСКАЛЬНЫЙ · ПРОМЕЖУТОЧНЫЙ|26.12.2026 15:30|-|Касса: —|Кассир: —|Смена открыта: утром|-|' +
+      'ПРОДАЖИ|Чеков 3|Наличные 400,00 ₸|Безналичные 0,00 ₸|В долг 100,00 ₸|Продажи 500,00 ₸|' +
+      'Возврат товаров −1,00 ₸|Выручка 500,00 ₸|-|ДВИЖЕНИЕ НАЛИЧНЫХ|На начало смены 0,00 ₸|' +
+      '+ Продажи нал. 400,00 ₸|+ Погашения долгов 7,00 ₸|− Изъятия 20,00 ₸|=|ДОЛЖНО БЫТЬ В КАССЕ|387,00 ₸|=|' +
+      '-|ВОЗВРАТЫ|Чеков 1|Наличными 1,00 ₸|Итого возвратов 1,00 ₸|-|ДОЛГИ|Продажи в долг 100,00 ₸|' +
+      'Эту сумму НЕ нужно сдавать наличными.|Пересчитайте наличные|и сравните с суммой выше.',
+  );
+  expect(said(xReportLines(report, direct)).join('|')).toMatch(
+    /\|- Изъятия 20,00 T\|.*=\|ВОЗВРАТЫ.*наличными\.\|-\|Пер/,
+  );
+  expect(said(xReportLines({}, driver)).join()).not.toMatch(/ВОЗВРАТЫ|ДОЛГИ|открыта/);
+});

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { plain } from './blocks.ts';
+import { fitLine, readyFont, readyHtml, readyLines } from './ready.ts';
+import { tape } from './test-paper.ts';
+
+const x = (count: number) => 'x'.repeat(count);
+
+test.each([
+  ['   centred   ', ['   centred']],
+  ['-'.repeat(36), ['-'.repeat(32)]],
+  [`Итого к оплате${' '.repeat(18)}6\u00a0900,00`, ['Итого к оплате', `${' '.repeat(24)}6\u00a0900,00`]],
+  [`${x(20)} ${x(7)} 6\u00a0900,00`, [`${x(20)} ${x(7)}`, '  6\u00a0900,00']],
+  [x(70), [x(32), `  ${x(30)}`, `  ${x(8)}`]],
+  [`a  ${x(33)}`, ['a', `  ${x(30)}`, '  xxx']],
+])('"%s" in 32 columns', (line, fitted) => {
+  expect(fitLine(line, 32)).toEqual(fitted);
+});
+
+test('logos and foreign entries are passed over, and a QR code divides the lines', () => {
+  const lines = [
+    { Type: 1, Value: 'logo' },
+    null,
+    { type: 0, value: 'a' },
+    { Value: 'b', value: 'no' },
+    { Type: 2, Value: 'url' },
+    {},
+    { Type: 2 },
+    { Value: 'c' },
+  ];
+  expect(plain(readyLines(lines, { receiptNumber: 5, loyalty: { name: 'Ерлан' } }))).toEqual([
+    { t: 'text', v: 'Чек в системе №5', align: 'center' },
+    { t: 'sep', ch: '=' },
+    { t: 'lines', v: ['a', 'b'] },
+    { t: 'qr', v: 'url' },
+    { t: 'lines', v: [''] },
+    { t: 'lines', v: ['c'] },
+    { t: 'sep', ch: '=' },
+    { t: 'row', l: 'Клиент:', r: 'Ерлан' },
+  ]);
+});
+
+test("trailing blanks count for the page's letters, and not for the printer's font", () => {
+  const size = (line: string) => /font-size: ([\d.]+)mm/.exec(readyHtml([{ Value: line }], {}, tape))?.[1];
+  expect([size(x(30).padEnd(36)), size(x(26)), size(x(100))]).toEqual(['2.509', '3.400', '1.300']);
+  const font = (line: string, width: number) =>
+    readyFont([{ Value: line }, { Type: 2, Value: x(99) }], width);
+  expect([font(x(30).padEnd(36), 58), font(x(33), 58), font(x(48), 80)]).toEqual([0, 1, 0]);
+});
+
+test('the page keeps every blank, and markup stays text', () => {
+  expect(readyHtml([{ Value: ' <b>  & ', Style: 1 }], {}, tape)).toContain('bold"> &lt;b&gt;  &amp; </p>');
+});

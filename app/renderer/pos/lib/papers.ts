@@ -1,0 +1,86 @@
+/** The papers of `app/receipts/`, with what the page knows put in: the shop, the till and the tape. */
+import type { Line } from '../../../receipts/blocks.ts';
+import type { Origin, Shop, Till } from '../../../receipts/frame.ts';
+import type { Tape } from '../../../receipts/html.ts';
+import { type PaperRefund, refundLines } from '../../../receipts/refund.ts';
+import { type PaperRepayment, repaymentLines } from '../../../receipts/repayment.ts';
+import { type PaperSale, saleLines } from '../../../receipts/sale.ts';
+import type { Signs } from '../../../receipts/signs.ts';
+import { formatReceiptDateTime, receiptMoment } from '../../../receipts/words.ts';
+import { find } from './dom.ts';
+
+/** What the shop says on its papers, and the tape that they are laid out for. */
+export interface ReceiptSettings extends Shop {
+  /** Millimetres. */
+  paper_width?: number;
+  left_padding?: number;
+  right_padding?: number;
+  /** By the register's id; wins over the shop's rate. */
+  vat_rate_by_register?: Record<string, unknown>;
+}
+
+export interface PrinterSettings extends ReceiptSettings {
+  /** Empty for the system's default printer. */
+  printer_name?: string;
+  auto_print?: boolean;
+}
+
+/** Only a fresh payment that puts cash into the drawer opens it, and only by direct printing. */
+export interface DrawerOpts {
+  cashDrawer?: boolean;
+  /** 1 for an operator's receipt that is laid out for the printer's small font. */
+  font?: number;
+}
+
+export function posVatRate(settings: ReceiptSettings | undefined): number {
+  const register = currentShift?.register_id || currentShift?.cash_register_id;
+  const own = register ? settings?.vat_rate_by_register?.[String(register)] : undefined;
+  return Number(own === undefined ? settings?.vat_rate : own) || 0;
+}
+
+export function _resolvePaperWidth(): number {
+  return Number(window.receiptSettings?.paper_width || window.printerSettings?.paper_width) || 58;
+}
+
+export const _receiptFontFace = (): string => window.WK_RECEIPT_FONT_CSS ?? '';
+
+export function currentTape(): Tape {
+  const { left_padding, right_padding } = window.receiptSettings ?? {};
+  return {
+    width: _resolvePaperWidth(),
+    left: Number(left_padding ?? 0),
+    right: Number(right_padding ?? 2),
+    fontFace: _receiptFontFace(),
+  };
+}
+
+export function salePaper(sale: PaperSale, signs: Signs, settings = window.receiptSettings): Line[] {
+  return saleLines(sale, { ...settings, vat_rate: posVatRate(settings) }, tillOf(sale), signs);
+}
+
+export function refundPaper(refund: PaperRefund, signs: Signs): Line[] {
+  return refundLines(refund, window.receiptSettings ?? {}, tillOf(refund), signs);
+}
+
+export function repaymentPaper(repayment: PaperRepayment): Line[] {
+  const { created_at, cashier_name } = repayment;
+  return repaymentLines(repayment, window.receiptSettings ?? {}, tillOf({ created_at, cashier_name }));
+}
+
+/** What the record doesn't say is taken from the clock and the page's header. */
+function tillOf(record: Origin): Till {
+  const shown = (id: string) => find(id)?.textContent?.trim() ?? '';
+  const shift = typeof currentShiftNumber === 'undefined' ? '' : currentShiftNumber;
+  return {
+    date: formatReceiptDateTime(record.created_at) || receiptMoment(new Date()),
+    register: record.register_name || shown('posRegisterName'),
+    shift: String(record.shift_number || shift || ''),
+    cashier: record.cashier_name || shown('cashierName') || 'Кассир',
+  };
+}
+
+/** Whether a payment put cash into the drawer. The left part of a mixed one may have gone to a bank. */
+export function escposPayHasCash(method: unknown, cashAmount: unknown, leftIsBank: unknown): boolean {
+  if (method === 'cash') return cashAmount == null || Number(cashAmount) > 0;
+  return method === 'mixed' && !leftIsBank && Number(cashAmount) > 0;
+}

@@ -1,0 +1,42 @@
+/** Empties a printer's queue of its old jobs: the system never does. A second press is the confirmation. */
+import type { PurgeResult } from '../../../../../printing/records.ts';
+import { errorText } from '../../../../../records/result.ts';
+import { find } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { disarmPurge, health, printerHealthRefresh, printerPurgeAvailable } from './line.ts';
+
+const ARMED_MS = 5000;
+
+export async function printerPurgeClick(): Promise<void> {
+  const button = find<HTMLButtonElement>('printerPurgeBtn');
+  const target = health.verdict?.target;
+  if (!button || !target || !printerPurgeAvailable()) return;
+  // The Enter of a scan must not be the second press.
+  dropFocus();
+  if (health.armed === undefined) {
+    health.armed = setTimeout(disarmPurge, ARMED_MS);
+    button.textContent = `Удалить ${target.jobs} шт.? Нажмите ещё раз`;
+    return;
+  }
+  disarmPurge();
+  Object.assign(button, { disabled: true, textContent: 'Удаляю…' });
+  try {
+    tell(await window.DesktopBridge!.printer!.purge!({ printerName: target.name }));
+  } catch (error) {
+    showToast(`Не удалось очистить очередь: ${errorText(error)}`, 'error');
+  }
+  await printerHealthRefresh(true);
+}
+
+function tell({ success, deleted = 0, failed = 0, skipped = 0, error }: PurgeResult): void {
+  if (success) {
+    const done = `Очередь очищена: удалено заданий — ${deleted}${skipped ? `, свежих не трогали — ${skipped}` : ''}`;
+    showToast(deleted ? done : 'Удалять нечего: в очереди только свежие задания', 'success', 5000);
+    return;
+  }
+  const why =
+    (error ? ` (${error})` : '') +
+    (failed ? '. Задания другого пользователя Windows удаляет только администратор' : '');
+  showToast(`Очередь очищена не полностью: удалено ${deleted}, не удалось ${failed}${why}`, 'error', 9000);
+}

@@ -1,0 +1,103 @@
+/** The roads to paper: past the driver, through the host's silent print, or through the browser's dialog. */
+import type { PrintRequest, PrintResult } from '../../../../printing/records.ts';
+import type { Line } from '../../../../receipts/blocks.ts';
+import { make } from '../../../lib/elements.ts';
+import type { DrawerOpts } from '../../lib/papers.ts';
+import { showToast } from '../pos-core/index.ts';
+
+/** The embedded font and the QR picture need a moment before the dialog takes its copy of the page. */
+const DRAWN_MS = 250;
+const FRAME_STAYS_MS = 1000;
+
+let _printFallbackToastShown = false;
+
+/**
+ * Offers a paper to direct printing, and prints its page when that declines or fails before its first byte.
+ * `isOffered` says that it has failed already: no paper is offered twice.
+ */
+export function printEitherWay(
+  lines: () => Line[],
+  printPage: () => void,
+  isOffered = false,
+  drawer?: DrawerOpts,
+): void {
+  if (isOffered || !window.escposHandled?.(lines, printPage, drawer)) printPage();
+}
+
+export const hostPrints = () => typeof window.DesktopBridge?.printReceipt === 'function';
+
+/** Prints a whole document on this till's printer and says so at once. */
+export function _printHtmlDocument(html: string, paperWidth: number, sent = 'Чек отправлен на печать'): void {
+  printQuietly(html, paperWidth);
+  if (hostPrints()) showToast(sent, 'success');
+}
+
+/** Speaks only when the print fails. Ends when the host has answered, and never rejects. */
+export async function printQuietly(
+  html: string,
+  paperWidth: number,
+  printerName = window.printerSettings?.printer_name || '',
+): Promise<void> {
+  if (!hostPrints()) return printInFrame(html);
+  const isPrinted = await askHost({ html, printerName, paperWidth, silent: true });
+  if (!isPrinted) showToast('Ошибка печати', 'error');
+}
+
+/** The staff's own papers name no printer: they go to the system's default one. */
+export function printOnDefault(html: string, paperWidth: number): void {
+  if (hostPrints()) askHost({ html, paperWidth });
+  else printInWindow(html, 'width=400,height=600');
+}
+
+async function askHost(request: PrintRequest): Promise<boolean> {
+  try {
+    const { success, error } = await _watchPrintResult(window.DesktopBridge!.printReceipt!(request));
+    if (!success) console.error('Ошибка печати:', error);
+    return success;
+  } catch (error) {
+    console.error('Ошибка печати:', error);
+    return false;
+  }
+}
+
+/** Tells the cashier, once, that the saved printer is missing and where the paper went instead. */
+export function _watchPrintResult(answer: Promise<PrintResult>): Promise<PrintResult> {
+  Promise.resolve(answer).then(warnOfOtherPrinter, () => {});
+  return answer;
+}
+
+function warnOfOtherPrinter(result: PrintResult | undefined): void {
+  // After a failure no paper went anywhere.
+  if (!result?.success || !result.fallback_from || _printFallbackToastShown) return;
+  _printFallbackToastShown = true;
+  const to = result.printed_on ? `«${result.printed_on}»` : 'принтер по умолчанию';
+  const missing = `Принтер «${result.fallback_from}» на этой кассе не найден`;
+  showToast(`${missing} — чек ушёл на ${to}. Проверьте Доп. функции → Печать`, 'warning', 9000);
+}
+
+function printInFrame(html: string): void {
+  const frame = make('iframe', { className: 'print-frame', srcdoc: html });
+  frame.onload = () =>
+    setTimeout(() => {
+      try {
+        frame.contentWindow?.print();
+      } catch (error) {
+        console.error('Ошибка печати:', error);
+      }
+      setTimeout(() => frame.remove(), FRAME_STAYS_MS);
+    }, DRAWN_MS);
+  document.body.append(frame);
+}
+
+/** Nothing happens where the browser allows no second window. */
+export function printInWindow(html: string, size: string): void {
+  const sheet = window.open('', '_blank', size);
+  if (!sheet) return;
+  sheet.document.write(html);
+  sheet.document.close();
+  sheet.focus();
+  setTimeout(() => {
+    sheet.print();
+    sheet.close();
+  }, DRAWN_MS);
+}

@@ -1,0 +1,105 @@
+/** A real receipt, printed as the window is set at this moment. Nothing is saved by it. */
+import { centred } from '../../../../../receipts/blocks.ts';
+import type { PaperSale } from '../../../../../receipts/sale.ts';
+import { errorText } from '../../../../../records/result.ts';
+import { cashier } from '../../../lib/context.ts';
+import { currentTape } from '../../../lib/papers.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { printerHelperAvailable } from '../health/line.ts';
+import { hostPrints, printInWindow, printQuietly } from '../roads.ts';
+import { saleHtml } from '../sale.ts';
+import { chosen, chosenMode, directField } from './controls.ts';
+
+export function _testSaleData(): PaperSale {
+  return {
+    receipt_number: 'ТЕСТ',
+    payment_method: 'cash',
+    cashier_name: cashier()?.display_name || cashier()?.name || 'Тест',
+    total: 3258.8,
+    received: 5000,
+    change: 1741.2,
+    items: [
+      { name: 'Хлеб белый', quantity: 1, price: 180, total: 180, unit: 'шт.' },
+      { name: 'Сыр Ламбер, вес', quantity: 0.352, price: 6900, total: 2428.8, unit: 'кг.' },
+      { name: 'Қант 1 кг (сахар)', quantity: 1, price: 650, total: 650, unit: 'шт.' },
+    ],
+  };
+}
+
+export function _escposModalOpts(printerName: string, paperWidth: number) {
+  const whole = (id: string) => Number.parseInt(directField(id), 10);
+  return {
+    transport: directField('escposTransport') || 'spooler',
+    printerName,
+    host: directField('escposHost'),
+    port: whole('escposPort') || 9100,
+    path: directField('escposPath'),
+    baudRate: whole('escposBaud') || 9600,
+    paperWidth,
+    font: whole('escposFont') || 0,
+    // 0 is a table too.
+    codepage: Number.isNaN(whole('escposCodepage')) ? 7 : whole('escposCodepage'),
+    encoding: directField('escposEncoding') || 'cp866',
+    cut: directField('escposCut') === '1',
+    drawer: directField('escposDrawer') === '1',
+  };
+}
+
+export async function testPrintReceipt(): Promise<void> {
+  const host = window.DesktopBridge;
+  const mode = chosenMode();
+  try {
+    if (mode === '2' && host?.escpos?.raw && window.escposPrintRasterTest)
+      await window.escposPrintRasterTest();
+    else if (mode === '1' && host?.escpos?.printDoc && window.escposSaleDoc) await printInOwnLetters();
+    else if (hostPrints()) printThroughDriver();
+    else await _testPrintReceiptLegacy();
+  } catch (error) {
+    showToast(`Ошибка: ${errorText(error)}`, 'error');
+  }
+}
+
+async function printInOwnLetters(): Promise<void> {
+  const { printer_name, paper_width } = chosen();
+  const options = _escposModalOpts(printer_name, paper_width);
+  const heading = [centred('*** ТЕСТОВЫЙ ЧЕК ***', { bold: true }), centred('не фискальный')];
+  const doc = [...heading, ...window.escposSaleDoc!(_testSaleData())];
+  const { success, error } = await window.DesktopBridge!.escpos!.printDoc!({ doc, ...options });
+  const how = `табл. ${options.codepage}, шрифт ${options.font === 1 ? 'B' : 'A'}`;
+  if (success) showToast(`Тестовый чек отправлен напрямую: ${how}`, 'success');
+  else showToast(`Не напечаталось: ${error || 'неизвестная ошибка'}`, 'error');
+}
+
+function printThroughDriver(): void {
+  const { printer_name, paper_width, left_padding, right_padding } = chosen();
+  const tape = { ...currentTape(), width: paper_width, left: left_padding, right: right_padding };
+  printQuietly(saleHtml(_testSaleData(), tape), paper_width, printer_name);
+  showToast('Чек отправлен на печать', 'success');
+}
+
+/** For the browser edition, and a host that can print nothing but its own test page. */
+async function _testPrintReceiptLegacy(): Promise<void> {
+  const host = window.DesktopBridge;
+  if (!host?.testPrint) {
+    showToast('Откроется диалог печати браузера', 'info');
+    return printInWindow(testPage(), 'width=300,height=400');
+  }
+  showToast('Отправка на принтер...', 'info');
+  const { printer_name, paper_width } = chosen();
+  const { success, error } = await host.testPrint({ printerName: printer_name, paperWidth: paper_width });
+  if (!success) showToast(`Ошибка печати: ${error || 'неизвестная'}`, 'error');
+  else if (!printerHelperAvailable()) showToast('Тестовая страница отправлена', 'success');
+  else
+    showToast(
+      'Тестовая страница отправлена. Застрянет в очереди Windows — касса скажет почему',
+      'success',
+      5000,
+    );
+}
+
+const testPage = () => `<!doctype html><html lang="ru"><meta charset="utf-8"><title>Тест</title><style>
+@page { size: 56mm auto; margin: 0; }
+body { box-sizing: border-box; width: 56mm; margin: 0; padding: 2px; text-align: center;
+  font: 600 14px Arial, Helvetica, sans-serif; }
+hr { border: 0; border-top: 1px dashed #000; }
+</style><b>ТЕСТОВАЯ ПЕЧАТЬ</b><hr>Torvel<br>${new Date().toLocaleString('ru-RU')}<hr>Принтер работает!</html>`;

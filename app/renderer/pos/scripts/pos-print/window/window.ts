@@ -1,0 +1,95 @@
+/** The printer's window. Its right column is direct printing's own. */
+import type { PrintSettings } from '../../../../../printing/records.ts';
+import { setText } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
+import { showWindow } from '../../../lib/windows.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
+import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
+import { printerHealthRefresh } from '../health/line.ts';
+import {
+  _printAdoptIfNeeded,
+  _printApplyLocal,
+  _printLocalMode,
+  _printLocalSave,
+  useValues,
+} from '../settings/machine.ts';
+import { loadPrinterSettings, PRINTER_SETTINGS } from '../settings/shop.ts';
+import { chosen, control, WINDOW } from './controls.ts';
+import { loadPrintersList } from './list.ts';
+import { _printFillPaddingSliders, printerPaddingVisibility } from './paddings.ts';
+
+/** For the shop's values, and again for the list of printers: a queue of the network may take a minute. */
+const WAIT_MS = 4000;
+
+defineWindow(WINDOW, { close: closePrinterSettingsModal, closesBeside: true });
+
+export async function openPrinterSettingsModal(): Promise<void> {
+  closeExtraFunctionsModal();
+  if (!window.isOfflineMode) await readSettings();
+  control('paperWidthSelect').value = Number(printerSettings.paper_width) >= 80 ? '80' : '58';
+  _printFillPaddingSliders();
+  setText(
+    'printerScopeText',
+    _printLocalMode() === 'legacy'
+      ? 'Настройки печати общие для точки — обновите кассу, чтобы у каждой кассы были свои'
+      : 'Принтер, ширина ленты, отступы и автопечать — для этой кассы',
+  );
+  await Promise.race([loadPrintersList(), new Promise((done) => setTimeout(done, WAIT_MS))]);
+  printerHealthRefresh(true);
+  try {
+    window.initEscposUI?.();
+  } catch (error) {
+    console.warn('Блок прямой печати не инициализирован:', error);
+  }
+  printerPaddingVisibility();
+  showWindow(WINDOW);
+}
+
+/** So that the window shows what the next receipt will use. */
+async function readSettings(): Promise<void> {
+  if (isOnline) await loadPrinterSettings(WAIT_MS, 'Ошибка загрузки настроек:');
+  else await _printAdoptIfNeeded();
+  if (_printLocalMode() !== 'legacy') return;
+  useValues({ left_padding: printerSettings.left_padding, right_padding: printerSettings.right_padding });
+}
+
+export function closePrinterSettingsModal(): void {
+  dropFocus();
+  showWindow(WINDOW, false);
+}
+
+export async function savePrinterSettings(): Promise<void> {
+  try {
+    window.escposCollect?.();
+  } catch (error) {
+    console.warn('Настройки прямой печати не сохранены:', error);
+  }
+  const values = chosen();
+  if (_printLocalMode() !== 'legacy') {
+    await _printLocalSave(values);
+    _printApplyLocal();
+    saved('Настройки печати сохранены для этой кассы');
+  } else if (window.isOfflineMode) {
+    useValues(values);
+    saved('Настройки сохранены локально');
+  } else await saveForShop(values);
+}
+
+async function saveForShop(values: PrintSettings): Promise<void> {
+  const { answer, failure } = await askServer(PRINTER_SETTINGS, {
+    method: 'PUT',
+    body: values,
+    timeoutMs: NO_TIMEOUT,
+  });
+  if (!answer.success) return showToast(failure ? 'Ошибка сервера' : 'Ошибка сохранения', 'error');
+  Object.assign(printerSettings, values);
+  useValues(values);
+  saved('Настройки сохранены');
+}
+
+function saved(how: string): void {
+  showToast(how, 'success');
+  closePrinterSettingsModal();
+}

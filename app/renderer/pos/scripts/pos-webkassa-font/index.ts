@@ -1,0 +1,13 @@
+/**
+ * The font of every paper, written into its style so that a receipt needs neither an installed font nor the
+ * network. It is IBM Plex Mono with its hinting, cut down to ASCII, the Russian and Kazakh letters, ₸ and the
+ * usual signs. Every letter is 0.6 em wide.
+ */
+import bold from './receipt-mono-bold.woff2';
+import regular from './receipt-mono-regular.woff2';
+
+const face = (weight: number, base64: string) =>
+  `@font-face { font-family: 'WKReceiptMono'; font-style: normal; font-weight: ${weight};
+  src: url(data:font/woff2;base64,${base64}) format('woff2'); }\n`;
+
+Object.assign(globalThis, { WK_RECEIPT_FONT_CSS: face(400, regular) + face(700, bold) });
