@@ -3,7 +3,6 @@ import type { CartLine } from '../../globals.ts';
 import { thousandths } from '../../lib/line.ts';
 import { banMessage } from '../../lib/line-limits.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { _clearPosSearchInput } from '../pos-search/index.ts';
 import { flashCartRow, focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
 import { serveNextCustomer } from './last-sale.ts';
@@ -52,7 +51,7 @@ export function addToCart(product: Incoming): false | undefined {
   const askWeight = !sticker && asksWeight(product);
   if (askWeight && line) {
     if (product.promo) line.promo = product.promo;
-    _clearPosSearchInput();
+    window._clearPosSearchInput?.();
     focusWeightRowAndAskWeight(present, true);
     return;
   }
@@ -111,7 +110,7 @@ export function lineOf(product: Incoming): CartLine {
 
 /** Empties the search for the next code and shows the line that was made or grown. */
 export function showAdded(index: number): void {
-  _clearPosSearchInput();
+  window._clearPosSearchInput?.();
   selectedIndex = index;
   renderCart();
   scrollCartToSelected();
@@ -123,6 +122,6 @@ export function showAdded(index: number): void {
 
 export function refuse(message: string, kind: 'error' | 'warning' = 'error'): false {
   showToast(message, kind);
-  _clearPosSearchInput();
+  window._clearPosSearchInput?.();
   return false;
 }

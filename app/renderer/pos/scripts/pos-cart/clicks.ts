@@ -1,5 +1,4 @@
 import { find } from '../../lib/dom.ts';
-import { openItemDiscountModal } from '../pos-discounts/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { openChangePriceModal } from './price.ts';
 import { selectItem, toggleItem } from './selection.ts';
@@ -8,7 +7,7 @@ const actions: Record<string, (index: number, event: Event) => void> = {
   tick: (index, event) => toggleItem(event, index),
   price: openChangePriceModal,
   // That script loads later: its function exists only once a key is touched.
-  discount: (index) => openItemDiscountModal(index),
+  discount: (index) => window.openItemDiscountModal?.(index),
   quantity: (index, event) => openQtyModalForItem(event, index),
 };
 

@@ -1,10 +1,8 @@
 /** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
 
-import { make } from '../../../lib/elements.ts';
-import type { CartLine } from '../../globals.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { banMessage } from '../../lib/line-limits.ts';
-import { type MarkCode, markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
+import { type MarkCode, withoutSeparators } from '../../lib/mark-code.ts';
 import { showToast } from '../pos-core/index.ts';
 import { addToCart, type Incoming, lineOf, refuse, showAdded } from './add.ts';
 import { focusWeightRowAndAskWeight } from './attention.ts';
@@ -61,26 +59,4 @@ export function _addToCartMarkUnreadable(product: Incoming): void {
   if (!fresh) return;
   fresh.mark_unreadable = true;
   renderCart();
-}
-
-/** The sign under the line's name; null for a line without marking. */
-export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
-  if (line.mark_code) {
-    const parts = markCodeParts(line.mark_code);
-    const code = parts
-      ? [
-          make('b', {}, parts.gtin),
-          ...[parts.serial, parts.check].filter(Boolean).map((part) => ` · ${part}`),
-        ]
-      : [withoutSeparators(line.mark_code)];
-    return badge('good', 'check', 'DataMatrix', make('span', { className: 'mark-code' }, ...code));
-  }
-  if (!line.mark_unreadable) return null;
-  const text = make('span', {}, 'продаётся без марки');
-  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', text);
-}
-
-function badge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
-  const picture = make('span', { className: `icon icon-small icon-${icon}` });
-  return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
 }

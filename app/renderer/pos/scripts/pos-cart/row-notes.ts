@@ -1,6 +1,6 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
-import { markBadgeHtml } from './marked.ts';
+import { markBadgeHtml } from './mark-badge.ts';
 import type { Row } from './row.ts';
 
 /** The line under a name: promotion, fee, missing price, ban, bundle parts, marking code. */

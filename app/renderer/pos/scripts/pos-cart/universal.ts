@@ -8,7 +8,6 @@ import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { awaitBeforePayment, getProductById } from '../pos-search/index.ts';
 import { flashCartRow } from './attention.ts';
 import { renderCart } from './draw.ts';
 import { getServiceFeePercent } from './sums.ts';
@@ -70,7 +69,7 @@ export function addUniversalProduct(): void {
     is_universal: true,
   };
   cart.push(line);
-  if (getServiceFeePercent() > 0) awaitBeforePayment(takeOverFee(line));
+  if (getServiceFeePercent() > 0) window.awaitBeforePayment?.(takeOverFee(line));
   selectedIndex = cart.length - 1;
   renderCart();
   flashCartRow(selectedIndex);
@@ -79,7 +78,7 @@ export function addUniversalProduct(): void {
 
 /** The shop takes its fee by the product's card, and refuses a receipt whose total does not agree. */
 async function takeOverFee(line: CartLine): Promise<void> {
-  const product = await getProductById(line.product_id);
+  const product = await window.getProductById?.(line.product_id);
   line.service_fee = Boolean(product?.service_fee);
   renderCart();
 }

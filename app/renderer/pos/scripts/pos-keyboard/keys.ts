@@ -2,7 +2,6 @@ import { make } from '../../../lib/elements.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { readText, writeText } from '../../lib/storage.ts';
 import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } from './layouts.ts';
-import { closeVirtualKeyboard } from './panel.ts';
 
 const SIZE_KEY = 'pos_keyboard_size';
 const VK_SIZE_ORDER = ['large', 'medium', 'small'];
@@ -86,7 +85,7 @@ export function keyboardBackspace(): void {
 }
 
 export function keyboardEnter(): void {
-  closeVirtualKeyboard();
+  window.closeVirtualKeyboard?.();
 }
 
 export function toggleShift(): void {

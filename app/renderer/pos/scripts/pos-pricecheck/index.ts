@@ -8,7 +8,6 @@ import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { _clearPosSearchInput } from '../pos-search/index.ts';
 
 const SHOWN_SECONDS = 5;
 
@@ -42,7 +41,7 @@ export function showPriceCheckResult(product: Product): void {
   price?.classList.toggle('long', product.price >= 1_000_000);
   showWindow('priceCheckModal');
   countDown();
-  _clearPosSearchInput();
+  window._clearPosSearchInput?.();
 }
 
 /** The latest product always has its full five seconds. */

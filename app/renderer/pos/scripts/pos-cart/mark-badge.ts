@@ -1,0 +1,25 @@
+import { make } from '../../../lib/elements.ts';
+import type { CartLine } from '../../globals.ts';
+import { markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
+
+/** The sign under the line's name; null for a line without marking. */
+export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
+  if (line.mark_code) {
+    const parts = markCodeParts(line.mark_code);
+    const code = parts
+      ? [
+          make('b', {}, parts.gtin),
+          ...[parts.serial, parts.check].filter(Boolean).map((part) => ` · ${part}`),
+        ]
+      : [withoutSeparators(line.mark_code)];
+    return badge('good', 'check', 'DataMatrix', make('span', { className: 'mark-code' }, ...code));
+  }
+  if (!line.mark_unreadable) return null;
+  const text = make('span', {}, 'продаётся без марки');
+  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', text);
+}
+
+function badge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
+  const picture = make('span', { className: `icon icon-small icon-${icon}` });
+  return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
+}
