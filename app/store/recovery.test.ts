@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeF
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, expect, test, vi } from 'vitest';
+import { looseRows } from './loose-rows.ts';
 import { operations } from './operations/index.ts';
 import { databaseFile } from './shop-file.ts';
 import { change, closeStore, openStore } from './store.ts';
@@ -135,6 +136,8 @@ test('sales that are still in the log are saved from a file without its header',
   const file = databaseFile(folder, '');
   for (const part of ['', '-wal']) copyFileSync(running.file + part, file + part);
   zeroSector(file, 0);
+  // SQLite may not get as far as taking the log in.
+  expect([...looseRows(file)].some(({ values }) => values.includes('last'))).toBe(true);
   expect(operations.getUnsyncedSales(testStore(folder)).at(-1)?.operation_id).toBe('last');
 });
 
