@@ -44,13 +44,15 @@ export function watchNavigation({ mainFrame, mayOpen, order, emit }: Surrounding
     if (url) emit('load-failed', { url, code, text });
   }
 
-  function startTrip(id: Trip['id'], firstUrl: string, query: string): void {
+  /** A page's own reload has no limit: the cashier may have stopped it, and be selling on. */
+  function startTrip(id: Trip['id'], firstUrl: string, fromHost: HiddenQuery | null): void {
     endTrip();
-    const silence = setTimeout(() => {
+    trip = { id, firstUrl, query: fromHost?.query ?? '' };
+    if (!fromHost) return;
+    trip.silence = setTimeout(() => {
       void order('Page.stopLoading');
       fail('TimedOut', 'The server took the request and said nothing');
-    }, SILENCE_MS);
-    trip = { id, firstUrl, query, silence: silence.unref() };
+    }, SILENCE_MS).unref();
   }
 
   function isCancelled(url: string): boolean {
@@ -70,13 +72,13 @@ export function watchNavigation({ mainFrame, mayOpen, order, emit }: Surrounding
     const goesOn = trip !== null && trip.id === networkId;
     const fromHost = hidden && !goesOn;
     if ((!fromHost && isCancelled(request.url)) || !mayOpen(request.url)) {
-      if (trip && trip.id === networkId) endTrip();
+      if (goesOn) endTrip();
       // "No content" leaves the present page where it is.
       void order('Fetch.fulfillRequest', { requestId, responseCode: 204 });
       return;
     }
     const query = hidden?.query ?? '';
-    if (!goesOn && !redirectedRequestId) startTrip(networkId, request.url, query);
+    if (!goesOn && !redirectedRequestId) startTrip(networkId, request.url, hidden);
     void order('Fetch.continueRequest', { requestId, ...(query && withQuery(request, query)) });
   }
 
