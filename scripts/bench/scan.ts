@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { createShop } from '../../practice-shop/server.ts';
 import { newMachine, startTill } from '../../tests/till.ts';
-import { reportTime } from './report.ts';
+import { median, report, reportTime } from './report.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
@@ -46,8 +46,8 @@ export async function benchScan(): Promise<void> {
     await pressBareKeys(page);
     const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
     reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
-    const [median, slow] = [0.5, 0.99].map((part) => percentile(bare, part).toFixed(0));
-    console.log(`  (on this machine a bare key paints one word in ${median} ms, 99th percentile ${slow} ms)`);
+    report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
+    console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
   } finally {
     await till.kill();
     await shop.close();
@@ -74,7 +74,7 @@ async function scanAll(page: Page, codes: string[]): Promise<void> {
 }
 
 async function pressBareKeys(page: Page): Promise<void> {
-  for (let press = 0; press < LINES; press++) {
+  for (let press = 0; press < SCANS; press++) {
     await page.keyboard.press('F9');
     await page.waitForTimeout(1000 / SCANS_PER_SECOND);
   }

@@ -1,0 +1,56 @@
+/** One row for each window, or for each of its steps: `windows.test.ts` types and scans over all of them. */
+export interface WindowCase {
+  id: string;
+  step?: string;
+  /** The script that opens it over a receipt of one line; unsaid, it is only shown. */
+  open?: string;
+  /** The window exists on the offline page alone. */
+  offline?: true;
+  /** Where a hand's keys end: in this field, in the product search behind the window (unsaid), or nowhere. */
+  digits?: `#${string}` | 'nowhere';
+  /** Unsaid, a scan goes to the goods. `captured`: the window uses it, and its field may change. */
+  scan?: 'ignored' | 'captured';
+  /** Escape leaves it open. */
+  stays?: true;
+}
+
+const wizard = (rules: object) =>
+  `cart = []; Object.assign(storeSettings, ${JSON.stringify(rules)}); await showCloseShiftModal()`;
+const salary = wizard({ pos_skip_salary_step: false, pos_auto_closing_cash: false });
+const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false });
+const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
+const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
+const notes = `${count}; switchShiftTab('bills')`;
+
+// biome-ignore format: a table
+export const windowCases: WindowCase[] = [
+  { id: 'paymentModal', step: 'cash', open: pay('cash'), digits: '#receivedInput', scan: 'ignored' },
+  { id: 'paymentModal', step: 'mixed', open: pay('mixed'), digits: '#mixedCashInput', scan: 'ignored' },
+  { id: 'paymentModal', step: 'card', open: pay('card'), digits: 'nowhere', scan: 'ignored' },
+  { id: 'priceCheckModal' },
+  { id: 'universalProductModal', open: 'openUniversalProductModal()', digits: '#universalPriceInput' },
+  { id: 'changePriceModal', open: 'openChangePriceModal(0)', digits: '#changePriceInput' },
+  { id: 'cartDiscountModal', open: 'openCartDiscountModal()', digits: '#cartDiscountInput' },
+  { id: 'itemDiscountModal', open: 'openItemDiscountModal(0)', digits: '#itemDiscountInput' },
+  { id: 'qtyModal', open: 'openQtyModalForItem(null, 0)', digits: '#qtyInput' },
+  { id: 'extraFunctionsModal', open: 'openExtraFunctionsModal()' },
+  { id: 'exitConfirmModal', open: 'exitPos()' },
+  { id: 'cashOpsModal', open: 'await openCashOpsModal()', digits: '#cashOpsAmount', scan: 'ignored' },
+  { id: 'xReportModal' },
+  { id: 'closeShiftModal', step: 'salary', open: salary, digits: '#salaryAmountInput', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'sum', open: count, digits: '#closingCashInput', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'notes', open: notes, digits: '#bill_20000', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'confirmation', open: confirmation },
+  // These three are made by their scripts: the wizard above and the old shift have brought two into the page.
+  { id: 'shiftPrepOverlay' },
+  { id: 'staleShiftModal' },
+  { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()' },
+  { id: 'pendBlockModal' },
+  { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
+  { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
+  { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },
+  { id: 'shiftReceiptModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'reopenShiftModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'printerSettingsModal', open: 'await openPrinterSettingsModal()' },
+  { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true },
+];

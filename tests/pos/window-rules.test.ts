@@ -1,0 +1,148 @@
+/** What a window can ask of the keys, shown on windows that are made up here; and the touches around windows. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills, type Till } from './till.ts';
+
+const code = '4870004110251';
+const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+async function openTill(): Promise<Till> {
+  const till = await tills.open('offline');
+  await till.spy('handleSearchKeydown');
+  await till.run(
+    `cart = [${JSON.stringify(line)}]; renderCart(); window.note = (what) => (...args) => { spied.push([what, ...args]) }`,
+  );
+  return till;
+}
+
+/** Opens `w0`, `w1` … over each other, with these rules; each notes when it is closed. */
+function stack(till: Till, ...rules: string[]): Promise<unknown> {
+  return till.run(`spied.length = 0;
+    for (const old of document.querySelectorAll('.made-up')) old.remove();
+    [${rules}].forEach((own, at) => {
+      document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay made-up show" id="w' + at + '"><input id="f' + at + '"></div>');
+      defineWindow('w' + at, { close: note('w' + at), ...own });
+    })`);
+}
+
+test('Escape closes from the lowest window up, as far as each allows', async () => {
+  const till = await openTill();
+  for (const [rules, closed] of [
+    [
+      ['{}', '{}'],
+      ['w0', 'w1'],
+    ],
+    [
+      ['{}', `{ escape: 'never' }`, '{}'],
+      ['w0', 'w2'],
+    ],
+    [['{}', `{ escape: 'blocks' }`, '{}'], ['w2']],
+    [['{}', `{ escape: 'alone' }`], ['w1']],
+    [['{ stays: () => true }', '{ stays: () => false }'], ['w1']],
+    [[`{ keys: 'own' }`, '{}'], []],
+  ] as [string[], string[]][]) {
+    await stack(till, ...rules);
+    await till.press('Escape');
+    expect((await till.spied()).flat(), String(rules)).toEqual(closed);
+    expect(await till.openWindows()).toEqual(
+      rules.map((_, at) => `w${at}`).filter((id) => !closed.includes(id)),
+    );
+  }
+});
+
+test('a window answers for the keys and for the port separately, and for the windows above it', async () => {
+  const till = await openTill();
+  const goods = ['handleSearchKeydown', code];
+  const kept = ['kept', code, true];
+  for (const [rules, byKeys, byPort] of [
+    [[`{ scan: note('kept'), serial: note('kept') }`, '{}'], [kept], [kept]],
+    [[`{ scan: 'ignored' }`, '{}'], [], [goods]],
+    [[`{ scan: 'ignored', serial: 'ignored' }`, `{ scan: 'goods' }`], [goods], []],
+    [[`{ keys: 'own' }`], [], [goods]],
+    [[`{ keys: ({ key }) => key === 'Enter' ? !note('Enter')() : true }`], [['Enter']], [goods]],
+  ] as [string[], unknown[], unknown[]][]) {
+    await stack(till, ...rules);
+    // The cursor was left behind the window.
+    await till.run(`searchInput.value = ''; searchInput.focus()`);
+    await till.scan(code, 0);
+    expect(await till.spied(), String(rules)).toEqual(byKeys);
+    await till.run(`spied.length = 0; posDeliverScannedCode('${code}', 'serial')`);
+    expect(await till.spied(), String(rules)).toEqual(byPort);
+  }
+
+  await stack(till, `{ scan: note('kept') }`);
+  await till.scanInKazakh(code, 0);
+  expect(await till.spied()).toEqual([kept]);
+
+  // A field of the window keeps what is typed into it, and its Enter.
+  for (const rules of [`{ keys: 'own' }`, `{ scan: 'ignored', enter: note('Enter') }`]) {
+    await stack(till, rules);
+    await till.run('f0.focus()');
+    await till.scan('a12');
+    expect([await till.value('f0'), await till.spied()]).toEqual(['a12', []]);
+  }
+});
+
+test('quick fingers are no scanner: "2, Enter" sets the quantity', async () => {
+  const till = await openTill();
+  await till.press('F4');
+  await till.scan('2', 40);
+  expect(await till.run('cart[0].quantity')).toBe(2);
+});
+
+test('a window that opens closes the on-screen keyboard of the search', async () => {
+  const till = await openTill();
+  await till.run(`cart[0].unit = 'кг'; openVirtualKeyboard()`);
+  await till.press('F4');
+  expect(await till.isShown('virtualKeyboard')).toBe(false);
+  for (const key of '2.5') await till.page.click(`#qtyModal [data-key="${key}"]`);
+  expect([await till.value('qtyInput'), await till.value('searchInput')]).toEqual(['2.5', '']);
+});
+
+test('the second click of a double click hits nothing behind what the first one closed', async () => {
+  const till = await openTill();
+  const { mouse } = till.page;
+  await till.run(`document.addEventListener('click', note('click'))`);
+  const clicks = () => till.run(`spied.splice(0).filter(([what]) => what === 'click').length`);
+
+  await till.run('openHotkeysHelp()');
+  await till.page.locator('#hotkeysHelpModal').getByText('Понятно').dblclick();
+  expect([await till.openWindows(), await clicks()]).toEqual([[], 1]);
+
+  // Two touches of a finger, a little apart, on a list; a later one counts again.
+  await till.pass(1000);
+  await till.run(`DesktopBridge.searchProductsOffline = async () => ({ success: true, products: [{ id: 2, name: 'Сок', price: 5 }] });
+    handleSearch('сок')`);
+  await till.pass(200);
+  const { x, y } = (await till.page.locator('.search-result').boundingBox())!;
+  await mouse.click(x + 30, y + 20);
+  await mouse.click(x + 38, y + 25);
+  expect([await till.run('cart.length'), await clicks()]).toEqual([2, 1]);
+  await till.pass(400);
+  await mouse.click(x + 38, y + 25);
+  expect(await clicks()).toBe(1);
+
+  // The window that the first click opened stays, until a touch beside it; its keys can be pressed twice.
+  await till.page.getByText('ДОП. ФУНКЦИИ').dblclick();
+  expect(await till.openWindows()).toEqual(['extraFunctionsModal']);
+  await mouse.click(3, 3);
+  await till.press('F4');
+  await mouse.click(3, 3);
+  await till.page.dblclick('#qtyModal [data-key="1"]');
+  expect([await till.openWindows(), await till.value('qtyInput')]).toEqual([['qtyModal'], '11']);
+});
+
+test('Delete that is held down deletes one line', async () => {
+  const till = await openTill();
+  await till.spy('deleteSelected');
+  await till.run('selectedIndex = 0');
+  for (let repeats = 0; repeats < 3; repeats++) await till.page.keyboard.down('Delete');
+  await till.page.keyboard.up('Delete');
+  await till.press('Control+Shift+Delete');
+  expect(await till.spied('deleteSelected')).toHaveLength(1);
+});
