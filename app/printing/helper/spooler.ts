@@ -28,7 +28,7 @@ export interface Spooler {
   queue(name: string): Promise<Queue>;
   /** The jobs that have not reached the paper yet. */
   jobs(name: string): Promise<Job[]>;
-  /** Null where the system doesn't tell. With `ask`, each printer is asked who it is. */
+  /** Called after the queues were read. Null where the system doesn't tell. With `ask`, each printer is asked who it is. */
   usbPorts(ask: boolean): Promise<UsbPort[] | null>;
   parallelPorts(): Promise<PrinterCensus['lpt']>;
   /** Answers the job's number. `beforeWrite` is called, and waited for, before the first byte can leave. */

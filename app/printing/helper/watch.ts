@@ -49,7 +49,8 @@ export async function watch(spooler: Spooler, wanted: Watch, clock = steadyClock
   try {
     const left = await jobThatStays(spooler, { ...wanted, queue: printer }, clock);
     if (!left) return { ok: true, fate: 'done' };
-    const [queue, usb] = await Promise.all([spooler.queue(printer), spooler.usbPorts(false)]);
+    const queue = await spooler.queue(printer);
+    const usb = await spooler.usbPorts(false);
     return {
       ok: false,
       fate: left.job.status.includes('error') ? 'error' : 'stuck',

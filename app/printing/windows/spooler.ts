@@ -32,7 +32,7 @@ export const PRINTER_INFO_2 = koffi.struct({
   security: 'void *',
   ...fields('uint32', 'attributes priority defaultPriority from until status jobs pagesAMinute'),
 });
-const JOB_INFO_1 = koffi.struct({
+export const JOB_INFO_1 = koffi.struct({
   id: 'uint32',
   ...fields('str16', 'printer machine user document datatype statusText'),
   ...fields('uint32', 'status priority position pages pagesPrinted'),

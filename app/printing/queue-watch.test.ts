@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest';
+import { createTestHost } from '../test-host.ts';
+import type { WatchAnswer } from './helper/watch.ts';
+import { createQueueWatch, queueCause } from './queue-watch.ts';
+
+function setUp() {
+  const { host, pushed } = createTestHost();
+  const watch = vi.fn(async (..._: unknown[]): Promise<WatchAnswer> => ({ ok: true, fate: 'done' }));
+  const watchQueue = createQueueWatch(host, { available: () => true, watch });
+  const events = () => pushed('pos-debug-event').map(({ details }) => details);
+  return { watch, watchQueue, events, problems: () => pushed('print-queue-problem') };
+}
+
+test('a queue has one watch at a time, and that of another computer a longer one', async () => {
+  const { watch, watchQueue, events, problems } = setUp();
+  await Promise.all(['XP-80', 'xp-80', '\\\\office\\XP-80'].map((name) => watchQueue('receipt', name, 0, 5)));
+  watch.mockRejectedValueOnce(new Error('broken'));
+  await watchQueue('escpos', 'XP-80', 7);
+  await watchQueue('escpos', 'XP-80', 8);
+  expect(watch.mock.calls).toEqual([
+    ['XP-80', 0, 25_000, 5],
+    ['\\\\office\\XP-80', 0, 60_000, 5],
+    ['XP-80', 7, 25_000, 0],
+    ['XP-80', 8, 25_000, 0],
+  ]);
+  expect([events(), problems()]).toEqual([[], []]);
+});
+
+test('a job that stays is told to page and support; a broken helper to the support alone, and once', async () => {
+  const { watch, watchQueue, events, problems } = setUp();
+  watch.mockResolvedValueOnce({ ok: false, fate: 'stuck', usb_present: false, usb: [{ port: 'USB002' }] });
+  watch.mockResolvedValue({ ok: false, fate: 'helper_failed', error: 'не запустился' });
+  for (const kind of ['test', 'receipt', 'receipt'] as const) await watchQueue(kind, 'XP-80');
+  expect(problems()).toMatchObject([
+    { kind: 'test', cause: 'port_absent', printer: 'XP-80', usb_ports: ['USB002'] },
+  ]);
+  expect(events()).toMatchObject([
+    { kind: 'queue', via: 'test', reason: 'port_absent', success: false },
+    { kind: 'helper', reason: 'не запустился', success: false },
+  ]);
+});
+
+test.each([
+  [{ virtual: true, usb_present: false }, 'virtual'],
+  [{ usb_present: false, work_offline: true }, 'port_absent'],
+  [{ printer_status: ['paper_out'], job_status: ['paused'] }, 'paused'],
+  [{ printer_status: ['offline'], job_status: ['paper_out'] }, 'paper_out'],
+])('of %j the cause is %s', (facts, cause) => {
+  expect(queueCause({ ok: false, fate: 'error', ...facts })).toBe(cause);
+});

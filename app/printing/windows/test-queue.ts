@@ -1,0 +1,79 @@
+/** A real queue for the tests, with Wine's PostScript driver, that prints into a file. */
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import koffi from 'koffi';
+import { PRINTER_INFO_2 } from './spooler.ts';
+import { lastError, winspool } from './winspool.ts';
+
+/** Real Windows has no such driver, and its printers are nothing that a test may change. */
+export const isWine = Boolean(process.env.WINECONFIGDIR);
+
+/** A tape of 80 mm, of which the head reaches 72, in any length. */
+const DESCRIPTION = `*PPD-Adobe: "4.3"
+*NickName: "Tape"
+*LanguageLevel: "2"
+*ColorDevice: False
+*DefaultResolution: 180dpi
+*OpenUI *PageSize: PickOne
+*DefaultPageSize: Roll
+*PageSize Roll/Roll: "<</PageSize[227 283]>>setpagedevice"
+*CloseUI: *PageSize
+*DefaultImageableArea: Roll
+*ImageableArea Roll/Roll: "11.3 0 215.7 283"
+*DefaultPaperDimension: Roll
+*PaperDimension Roll/Roll: "227 283"
+*DefaultFont: Courier
+*Font Courier: Standard "(002.004S)" Standard ROM
+`;
+
+const DRIVER_INFO_2 = koffi.struct({
+  version: 'uint32',
+  name: 'str16',
+  environment: 'str16',
+  driver: 'str16',
+  data: 'str16',
+  config: 'str16',
+});
+const call = (name: string, result: string, parameters: (string | ReturnType<typeof koffi.pointer>)[]) =>
+  winspool.func('__stdcall', name, result, parameters);
+const addDriver = call('AddPrinterDriverExW', 'int', [
+  'void *',
+  'uint32',
+  koffi.pointer(DRIVER_INFO_2),
+  'uint32',
+]);
+const addPrinter = call('AddPrinterW', 'void *', ['void *', 'uint32', koffi.pointer(PRINTER_INFO_2)]);
+const deletePrinter = call('DeletePrinter', 'int', ['void *']);
+const closePrinter = call('ClosePrinter', 'int', ['void *']);
+const setDefault = call('SetDefaultPrinterW', 'int', ['str16']);
+const COPY_ALL_FROM_FOLDER = 0x14;
+
+export function addTestQueue(name: string) {
+  const folder = mkdtempSync(join(tmpdir(), 'till-queue-'));
+  const [data, port] = [join(folder, 'tape.ppd'), join(folder, 'paper.prn')];
+  writeFileSync(data, DESCRIPTION);
+  const driver = {
+    version: 3,
+    name: 'Tape',
+    environment: null,
+    driver: 'wineps.drv',
+    config: 'wineps.drv',
+    data,
+  };
+  if (!addDriver(null, 2, driver, COPY_ALL_FROM_FOLDER)) throw lastError('NO_DRIVER');
+  const printer = addPrinter(null, 2, { name, port, driver: 'Tape', processor: 'WinPrint', datatype: 'RAW' });
+  if (!printer) throw lastError('NO_QUEUE');
+  setDefault(name);
+  return {
+    name,
+    port,
+    /** What the last job sent to the printer. */
+    output: () => readFileSync(port),
+    remove(): void {
+      deletePrinter(printer);
+      closePrinter(printer);
+      rmSync(folder, { recursive: true });
+    },
+  };
+}

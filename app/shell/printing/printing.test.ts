@@ -1,0 +1,48 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { TAPE_DPI } from '../../printing/picture.ts';
+import { createShellPrinting } from './printing.ts';
+
+afterEach(() => vi.useRealTimers());
+
+const job = { html: 'Чек', printer: '', paperWidth: 58, copies: 1 };
+const drawn = { title: '', picture: { width: 8, height: 1, rows: Uint8Array.of(1), dpi: TAPE_DPI } };
+
+function setUp() {
+  const draw = vi.fn(async () => drawn);
+  const close = vi.fn();
+  const openPage = vi.fn(async () => ({ draw, close }));
+  const printPicture = vi.fn(async () => {});
+  const system = { listPrinters: async () => [], resolution: async () => 203, printPicture };
+  return { ...createShellPrinting(openPage, async () => system), draw, close, openPage, printPicture };
+}
+
+test('a print that never reports back ends after a minute, loses its page, and does not come out later', async () => {
+  vi.useFakeTimers();
+  const { printDocument, draw, close, printPicture } = setUp();
+  const late = Promise.withResolvers<typeof drawn>();
+  draw.mockReturnValueOnce(late.promise);
+  const failure = printDocument(job).catch((error) => error.message);
+  await vi.advanceTimersByTimeAsync(59_999);
+  expect(close).not.toHaveBeenCalled();
+  await printDocument(job);
+
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await failure).toBe('Печать не завершилась за минуту');
+  expect(close).toHaveBeenCalled();
+  late.resolve(drawn);
+  await vi.runAllTimersAsync();
+  expect(printPicture).toHaveBeenCalledTimes(1);
+});
+
+test('one page serves print after print; when it has died meanwhile, a new one draws the receipt', async () => {
+  const { printDocument, draw, openPage, printPicture } = setUp();
+  await printDocument(job);
+  await printDocument(job);
+  expect(openPage).toHaveBeenCalledTimes(1);
+  draw.mockRejectedValueOnce(new Error('Страница печати закрылась'));
+  await printDocument(job);
+  expect([openPage.mock.calls.length, printPicture.mock.calls.length]).toEqual([2, 3]);
+
+  draw.mockRejectedValue(new Error('Документ не нарисован'));
+  await expect(printDocument(job)).rejects.toThrow('Документ не нарисован');
+});
