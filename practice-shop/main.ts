@@ -1,4 +1,5 @@
 import { parseArgs } from 'node:util';
+import { openCounter } from './counter/counter.ts';
 import { people } from './seed.ts';
 import { createShop } from './server.ts';
 
@@ -17,11 +18,14 @@ const shop = await createShop({
   dataPath: values.data,
   products: Number(values.products ?? 0),
 });
+const counter = await openCounter(shop);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void shop.close());
 
 const about = {
   url: shop.url,
   browser_url: `${shop.url}/pos`,
+  counter_url: counter.url,
+  counter_env: counter.env,
   pairing_code: shop.pairingCode(),
   people: people.map(({ id, name, role, pin }) => ({ id, name, role, pin })),
 };
@@ -29,12 +33,15 @@ if (values.json) {
   console.log(JSON.stringify(about));
 } else {
   const { shop_name } = shop.settings();
+  const environment = Object.entries(counter.env).map((entry) => entry.join('='));
   const line = ({ name, pin, role }: (typeof about.people)[number]) =>
     `  ${pin ?? 'нет '}  ${name}${role === 'admin' ? ' (администратор)' : ''}`;
   console.log(`${shop_name}: ${about.url}
 
 Код подключения кассы:  ${about.pairing_code}
 Касса в браузере:       ${about.browser_url}
+Учебный прилавок:       ${about.counter_url}
+Окружение его кассы:    ${environment.join(' ')}
 
 PIN-коды:
 ${about.people.map(line).join('\n')}`);

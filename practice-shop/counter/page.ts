@@ -9,8 +9,11 @@ const read = (file: string | URL) => readFileSync(new URL(file, import.meta.url)
 /** Stands where the till would: that one has a window of its own. */
 function guide({ db }: Call): string {
   const pins = people
-    .filter(({ pin }) => pin)
-    .map(({ name, pin }) => `<tr><td>${safe(name)}</td><td class="code">${safe(pin)}</td></tr>`);
+    .filter(({ role }, at) => at < 2 || role === 'admin')
+    .map(
+      ({ name, role, pin }) =>
+        `<tr><td>${role === 'admin' ? 'Администратор' : safe(name)}</td><td class="code">${safe(pin)}</td></tr>`,
+    );
   return `<h1>Первый чек</h1>
 <ol>
 <li>На кассе нажмите «Подключить по коду» и введите <b class="code">${pairingCode(db, 1)}</b></li>
@@ -27,10 +30,11 @@ function page(devices: Record<string, Device>, call: Call): string {
       .join('');
   const styles = new Set(['counter.css', ...Object.values(devices).map(({ styles }) => styles.href)]);
   return `<!doctype html>
-<html lang="ru">
+<html lang="ru" translate="no">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="google" content="notranslate">
 <title>Учебный прилавок</title>
 <link rel="stylesheet" href="/static/css/torvel.css">
 <style>${[...styles].map(read).join('\n')}</style>

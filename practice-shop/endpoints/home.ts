@@ -81,7 +81,7 @@ function home({ db }: Call): object {
 <h1>${safe(settings.shop_name)}</h1>
 <section><h2>Подключить кассу</h2>
 <p>Введите код на кассе: «Подключить по коду». Кассе на этом компьютере сначала укажите адрес этой страницы.
-Касса в браузере: <a href="/pos">открыть</a>.</p>
+Касса в браузере: <a href="/pos">открыть</a>. Лента принтера: <a href="/counter">учебный прилавок</a>.</p>
 <table>${registers(db, settings)}</table></section>
 <section><h2>Продажи сегодня</h2>
 ${todaysSales(db, settings)}</section>

@@ -74,7 +74,7 @@ function slowest(all: number[]): number {
   return all.toSorted((a, b) => a - b)[Math.ceil(SALES * 0.99) - 1]!;
 }
 
-async function sell(page: Page, sale: number): Promise<void> {
+export async function sell(page: Page, sale: number): Promise<void> {
   const first = FIRST_ID + sale * LINES;
   await page.evaluate(`for (let id = ${first}; id < ${first + LINES}; id++) {
     addToCart({ id, name: 'Товар ' + id, barcode: '', price: 480, unit: 'шт.', stock_quantity: 50 });
@@ -84,7 +84,7 @@ async function sell(page: Page, sale: number): Promise<void> {
 }
 
 /** From the key's own time to the moment at which the browser brought the empty receipt to the screen. */
-const stopwatch = `{
+export const stopwatch = `{
   let from = 0;
   let done = () => {};
   document.addEventListener('keydown', ({ key, timeStamp }) => {

@@ -43,9 +43,11 @@ const stretchBits = gdi32.func(
 const Caps = { width: 8, height: 10, dpiAcross: 88, dpiDown: 90, paperHeight: 111, offset: 112 };
 /** Places in a DEVMODEW. */
 const Mode = { fields: 72, orientation: 76, paper: 78, length: 80, width: 82, copies: 86 };
-const [PAPER_FIELDS, COPIES_FIELD, FORM_FIELD] = [0xf, 0x100, 0x10000];
+const Field = { orientation: 1, paper: 2, length: 4, width: 8, copies: 0x100, form: 0x10000 };
 const [READ_MODE, TAKE_MODE] = [2, 8];
-const [PORTRAIT, OWN_PAPER, LONGEST_PAPER] = [1, 256, 32760];
+const [PORTRAIT, LONGEST_PAPER] = [1, 32760];
+/** Some drivers take a size only as the "user's paper", others only without any paper's number. */
+const OWN_PAPERS = [256, 0] as const;
 const COPY = 0xcc0020;
 
 export function listPrinters(): Printer[] {
@@ -81,16 +83,15 @@ export function resolution(printer: string): number {
 }
 
 /** The driver's settings with a paper of our own, in millimetres; null when the driver keeps them to itself. */
-function paperMode(name: string, wide: number, long: number): Buffer | null {
+function paperMode(name: string, paper: number, wide: number, long: number): Buffer | null {
   return withPrinter(name, (printer) => {
     const mode = Buffer.alloc(Math.max(0, documentProperties(null, printer, name, null, null, 0)));
     if (!mode.length || documentProperties(null, printer, name, mode, null, READ_MODE) < 0) return null;
-    mode.writeInt32LE(
-      (mode.readInt32LE(Mode.fields) | PAPER_FIELDS | COPIES_FIELD) & ~FORM_FIELD,
-      Mode.fields,
-    );
+    const others = mode.readInt32LE(Mode.fields) & ~(Field.form | Field.paper);
+    const ours = Field.orientation | Field.length | Field.width | Field.copies | (paper && Field.paper);
+    mode.writeInt32LE(others | ours, Mode.fields);
     mode.writeInt16LE(PORTRAIT, Mode.orientation);
-    mode.writeInt16LE(OWN_PAPER, Mode.paper);
+    mode.writeInt16LE(paper, Mode.paper);
     mode.writeInt16LE(Math.round(wide * 10), Mode.width);
     mode.writeInt16LE(Math.min(LONGEST_PAPER, Math.ceil(long * 10)), Mode.length);
     // Many receipt drivers ignore their number of copies, so each copy is drawn.
@@ -98,6 +99,20 @@ function paperMode(name: string, wide: number, long: number): Buffer | null {
     const checked = Buffer.alloc(mode.length);
     return documentProperties(null, printer, name, checked, mode, READ_MODE | TAKE_MODE) < 0 ? mode : checked;
   });
+}
+
+/** Settings for one page that holds the picture. No driver says that it refuses a size, so each try is measured. */
+function fittingMode(name: string, { width, height, dpi }: Picture): Buffer | null {
+  // One millimetre more, or the driver's rounding puts the last row on a second page, behind a cut.
+  const [wide, long] = [millimetres(width, dpi), millimetres(height, dpi) + 1];
+  for (const paper of OWN_PAPERS) {
+    const mode = paperMode(name, paper, wide, long);
+    const [whole = 0, reached = 0] = withContext(name, mode, (dc) =>
+      [Caps.paperHeight, Caps.height].map((what) => millimetres(caps(dc, what), caps(dc, Caps.dpiDown))),
+    );
+    if (Math.abs(whole - long) < 2) return paperMode(name, paper, wide, 2 * long - reached);
+  }
+  return paperMode(name, OWN_PAPERS[0], wide, long);
 }
 
 /** Some rows as a bitmap of GDI: bottom row first, each filled up to four bytes, with a palette of white and black. */
@@ -142,12 +157,7 @@ function drawPages(dc: Handle, picture: Picture): void {
 /** `isWanted` is asked last: a receipt that the cashier was told has failed must not come out later. */
 export function printPicture({ printer, title, copies, picture }: PictureJob, isWanted = () => true): void {
   const name = queueOf(printer);
-  const [wide, long] = [millimetres(picture.width, picture.dpi), millimetres(picture.height, picture.dpi)];
-  const margins = withContext(name, paperMode(name, wide, long), (dc) =>
-    millimetres(caps(dc, Caps.paperHeight) - caps(dc, Caps.height), caps(dc, Caps.dpiDown)),
-  );
-  // One millimetre more, or the driver's rounding puts the last row on a second page, behind a cut.
-  withContext(name, paperMode(name, wide, long + margins + 1), (dc) => {
+  withContext(name, fittingMode(name, picture), (dc) => {
     const about = { size: koffi.sizeof(DOCINFO), title, file: null, datatype: null, flags: 0 };
     if (startDoc(dc, about) <= 0) throw lastError('START_FAILED');
     try {

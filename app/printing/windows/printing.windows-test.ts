@@ -2,14 +2,14 @@ import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { after, before, describe, test } from 'node:test';
 import { RAW_TITLE } from '../helper/spooler.ts';
-import { type JobInfo, waitingJobs } from './queue-records.ts';
-import { JOB_INFO_1, windowsSpooler } from './spooler.ts';
-import { readRecords, winspool, withPrinter } from './winspool.ts';
 import { createPrintHelper } from '../print-helper.ts';
 import { HELPER_PROGRAM } from '../printing.ts';
 import { USB_PRINTERS } from './ports.ts';
+import { type JobInfo, waitingJobs } from './queue-records.ts';
+import { JOB_INFO_1, windowsSpooler } from './spooler.ts';
 import { windowsPrintSystem } from './system.ts';
 import { addTestQueue, isWine } from './test-queue.ts';
+import { readRecords, winspool, withPrinter } from './winspool.ts';
 
 describe('a queue of Windows', { skip: !isWine }, () => {
   const helper = createPrintHelper();
@@ -61,9 +61,14 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     const next = (await spooler.send(queue.name, Buffer.of(1), async () => {})) + 1;
     await spooler.send(queue.name, Buffer.of(1), async () => {
       const jobs = withPrinter(queue.name, (printer) =>
-        readRecords<JobInfo>('NO_JOB', JOB_INFO_1, (list, size, needed) => getJob(printer, next, 1, list, size, needed)),
+        readRecords<JobInfo>('NO_JOB', JOB_INFO_1, (list, size, needed) =>
+          getJob(printer, next, 1, list, size, needed),
+        ),
       );
-      assert.deepEqual(waitingJobs(jobs).map(({ id, doc }) => [id, doc]), [[next, RAW_TITLE]]);
+      assert.deepEqual(
+        waitingJobs(jobs).map(({ id, doc }) => [id, doc]),
+        [[next, RAW_TITLE]],
+      );
     });
   });
 
@@ -85,8 +90,8 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     for (let row = 0; row < 1063; row++) picture.rows.fill(0xf0, row * 71 + 8, row * 71 + 63);
     await system.printPicture({ printer: queue.name, title: 'Чек', copies: 2, picture }, soon());
     const postScript = queue.output().toString('latin1');
-    console.log(postScript.replace(/^[^ ]{60,}\n/gm, '').slice(0, 5000));
     assert.equal(postScript.match(/^%%Page: /gm)?.length, 2);
+    assert.match(postScript, /^%%BoundingBox: 0 0 227 42\d/m);
     assert.match(postScript, /^568 1063 scale/m);
   });
 });
