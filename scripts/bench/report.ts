@@ -22,4 +22,4 @@ export function reportTime(what: string, time: number, aim: number): void {
 
 const mark = (reached: boolean) => (reached ? '✓' : '✗');
 
-const milliseconds = (time: number) => `${time.toPrecision(3)} ms`;
+const milliseconds = (time: number) => `${time < 100 ? time.toPrecision(3) : Math.round(time)} ms`;
