@@ -35,11 +35,12 @@ export function page(lines: Line[], { title, style, feed }: Sheet, tape: Tape): 
 export function documentHtml(title: string, style: string, body: string, tape: Tape): string {
   // The settings come from the server: only numbers of them get into the style.
   const [width, left, right] = [tape.width, tape.left, tape.right].map((mm) => `${Number(mm) || 0}mm`);
-  // The body is never bold: at 203 dpi the holes of small bold letters fill up.
+  // The body is never bold: at 203 dpi the holes of small bold letters fill up. Letters keep their exact
+  // width: rounded to the screen's pixels, a full line would fall short of the tape or off it.
   const common = `${tape.fontFace}
 @page { size: ${width} auto; margin: 0; }
 body { box-sizing: border-box; width: ${width}; margin: 0; padding: 0 ${right} 0 ${left}; color: #000;
-  font: 400 13px/1.35 ${RECEIPT_FONT_FAMILY}; overflow-wrap: anywhere; }
+  font: 400 13px/1.35 ${RECEIPT_FONT_FAMILY}; overflow-wrap: anywhere; text-rendering: geometricPrecision; }
 p { margin: 0; }
 hr { margin: 5px 0; border: 0; border-top: 1px dashed #000; }
 .row { display: flex; flex-wrap: wrap; column-gap: 4px; }

@@ -6,11 +6,7 @@ export function _receiptQrSrc(data: unknown, sizePx?: number): string {
   const content = String(data ?? '');
   const size = sizePx || 120;
   try {
-    if (content) {
-      const code = qrCodeOf(content);
-      // The white tape is its quiet zone.
-      return code.createDataURL(Math.max(1, Math.round(size / code.getModuleCount())), 0);
-    }
+    if (content) return pictureOf(qrCodeOf(content), size);
   } catch (error) {
     console.warn('[QR] not drawn:', error);
   }
@@ -24,4 +20,17 @@ export function qrCodeOf(content: string): ReturnType<typeof qrcode> {
   code.addData(String.fromCharCode(...new TextEncoder().encode(content)), 'Byte');
   code.make();
   return code;
+}
+
+/** As a drawing: packing pixels would hold up the next customer. The white tape is its quiet zone. */
+function pictureOf(code: ReturnType<typeof qrcode>, size: number): string {
+  const modules = code.getModuleCount();
+  const side = modules * Math.max(1, Math.round(size / modules));
+  let dark = '';
+  for (let y = 0; y < modules; y++) {
+    for (let x = 0; x < modules; x++) if (code.isDark(y, x)) dark += `M${x} ${y}h1v1h-1z`;
+  }
+  const frame = `width="${side}" height="${side}" viewBox="0 0 ${modules} ${modules}" shape-rendering="crispEdges"`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${frame}><path d="${dark}"/></svg>`;
+  return `data:image/svg+xml;base64,${btoa(svg)}`;
 }

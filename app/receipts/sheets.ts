@@ -4,10 +4,12 @@ import type { Sheet } from './html.ts';
 import type { PaperRefund } from './refund.ts';
 import { type PaperSale, saleNumber } from './sale.ts';
 
+// The van of a delivery is a picture in light colours, which black-and-white printing would lose.
 const goods = `
-.goods { margin-top: 4px; padding-left: 3ch; text-indent: -3ch; }
+.goods { margin-top: 4px; padding-left: 3ch; text-indent: -3ch; text-wrap: pretty; }
 .code { padding-left: 10px; font-weight: 600; }
-.component { padding-left: 10px; font-weight: 700; }`;
+.component { padding-left: 10px; font-weight: 700; }
+.delivery { filter: brightness(0); }`;
 
 // Only the total stands between heavy lines, so that weak eyes find it without reading.
 const receipt = `${goods}
@@ -82,6 +84,7 @@ body { padding-top: 4mm; padding-bottom: 4mm; }
 .row { margin: 2px 0; font-size: 14px; }
 .row > :last-child { font-weight: 600; }
 .box { margin: 8px 0; padding: 8px 0; border: solid #000; border-width: 2px 0; }
+.box + hr { display: none; }
 .sum { font-size: 17px; }
 .hint { font-style: italic; }
 :not(.footer) + .footer { margin-top: 10px; }`,

@@ -1,0 +1,207 @@
+/** Which road a paper takes, and whose settings it is printed with. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PrintRequest } from '../../app/printing/records.ts';
+import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const own = { printer_name: 'POS-80', paper_width: 80, auto_print: true, left_padding: 3, right_padding: 4 };
+const shopPrinter = { printer_name: 'Общий', paper_width: 58, auto_print: false, shop_name: 'Из принтера' };
+const shopServer = {
+  '/api/pos/printer-settings': { body: shopPrinter },
+  '/api/settings/receipt': {
+    body: {
+      success: true,
+      settings: {
+        receipt_shop_name: 'Из чека',
+        receipt_left_padding: 1,
+        webkassa_tax_percent: 12,
+        vat_rate_by_register: { 3: 0 },
+      },
+    },
+  },
+};
+const sale = { sale_id: 9, receipt_number: '10009', payment_method: 'cash', total: 560, items: [] };
+const call = (name: string, ...args: unknown[]) => `${name}(${JSON.stringify(args).slice(1, -1)})`;
+const printed = async (till: Till) => (await till.hostCalls('printReceipt')).flat() as PrintRequest[];
+
+/** A machine that has its own settings, unless told otherwise. */
+async function open(edition: Edition, { host, server, ...more }: TillOptions = {}): Promise<Till> {
+  const till = await tills.open(edition, {
+    host: { 'print.getConfig': { ...own, adopted_at: '2026-01-01' }, 'print.saveConfig': null, ...host },
+    server: { ...shopServer, ...server },
+    ...more,
+  });
+  await till.run('Promise.all([loadReceiptSettings(), initPrinterSettings()])');
+  return till;
+}
+
+test("papers go to this machine's printer and tape, with the shop's particulars", async () => {
+  const till = await open('online');
+  await till.run(call('autoPrintReceipt', sale));
+  expect(await till.toasts()).not.toContain('Чек отправлен на печать');
+  await till.run(`currentShift = { register_id: 4 }; ${call('printReceipt', sale)}`);
+  await till.run(`currentShift = { register_id: 3 }; ${call('printReceipt', sale)}; printXReport({})`);
+  const [automatic, again, withoutVat, report] = await printed(till);
+  expect(automatic).toMatchObject({ printerName: 'POS-80', paperWidth: 80, silent: true });
+  expect(automatic!.html).toMatch(
+    /font\/woff2.*width: 80mm; margin: 0; padding: 0 4mm 0 3mm.*Из принтера.*Кассир Айгерим/s,
+  );
+  expect(again!.html).toMatch(/Из чека.*НДС 12%: 60,00.*Спасибо за покупку!/s);
+  expect(withoutVat!.html).not.toContain('НДС');
+  expect(Object.keys(report!)).toEqual(['html', 'paperWidth']);
+
+  await till.page.click('#autoPrintToggle.active');
+  await till.page.getByText('Автопечать выключена (для этой кассы)').waitFor();
+  await till.run(call('autoPrintReceipt', sale));
+  expect(await printed(till)).toHaveLength(4);
+  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...own, auto_print: false }]]);
+  expect(till.asked.filter(({ path }) => path.includes('toggle'))).toEqual([]);
+});
+
+test("a new machine takes over the shop's five values once; a browser keeps them itself", async () => {
+  const five = {
+    printer_name: 'Общий',
+    paper_width: 58,
+    auto_print: false,
+    left_padding: 1,
+    right_padding: 2,
+  };
+  const till = await open('online', { host: { 'print.getConfig': null } });
+  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...five, adopted: true }]]);
+
+  const browser = await open('browser');
+  await browser.run('toggleAutoPrint()');
+  await browser.page.reload();
+  await browser.run('Promise.all([loadReceiptSettings(), initPrinterSettings()])');
+  expect(await browser.run('printerSettings')).toMatchObject({ printer_name: 'Общий', auto_print: true });
+});
+
+test.each([401, 200])(
+  'a refusal with status %i is neither taken for settings nor taken over',
+  async (status) => {
+    const refusal = { status, body: { success: false, error: 'Сессия истекла' } };
+    const till = await open('online', {
+      host: { 'print.getConfig': null },
+      server: { '/api/pos/printer-settings': refusal },
+    });
+    await till.run('openPrinterSettingsModal()');
+    expect(await till.run('printerSettings')).toMatchObject({ paper_width: 58, auto_print: false });
+    expect(await till.hostCalls('print.saveConfig')).toEqual([]);
+  },
+);
+
+test('under a host that keeps no settings the shop keeps them', async () => {
+  const server = { '/api/pos/toggle-auto-print': { body: { success: true, auto_print: true } } };
+  const till = await open('online', { without: ['print.getConfig'], server });
+  await till.run('toggleAutoPrint()');
+  await till.run('isOnline = false; toggleAutoPrint()');
+  // The fake answers the PUT with the bare settings, which is no `success`.
+  await till.run('openPrinterSettingsModal().then(savePrinterSettings)');
+  expect((await till.toasts()).slice(-3)).toEqual([
+    'Автопечать включена',
+    'Автопечать выключена (локально)',
+    'Ошибка сохранения',
+  ]);
+  expect(till.asked.find(({ method }) => method === 'PUT')?.body).toEqual({
+    printer_name: 'Общий',
+    paper_width: 58,
+    left_padding: 1,
+    right_padding: 2,
+  });
+  expect(await till.openWindows()).toEqual(['printerSettingsModal']);
+});
+
+test('a print that fails says so, and a missing printer is named once', async () => {
+  const till = await open('offline', {
+    host: { printReceipt: { success: true, fallback_from: 'POS-80', printed_on: '' } },
+  });
+  const told = async (script: string) => {
+    await till.run(`toastContainer.replaceChildren(); ${script}`);
+    return till.toasts();
+  };
+  expect(await told(call('autoPrintReceipt', sale))).toEqual([
+    'Принтер «POS-80» на этой кассе не найден — чек ушёл на принтер по умолчанию. Проверьте Доп. функции → Печать',
+  ]);
+  expect(await told('printDebtPaymentReceipt({})')).toEqual(['Чек погашения отправлен на печать']);
+  await till.run('hostAnswers.printReceipt = { success: false }');
+  expect(await told('printRefundReceipt({})')).toEqual(['Чек возврата отправлен на печать', 'Ошибка печати']);
+  await till.run(`hostAnswers.printReceipt = 'fails'`);
+  expect(await told(call('autoPrintReceipt', sale))).toEqual(['Ошибка печати']);
+});
+
+test('direct printing is offered each paper once, and asked for the drawer only after fresh cash', async () => {
+  const till = await open('offline');
+  await till.run(
+    'window.offers = []; void (escposHandled = (build, fallback, extra) => offers.push({ doc: build(), fallback, extra }))',
+  );
+  const sales = [
+    {},
+    { cash_amount: 0 },
+    { payment_method: 'mixed', cash_amount: 5 },
+    { payment_method: 'mixed', cash_amount: 5, bank_account_id_left: 2 },
+    { payment_method: 'card' },
+  ];
+  for (const more of sales) await till.run(call('autoPrintReceipt', { ...sale, ...more }));
+  await till.run(call('printReceipt', sale));
+  expect(await till.run('offers.map(({ extra }) => extra?.cashDrawer)')).toEqual([
+    true,
+    false,
+    true,
+    false,
+    false,
+    undefined,
+  ]);
+  expect(await printed(till)).toEqual([]);
+  expect(await till.run(`offers[5].doc.map(({ as, ...block }) => block)`)).toEqual(
+    await till.run(call('escposSaleDoc', sale)),
+  );
+  await till.run('offers[5].fallback()');
+  expect([(await printed(till)).length, await till.run('offers.length')]).toEqual([1, 6]);
+});
+
+test("the operator's receipt is asked only for a sale that the server knows under that id", async () => {
+  const lines = [{ Value: 'строка оператора' }];
+  const till = await open('online', {
+    data: { storeSettings: { ofd_provider: 'webkassa', pos_print_webkassa_receipt: true } },
+    server: {
+      '/api/pos/sale/9/webkassa-receipt': { body: { success: true, lines, loyalty: { name: 'С сервера' } } },
+      '/api/pos/sale/8/webkassa-receipt': { body: { success: true, lines: [] } },
+    },
+  });
+  const comesOut = async (more: object) => {
+    await till.run(call('autoPrintReceipt', { ...sale, ...more }));
+    return (await printed(till)).at(-1)!.html;
+  };
+  expect(await comesOut({})).toMatch(/строка оператора.*С сервера/s);
+  expect(await comesOut({ sale_id: 8 })).toContain('САТУ/ПРОДАЖА');
+  expect(await comesOut({ receipt_number: 'OFF-1' })).toContain('САТУ/ПРОДАЖА');
+  await till.run('posApplyFlags({ wk_local_receipt_guard: false })');
+  expect(await comesOut({ _local: true })).toContain('САТУ/ПРОДАЖА');
+  expect(till.asked.filter(({ path }) => path.includes('webkassa'))).toHaveLength(2);
+  expect(await printed(till)).toHaveLength(4);
+});
+
+test('in a browser a receipt goes to the print dialog, in a font whose letters are all of one width', async () => {
+  const till = await open('browser');
+  await till.run(call('printReceipt', sale));
+  const frame = (await (
+    await till.page.waitForSelector('.print-frame', { state: 'attached' })
+  ).contentFrame())!;
+  await frame.getByText('Чек №10009').waitFor({ state: 'attached' });
+  const widths = await frame.evaluate(`(async () => {
+    const pen = document.createElement('canvas').getContext('2d');
+    const widths = new Set();
+    for (const weight of [400, 700]) {
+      await document.fonts.load(weight + ' 20px WKReceiptMono');
+      pen.font = weight + ' 20px WKReceiptMono, serif';
+      for (const letter of 'ӘәҒғҚқҢңӨөҰұҮүҺһІіЁё₸№«»−×•·—✓\u00a0Wi') widths.add(pen.measureText(letter).width);
+    }
+    return [...widths];
+  })()`);
+  expect(widths).toEqual([12]);
+});

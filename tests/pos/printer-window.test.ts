@@ -1,0 +1,144 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const own = {
+  printer_name: 'POS-80',
+  paper_width: 80,
+  auto_print: true,
+  left_padding: 0,
+  right_padding: 2,
+  adopted_at: '2026-01-01',
+};
+const printers = [
+  { name: 'POS-80', displayName: 'POS-80', isDefault: true },
+  { name: '<b>58', displayName: '<b>Этикетки' },
+];
+const queue = { port: 'USB001', details: true, usb_present: true, status: [], jobs: 0 };
+const data = {
+  printers: [
+    { ...queue, name: 'POS-80', jobs: 7, oldest_job_sec: 11_000 },
+    { ...queue, name: '<b>58', status: ['paper_out'] },
+  ],
+};
+
+function open(edition: Edition = 'offline', options: TillOptions = {}): Promise<Till> {
+  const host = {
+    'print.getConfig': own,
+    'print.saveConfig': null,
+    getPrinters: { success: true, printers },
+    'printer.census': { success: true, data },
+    ...options.host,
+  };
+  return tills.open(edition, { ...options, host });
+}
+
+const press = (till: Till, name: string) => till.page.getByRole('button', { name }).click();
+
+test('a test print uses what the window shows, and only saving changes the next receipt', async () => {
+  const till = await open();
+  await press(till, 'ДОП. ФУНКЦИИ');
+  await press(till, 'Принтер, лента');
+  // A touch that follows at once would be the second of a double one.
+  await till.pass(1000);
+  await till.page.selectOption('#printerSelect', { label: '<b>Этикетки' });
+  expect(await till.text('printerHealthText')).toBe('Не напечатает: «<b>58»: нет бумаги');
+  await till.page.getByRole('option', { name: '58 мм' }).click();
+  // The list has the cursor, and would jump to the entry that begins with a typed digit.
+  await till.scan('8087');
+  await till.page.fill('#printerLeftPadding', '5');
+  expect(await till.text('printerLeftPaddingValue')).toBe('5 мм');
+  await press(till, 'Тест печати');
+  await till.run('autoPrintReceipt({})');
+  await press(till, 'Сохранить');
+  await till.run('autoPrintReceipt({})');
+  const chosen = {
+    printerName: '<b>58',
+    paperWidth: 58,
+    html: expect.stringContaining('padding: 0 2mm 0 5mm'),
+  };
+  expect((await till.hostCalls('printReceipt')).flat()).toMatchObject([
+    chosen,
+    { printerName: 'POS-80', paperWidth: 80 },
+    chosen,
+  ]);
+  expect(await till.isShown('printerSettingsModal')).toBe(false);
+  expect(till.errors).toEqual([]);
+});
+
+test('a list of printers that keeps the window waiting does not lose the saved one', async () => {
+  const till = await open();
+  await till.run(
+    'DesktopBridge.getPrinters = () => new Promise((answer) => (window.answer = answer)); void openPrinterSettingsModal()',
+  );
+  await till.pass(4000);
+  expect(await till.text('printerSelect')).toContain('POS-80 (загружаю список…)');
+  await press(till, 'Сохранить');
+  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ printer_name: 'POS-80' }]]);
+  await till.run('answer({ success: false, printers: [] })');
+  expect([await till.value('printerSelect'), await till.text('printerInfoText')]).toEqual([
+    'POS-80',
+    'Принтеры не найдены',
+  ]);
+});
+
+test('the queue is emptied by a second press within five seconds, and never by a scan', async () => {
+  const till = await open('offline', {
+    host: { 'printer.purge': { success: false, deleted: 5, failed: 2 } },
+  });
+  await till.run('openPrinterSettingsModal()');
+  expect(await till.text('printerHealthText')).toMatch(/^Внимание: В очереди «POS-80» висит/);
+  await press(till, 'Очистить очередь');
+  await till.press('Enter');
+  await till.pass(6000);
+  await press(till, 'Очистить очередь');
+  expect(await till.hostCalls('printer.purge')).toEqual([]);
+  await till.pass(1000);
+  await press(till, 'Удалить 7 шт.? Нажмите ещё раз');
+  expect(await till.hostCalls('printer.purge')).toEqual([[{ printerName: 'POS-80' }]]);
+  expect(await till.toasts()).toContain(
+    'Очередь очищена не полностью: удалено 5, не удалось 2. Задания другого пользователя Windows удаляет только администратор',
+  );
+
+  await till.run(`hostAnswers['printer.census'] = 'fails'`);
+  await till.push('print-queue-problem', { kind: 'receipt', cause: 'paper_out', printer: 'POS-80' });
+  expect(await till.toasts()).toContain('Чек не вышел: в принтере «POS-80» нет бумаги');
+  expect(await till.text('printerHealthText')).toBe('Состояние принтера не получено: printer.census fails');
+  expect(await till.isShown('printerPurgeBtn')).toBe(false);
+});
+
+test("the shop's support hears of the printers once, after the start", async () => {
+  const till = await open('online');
+  await till.run('initPrinterSettings()');
+  await till.spy('posDebugTrack');
+  await till.pass(30_000);
+  const reports = (await till.spied('posDebugTrack')).filter(([, event]) => event === 'pos.printers.census');
+  expect(reports.map(([, , details]) => details)).toMatchObject([
+    {
+      register: 'Касса 1',
+      register_id: 3,
+      verdict: 'stuck_jobs',
+      selected: 'POS-80',
+      auto_print: 1,
+      direct: 0,
+    },
+  ]);
+  expect(await till.hostCalls('printer.census')).toEqual([[{ ids: true }]]);
+});
+
+test('a browser has no printers to choose from, and tests by its own dialog', async () => {
+  const till = await open('browser');
+  await till.run('openPrinterSettingsModal()');
+  expect(await till.page.isDisabled('#printerSelect')).toBe(true);
+  expect([await till.isShown('printerHealth'), await till.isShown('printerPaddingBlock')]).toEqual([
+    false,
+    true,
+  ]);
+  const [sheet] = await Promise.all([till.page.waitForEvent('popup'), press(till, 'Тест печати')]);
+  await sheet.getByText('Принтер работает!').waitFor();
+});
