@@ -29,7 +29,10 @@ test.each([
 
 function setUp() {
   const { host, handlers, pushed } = createTestHost();
-  const shell = { listPrinters: vi.fn(async () => printers), printDocument: vi.fn(async () => {}) };
+  const shell = {
+    listPrinters: vi.fn(async () => printers),
+    printDocument: vi.fn<Shell['printDocument']>(async () => {}),
+  };
   const watchQueue = vi.fn(() => new Promise<void>(() => {}));
   const focus = { refocusMainWindow: vi.fn(), heal: vi.fn(async () => ({ skipped: 'already_focused' })) };
   Object.assign(host, { shell: shell as Partial<Shell>, focus });
@@ -75,7 +78,8 @@ test('without a list of printers the name goes to the system unchecked', async (
   const { print, shell } = setUp();
   shell.listPrinters.mockRejectedValue(new Error('Служба печати не отвечает'));
   expect(await print({ html: 'Чек', printerName: 'XP-58', paperWidth: 0 })).toEqual({ success: true });
-  expect(shell.printDocument).toHaveBeenCalledWith({
+  const [job] = shell.printDocument.mock.lastCall!;
+  expect({ ...job, printer: await job.printer }).toEqual({
     html: 'Чек',
     printer: 'XP-58',
     paperWidth: 80,

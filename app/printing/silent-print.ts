@@ -20,6 +20,11 @@ function widthOf(paperWidth: unknown): number {
 
 /** Documents of the pages go to paper without a dialog. The answer comes when the queue has the job. */
 export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void {
+  /** A list that can't be had counts as empty: the system then judges the name. */
+  async function resolvePrinter(requested: string) {
+    return pickPrinter(requested, requested.trim() ? await host.shell.listPrinters().catch(() => []) : []);
+  }
+
   async function print(kind: PrintOutcome['kind'], request?: PrintRequest): Promise<PrintResult> {
     const timing = printStarted(host);
     const asked = { kind, printer: String(request?.printerName ?? ''), paper: widthOf(request?.paperWidth) };
@@ -29,19 +34,23 @@ export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void
       return { success: false, error };
     }
 
-    const printers = asked.printer.trim() ? await host.shell.listPrinters().catch(() => []) : [];
-    const { name, fallback } = pickPrinter(asked.printer, printers);
-    if (fallback && kind === 'receipt') {
-      console.warn(`Принтера «${asked.printer}» нет, чек уйдёт на «${name || 'по умолчанию'}»`);
-    }
+    const match = resolvePrinter(asked.printer);
     const copies = Math.min(MOST_COPIES, Math.max(1, Math.floor(Number(request.copies)) || 1));
-    const error = await host.shell
-      .printDocument({ html: request.html, printer: name, paperWidth: asked.paper, copies })
-      .then(
-        () => undefined,
-        (failure) => errorText(failure) || 'Ошибка печати',
-      );
+    const job = {
+      html: request.html,
+      printer: match.then(({ name }) => name),
+      paperWidth: asked.paper,
+      copies,
+    };
+    const error = await host.shell.printDocument(job).then(
+      () => undefined,
+      (failure) => errorText(failure) || 'Ошибка печати',
+    );
 
+    const { name, fallback } = await match;
+    if (fallback && kind === 'receipt') {
+      console.warn(`Принтера «${asked.printer}» нет, вместо него «${name || 'по умолчанию'}»`);
+    }
     timing.finished({ ...asked, error, fallbackTo: fallback ? name : undefined });
     // A driver may have shown a window of its own, and the scanner types into whichever has the focus.
     host.focus.refocusMainWindow();

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { TAPE_DPI } from '../../printing/picture.ts';
+import type { HiddenPage } from './hidden-page.ts';
 import { createShellPrinting } from './printing.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -7,12 +8,15 @@ afterEach(() => vi.useRealTimers());
 const job = { html: 'Чек', printer: '', paperWidth: 58, copies: 1 };
 const drawn = { title: '', picture: { width: 8, height: 1, rows: Uint8Array.of(1), dpi: TAPE_DPI } };
 
-function setUp() {
-  const draw = vi.fn(async () => drawn);
+function setUp(dpi = 203) {
+  const draw = vi.fn<HiddenPage['draw']>(async (_html, _width, dpi) => ({
+    ...drawn,
+    picture: { ...drawn.picture, dpi },
+  }));
   const close = vi.fn();
   const openPage = vi.fn(async () => ({ draw, close }));
   const printPicture = vi.fn(async () => {});
-  const system = { listPrinters: async () => [], resolution: async () => 203, printPicture };
+  const system = { listPrinters: async () => [], resolution: async () => dpi, printPicture };
   return { ...createShellPrinting(openPage, async () => system), draw, close, openPage, printPicture };
 }
 
@@ -32,6 +36,14 @@ test('a print that never reports back ends after a minute, loses its page, and d
   late.resolve(drawn);
   await vi.runAllTimersAsync();
   expect(printPicture).toHaveBeenCalledTimes(1);
+});
+
+test('a printer of another resolution gets its own, and is drawn for once from its second print on', async () => {
+  const { printDocument, draw, printPicture } = setUp(180);
+  await printDocument(job);
+  await printDocument(job);
+  expect(draw.mock.calls.map(([, , dpi]) => dpi)).toEqual([TAPE_DPI, 180, 180]);
+  expect(printPicture.mock.calls).toMatchObject([1, 2].map(() => [{ picture: { dpi: 180 } }, {}]));
 });
 
 test('one page serves print after print; when it has died meanwhile, a new one draws the receipt', async () => {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { drawingDpi } from '../../printing/picture.ts';
+import { drawingDpi, TAPE_DPI } from '../../printing/picture.ts';
 import type { Printer } from '../../printing/records.ts';
 import { type PrintSystem, printSystem } from '../../printing/system.ts';
 import type { DevTools } from '../devtools.ts';
@@ -13,8 +13,8 @@ const PRINTS_A_PAGE = 500;
 
 export interface DocumentJob {
   html: string;
-  /** The empty text leaves the choice to the system. */
-  printer: string;
+  /** The empty text leaves the choice to the system. The document is drawn while the name is still looked up. */
+  printer: string | Promise<string>;
   /** Millimetres. */
   paperWidth: number;
   copies: number;
@@ -54,6 +54,7 @@ export function createShellPrinting(
   };
   /** Opening a page costs more than drawing a receipt, so one that did well waits for the next. */
   let spare: { page: HiddenPage; prints: number } | null = null;
+  let lastDpi = TAPE_DPI;
 
   async function draw(job: DocumentJob, dpi: number, signal: AbortSignal): ReturnType<HiddenPage['draw']> {
     const waiting = spare;
@@ -85,11 +86,19 @@ export function createShellPrinting(
     printDocument: (job) =>
       within(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
         const { resolution, printPicture } = await system();
-        const dpi = drawingDpi(await resolution(job.printer, signal));
-        const { title, picture } = await draw(job, dpi, signal);
+        // Nearly every print goes where the last one went, so drawing doesn't wait for the printer's answer.
+        const [early, named] = await Promise.all([
+          draw(job, lastDpi, signal),
+          Promise.resolve(job.printer).then((printer) => resolution(printer, signal)),
+        ]);
+        lastDpi = drawingDpi(named);
+        const { title, picture } = early.picture.dpi === lastDpi ? early : await draw(job, lastDpi, signal);
         signal.throwIfAborted();
-        const named = title.slice(0, 80) || 'Чек';
-        await printPicture({ printer: job.printer, title: named, copies: job.copies, picture }, signal);
+        const printer = await job.printer;
+        await printPicture(
+          { printer, title: title.slice(0, 80) || 'Чек', copies: job.copies, picture },
+          signal,
+        );
       }),
   };
 }
