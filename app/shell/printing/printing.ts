@@ -4,7 +4,7 @@ import type { Printer } from '../../printing/records.ts';
 import { type PrintSystem, printSystem } from '../../printing/system.ts';
 import type { DevTools } from '../devtools.ts';
 import type { HiddenPage } from './hidden-page.ts';
-import { hiddenPages } from './page-source.ts';
+import { hiddenPages, startHeadless } from './page-source.ts';
 
 const PRINT_LIMIT_MS = 60_000;
 const LIST_LIMIT_MS = 10_000;
@@ -41,7 +41,7 @@ function within<Result>(ms: number, late: string, work: (signal: AbortSignal) =>
 }
 
 export const browserPrinting = (tools: () => DevTools | undefined, userDataPath: string) =>
-  createShellPrinting(hiddenPages(tools, join(userDataPath, 'print-browser')));
+  createShellPrinting(hiddenPages(tools, () => startHeadless(join(userDataPath, 'print-browser'))));
 
 export function createShellPrinting(
   openPage: () => Promise<HiddenPage>,
@@ -87,11 +87,12 @@ export function createShellPrinting(
       within(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
         const { resolution, printPicture } = await system();
         // Nearly every print goes where the last one went, so drawing doesn't wait for the printer's answer.
-        const [early, named] = await Promise.all([
-          draw(job, lastDpi, signal),
-          Promise.resolve(job.printer).then((printer) => resolution(printer, signal)),
-        ]);
-        lastDpi = drawingDpi(named);
+        const drawing = draw(job, lastDpi, signal);
+        const asking = Promise.resolve(job.printer).then((printer) => resolution(printer, signal));
+        // Both, also when one fails: the deadline must stand for as long as the page works.
+        await Promise.allSettled([drawing, asking]);
+        lastDpi = drawingDpi(await asking);
+        const early = await drawing;
         const { title, picture } = early.picture.dpi === lastDpi ? early : await draw(job, lastDpi, signal);
         signal.throwIfAborted();
         const printer = await job.printer;
