@@ -1,5 +1,16 @@
 import { ask, at, push } from '../bridge/declare.ts';
-import type { DeviceResult, ListResult, Loose, LooseResult } from '../records/result.ts';
+import type { IpcResult, ListResult } from '../records/result.ts';
+import type { ProbeOptions } from './escpos/probe-sheet.ts';
+import type {
+  DirectRequest,
+  EscposRecord,
+  EscposSave,
+  EscposSaved,
+  PrintDocRequest,
+  RawPrintStatus,
+  RawSendResult,
+} from './escpos/records.ts';
+import type { DumpOptions } from './escpos/table-sheets.ts';
 import type {
   CensusResult,
   Printer,
@@ -20,13 +31,13 @@ export const printRequests = {
   'print:save-config': ask<(patch?: PrintSettingsPatch) => PrintSettings>([{}]),
   'printer:census': ask<(opts?: { ids?: boolean }) => CensusResult>([{}]),
   'printer:purge': ask<(opts?: { printerName?: string }) => PurgeResult>([{}]),
-  'print:escpos-get': ask<() => LooseResult>(),
-  'print:escpos-save': ask<(req?: Loose) => LooseResult>([{}]),
-  'escpos:probe': ask<(opts?: Loose) => DeviceResult>([{}]),
-  'escpos:print-doc': ask<(payload?: Loose) => DeviceResult>([{}]),
-  'escpos:codepage-dump': ask<(opts?: Loose) => DeviceResult>([{}]),
-  'escpos:raw': ask<(opts?: Loose) => DeviceResult>([{}]),
-  'escpos:status': ask<() => DeviceResult>(),
+  'print:escpos-get': ask<() => EscposRecord | null>(),
+  'print:escpos-save': ask<(req?: EscposSave) => EscposSaved>([{}]),
+  'escpos:probe': ask<(opts?: DirectRequest<ProbeOptions>) => RawSendResult>([{}]),
+  'escpos:print-doc': ask<(payload?: PrintDocRequest) => RawSendResult>([{}]),
+  'escpos:codepage-dump': ask<(opts?: DirectRequest<DumpOptions>) => RawSendResult>([{}]),
+  'escpos:raw': ask<(opts?: DirectRequest<{ base64?: string }>) => RawSendResult>([{}]),
+  'escpos:status': ask<() => IpcResult & { status?: RawPrintStatus }>(),
 };
 
 export const printPushes = {

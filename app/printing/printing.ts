@@ -1,6 +1,9 @@
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { cupsAddress } from './cups/address.ts';
+import { addDirectPrint } from './escpos/direct-print.ts';
+import { addEscposStore } from './escpos/escpos-store.ts';
+import { createRawPrint } from './escpos/raw-print.ts';
 import { createPrintHelper, type PrintHelper } from './print-helper.ts';
 import { mergePrintSettings, storedPrintSettings } from './print-settings.ts';
 import { addQueueCare } from './queue-care.ts';
@@ -27,6 +30,8 @@ export function createPrinting(host: Host): Printing {
   addSilentPrint(host, watchQueue);
   addQueueCare(host, helper);
   addPrintSettings(host);
+  addDirectPrint(host, createRawPrint(helper, join(host.shell.userDataPath, 'prints')), watchQueue);
+  addEscposStore(host);
   return { helper, watchQueue };
 }
 

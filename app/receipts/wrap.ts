@@ -36,3 +36,45 @@ export function wrapPlain(given: string | null | undefined, width: number): stri
   close(line);
   return lines;
 }
+
+/** What takes one cell each: a printer's own font counts 16-bit units, a drawing whole characters. */
+export type Cells = (text: string) => string[];
+export const units: Cells = (text) => text.split('');
+export const characters: Cells = (text) => [...text];
+
+/** A text that fits stays as it is. Else it breaks at blanks, and `indent` blanks open each line after the first. */
+export function wrapText(given: unknown, width: number, indent: unknown = 0, cells = units): string[] {
+  const whole = String(given ?? '');
+  if (cells(whole).length <= width) return [whole];
+  const prefix = ' '.repeat(Math.max(0, Math.min(Number(indent) || 0, width - 1)));
+  const lines: string[] = [];
+  const room = () => (lines.length > 0 ? width - prefix.length : width);
+  const close = (line: string) => trim(line) && lines.push((lines.length > 0 ? prefix : '') + trim(line));
+  let line = '';
+  for (const run of whole.split(/([ \t\r\n]+)/)) {
+    if (cells(line + run).length <= room()) {
+      line += run;
+      continue;
+    }
+    close(line);
+    const word = cells(trim(run));
+    while (word.length > room()) close(word.splice(0, room()).join(''));
+    line = word.join('');
+  }
+  close(line);
+  return lines.length > 0 ? lines : [''];
+}
+
+/** Caption and amount at the two edges of a line; where no blank is left between them, the amount goes below. */
+export function rowLines(
+  left: string,
+  right: string,
+  width: number,
+  indent?: unknown,
+  cells = units,
+): string[] {
+  const free = width - cells(right).length;
+  const gap = free - cells(left).length;
+  if (gap >= 1) return [left + ' '.repeat(gap) + right];
+  return [...wrapText(left, width, indent, cells), ' '.repeat(Math.max(0, free)) + right];
+}

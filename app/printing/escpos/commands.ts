@@ -1,0 +1,111 @@
+/** The commands of an ESC/POS printer. Like the letter tables and the sheets, pure: the pages use them too. */
+export type Bytes = readonly number[];
+
+const ESC = 0x1b;
+const FS = 0x1c;
+const GS = 0x1d;
+export const LF = 0x0a;
+
+/** A whole number within the bounds; what is no number counts as the lower one. */
+export const clamp = (value: unknown, least: number, most: number) =>
+  Math.min(most, Math.max(least, Math.trunc(Number(value)) || 0));
+
+/** Null and the empty text are no numbers here. */
+export function numberOr(value: unknown, usual: number): number {
+  const number = value === null || value === '' ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? number : usual;
+}
+
+export const CMD = {
+  init: [ESC, 0x40],
+  /** A printer that starts in its Chinese mode joins every byte from 81 up with the next, whatever its table. */
+  kanjiOff: [FS, 0x2e],
+  lineSpacingDefault: [ESC, 0x32],
+  intlCharset: (n: number) => [ESC, 0x52, n & 0xff],
+  codepage: (n: number) => [ESC, 0x74, n & 0xff],
+  /** 0 is 12×24 dots, 1 is 9×17. */
+  font: (n: number) => [ESC, 0x4d, n & 0xff],
+  /** Left, centre, right. */
+  align: (n: number) => [ESC, 0x61, n & 0xff],
+  bold: (on: boolean) => [ESC, 0x45, on ? 1 : 0],
+  underline: (n: number) => [ESC, 0x2d, n & 0xff],
+  reverse: (on: boolean) => [GS, 0x42, on ? 1 : 0],
+  size: (w: unknown, h: unknown) => [GS, 0x21, (clamp(w, 1, 8) - 1) * 16 + clamp(h, 1, 8) - 1],
+  feed: (n: number) => [ESC, 0x64, clamp(n, 0, 255)],
+  lf: [LF],
+  cut: [GS, 0x56, 0x42, 0],
+  /** 50 ms on, 500 ms off. */
+  drawer: (pin = 0) => [ESC, 0x70, pin === 1 ? 1 : 0, 25, 250],
+  /** The rows of dots follow it. */
+  band: (bytesPerRow: number, rows: number) => [
+    GS,
+    0x76,
+    0x30,
+    0,
+    ...twoBytes(bytesPerRow),
+    ...twoBytes(rows),
+  ],
+};
+
+const twoBytes = (n: number) => [n & 0xff, (n >> 8) & 0xff];
+
+/** A printer that doesn't know a code takes its data for text: no byte of it may be a command. */
+function codeData(data: unknown): number[] {
+  const text = String(data ?? '');
+  return Array.from({ length: text.length }, (_, at) => Math.max(0x20, text.charCodeAt(at) & 0xff));
+}
+
+const LONGEST_QR = 0xffff - 3;
+
+export function qrCode(data: unknown, { size, ecc = 0x31 }: { size?: unknown; ecc?: number } = {}): number[] {
+  const step = (rest: number[]) => [GS, 0x28, 0x6b, ...twoBytes(rest.length + 1), 0x31].concat(rest);
+  return [
+    step([0x41, 0x32, 0]),
+    step([0x43, clamp(Number(size) || 6, 1, 16)]),
+    step([0x45, ecc]),
+    step([0x50, 0x30].concat(codeData(data).slice(0, LONGEST_QR))),
+    step([0x51, 0x30]),
+  ].flat();
+}
+
+const EAN_13 = 2;
+
+/** With its digits below, in the small font. */
+export function barcode(
+  data: unknown,
+  look: { type?: unknown; height?: number; width?: number } = {},
+): number[] {
+  return [
+    [GS, 0x48, 2],
+    [GS, 0x66, 1],
+    [GS, 0x68, clamp(look.height || 80, 1, 255)],
+    [GS, 0x77, clamp(look.width || 2, 2, 6)],
+    [GS, 0x6b, numberOr(look.type, EAN_13) & 0xff],
+    codeData(data),
+    [0],
+  ].flat();
+}
+
+/** A code on a line of its own. */
+export const centredCode = (code: Bytes): number[] => [CMD.align(1), code, CMD.lf, CMD.align(0)].flat();
+
+export interface Ending {
+  /** Lines; 4 when absent. */
+  feed?: unknown;
+  drawer?: unknown;
+  cut?: unknown;
+}
+
+export function ending({ feed, drawer, cut }: Ending): number[] {
+  return [...CMD.feed(numberOr(feed, 4)), ...(drawer ? CMD.drawer() : []), ...(cut ? CMD.cut : [])];
+}
+
+export function joinBytes(parts: ArrayLike<number>[]): Uint8Array {
+  const whole = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
+}

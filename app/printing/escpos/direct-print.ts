@@ -1,0 +1,90 @@
+/** What pages ask of direct printing. */
+import type { Host } from '../../host.ts';
+import { errorText } from '../../records/result.ts';
+import type { WatchQueue } from '../queue-watch.ts';
+import type { PrintKind } from '../records.ts';
+import type { Sheet } from './doc.ts';
+import { buildProbeSheet } from './probe-sheet.ts';
+import type { RawPrint } from './raw-print.ts';
+import type { DirectRequest, RawSendResult } from './records.ts';
+import { renderDoc } from './render.ts';
+import { buildCodepageDump } from './table-sheets.ts';
+
+type Request = DirectRequest<{ paperWidth?: unknown }>;
+
+export function addDirectPrint(
+  host: Pick<Host, 'handle' | 'telemetry' | 'time'>,
+  raw: RawPrint,
+  watchQueue: WatchQueue,
+): void {
+  function report(kind: PrintKind, request: Request | undefined, error = '', paper: unknown = null): void {
+    host.telemetry.trackDebugEvent('pos.print.result', {
+      kind,
+      success: false,
+      reason: error.slice(0, 120),
+      ms: 0,
+      slow: false,
+      focus_lost: false,
+      printer: String(request?.printerName || request?.port || '').slice(0, 60),
+      paper,
+    });
+  }
+
+  async function _escposSend({ buffer, missing }: Sheet, request: Request, kind: PrintKind) {
+    const answer = await raw.send(buffer, request);
+    if (!answer.success) report(kind, request, answer.error, request.paperWidth);
+    else if (answer.transport === 'spooler') void watchQueue(kind, request.printerName ?? '', answer.job, 0);
+    return { ...answer, missing };
+  }
+
+  async function guarded<Answer>(
+    name: string,
+    work: () => Promise<Answer>,
+    failed?: (error: string) => void,
+  ) {
+    try {
+      return await work();
+    } catch (error) {
+      console.error(`${name} error:`, error);
+      failed?.(errorText(error));
+      return { success: false, error: errorText(error) };
+    }
+  }
+
+  host.handle({
+    'escpos:print-doc': (request = {}) =>
+      guarded(
+        'escpos:print-doc',
+        async () => {
+          const sheet = renderDoc(request.doc, request);
+          return { ...(await _escposSend(sheet, request, 'escpos')), translit: sheet.translit };
+        },
+        (error) => report('escpos', request, error),
+      ),
+
+    // The page reports the failures of its own bytes itself.
+    'escpos:raw': (request = {}) =>
+      guarded('escpos:raw', async (): Promise<RawSendResult> => {
+        if (!request.base64) return { success: false, error: 'Пустой поток' };
+        return raw.send(Buffer.from(String(request.base64), 'base64'), request);
+      }),
+
+    'escpos:probe': (request = {}) =>
+      guarded('escpos:probe', () => {
+        const { transport, printerName, paperWidth, font, codepage, cut, drawer } = request;
+        console.log('escpos:probe', transport || 'spooler', printerName || '(default)');
+        const dateStr = host.time.formatDateWithTimezone(new Date()) ?? '';
+        const sheet = buildProbeSheet({ printerName, paperWidth, font, codepage, cut, drawer, dateStr });
+        return _escposSend(sheet, request, 'escpos_probe');
+      }),
+
+    'escpos:codepage-dump': (request = {}) =>
+      guarded('escpos:codepage-dump', () => {
+        console.log('escpos:codepage-dump', request.from, '..', request.to);
+        return _escposSend(buildCodepageDump(request), request, 'escpos_dump');
+      }),
+
+    'escpos:status': () =>
+      guarded('escpos:status', async () => ({ success: true, status: await raw.getStatus() })),
+  });
+}

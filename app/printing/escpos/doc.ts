@@ -1,0 +1,69 @@
+import { charsPerLine } from '../../receipts/wrap.ts';
+import { type Bytes, CMD, joinBytes, LF } from './commands.ts';
+import { type Encoding, encodeText, harmless, type Replaced } from './letters.ts';
+
+export interface Sheet extends Replaced {
+  buffer: Uint8Array;
+}
+
+/** The bytes of one print, line by line. It neither wraps nor pads. */
+export class Doc {
+  readonly parts: ArrayLike<number>[] = [];
+  readonly missing: string[] = [];
+  readonly translit: string[] = [];
+  readonly cp: Encoding;
+  readonly width: number;
+
+  constructor(options: { codepage?: Encoding; paperWidth?: unknown; font?: unknown } = {}) {
+    this.cp = options.codepage ?? 'cp866';
+    this.width = charsPerLine(options.paperWidth, options.font);
+  }
+
+  raw(...parts: ArrayLike<number>[]): this {
+    this.parts.push(...parts);
+    return this;
+  }
+
+  text(line: unknown, encoding = this.cp): this {
+    const { buf, missing, translit } = encodeText(harmless(line), encoding);
+    this.missing.push(...missing.filter((letter) => !this.missing.includes(letter)));
+    this.translit.push(...translit.filter((letter) => !this.translit.includes(letter)));
+    return this.bytes(buf);
+  }
+
+  bytes(line: ArrayLike<number>): this {
+    return this.raw(line, CMD.lf);
+  }
+
+  sep(character = '-'): this {
+    return this.text(character.repeat(this.width));
+  }
+
+  blank(lines = 1): this {
+    return this.raw(new Uint8Array(lines).fill(LF));
+  }
+
+  build(): Uint8Array {
+    return joinBytes(this.parts);
+  }
+
+  sheet(): Sheet {
+    return { buffer: this.build(), missing: this.missing, translit: this.translit };
+  }
+}
+
+export const fontOf = (font: unknown) => (Number(font) === 1 ? 1 : 0);
+
+/** Where most printers keep code page 866. */
+export const USUAL_TABLE = 7;
+
+/** Whatever the print before has left in the printer is undone. */
+export const prologue = (font: number, table: number): Bytes =>
+  [
+    CMD.init,
+    CMD.kanjiOff,
+    CMD.lineSpacingDefault,
+    CMD.intlCharset(0),
+    CMD.font(font),
+    CMD.codepage(table),
+  ].flat();

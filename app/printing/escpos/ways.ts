@@ -1,0 +1,126 @@
+/** The four ways to a printer. Each job opens and closes its own, and every failure is an answer. */
+import { mkdir, open } from 'node:fs/promises';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+import {
+  closePort,
+  loadSerial,
+  openPort,
+  type SerialPort,
+  serialPort,
+  writePort,
+} from '../../devices/serial.ts';
+import { errorText } from '../../records/result.ts';
+import type { PrintHelper } from '../print-helper.ts';
+import type { TransportOptions } from './records.ts';
+import { beganToWrite } from './second-try.ts';
+
+export type Delivery = { job: number } | { error: string; written?: boolean };
+
+export type QueueHelper = Pick<PrintHelper, 'available' | 'getStatus' | 'send'>;
+
+const DELIVERED = { job: 0 };
+
+export async function toQueue(
+  helper: QueueHelper,
+  bytes: Uint8Array,
+  queue: string,
+  limitMs: number,
+): Promise<Delivery> {
+  if (!helper.available()) {
+    if (process.platform !== 'win32')
+      return { error: 'Печать через очередь Windows доступна только на Windows' };
+    const path = helper.getStatus().helper;
+    return { error: `ERR:HELPER_START Помощник печати ${path ? `не найден: ${path}` : 'не подключён'}` };
+  }
+  if (!queue) return { error: 'Не выбран принтер: имя очереди Windows пустое' };
+  const sent = await helper.send(queue, bytes, limitMs);
+  return sent.success ? { job: sent.job } : { error: sent.error, written: beganToWrite(sent.error) };
+}
+
+/** A printer says that it has the job by hanging up. */
+export function toNetwork(bytes: Uint8Array, { host, port }: TransportOptions, idleMs: number) {
+  return new Promise<Delivery>((resolve) => {
+    if (!host) return resolve({ error: 'Не задан адрес сетевого принтера' });
+    const socket = connect({ host, port, timeout: idleMs, noDelay: true });
+    let written = false;
+    let lastWait: NodeJS.Timeout | undefined;
+
+    function finish(error?: string): void {
+      clearTimeout(lastWait);
+      socket.destroy();
+      resolve(error ? { error, written } : DELIVERED);
+    }
+    const silent = () => finish(`Сетевой принтер ${host}:${port} не отвечает`);
+
+    socket.on('connect', () => {
+      written = bytes.length > 0;
+      socket.end(bytes);
+    });
+    // Some printers report their state without end, and the line is never idle.
+    socket.on('finish', () => {
+      lastWait = setTimeout(silent, idleMs);
+    });
+    socket.on('timeout', silent);
+    // A name with several addresses fails without a message of its own.
+    socket.on('error', (error: NodeJS.ErrnoException) => finish(`Сеть: ${error.message || error.code}`));
+    socket.on('close', () => finish());
+    // The end of a line whose bytes nobody reads is never seen.
+    socket.resume();
+  });
+}
+
+/** With its start and stop bit. */
+const BITS_PER_BYTE = 10;
+
+export async function toSerial(
+  bytes: Uint8Array,
+  { path, baudRate }: TransportOptions,
+  limitMs: number,
+): Promise<Delivery> {
+  const { Port, error } = await loadSerial();
+  if (!Port) return { error: `Модуль serialport недоступен: ${error}` };
+  if (!path) return { error: 'Не задан COM-порт' };
+  let port: SerialPort;
+  try {
+    port = serialPort(Port, path, baudRate);
+  } catch (error) {
+    return { error: `COM-порт: ${errorText(error)}` };
+  }
+  let written = false;
+  try {
+    await openPort(port, limitMs);
+    written = bytes.length > 0;
+    // A picture takes minutes on a slow line, and the limit must not cut it short.
+    const onTheWireMs = (bytes.length * BITS_PER_BYTE * 1000) / baudRate;
+    await writePort(port, bytes, limitMs + 2 * onTheWireMs);
+    return DELIVERED;
+  } catch (error) {
+    return { error: `COM-порт ${path}: ${errorText(error)}`, written };
+  } finally {
+    await closePort(port);
+  }
+}
+
+/** A page chooses only the name, and none that Windows takes for a device or a stream of another file. */
+export function fileNameOf(path: string): string {
+  const name = path
+    .split(/[\\/]/)
+    .at(-1)!
+    .replace(/[^\p{L}\d._-]/gu, '_');
+  return /^(\.*$|(con|prn|aux|nul|com\d|lpt\d)(\.|$))/i.test(name) ? `_${name}` : name;
+}
+
+export async function toFile(bytes: Uint8Array, path: string, folder: string): Promise<Delivery> {
+  if (!path) return { error: 'Не задан путь файла' };
+  let written = false;
+  try {
+    await mkdir(folder, { recursive: true });
+    const file = await open(join(folder, fileNameOf(path)), 'w');
+    written = bytes.length > 0;
+    await file.writeFile(bytes).finally(() => file.close());
+    return DELIVERED;
+  } catch (error) {
+    return { error: errorText(error), written };
+  }
+}
