@@ -11,6 +11,7 @@ import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
 import { findBrowser } from '../app/shell/browser.ts';
 import { openCounter } from '../practice-shop/counter/counter.ts';
+import { USUAL_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
 import { people } from '../practice-shop/seed.ts';
 import { createShop, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
@@ -25,7 +26,7 @@ const logFile = join(home, 'till.log');
 mkdirSync(tillData, { recursive: true });
 
 const shop = await openShop();
-const counter = await openCounter(shop);
+const counter = await openCounter(shop, { rawPort: USUAL_RAW_PORT });
 const log = openSync(logFile, 'w');
 await buildPages();
 const isPaired = await tellTillItsShop(shop.url);

@@ -7,10 +7,10 @@ import { createPrinter } from './printer/printer.ts';
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
 /** Puts the practice devices on the shop's counter, `/counter`. They end with the shop. */
-export async function openCounter(shop: Shop) {
+export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
   // One line for each device, in the order of the page.
   const devices = {
-    printer: await createPrinter(),
+    printer: await createPrinter(rawPort),
   } satisfies Record<string, Device>;
 
   const all: Device[] = Object.values(devices);

@@ -3,23 +3,36 @@ import { RAW_FORMAT } from '../../../app/printing/cups/ipp.ts';
 import type { Picture } from '../../../app/printing/picture.ts';
 import { Answer, refuse } from '../../http.ts';
 import type { Device } from '../device.ts';
+import { readEscpos } from './escpos.ts';
 import { pictureInPdf, pngOf } from './pictures.ts';
 import { PRINTER_NAME, startPrintServer } from './print-server.ts';
 import { createQueue, type Job } from './queue.ts';
+import { openRawPort } from './raw-port.ts';
 import { createTape } from './tape.ts';
 import { type Trouble, troubles } from './troubles.ts';
-import { printerView } from './view.ts';
+import { type Body, printerView } from './view.ts';
 
-/** What the printer makes of each kind of job. Raw bytes leave no paper; `printed` keeps them. */
-const languages: Record<string, (document: Uint8Array) => Picture[]> = {
-  'application/pdf': (pdf) => [pictureInPdf(pdf)],
-  [RAW_FORMAT]: () => [],
-};
-
-/** A receipt printer behind a print queue, which a till reaches as it would reach CUPS. */
-export async function createPrinter() {
+/**
+ * A receipt printer with a cash drawer. A till reaches it through a print queue, as it would reach CUPS, or on the
+ * network at `rawPort`.
+ */
+export async function createPrinter(rawPort = 0) {
   const tape = createTape();
   const printed: Job[] = [];
+  const body: Body = { tapeWidth: 58, drawerPulses: 0, isDrawerOpen: false };
+
+  function obey(bytes: Uint8Array): Picture[] {
+    const { papers, drawerPulses } = readEscpos(bytes, body.tapeWidth);
+    body.drawerPulses += drawerPulses;
+    body.isDrawerOpen ||= drawerPulses > 0;
+    return papers;
+  }
+
+  /** What the printer makes of each kind of job. */
+  const languages: Record<string, (document: Uint8Array) => Picture[]> = {
+    'application/pdf': (pdf) => [pictureInPdf(pdf)],
+    [RAW_FORMAT]: obey,
+  };
   const queue = createQueue((job) => {
     printed.push(job);
     try {
@@ -32,15 +45,25 @@ export async function createPrinter() {
   });
   const server = await startPrintServer(queue, Object.keys(languages));
   const address = { host: '127.0.0.1', port: (server.address() as AddressInfo).port };
+  const network = await openRawPort(rawPort, queue.condition, (job) => {
+    for (const paper of obey(job)) tape.add(paper, 'Чек по сети');
+  });
+
+  function misbehave(trouble: Trouble): void {
+    queue.suffer(trouble);
+    network.follow();
+  }
 
   const device: Device = {
     place: 'tape',
-    view: () => printerView(tape, queue),
+    view: () => printerView(tape, queue, body, network.address),
     styles: new URL('printer.css', import.meta.url),
     actions: {
       'tear-off': tape.tearOff,
+      'change-tape': () => Object.assign(body, { tapeWidth: body.tapeWidth === 58 ? 80 : 58 }),
+      'close-drawer': () => Object.assign(body, { isDrawerOpen: false }),
       trouble: (name) =>
-        Object.hasOwn(troubles, name) ? queue.suffer(name as Trouble) : refuse(400, 'Такой неполадки нет'),
+        Object.hasOwn(troubles, name) ? misbehave(name as Trouble) : refuse(400, 'Такой неполадки нет'),
     },
     file(name) {
       const paper = tape.papers.find(({ id }) => name === `${id}.png`);
@@ -60,6 +83,7 @@ export async function createPrinter() {
     },
     close: () =>
       new Promise((closed) => {
+        network.close();
         server.close(() => closed());
         server.closeAllConnections();
       }),
@@ -75,7 +99,12 @@ export async function createPrinter() {
     /** The jobs that wait in the queue, and those that have left it for the printer. */
     waiting: queue.waiting,
     printed,
-    misbehave: queue.suffer,
-    behave: () => queue.suffer('none'),
+    /** Where it listens for ESC/POS, and when each job's first byte came there. */
+    network: network.address,
+    firstBytes: network.firstBytes,
+    /** A test may read the drawer, and put in another tape. */
+    body,
+    misbehave,
+    behave: () => misbehave('none'),
   };
 }

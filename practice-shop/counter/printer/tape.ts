@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import type { Picture } from '../../../app/printing/picture.ts';
+import type { Printout } from './escpos.ts';
 
 /** A piece of tape between two cuts. */
-export interface Paper extends Picture {
+export interface Paper extends Picture, Partial<Pick<Printout, 'text' | 'isCut'>> {
   id: string;
   title: string;
 }

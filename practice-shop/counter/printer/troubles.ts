@@ -18,6 +18,8 @@ export interface Condition {
   /** The machine has no printer at all. */
   removed?: true;
   refuses?: 'printing' | 'showing-jobs' | 'deleting';
+  /** What a till meets that comes over the network. */
+  line?: 'dead' | 'slow' | 'closes-early' | 'never-hangs-up';
 }
 
 export const OWN_PORT = 'usb://Torvel/Practice?serial=1';
@@ -40,7 +42,7 @@ export const troubles = {
     jobMessage: 'Крышка открыта',
   },
   error: { name: 'Ошибка драйвера', holds: stopped, reason: 'other-error', jobMessage: 'Сбой драйвера' },
-  'switched-off': { name: 'Выключен', holds: stopped, reason: 'offline-report' },
+  'switched-off': { name: 'Выключен', holds: stopped, reason: 'offline-report', line: 'dead' },
   unplugged: { name: 'Выдернут из порта', holds: stopped, plugged: null },
   'other-port': { name: 'Воткнут в другой порт', holds: stopped, plugged: 'usb://Torvel/Practice?serial=2' },
   stuck: { name: 'Очередь зависла', holds: processing },
@@ -54,6 +56,9 @@ export const troubles = {
   shared: { name: 'Стоит у другого компьютера', uri: 'ipp://office/printers/receipts', remote: true },
   'no-default': { name: 'Не назначен принтером по умолчанию', noDefault: true },
   removed: { name: 'Удалён из системы', removed: true },
+  slow: { name: 'По сети: печатает медленно', line: 'slow' },
+  'closes-early': { name: 'По сети: обрывает связь посреди чека', line: 'closes-early' },
+  'never-hangs-up': { name: 'По сети: печатает и не отвечает', line: 'never-hangs-up' },
 } satisfies Record<string, Condition>;
 
 export type Trouble = keyof typeof troubles;

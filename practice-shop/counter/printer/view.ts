@@ -1,33 +1,45 @@
-import { millimetres } from '../../../app/printing/picture.ts';
 import { safe } from '../../http.ts';
+import type { TapeWidth } from './print-head.ts';
 import type { Queue } from './queue.ts';
 import type { Tape } from './tape.ts';
 import { troubles } from './troubles.ts';
 
 const SHOWN_PAPERS = 30;
 
-export function printerView({ papers }: Tape, queue: Queue): string {
+export interface Body {
+  /** What ESC/POS is printed on; a driver's page brings its own width. */
+  tapeWidth: TapeWidth;
+  drawerPulses: number;
+  isDrawerOpen: boolean;
+}
+
+export function printerView(
+  { papers }: Tape,
+  queue: Queue,
+  body: Body,
+  { host, port }: { host: string; port: number },
+): string {
   const pictures = papers
     .slice(-SHOWN_PAPERS)
     .reverse()
     .map(
-      ({ id, title, width, height }) =>
-        `<img src="/counter/printer/${id}.png" alt="${safe(title)}" width="${width}" height="${height}">`,
+      ({ id, title, width, height, isCut }) =>
+        `<img src="/counter/printer/${id}.png" alt="${safe(title)}" width="${width}" height="${height}"${isCut === false ? ' class="uncut"' : ''}>`,
     );
   const choices = Object.entries(troubles).map(
     ([trouble, { name }]) =>
       `<option value="${trouble}"${trouble === queue.trouble() ? ' selected' : ''}>${name}</option>`,
   );
-  const last = papers.at(-1);
-  const about = [
-    'Принтер',
-    last && `${millimetres(last.width, last.dpi) > 60 ? 80 : 58} мм`,
-    queue.waiting.length && `в очереди ${queue.waiting.length}`,
-  ];
+  const about = [`Принтер, ${host}:${port}`, queue.waiting.length && `в очереди ${queue.waiting.length}`];
+  const drawer = body.isDrawerOpen
+    ? '<button type="button" class="key drawer" data-act="close-drawer">Ящик открыт — закрыть</button>'
+    : '';
   return `<div class="tape">${pictures.join('') || '<p>Здесь выйдет чек</p>'}</div>
 <div class="printer">
 <b>${about.filter(Boolean).join(', ')}</b>
 <button type="button" class="key" data-act="tear-off">Оторвать</button>
 <select data-act="trouble" aria-label="Состояние принтера" class="${queue.trouble() === 'none' ? '' : 'troubled'}">${choices.join('')}</select>
+<button type="button" class="key" data-act="change-tape" title="Сменить ленту">${body.tapeWidth} мм</button>
+${drawer}
 </div>`;
 }

@@ -1,0 +1,171 @@
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createCable, hasCables } from '../../../practice-shop/counter/cable.ts';
+import { createPrinter } from '../../../practice-shop/counter/printer/printer.ts';
+import type { BlockDoc } from '../../receipts/blocks.ts';
+import { createTestHost } from '../../test-host.ts';
+import { createPrintHelper } from '../print-helper.ts';
+import { HELPER_PROGRAM } from '../printing.ts';
+import { addDirectPrint } from './direct-print.ts';
+import { createRawPrint } from './raw-print.ts';
+
+let printer: Awaited<ReturnType<typeof createPrinter>>;
+let folder: string;
+
+beforeEach(async () => {
+  printer = await createPrinter();
+  folder = mkdtempSync(join(tmpdir(), 'direct-'));
+  vi.stubEnv('TORVEL_CUPS', printer.env!.TORVEL_CUPS);
+});
+afterEach(async () => {
+  await printer.close();
+  rmSync(folder, { recursive: true });
+  vi.unstubAllEnvs();
+});
+
+function till(limitMs?: number) {
+  const { host, handlers } = createTestHost();
+  const helper = createPrintHelper();
+  helper.init({ exePath: HELPER_PROGRAM, runner: process.execPath, anyPlatform: true });
+  const raw = createRawPrint(helper, join(folder, 'prints'), limitMs);
+  const watch = vi.fn(async () => {});
+  addDirectPrint(host, raw, watch);
+  return { handlers, raw, watch, told: vi.spyOn(host.telemetry, 'trackDebugEvent').mockReturnValue() };
+}
+
+const doc: BlockDoc = [{ t: 'text', v: 'Қант «Ақ»' }];
+const overNetwork = () => ({ transport: 'tcp', ...printer.network });
+const everyByte = Uint8Array.from({ length: 256 }, (_, at) => at);
+
+test('a job of the queue is watched, one over the network is not, and both come out', async () => {
+  const { handlers, watch, told } = till();
+  const queued = await handlers['escpos:print-doc']({
+    doc,
+    printerName: printer.name,
+    cut: true,
+    drawer: true,
+  });
+  expect(queued).toMatchObject({ success: true, job: 1, missing: ['«', '»'], translit: ['Қ', 'қ'] });
+  expect(await printer.paper(1)).toMatchObject({ text: ['Кант ?Ак?'], isCut: true });
+  expect(await handlers['escpos:probe'](overNetwork())).toMatchObject({ success: true, job: 0, missing: [] });
+  expect((await printer.paper(2)).text![0]).toBe('RAW OK');
+  expect(watch.mock.calls).toEqual([['escpos', printer.name, 1, 0]]);
+  expect([told.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
+});
+
+test.each([
+  [{}, 'Не выбран принтер: имя очереди Windows пустое'],
+  [{ printerName: 'XP-58' }, expect.stringMatching(/^ERR:/)],
+  [{ transport: 'tcp' }, 'Не задан адрес сетевого принтера'],
+  [{ transport: 'tcp', host: '127.0.0.1', port: 1 }, expect.stringMatching(/^Сеть: .*ECONNREFUSED/)],
+  [{ transport: 'tcp', host: '127.0.0.1', port: 70000 }, expect.stringContaining('70000')],
+  [{ transport: 'serial' }, 'Не задан COM-порт'],
+  [{ transport: 'serial', path: 'COM99' }, expect.stringMatching(/^COM-порт COM99: /)],
+  [{ transport: 'file' }, 'Не задан путь файла'],
+  [{ transport: 'pigeon' }, 'Неизвестный транспорт: pigeon'],
+])('%j fails before its first byte, and is reported', async (way, error) => {
+  const { handlers, told } = till();
+  const answer = await handlers['escpos:print-doc']({ doc, paperWidth: 58, ...way });
+  expect(answer).toMatchObject({ success: false, error });
+  expect(answer.written).toBeUndefined();
+  expect(told.mock.calls).toMatchObject([
+    ['pos.print.result', { kind: 'escpos', success: false, paper: 58 }],
+  ]);
+  expect((await handlers['escpos:status']()).status).toMatchObject({ lastError: error, lastOkAt: null });
+});
+
+test('what is no document and no stream is refused', async () => {
+  const { handlers, told } = till();
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  expect((await handlers['escpos:print-doc']({ doc: 'чек' as never, ...overNetwork() })).success).toBe(false);
+  expect(await handlers['escpos:raw'](overNetwork())).toEqual({ success: false, error: 'Пустой поток' });
+  expect(told.mock.calls).toMatchObject([
+    ['pos.print.result', { printer: `${printer.network.port}`, paper: null }],
+  ]);
+  expect(printer.firstBytes).toEqual([]);
+});
+
+test.each([
+  ['closes-early', 20_000, /^Сеть: /],
+  ['never-hangs-up', 1000, /^Сетевой принтер 127.0.0.1:\d+ не отвечает$/],
+] as const)('a printer that %s may have printed, and the answer says so', async (trouble, limitMs, error) => {
+  printer.misbehave(trouble);
+  const answer = await till(limitMs).handlers['escpos:print-doc']({ doc, ...overNetwork() });
+  expect(answer).toMatchObject({ success: false, written: true, error: expect.stringMatching(error) });
+  await printer.paper(1);
+});
+
+test('a printer that talks without end does not keep the job for ever', async () => {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    const talk = setInterval(() => socket.write('\x14'), 20);
+    socket.on('error', () => {}).on('close', () => clearInterval(talk));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void server.close());
+  const way = { transport: 'tcp', host: '127.0.0.1', port: (server.address() as AddressInfo).port };
+  expect(await till(500).raw.send(everyByte, way)).toMatchObject({ success: false, written: true });
+});
+
+test('a printer that was switched off takes jobs again, and keeps them while it has no paper', async () => {
+  const print = () => till().handlers['escpos:print-doc']({ doc, ...overNetwork() });
+  printer.misbehave('switched-off');
+  expect(await print()).not.toMatchObject({ success: true });
+  printer.misbehave('paper-out');
+  expect([(await print()).success, printer.papers.length]).toEqual([true, 0]);
+  printer.behave();
+  await printer.paper(1);
+});
+
+test('a page can write no file outside the one folder, by either way', async () => {
+  const { raw } = till();
+  const outside = join(folder, 'config.json');
+  writeFileSync(outside, 'kept');
+  for (const path of [outside, '../config.json', '..\\config.json', '..', 'C:\\NUL.bin', 'a:b']) {
+    expect(await raw.send(everyByte, { transport: 'file', path })).toMatchObject({
+      success: true,
+      bytes: 256,
+    });
+  }
+  await raw.send(Uint8Array.of(1), { transport: 'file', path: 'config.json' });
+  expect((await raw.send(everyByte, { transport: 'serial', path: outside })).success).toBe(false);
+  expect(readFileSync(outside, 'utf8')).toBe('kept');
+  expect(readdirSync(join(folder, 'prints')).sort()).toEqual(['_..', '_NUL.bin', 'a_b', 'config.json']);
+  expect([...readFileSync(join(folder, 'prints', 'config.json'))]).toEqual([1]);
+});
+
+test.runIf(hasCables)('a serial cable carries every byte as it is, job after job', async () => {
+  const heard: number[] = [];
+  const cable = createCable((bytes) => heard.push(...bytes));
+  onTestFinished(cable.close);
+  const { raw } = till();
+  const way = { transport: 'serial', path: cable.path };
+  expect((await raw.send(everyByte, way)).success).toBe(true);
+  await expect.poll(() => heard.length).toBe(256);
+  cable.unplug();
+  expect(await raw.send(everyByte, way)).not.toHaveProperty('written');
+  cable.plugIn();
+  expect((await raw.send(everyByte, way)).success).toBe(true);
+  await expect.poll(() => heard).toEqual([...everyByte, ...everyByte]);
+});
+
+test.runIf(hasCables).each(['stall', 'unplug'] as const)(
+  'a serial job ends after a %s in its middle',
+  async (what) => {
+    const cable = createCable(() => cable[what]());
+    onTestFinished(cable.close);
+    const answer = await till(1000).raw.send(new Uint8Array(300_000), {
+      transport: 'serial',
+      path: cable.path,
+      baudRate: 4_000_000,
+    });
+    expect(answer).toMatchObject({
+      success: false,
+      written: true,
+      error: expect.stringMatching(/^COM-порт /),
+    });
+  },
+);
