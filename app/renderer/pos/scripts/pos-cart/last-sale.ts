@@ -37,6 +37,8 @@ export function drawChange(): void {
   if (cart.length > 0 && !isAhead) changeDue = 0;
   setShown('changeDue', changeDue > 0);
   if (changeDue <= 0) return;
+  // Told by a class: styles that looked into the receipt themselves would restyle the page at every key.
+  find('changeDue')?.classList.toggle('ahead', cart.length > 0);
   const sum = find('changeDueAmount');
   sum?.replaceChildren(...withTenge(formatNumber(changeDue)));
   sum?.classList.toggle('long', changeDue >= 1_000_000);
