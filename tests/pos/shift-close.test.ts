@@ -13,6 +13,7 @@ afterAll(() => tills.stop());
 
 const current = '/api/shift/current';
 const close = '/api/shift/close';
+const held = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
 const freeing = ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'];
 
 /** A shift with 15 200 ₸ in the drawer. */
@@ -269,7 +270,8 @@ test('what the server has not got yet keeps the shift open, before the count and
     expect((await till.said()).at(-1)).toMatch(/^Есть несинхронизированные продажи/);
   }
   await waits({ sales: 0, refunds: 0 });
-  await till.run('pendingReceipts = [{}]; closeShift()');
+  await till.cashier.post('/api/pos/hold-receipt', held);
+  await till.run('closeShift()');
   expect(await till.openWindows()).toContain('pendBlockModal');
   expect(till.sent(close, 'POST')).toBe(0);
   expect(await calledOf(till, freeing)).toEqual([]);
@@ -330,9 +332,12 @@ describe('the shop refuses the close', () => {
 
   test('a held receipt that was sold on this computer is cleared away once, then the cashier decides', async () => {
     const till = await openCounted();
-    const hold = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
+    // The till's own look at the list fails, so only the refusal tells of them.
+    till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
+    await till.run(`hostAnswers.getPendingReceiptsOffline.receipts =
+      [{ id: 51, server_id: 1, synced: 2 }, { id: 52, server_id: 77, synced: 2 }]`);
     for (const client_token of ['a', 'b']) {
-      await till.cashier.post('/api/pos/hold-receipt', { ...hold, client_token });
+      await till.cashier.post('/api/pos/hold-receipt', { ...held, client_token });
     }
     await till.run(`flushPendingTombstones = async (reason) => {
       calls.push(['flush', [reason]]);
@@ -344,6 +349,7 @@ describe('the shop refuses the close', () => {
     expect(await till.text('pendBlockList')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · \d\d:\d\dОТЛ-2/);
 
     // Without the script of the held receipts the buttons do nothing.
+    await till.run('_doDeletePendingReceipt = undefined');
     await till.page.click('.pend-block-row button');
     expect(till.sent('/api/pos/pending-receipt/1', 'DELETE')).toBe(0);
     await till.run(`_doDeletePendingReceipt = () => {}; requireAdminAuth = (action, details, allow) => {
@@ -390,14 +396,14 @@ describe('the wizard', () => {
     expect(await till.said()).toEqual([
       'Есть несинхронизированные данные: продаж: 2. Дождитесь синхронизации.',
     ]);
-    await till.run(
-      `hostAnswers.getAllUnsyncedCounts = 'fails'; pendingReceipts = [{}]; showCloseShiftModal()`,
-    );
+    await till.cashier.post('/api/pos/hold-receipt', held);
+    await till.run(`hostAnswers.getAllUnsyncedCounts = 'fails'; showCloseShiftModal()`);
     await till.until(`pendBlockModal.classList.contains('show')`);
     expect(await till.openWindows()).toEqual(['pendBlockModal']);
     await till.page.click('text=Понятно');
 
-    await till.run('pendingReceipts = []; Promise.all([showCloseShiftModal(), showCloseShiftModal()])');
+    await till.cashier.delete('/api/pos/pending-receipt/1');
+    await till.run('Promise.all([showCloseShiftModal(), showCloseShiftModal()])');
     await till.page.keyboard.type('15200');
     await till.run('showCloseShiftModal()');
     expect(await till.value('closingCashInput')).toBe('15 200');

@@ -16,6 +16,8 @@ export interface ShiftTillOptions {
   settings?: Partial<Settings>;
   /** What happened in the shop before the page opens. */
   before?: (shop: Shop, cashier: Client) => unknown;
+  /** Methods of the bridge that are answered here and not by the fake. */
+  host?: Record<string, (...args: never[]) => unknown>;
   /** Runs ahead of the page's own scripts. */
   script?: string;
   size?: { width: number; height: number };
@@ -32,7 +34,7 @@ const fakeHost = `{
     getAllUnsyncedCounts: { sales: 0, refunds: 0, total: 3 },
     getLocalShift: { success: true, shift: null },
     openLocalShift: { success: true, shift },
-    getPendingReceiptsOffline: { success: true, receipts: [{ id: 51, server_id: 1 }, { id: 52, server_id: 77 }] },
+    getPendingReceiptsOffline: { success: true, receipts: [] },
   };
   const methods = ['navigateTo', 'exitApp', 'logout', 'forceSyncAll', 'clearSyncedSales', 'clearLastOnlineCashier',
     'closeLocalShift', 'deletePendingReceiptOffline', 'printReceipt', ...Object.keys(hostAnswers)];
@@ -108,7 +110,7 @@ export async function startShiftTills(): Promise<{
   }
 
   return {
-    async open({ desktop = false, settings, before, script, size } = {}) {
+    async open({ desktop = false, settings, before, host = {}, script, size } = {}) {
       await clear();
       const shop = await createShop({ pages, settings });
       const cashier = createClient(shop);
@@ -124,6 +126,10 @@ export async function startShiftTills(): Promise<{
       await till.page.clock.install();
       await till.page.addInitScript(notes);
       if (desktop) await till.page.addInitScript(fakeHost);
+      for (const [name, answer] of desktop ? Object.entries(host) : []) {
+        await till.page.exposeFunction(`host_${name}`, answer);
+        await till.page.addInitScript(`DesktopBridge.${name} = (...args) => host_${name}(...args)`);
+      }
       if (script) await till.page.addInitScript(script);
       await till.page.goto(`${shop.url}/pos`);
       await till.page.clock.pauseAt(Date.now() + 2000);

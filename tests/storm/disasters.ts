@@ -34,6 +34,7 @@ export function startDisasters({ till, shop, line }: Victims) {
     async 'shop answers wrongly'() {
       const fault = FAULTS[Math.floor(Math.random() * FAULTS.length)];
       await shop.ask('misbehave', { path: '/api/cashier-app/sync*', fault, times: 3 });
+      await shop.ask('misbehave', { path: '/api/pos/*', fault, times: 2 });
     },
   };
   const counts = Object.fromEntries(Object.keys(disasters).map((name) => [name, 0]));

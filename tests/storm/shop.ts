@@ -1,3 +1,4 @@
+import { createClient } from '../../practice-shop/client.ts';
 import { createShop } from '../../practice-shop/server.ts';
 import { answerParent } from './child.ts';
 
@@ -14,6 +15,7 @@ answerParent(
     ({
       ready: () => {},
       address: () => ({ url: shop.url, ...shop.settings() }),
+      signIn: () => createClient(shop).signIn(),
       misbehave: shop.misbehave,
       behave: () => shop.behave(),
     })[name]!,

@@ -9,11 +9,13 @@ import { type Child, createChild } from './child.ts';
 import { compare, type Verdict } from './compare.ts';
 import { startDisasters } from './disasters.ts';
 import { createLine } from './line.ts';
+import { startParking } from './parking.ts';
 
 export interface StormReport extends Verdict {
   sales: number;
   refunds: number;
   repayments: number;
+  held: number;
   doubts: number;
   disasters: Record<string, number>;
   seconds: number;
@@ -22,7 +24,8 @@ export interface StormReport extends Verdict {
 /**
  * A day of sales in which everything dies that can die: the till's program, its database thread, the shop
  * server and the line between them, each at any moment. Afterwards the shop must hold every record that was
- * answered as saved exactly once, and both sides must count the same stock.
+ * answered as saved exactly once, and both sides must count the same stock. No parked receipt may be lost
+ * or handed out twice.
  */
 export async function storm({ sales }: { sales: number }): Promise<StormReport> {
   const started = Date.now();
@@ -40,10 +43,12 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
   try {
     await till.ask('sync-products');
     const cashier = createCashier(till, shopData);
+    const parking = startParking(till, line.url, await shop.ask('signIn'));
     const disasters = startDisasters({ till, shop, line });
     while (cashier.ledger.sales.size < sales || !disasters.eachHappened()) await cashier.serve();
     const counts = await disasters.end();
 
+    const parked = await parking.end();
     await settle(till);
     const verdict = await compare({ till, shopData, ledger: cashier.ledger });
     return {
@@ -53,7 +58,10 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
       doubts: cashier.ledger.doubts,
       disasters: counts,
       seconds: Math.round((Date.now() - started) / 1000),
-      ...verdict,
+      held: parked.held,
+      lost: [...verdict.lost, ...parked.lost],
+      doubled: [...verdict.doubled, ...parked.doubled],
+      wrongStock: verdict.wrongStock,
     };
   } finally {
     await Promise.all([till.kill(), shop.kill()]);

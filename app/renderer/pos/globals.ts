@@ -5,38 +5,16 @@
  */
 
 import type { Line } from '../../receipts/blocks.ts';
-import type { AdminAuth, BankAccount } from '../../records/people.ts';
-import type { ChosenComponent, Product, Promo, TimeRestriction } from '../../records/product.ts';
+import type { CartLine } from '../../records/cart-line.ts';
+import type { AdminAuth, BankAccount, LoyaltyMember } from '../../records/people.ts';
+import type { ChosenComponent, Product, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
+import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
 import type { SaleAnswer, SalePayload } from './scripts/pos-sale/records.ts';
 
-/** One line of the open receipt. Sums and discounts are never stored on it. */
-export interface CartLine {
-  product_id: number;
-  name: string;
-  barcode: string;
-  ntin?: string | null;
-  /** Tenge for one unit. */
-  price: number;
-  /** Pieces, kilograms or litres. */
-  quantity: number;
-  unit: string;
-  /** Stock when the line was made; absent or null: no figure has arrived. */
-  stock_quantity?: number | null;
-  is_universal?: boolean;
-  quick_added?: boolean;
-  promo?: Promo | null;
-  service_fee?: boolean;
-  is_bundle?: boolean;
-  chosen_components?: ChosenComponent[];
-  mark_code?: string;
-  /** The line's check box is ticked. */
-  selected?: boolean;
-  /** A marking code was scanned but could not be read. */
-  mark_unreadable?: boolean;
-}
+export type { CartLine };
 
 /** The cashier's shift as the server sends it, or the register's own one (`is_offline`). */
 export interface CurrentShift {
@@ -178,8 +156,14 @@ declare global {
   // pos-sale
   var isProcessingSale: boolean;
 
+  // pos-loyalty
+  /** The member of the open receipt. */
+  var loyaltyMember: LoyaltyMember | null | undefined;
+
   // pos-pending
-  var pendingReceipts: Record<string, unknown>[] | undefined;
+  var pendingReceipts: Entry[];
+  var pendingMax: number;
+  /** The held receipt that is in the cart again. */
   var _restoredPendingNumber: string | null | undefined;
   var _restoredChainId: string | null | undefined;
 
@@ -222,6 +206,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-pending/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
@@ -244,6 +229,8 @@ interface Expected {
   isLoyaltyCardCode?(code: string): boolean;
   loyaltySelectByCode?(code: string): Promise<void>;
   loyaltyReset?(): void;
+  loyaltyDropMember?(): void;
+  closeLoyaltySpendModal?(): void;
   initLoyalty?(): void;
   loyaltyOnPaymentOpen?(): void;
   loyaltyOnPaymentClose?(): void;
@@ -253,15 +240,6 @@ interface Expected {
   loyaltyOnSaleResponse?(answer: SaleAnswer): void;
   /** The customer's block on the printed receipt. */
   loyaltyReceiptInfo?(): object | null;
-  // pos-pending
-  initPendingReceipts?(): Promise<void>;
-  loadPendingReceipts?(): Promise<void>;
-  syncOfflinePendingReceipts?(): Promise<void>;
-  flushPendingTombstones?(reason: string): Promise<{ total: number; deleted: number; failed: number }>;
-  _doDeletePendingReceipt?(id: number): Promise<void>;
-  openPendingModal?(): Promise<void>;
-  holdCurrentReceipt?(): Promise<void>;
-  resetRestoredPendingLink?(): void;
   // pos-escpos
   /** True when direct printing has taken the paper. The lines still carry their roles: `plain` takes them off. */
   escposHandled?(build: () => Line[], fallback: () => void, extra?: DrawerOpts): boolean;

@@ -61,6 +61,7 @@ export function renderCart(): void {
   }
   updateDiscountButton();
   window._loyRenderCartRow?.();
+  window.updatePendingModalState?.();
   // Last, for it measures the page.
   fresh.forEach(fitRow);
   requestAnimationFrame(updateScrollButtons);

@@ -14,6 +14,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
     // First what keeps these goods from being paid for twice.
     () => removeSold(sale),
     forgetOperation,
+    () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(sale.received, recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
     () => window.cdClear?.(),
     () => window.autoPrintReceipt?.(saleData(sale, recorded))?.catch(note),

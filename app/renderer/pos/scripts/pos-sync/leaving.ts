@@ -37,7 +37,7 @@ export function askBeforeLosingReceipt({ title, after, go, mayHold }: Wording, a
 
 export function exitPos(): void {
   // Only its end tells whether there is still a receipt to ask about.
-  const sale = window.saleUnderWay?.();
+  const sale = window.saleUnderWay?.() ?? window.restoreUnderWay?.();
   if (sale) {
     sale.then(exitPos);
     return;

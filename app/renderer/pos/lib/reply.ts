@@ -1,0 +1,35 @@
+/** What `askServer` takes and gives, for code that is handed it and knows no page. */
+
+/** For a request that waits as long as the browser does. */
+export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
+
+export interface Question {
+  /** POST where there is a body, else GET. */
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  body?: object;
+  /** For the whole answer: a body that stalls is no answer either. */
+  timeoutMs?: number;
+  /** False keeps a failure out of `posNetFailAt`, by which a sale tells whether the line had warned before. */
+  noted?: boolean;
+}
+
+/** The server may leave out any field. */
+export type Answer<Fields = object> = Partial<Fields> & { success?: boolean; error?: string };
+
+export interface Reply<Fields = object> {
+  /** A status of success with an answer that could be read. The answer itself may still refuse. */
+  ok: boolean;
+  /** 0 when no whole answer came. */
+  status: number;
+  /** Whatever the status; empty after a failure. */
+  answer: Answer<Fields>;
+  /**
+   * Why there is no answer, in the kinds of `posNetErrKind`: too late (an `AbortError`), no line (`TypeError`),
+   * no JSON record (`SyntaxError`). The server may have done the work all the same.
+   */
+  failure: Error | null;
+  /** The session has ended: the server says so, or has sent its sign-in page instead. */
+  signedOut: boolean;
+}
+
+export type AskServer = <Fields = object>(path: string, question?: Question) => Promise<Reply<Fields>>;

@@ -1,0 +1,102 @@
+/** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
+import { thousandths } from '../../lib/line.ts';
+import { renderCart } from '../pos-cart/index.ts';
+import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
+import { saleUnderWay } from '../pos-sale/index.ts';
+import { scansUnderWay } from '../pos-search/index.ts';
+import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { _ensureHoldIdentity, type Attempt, endAttempt, takeBackHoldsOf, withdraw } from './attempts.ts';
+import { closePendingModal, isFull, showWaiting } from './draw.ts';
+import { _pendingClosePaymentOnCartChange } from './late.ts';
+import { loadPendingReceipts } from './load.ts';
+import { isShopAway, shelf } from './place.ts';
+import { park, parkHere } from './shelf/park.ts';
+
+/** After so long the key may be pressed again. */
+const HOLD_LOCK_MS = 30_000;
+
+let holding: Attempt | 'starting' | null = null;
+
+export const isHolding = () => holding === 'starting' || (holding !== null && !holding.isOver);
+
+export async function holdCurrentReceipt(): Promise<void> {
+  if (isHolding() || saleUnderWay()) return;
+  // What was scanned a moment ago, goods or a card, is still this customer's.
+  const scans = scansUnderWay();
+  if (scans) {
+    holding = 'starting';
+    await scans;
+    holding = null;
+  }
+  if (cart.length === 0) showToast('Корзина пуста', 'error');
+  else if (isFull()) showToast(`Достигнут лимит отложек (${pendingMax})`, 'error');
+  else await whileHolding(_ensureHoldIdentity());
+}
+
+async function whileHolding(attempt: Attempt): Promise<void> {
+  const release = () => {
+    if (holding !== attempt) return;
+    holding = null;
+    showWaiting(false);
+  };
+  const timer = setTimeout(release, HOLD_LOCK_MS);
+  holding = attempt;
+  attempt.running++;
+  showWaiting(true);
+  try {
+    await hold(attempt);
+  } finally {
+    attempt.running--;
+    clearTimeout(timer);
+    release();
+  }
+}
+
+async function hold(attempt: Attempt): Promise<void> {
+  const endTerms = noteTerms();
+  // The shop does not know a shift of the register's own, and would refuse.
+  const onTill = isShopAway() || (shelf.host && _isLocalShiftMode());
+  const { number, isHere, isUnanswered, error } = await (onTill ? parkHere : park)(shelf, attempt);
+  // Only its end tells whether the customer has paid after all.
+  while (saleUnderWay()) await saleUnderWay();
+  if (attempt.isTakenBack) return withdraw(attempt);
+  if (attempt.isOver) return;
+  if (!number) return showToast(String(error), 'error');
+
+  endAttempt(attempt);
+  takeBackHoldsOf(attempt.lines);
+  if (isUnanswered) setOnlineStatus(false);
+  _pendingDropHeld(attempt);
+  endTerms();
+  renderCart();
+  _pendingClosePaymentOnCartChange();
+  const kept = cart.length > 0 ? '. Товары, добавленные позже, остались в корзине' : '';
+  showToast(`Чек отложен${isHere ? ' локально' : ''}: ${number}${kept}`);
+  closePendingModal();
+  loadPendingReceipts();
+}
+
+function _pendingDropHeld({ lines }: Attempt): void {
+  const guarded = posFlag('pending_cart_guard') ? cart : [];
+  cart = guarded.filter((line) => {
+    const left = thousandths(line.quantity - (lines.get(line) ?? 0));
+    if (left > 0) line.quantity = left;
+    return left > 0;
+  });
+  selectedIndex = Math.min(selectedIndex, cart.length - 1);
+  if (cart.length > 0) shelf.track('pos.pending.cart_guard', { action: 'hold', kept: cart.length });
+  else window.cdClear?.();
+}
+
+/** Discounts, card and link end with the parked receipt; what the next customer has got meanwhile stays. */
+function noteTerms(): () => void {
+  const [percent, products] = [cartDiscountPercent, { ...itemDiscounts }];
+  const [member, link] = [window.loyaltyMember, window._restoredPendingNumber];
+  return () => {
+    if (cartDiscountPercent === percent) cartDiscountPercent = 0;
+    const isNew = ([id, own]: [string, number]) => products[Number(id)] !== own;
+    itemDiscounts = Object.fromEntries(Object.entries(itemDiscounts).filter(isNew));
+    if (member && window.loyaltyMember?.id === member.id) window.loyaltyDropMember?.();
+    if (window._restoredPendingNumber === link) window.resetRestoredPendingLink?.();
+  };
+}

@@ -1,0 +1,41 @@
+/** Held receipts. A parked receipt is on the list or in one cart, and only a sale or the cashier ends it. */
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { closePendingModal, pendingGoPage } from './draw.ts';
+import { loadPendingReceipts } from './load.ts';
+import { USUAL_MAX } from './shelf/list.ts';
+
+Object.assign(globalThis, {
+  pendingReceipts: [],
+  pendingMax: USUAL_MAX,
+  _restoredPendingNumber: null,
+  _restoredChainId: null,
+} satisfies Partial<typeof globalThis>);
+
+defineWindow('pendingModal', { close: closePendingModal });
+
+export async function openPendingModal(): Promise<void> {
+  dropFocus();
+  showWindow('pendingModal');
+  pendingGoPage(1);
+  await loadPendingReceipts();
+}
+
+export { takeBackHoldsOf } from './attempts.ts';
+export {
+  _doDeletePendingReceipt,
+  closePendDeleteModal,
+  deletePendingReceipt,
+  pendDeleteConfirm,
+} from './delete.ts';
+export { closePendingModal, pendingGoPage, updatePendingBadge, updatePendingModalState } from './draw.ts';
+export { holdCurrentReceipt } from './hold.ts';
+export { loadPendingReceipts, loadPendingReceiptsOffline } from './load.ts';
+export { resetRestoredPendingLink, restorePendingReceipt, restoreUnderWay } from './restore.ts';
+export {
+  pendingSoldWarnCancel,
+  pendingSoldWarnDelete,
+  pendingSoldWarnRestoreAnyway,
+} from './sold-warning.ts';
+export { flushPendingTombstones, initPendingReceipts, syncOfflinePendingReceipts } from './sync.ts';

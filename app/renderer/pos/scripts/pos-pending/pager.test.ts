@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { pageNumbers } from './pager.ts';
+
+test.each([
+  [1, 7, '1 2 3 4 5 6 7'],
+  [5, 9, '1 … 4 5 6 … 9'],
+  [3, 9, '1 2 3 4 … 9'],
+  [9, 9, '1 … 8 9'],
+])('page %i of %i offers %s', (current, count, keys) => {
+  expect(
+    pageNumbers(current, count)
+      .map((page) => page ?? '…')
+      .join(' '),
+  ).toBe(keys);
+});

@@ -1,0 +1,217 @@
+/** A parked receipt is on the list or in one cart, whatever the line does meanwhile. */
+import { expect, test } from 'vitest';
+import type { ShiftTill } from './shift-till.ts';
+import { addLine, holdAnswers, setLink, useStoreTills } from './store-till.ts';
+
+const open = useStoreTills();
+
+const HOLD = '/api/pos/hold-receipt';
+const PAY = 'openPaymentModal(); completeSale()';
+const RESTORE = 'restorePendingReceipt(pendingReceipts[0].id, pendingReceipts[0].is_offline)';
+
+const atShop = ({ shop }: ShiftTill) =>
+  shop.db
+    .prepare('SELECT left_by FROM held_receipts ORDER BY id')
+    .all()
+    .map(({ left_by }) => left_by ?? 'waits');
+const here = async (till: Awaited<ReturnType<typeof open>>) =>
+  (await till.database.getPendingReceipts()).map(({ synced }) => ['own', 'copy', 'tombstone'][synced!]);
+const eventually = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
+
+async function park(till: ShiftTill, quantity = 1): Promise<void> {
+  // A number is made of the time.
+  await till.pass(10);
+  await addLine(till, quantity);
+  await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
+}
+
+test.each([true, false])(
+  'two touches park a receipt and two bring it back (program: %s)',
+  async (desktop) => {
+    const till = await open({ desktop });
+    await addLine(till, 2);
+    await till.run(
+      `cart[0].name = '<b>Молоко</b>'; cartDiscountPercent = 10; itemDiscounts[cart[0].product_id] = 5`,
+    );
+    await till.page.click('#pendingTab');
+    await till.page.dblclick('#holdReceiptBtn');
+    await till.until(`pendingBadge.textContent === '1'`);
+    expect(await till.said()).toEqual(['Чек отложен: ОТЛ-1']);
+    expect(await till.run('[cart, cartDiscountPercent, itemDiscounts]')).toEqual([[], 0, {}]);
+    expect([await till.openWindows(), await here(till)]).toEqual([[], desktop ? ['copy'] : []]);
+
+    await addLine(till);
+    await till.page.click('#pendingTab');
+    expect(await till.text('pendingBusyInfo')).toBe('1 поз. на 480 ₸');
+    expect(await till.page.locator('.held-card.blocked').innerText()).toContain('<b>Молоко</b>');
+    await till.run('deleteSelected()');
+    await till.page.click('.held-restore');
+    await till.until('cart.length === 1');
+    await till.run(PAY);
+    const { total, sent } = till.shop.db.prepare('SELECT total, sent FROM sales').get()!;
+    expect([total, JSON.parse(String(sent)).source_pending_receipt]).toEqual([960, 'ОТЛ-1']);
+    expect([atShop(till), await here(till), await till.isShown('pendingBadge')]).toEqual([
+      ['restore'],
+      [],
+      false,
+    ]);
+    expect(await till.run('_restoredChainId')).toBe(null);
+  },
+);
+
+test('a late answer takes only what was there at the press, and closes a payment that no longer fits', async () => {
+  const till = await open();
+  const answers = await holdAnswers(till, HOLD);
+  await addLine(till, 2);
+  await till.run('void holdCurrentReceipt()');
+  await answers.arrived;
+  await addLine(till);
+  await till.run('cartDiscountPercent = 5; openPaymentModal()');
+  answers.release();
+  await till.until('cart[0].quantity === 1');
+  expect(await till.said()).toEqual([
+    'Корзина изменилась — проверьте товары и откройте оплату заново',
+    'Чек отложен: ОТЛ-1. Товары, добавленные позже, остались в корзине',
+  ]);
+  expect([await till.openWindows(), await till.run('cartDiscountPercent')]).toEqual([[], 5]);
+});
+
+test.each([true, false])(
+  'a receipt that is paid while its hold hangs leaves the list (program: %s)',
+  async (desktop) => {
+    const till = await open({ desktop });
+    const answers = await holdAnswers(till, HOLD);
+    await addLine(till);
+    await till.run('void (window.holding = holdCurrentReceipt())');
+    await answers.arrived;
+    await till.run(PAY);
+    await eventually(() => atShop(till)).toEqual(['restore']);
+    await addLine(till);
+    answers.release();
+    await till.run('holding');
+    expect(await till.run('[cart.length, pendingReceipts]')).toEqual([1, []]);
+    await till.run(`flushPendingTombstones('timer')`);
+    await eventually(() => here(till)).toEqual([]);
+  },
+);
+
+test('a browser tries again with its token, but never with that of a receipt that has left the list', async () => {
+  const till = await open({ desktop: false });
+  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 2 });
+  await park(till);
+  await till.run('holdCurrentReceipt()');
+  expect([await till.said(), atShop(till)]).toEqual([['Ошибка сервера', 'Ошибка сервера'], ['waits']]);
+  await till.run(`deleteSelected(); ${RESTORE}`);
+  await till.run('holdCurrentReceipt()');
+  expect(atShop(till)).toEqual(['restore', 'waits']);
+});
+
+test('held without an answer, it is one receipt, and still at hand when the line goes again', async () => {
+  const till = await open();
+  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 1 });
+  await park(till);
+  expect(await till.said()).toEqual([expect.stringMatching(/^Чек отложен локально: OFF-\d+$/)]);
+  expect([await till.run('isOnline'), await here(till)]).toEqual([false, ['own']]);
+  await till.run('isOnline = true; loadPendingReceipts()');
+  expect([await here(till), atShop(till)]).toEqual([['copy'], ['waits']]);
+
+  await setLink(till, false);
+  await till.run(RESTORE);
+  expect([await till.run('cart.length'), await here(till)]).toEqual([1, ['tombstone']]);
+  // Refused, the tombstone stays and hides its twin.
+  till.shop.misbehave({ path: '/api/pos/pending-receipt/*', fault: 'refuse' });
+  await till.run('isOnline = true; loadPendingReceipts()');
+  expect([await till.run('pendingReceipts'), await here(till)]).toEqual([[], ['tombstone']]);
+  till.shop.behave();
+  await setLink(till, true);
+  await eventually(() => here(till)).toEqual([]);
+  expect(atShop(till)).toEqual(['restore']);
+});
+
+test('restored while its upload is out, it does not come back with the answer', async () => {
+  const till = await open();
+  await setLink(till, false);
+  await park(till);
+  const answers = await holdAnswers(till, HOLD);
+  await till.run('isOnline = true; void (window.uploading = syncOfflinePendingReceipts())');
+  await answers.arrived;
+  await setLink(till, false);
+  await till.run(RESTORE);
+  answers.release();
+  await till.run('uploading');
+  expect([await here(till), await till.run('pendingReceipts')]).toEqual([['tombstone'], []]);
+  await setLink(till, true);
+  await eventually(() => atShop(till)).toEqual(['restore']);
+});
+
+test.each([
+  [true, 'head-only'],
+  [true, 'silence'],
+  [false, 'head-only'],
+  [false, 'silence'],
+] as const)(
+  'a restore without an answer goes on with what the till has (program: %s, %s)',
+  async (desktop, fault) => {
+    const till = await open({ desktop });
+    await park(till, 3);
+    till.shop.misbehave({ path: '/api/pos/restore-receipt/*', fault });
+    await till.run(`void ${RESTORE}`);
+    await eventually(() => till.sent('/api/pos/restore-receipt/1', 'POST')).toBe(1);
+    await till.pass(8000);
+    await till.until('cart[0]?.quantity === 3', 0);
+    await eventually(() => atShop(till)).toEqual(['restore']);
+    expect(await till.run('[_restoredPendingNumber, pendingReceipts]')).toEqual(['ОТЛ-1', []]);
+  },
+);
+
+test.each([true, false])(
+  'a receipt whose chain was sold since is restored only on purpose (online: %s)',
+  async (online) => {
+    const till = await open();
+    await park(till);
+    await till.pass(60_000);
+    await setLink(till, online);
+    await addLine(till);
+    await till.run(`_restoredChainId = pendingReceipts[0].chain_id; ${PAY}`);
+    await till.run(RESTORE);
+    expect(await till.text('pendingSoldWarnText')).toMatch(
+      /^Её пробили чеком №\S+ в .*\d\d:\d\d на 480 ₸\.$/,
+    );
+    await till.press('Enter');
+    expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
+    await till.run('pendingSoldWarnRestoreAnyway()');
+    expect(await till.run('cart.length')).toBe(1);
+  },
+);
+
+test('deleting asks first: the cashier, or an administrator where the shop wants one', async () => {
+  const till = await open();
+  await park(till);
+  await park(till, 2);
+  await till.run('openPendingModal()');
+  await till.page.locator('.held-bin').first().click();
+  expect(await till.text('pendDeleteInfo')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · отложен в \d\d:\d\d$/);
+  await till.run('pendDeleteConfirm()');
+  expect([atShop(till), await here(till)]).toEqual([['delete', 'waits'], ['copy']]);
+
+  till.shop.change({ pos_require_admin_for_actions: true });
+  await till.run('storeSettings.pos_require_admin_for_actions = true; deletePendingReceipt(2)');
+  expect(await till.openWindows()).toEqual(['pendingModal', 'adminAuthModal']);
+  await till.type('9999');
+  await till.press('Enter');
+  await eventually(() => atShop(till)).toEqual(['delete', 'delete']);
+});
+
+test('the timer uploads what waits, and pauses after a refusal', async () => {
+  const till = await open();
+  await setLink(till, false);
+  await park(till);
+  await till.run('hostAnswers.getOnlineStatus = { online: true }; isOnline = true');
+  till.shop.misbehave({ path: HOLD, fault: 'refuse', times: 1 });
+  await till.pass(30_000);
+  await eventually(() => till.sent(HOLD, 'POST')).toBe(1);
+  await till.until(`performance.now() > 300_000`, 20_000);
+  expect(till.sent(HOLD, 'POST')).toBe(1);
+  await till.until('pendingReceipts[0]?.is_offline === false', 10_000);
+  expect([atShop(till), await here(till)]).toEqual([['waits'], ['copy']]);
+});
