@@ -2,12 +2,14 @@ import { catalogue } from './endpoints/catalogue.ts';
 import { frame } from './endpoints/frame.ts';
 import { goods } from './endpoints/goods.ts';
 import { held } from './endpoints/held.ts';
+import { history } from './endpoints/history.ts';
 import { homePage } from './endpoints/home.ts';
 import { referenceLists } from './endpoints/lists.ts';
 import { loyalty } from './endpoints/loyalty.ts';
 import { pages } from './endpoints/pages.ts';
 import { pairing } from './endpoints/pairing.ts';
 import { papers } from './endpoints/papers.ts';
+import { refunds } from './endpoints/refunds.ts';
 import { sale } from './endpoints/sale.ts';
 import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
@@ -27,6 +29,8 @@ const areas: Routes[] = [
   shifts,
   goods,
   sale,
+  history,
+  refunds,
   papers,
   held,
   loyalty,

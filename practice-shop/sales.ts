@@ -116,10 +116,12 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
 }
 
 function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
-  const product = db.prepare('SELECT name, unit, is_bundle FROM products WHERE id = ?').get(item.product_id);
+  const product = db
+    .prepare('SELECT name, unit, is_bundle, service_fee FROM products WHERE id = ?')
+    .get(item.product_id);
   db.prepare(
     `INSERT INTO sale_items (sale_id, product_id, name, quantity, price, unit, total, discount, mark_code,
-       is_bundle, chosen_components) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       is_bundle, service_fee, chosen_components) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     saleId,
     item.product_id,
@@ -131,6 +133,7 @@ function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
     item.discount ?? 0,
     item.mark_code ?? null,
     Number(product?.is_bundle ?? 0),
+    Number(item.service_fee ?? product?.service_fee ?? 0),
     item.chosen_components ? JSON.stringify(item.chosen_components) : null,
   );
   moveStock(db, item, -1);

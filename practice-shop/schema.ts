@@ -113,7 +113,8 @@ CREATE TABLE sale_items (
   id INTEGER PRIMARY KEY, sale_id INTEGER NOT NULL REFERENCES sales,
   product_id INTEGER NOT NULL, name TEXT NOT NULL, quantity REAL NOT NULL, price REAL NOT NULL,
   unit TEXT NOT NULL, total REAL NOT NULL, discount REAL NOT NULL, mark_code TEXT,
-  is_bundle INTEGER NOT NULL, chosen_components TEXT, refunded REAL NOT NULL DEFAULT 0
+  is_bundle INTEGER NOT NULL, service_fee INTEGER NOT NULL DEFAULT 0, chosen_components TEXT,
+  refunded REAL NOT NULL DEFAULT 0
 ) STRICT;
 CREATE INDEX items_of_sale ON sale_items (sale_id);
 /* How a sale was paid: cash, card or debt; money that went to a bank account names it. */
@@ -122,16 +123,19 @@ CREATE TABLE sale_payments (
   amount REAL NOT NULL, bank_account_id INTEGER REFERENCES bank_accounts
 ) STRICT;
 CREATE INDEX payments_of_sale ON sale_payments (sale_id);
+/* "local_id" is the number that a till gave; "cash_amount" is what left the drawer. */
 CREATE TABLE refunds (
-  id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, sale_id INTEGER NOT NULL REFERENCES sales,
+  id INTEGER PRIMARY KEY, local_id TEXT UNIQUE, operation_id TEXT UNIQUE,
+  sale_id INTEGER NOT NULL UNIQUE REFERENCES sales,
   shift_id INTEGER NOT NULL REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
-  total REAL NOT NULL, cash_amount REAL NOT NULL, card_amount REAL NOT NULL, reason TEXT, sent TEXT NOT NULL
+  total REAL NOT NULL, service_fee_amount REAL NOT NULL, cash_amount REAL NOT NULL, card_amount REAL NOT NULL,
+  from_debt REAL NOT NULL, reason TEXT, items TEXT NOT NULL, sent TEXT NOT NULL
 ) STRICT;
 CREATE INDEX refunds_of_shift ON refunds (shift_id);
 CREATE TABLE debt_payments (
   id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, customer_id INTEGER NOT NULL REFERENCES customers,
   shift_id INTEGER REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
-  amount REAL NOT NULL, payment_method TEXT NOT NULL
+  amount REAL NOT NULL, payment_method TEXT NOT NULL, covered TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
 
 CREATE TABLE payment_purposes (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;

@@ -8,3 +8,13 @@ export function shopTime(moment: string | number, { timezone }: Pick<Settings, '
     minute: '2-digit',
   });
 }
+
+/** "26.12.2026 14:05" */
+export function shopDateTime(moment: string, settings: Pick<Settings, 'timezone'>): string {
+  return `${shopDay(moment, settings).split('-').reverse().join('.')} ${shopTime(moment, settings)}`;
+}
+
+/** "2026-12-26" */
+export function shopDay(moment: string, { timezone }: Pick<Settings, 'timezone'>): string {
+  return new Date(moment).toLocaleDateString('sv-SE', { timeZone: timezone });
+}

@@ -52,6 +52,8 @@ const catalogueRequests = {
   'get-offline-sales-history': ask<(limit?: number) => ListResult<'sales', LocalSale>>(),
   'get-offline-sales-history-by-product':
     ask<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),
+  /** By goods or by a part of the receipt's number, newest first. */
+  'search-offline-sales-history': ask<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),
   'get-offline-refunds': ask<() => ListResult<'refunds', RefundRecord>>(),
   'get-unsynced-sales': ask<() => ListResult<'sales', UnsyncedSale> & { count: number }>(),
 };

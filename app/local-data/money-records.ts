@@ -61,6 +61,9 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
     'get-offline-sales-history-by-product': (query, limit) =>
       list('sales', () => host.database.getSalesHistoryByProduct(query, limit || 500)),
 
+    'search-offline-sales-history': (query, limit) =>
+      list('sales', () => host.database.searchSalesHistory(query, limit || 500)),
+
     'get-offline-refunds': () => list('refunds', () => host.database.getOfflineRefunds()),
 
     async 'get-unsynced-sales'() {

@@ -78,6 +78,16 @@ export interface RefundItem {
 export interface RefundRecord {
   local_id: string;
   items: RefundItem[];
+  /** The sale, by each name that was known of it: the server's id, its operation, its paper's number. */
+  original_sale_id?: number | null;
+  original_operation_id?: string | null;
+  original_receipt?: string;
+  /** The server has recorded it under this number: it is kept here only so that nobody refunds the sale again. */
+  refund_id?: number;
+  /** Why the server did not take it, and whether that was its last word. */
+  reject_reason?: string;
+  rejected_for_good?: boolean;
+  synced?: Flag;
   [key: string]: unknown;
 }
 

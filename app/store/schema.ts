@@ -104,6 +104,10 @@ const migrations = [
   /* The receipt numbers given here: no two sales share one. */
   `ALTER TABLE sales ADD COLUMN local_number TEXT;
   CREATE INDEX sales_local_number ON sales (local_number) WHERE local_number IS NOT NULL;`,
+
+  /* The history, newest first; a search reads the index alone, and only the records that it names. */
+  `ALTER TABLE sales ADD COLUMN words TEXT;
+  CREATE INDEX sales_newest ON sales (created_ms, id, words);`,
 ];
 
 /** The settings with which the server sends only what has changed since. */

@@ -101,7 +101,8 @@ function salesOfShift(db: DatabaseSync, shiftId: number): object[] {
   return db
     .prepare(
       `SELECT sales.id AS server_sale_id, operation_id, receipt_number, created_at, total, discount_amount,
-         service_fee_amount, payment_method, received AS cash_received, change_amount, cashier_id,
+         service_fee_amount, sent ->> 'service_fee_percent' AS service_fee_percent,
+         payment_method, received AS cash_received, change_amount, cashier_id,
          people.name AS cashier_name, register_id, customer_id,
          iif(payment_method = 'debt', total, 0) AS debt_amount
        FROM sales JOIN people ON people.id = cashier_id WHERE shift_id = ? ORDER BY sales.id`,
@@ -113,6 +114,7 @@ function salesOfShift(db: DatabaseSync, shiftId: number): object[] {
         (item): SaleItem => ({
           ...(item as unknown as SaleItem),
           is_bundle: Boolean(item.is_bundle),
+          service_fee: Boolean(item.service_fee),
           chosen_components: item.chosen_components ? JSON.parse(String(item.chosen_components)) : null,
         }),
       ),

@@ -4,8 +4,10 @@ import type { RefundRecord, UnsyncedDebtPayment, UnsyncedSale } from '../../app/
 import { fiscalise } from '../fiscal.ts';
 import { forTills, type TillCall } from '../guards.ts';
 import { Refusal, type Routes, refuse } from '../http.ts';
-import { moveStock } from '../products.ts';
+import { coveredBy } from '../open-debts.ts';
+import { bookRefund, knownRefund, returnedLines } from '../refunds.ts';
 import { keepReports } from '../reports.ts';
+import { saleFacts } from '../sale-facts.ts';
 import { addDebt, bookSale, findSale, type LoyaltyPart, splitPayment } from '../sales.ts';
 import type { Settings } from '../settings.ts';
 import { openShiftOf, shiftForUpload } from '../shifts.ts';
@@ -38,6 +40,11 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   const force = String(sale.operation_id).endsWith('#ofd');
   const known = findSale(db, sale.operation_id);
   if (known) {
+    // Its answer was lost, so the customer's paper has the till's own number.
+    db.prepare('UPDATE sales SET local_number = coalesce(local_number, ?) WHERE id = ?').run(
+      sale.receipt_number ?? null,
+      known.id,
+    );
     fiscalise(db, settings, known, force);
     return known.id;
   }
@@ -81,54 +88,40 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   return booked.id;
 }
 
+/** The money has left the drawer already: its sums count as the till paid them, and no debt is lowered. */
 function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
-  const known = db.prepare('SELECT id FROM refunds WHERE local_id = ?').get(refund.local_id);
-  if (known) return Number(known.id);
-  const sale = db
+  const known = knownRefund(db, refund);
+  if (known) return known;
+  const found = db
     .prepare(
-      `SELECT id, register_id FROM sales
-       WHERE id = :id OR receipt_number = :receipt OR local_number = :receipt
+      `SELECT id FROM sales WHERE id = :id OR receipt_number = :receipt OR local_number = :receipt
        ORDER BY id = :id DESC, id DESC`,
     )
-    .get({ id: Number(refund.original_sale_id) || null, receipt: String(refund.original_receipt) }) as
-    | { id: number; register_id: number }
-    | undefined;
-  if (!sale) refuse(409, `Чек ${refund.original_receipt} ещё не получен`);
+    .get({ id: Number(refund.original_sale_id) || null, receipt: String(refund.original_receipt) });
+  if (!found) refuse(409, `Чек ${refund.original_receipt} ещё не получен`);
+  const sale = saleFacts(db, found.id);
+  const lines = returnedLines(db, sale, refund.items);
   const cashier = Number(refund.cashier_id);
   const created_at = String(refund.created_at);
   const shift =
     openShiftOf(db, { cashier }) ??
     shiftForUpload(db, { cashier, register: sale.register_id, at: created_at });
-  for (const item of refund.items) {
-    const chosen = item.chosen_components;
-    moveStock(
-      db,
-      { ...item, chosen_components: typeof chosen === 'string' ? JSON.parse(chosen) : chosen },
-      1,
-    );
-    db.prepare(
-      `UPDATE sale_items SET refunded = refunded + ? WHERE id = (
-         SELECT id FROM sale_items WHERE sale_id = ? AND product_id = ? ORDER BY refunded < quantity DESC, id)`,
-    ).run(item.quantity, sale.id, item.product_id);
-  }
-  const { lastInsertRowid } = db
-    .prepare(
-      `INSERT INTO refunds (local_id, sale_id, shift_id, cashier_id, created_at, total, cash_amount, card_amount,
-         reason, sent) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      refund.local_id,
-      sale.id,
-      shift.id,
-      cashier,
-      created_at,
-      Number(refund.total),
-      Number(refund.cash_amount) || 0,
-      Number(refund.card_amount) || 0,
-      String(refund.reason ?? ''),
-      JSON.stringify(refund),
-    );
-  return Number(lastInsertRowid);
+  const total = Number(refund.total);
+  return bookRefund(db, sale, {
+    local_id: refund.local_id,
+    operation_id: (refund.operation_id as string | undefined) ?? null,
+    shift_id: shift.id,
+    cashier_id: cashier,
+    created_at,
+    total,
+    service_fee_amount: Number(refund.service_fee_amount) || 0,
+    cash_amount: sale.bank_name_left ? 0 : Number(refund.cash_amount) || 0,
+    card_amount: sale.bank_name_left ? total : Number(refund.card_amount) || 0,
+    from_debt: 0,
+    reason: String(refund.reason ?? ''),
+    lines,
+    sent: refund,
+  });
 }
 
 function repayDebt({ db, body }: TillCall): object {
@@ -139,12 +132,12 @@ function repayDebt({ db, body }: TillCall): object {
   const { customer_id, cashier_id, created_at } = payment;
   const amount = Number(payment.amount);
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
-  addDebt(db, customer_id, -amount);
+  const covered = coveredBy(db, customer_id, () => addDebt(db, customer_id, -amount));
   // A repayment does not hold up the end of a shift; one that comes later belongs to none.
   const shift = openShiftOf(db, { cashier: cashier_id });
   db.prepare(
-    `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,
+       covered) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     payment.local_id,
     customer_id,
@@ -153,6 +146,7 @@ function repayDebt({ db, body }: TillCall): object {
     created_at,
     amount,
     payment.payment_method,
+    JSON.stringify(covered),
   );
   return { success: true };
 }

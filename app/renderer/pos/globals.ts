@@ -12,6 +12,12 @@ import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
 import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
+import type {
+  HistoryDebtPayment,
+  HistoryLine,
+  HistorySale,
+  LocalSaleRow,
+} from './scripts/pos-history/records.ts';
 import type { SaleAnswer, SalePayload } from './scripts/pos-sale/records.ts';
 
 export type { CartLine };
@@ -167,6 +173,24 @@ declare global {
   var _restoredPendingNumber: string | null | undefined;
   var _restoredChainId: string | null | undefined;
 
+  // pos-history
+  var historyCurrentPage: number;
+  var historyTotalPages: number;
+  var historyTotalSales: number;
+  var historyTotalAmount: number;
+  /** YYYY-MM-DD; null is the current shift. */
+  var historySelectedDate: string | null;
+  var historySearchQuery: string;
+  /** The sales behind the list's local rows. */
+  var offlineSalesCache: LocalSaleRow[];
+  /** The server's id, or the row of this computer's database. */
+  var currentHistorySaleId: number | null;
+  var currentHistorySaleData: HistorySale | null;
+  /** The sale on the card was read from this computer, whether the server has it or not. */
+  var currentHistoryIsOfflineUnsynced: boolean;
+  var currentDebtPaymentData: HistoryDebtPayment | null;
+  var currentSaleItems: HistoryLine[];
+
   // pos-debt
   var selectedCustomerForDebt: { id: number; name: string } | null | undefined;
 
@@ -209,6 +233,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> 
 interface Scripts extends Exports<typeof import('./scripts/pos-pending/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-history/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
@@ -231,6 +256,7 @@ interface Expected {
   loyaltyReset?(): void;
   loyaltyDropMember?(): void;
   closeLoyaltySpendModal?(): void;
+  loyFmt?(bonuses: number): string;
   initLoyalty?(): void;
   loyaltyOnPaymentOpen?(): void;
   loyaltyOnPaymentClose?(): void;
@@ -256,12 +282,14 @@ interface Expected {
   initEscposUI?(): void;
   escposCollect?(): void;
   escposPrintRasterTest?(): Promise<void>;
-  // pos-history and pos-refunds
-  loadSalesHistory?(page: number): Promise<void>;
+  // pos-refunds
   logCancelledItem?(line: CartLine, reason: string, admin?: AdminAuth | null): Promise<void>;
   // pos-debt
   openCustomerSelectModal?(): void;
   closeCustomerSelectModal?(): void;
+  /** Both act on `currentDebtPaymentData`. */
+  openDebtCancelModal?(): void;
+  openDebtFixMethodModal?(): void;
   // pos-customer-display
   cdClear?(): void;
   cdShowItemPrice?(amount: number): void;
@@ -275,6 +303,7 @@ interface Expected {
   // pos-terminal
   terminalOperationAlive?(): boolean;
   terminalCartChanged?(): void;
+  terminalMethodLabel?(method: string): string;
   getTerminalForAccount?(accountId: number): Terminal | null | undefined;
   terminalNotReadyText?(terminal: Terminal): string;
   /** Warns when the terminal has taken money for a sale that is not recorded. */

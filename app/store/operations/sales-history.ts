@@ -2,8 +2,12 @@ import type { LocalSale, SaleItem } from '../../records/sale.ts';
 import { findInList } from '../lists.ts';
 import { productByBarcode } from '../products.ts';
 import { isRecord, readRecord } from '../record.ts';
+import { productWord } from '../sale-words.ts';
 import { prepared, type Store } from '../store.ts';
 import { fold, wordsOf } from '../words.ts';
+
+/** Each count of words is a statement of its own. */
+const MOST_WORDS = 4;
 
 interface SaleRow {
   id: number;
@@ -14,21 +18,49 @@ interface SaleRow {
 
 /** Newest first by real time, one row for each sale of the server. */
 export function getSalesHistory(db: Store, limit = 50): LocalSale[] {
-  return collect(db, limit, () => true);
+  return collect(db, limit, { where: 'true', values: [], isWanted: () => true });
 }
 
 /** Sales that hold a product with this barcode, or with all these words in its name. */
 export function getSalesHistoryByProduct(db: Store, query: string, limit = 500): LocalSale[] {
+  return query.trim() ? collect(db, limit, byProduct(db, query)) : [];
+}
+
+/** The same, and those with this text in their receipt number. */
+export function searchSalesHistory(db: Store, query: string, limit = 500): LocalSale[] {
+  const part = fold(query.trim());
+  if (!part) return [];
+  const goods = byProduct(db, query);
+  const isWanted = (sale: LocalSale) =>
+    fold(String(sale.receipt_number ?? '')).includes(part) || goods.isWanted(sale);
+  // The number stands among a sale's words, so the same rows come into question.
+  return collect(db, limit, { ...goods, isWanted });
+}
+
+/** `where` tells by a sale's words whether its record is worth reading; `isWanted` decides. */
+interface Search {
+  where: string;
+  values: string[];
+  isWanted(sale: LocalSale): boolean;
+}
+
+function byProduct(db: Store, query: string): Search {
   const words = wordsOf(query);
-  if (!words.length) return [];
   const code = query.trim();
   const scanned = productByBarcode(db, code) ?? productByBarcode(db, itemCodeOfSticker(code));
-  const isWanted = ({ product_id, barcode, name }: SaleItem) => {
+  const isWantedItem = ({ product_id, barcode, name }: SaleItem) => {
     if (barcode === code || (scanned && product_id === scanned.id)) return true;
     const folded = fold(String(name ?? ''));
     return words.every((word) => folded.includes(word));
   };
-  return collect(db, limit, (sale) => (sale.items as SaleItem[]).some(isWanted));
+  const telling = words.toSorted((a, b) => b.length - a.length).slice(0, MOST_WORDS);
+  const hasWords = telling.map(() => 'instr(words, ?)').join(' AND ');
+  return {
+    // An older program, or a repair, may have left a sale without words.
+    where: `words IS NULL OR (${hasWords})${scanned ? ' OR instr(words, ?)' : ''}`,
+    values: [...telling, ...(scanned ? [productWord(scanned.id)] : [])],
+    isWanted: (sale) => (sale.items as SaleItem[]).some(isWantedItem),
+  };
 }
 
 /** A weight sticker begins with the seven digits under which the catalogue knows its product. */
@@ -36,16 +68,16 @@ function itemCodeOfSticker(code: string): string {
   return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : '';
 }
 
-function collect(db: Store, limit: number, wanted: (sale: LocalSale) => boolean): LocalSale[] {
+function collect(db: Store, limit: number, { where, values, isWanted }: Search): LocalSale[] {
   const newestFirst = prepared(
     db,
-    'SELECT id, server_sale_id, synced, record FROM sales ORDER BY created_ms DESC, id DESC',
+    `SELECT id, server_sale_id, synced, record FROM sales WHERE ${where} ORDER BY created_ms DESC, id DESC`,
   );
   const found: LocalSale[] = [];
-  for (const row of newestFirst.iterate() as Iterable<unknown> as Iterable<SaleRow>) {
+  for (const row of newestFirst.iterate(...values) as Iterable<unknown> as Iterable<SaleRow>) {
     if (found.length >= limit) break;
     const sale = toLocalSale(db, row);
-    if (sale && wanted(sale)) found.push(sale);
+    if (sale && isWanted(sale)) found.push(sale);
   }
   return found;
 }

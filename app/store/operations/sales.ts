@@ -3,6 +3,8 @@ import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
 import { countSale } from '../balances.ts';
 import { isId, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { readRecord } from '../record.ts';
+import { withRefundFacts } from '../refund-facts.ts';
+import { saleWords } from '../sale-words.ts';
 import { SET_ASIDE } from '../set-aside.ts';
 import { moveStock, soldStock } from '../stock.ts';
 import { attempt, change, one, run, type Store } from '../store.ts';
@@ -58,7 +60,15 @@ function keepSale(
     const record = JSON.stringify({ ...sale, receipt_number, created_at });
     // A first attempt that could not be read any more is whole again, and waits.
     const synced = earlier.synced === SET_ASIDE ? 0 : earlier.synced;
-    run(db, 'UPDATE sales SET record = ?, synced = ? WHERE id = ?', record, synced, earlier.id);
+    const words = saleWords({ ...sale, receipt_number });
+    run(
+      db,
+      'UPDATE sales SET record = ?, words = ?, synced = ? WHERE id = ?',
+      record,
+      words,
+      synced,
+      earlier.id,
+    );
     return { local_id: earlier.id, receipt_number, isNew: false };
   }
   countSale(db, sale);
@@ -66,11 +76,12 @@ function keepSale(
   const now = new Date();
   const { id } = one<{ id: number }>(
     db,
-    `INSERT INTO sales (origin, operation_id, local_number, created_ms, synced, record)
-     VALUES ('till', ?, ?, ?, 0, ?) RETURNING id`,
+    `INSERT INTO sales (origin, operation_id, local_number, created_ms, synced, words, record)
+     VALUES ('till', ?, ?, ?, 0, ?, ?) RETURNING id`,
     operationId,
     receipt_number ?? null,
     now.getTime(),
+    saleWords({ ...sale, receipt_number }),
     JSON.stringify({ ...sale, receipt_number, created_at: now.toISOString() }),
   )!;
   return { local_id: id, receipt_number, isNew: true };
@@ -119,16 +130,23 @@ export function syncShiftSales(
  * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
  * here without the server: that one stays as its customer has it on paper.
  */
-function keepServerSale(db: Store, origin: 'mirror' | 'shift', sale: Record<string, unknown>): void {
+function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): void {
+  const kept = one<{ record: string }>(
+    db,
+    'SELECT record FROM sales WHERE server_sale_id = ?',
+    serverIdOf(sent),
+  );
+  const sale = withRefundFacts(sent, readRecord(kept?.record));
   run(
     db,
-    `INSERT INTO sales (origin, server_sale_id, created_ms, synced, record) VALUES (?, ?, ?, 1, ?)
+    `INSERT INTO sales (origin, server_sale_id, created_ms, synced, words, record) VALUES (?, ?, ?, 1, ?, ?)
      ON CONFLICT (server_sale_id) WHERE server_sale_id IS NOT NULL
-     DO UPDATE SET record = excluded.record, created_ms = excluded.created_ms
+     DO UPDATE SET record = excluded.record, words = excluded.words, created_ms = excluded.created_ms
      WHERE excluded.origin = 'shift' AND origin <> 'till'`,
     origin,
     serverIdOf(sale),
     Date.parse(String(sale.created_at)) || 0,
+    saleWords(sale),
     JSON.stringify(sale),
   );
 }

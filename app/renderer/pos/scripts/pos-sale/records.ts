@@ -173,6 +173,8 @@ export function onlineSaleMirror(sale: Sale, recorded: Recorded, register_id: nu
     payment_method: sale.payment_method,
     cash_received: sale.received,
     change_amount: recorded.change,
+    ...sale.fee,
+    ...sale.banks,
     ...whose(sale, register_id),
   };
 }

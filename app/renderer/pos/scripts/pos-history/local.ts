@@ -1,0 +1,108 @@
+/** The sales that lie on this computer. A call of the host that fails reaches the caller. */
+import { clock } from '../../lib/format.ts';
+import type { SaleNames } from '../../lib/refunded.ts';
+import type { HistoryRow, LocalSaleRow } from './records.ts';
+import { _histTs } from './texts.ts';
+
+const LOCAL_HISTORY_SHOW = 50;
+/** A short number matches nearly every receipt. */
+const LOCAL_HISTORY_SEARCH_SHOW = 200;
+const LOCAL_HISTORY_FETCH = 2000;
+const UNSENT_MATCHES = 500;
+/** 3.0.7: before it the database ordered its times as texts, and a fresh sale could stand far down. */
+const SORTS_BY_TIME_SINCE = 3_000_007;
+
+type Read = { success?: boolean; sales?: unknown[] } | undefined;
+
+const rowsOf = (answer: Read) => ((answer?.success && answer.sales) || []) as LocalSaleRow[];
+
+const newestFirst = (rows: LocalSaleRow[]) =>
+  rows.toSorted((a, b) => _histTs(b.created_at) - _histTs(a.created_at));
+
+let _localDbSortsByTimePromise: Promise<boolean> | undefined;
+
+export function _localDbSortsByTime(): Promise<boolean> {
+  _localDbSortsByTimePromise ??= hostVersion().then(
+    (version) => version >= SORTS_BY_TIME_SINCE,
+    () => false,
+  );
+  return _localDbSortsByTimePromise;
+}
+
+async function hostVersion(): Promise<number> {
+  const text = String(await window.DesktopBridge?.getAppVersion?.());
+  const [major = 0, minor = 0, patch = 0] = text.split('.').map((part) => Number.parseInt(part, 10) || 0);
+  return major * 1e6 + minor * 1e3 + patch;
+}
+
+export async function _fetchLocalSalesHistory(
+  query = '',
+): Promise<{ success: boolean; sales: LocalSaleRow[] }> {
+  const wanted = query.trim();
+  const answer = wanted ? await search(wanted) : await newest();
+  const most = wanted ? LOCAL_HISTORY_SEARCH_SHOW : LOCAL_HISTORY_SHOW;
+  return { success: Boolean(answer?.success), sales: newestFirst(rowsOf(answer)).slice(0, most) };
+}
+
+async function newest(): Promise<Read> {
+  const count = (await _localDbSortsByTime()) ? LOCAL_HISTORY_SHOW : LOCAL_HISTORY_FETCH;
+  return window.DesktopBridge!.getOfflineSalesHistory!(count);
+}
+
+async function search(query: string): Promise<Read> {
+  const host = window.DesktopBridge!;
+  if (host.searchOfflineSalesHistory) return host.searchOfflineSalesHistory(query, LOCAL_HISTORY_SEARCH_SHOW);
+  // An older host finds goods alone: the numbers are looked for here.
+  const [byProduct, all] = await Promise.all([
+    host.getOfflineSalesHistoryByProduct!(query, LOCAL_HISTORY_FETCH),
+    host.getOfflineSalesHistory!(LOCAL_HISTORY_FETCH),
+  ]);
+  const hasNumber = ({ receipt_number }: LocalSaleRow) =>
+    String(receipt_number ?? '')
+      .toLowerCase()
+      .includes(query.toLowerCase());
+  const found = new Map<string, LocalSaleRow>();
+  for (const row of [...rowsOf(byProduct), ...rowsOf(all).filter(hasNumber)]) {
+    const key = row.server_sale_id ? `srv:${row.server_sale_id}` : `loc:${row.id}`;
+    if (!found.has(key)) found.set(key, row);
+  }
+  return { success: byProduct?.success || all?.success, sales: [...found.values()] };
+}
+
+/** The sales that stand on no list of the server yet, newest first. */
+export async function readUnsentSales(query: string): Promise<LocalSaleRow[]> {
+  const host = window.DesktopBridge!;
+  if (query) {
+    const found = rowsOf(await host.getOfflineSalesHistoryByProduct!(query, UNSENT_MATCHES));
+    return newestFirst(found.filter((row) => !row.server_sale_id && Number(row.synced) !== 1));
+  }
+  const answer = await host.getUnsyncedSales!();
+  return newestFirst((Array.isArray(answer) ? answer : (answer?.sales ?? [])) as LocalSaleRow[]);
+}
+
+export function _histOfflineTimeDisplay(iso?: string): string {
+  return _histTs(iso) ? clock(new Date(iso!)) : '';
+}
+
+export function _normalizeOfflineHistoryRow(row: LocalSaleRow, cacheIndex: number): HistoryRow {
+  return {
+    type: 'sale',
+    _offline: true,
+    _cacheIndex: cacheIndex,
+    _ts: _histTs(row.created_at),
+    id: row.id,
+    receipt_number: row.receipt_number,
+    total: row.total,
+    discount_amount: row.discount_amount ?? 0,
+    service_fee_amount: row.service_fee_amount,
+    payment_method: row.payment_method,
+    created_at_display: _histOfflineTimeDisplay(row.created_at),
+    operation_id: row.operation_id ?? null,
+    fiscal_number: null,
+    has_refund: Boolean(row._hasLocalRefund),
+  };
+}
+
+export function namesOf({ server_sale_id, operation_id, receipt_number }: LocalSaleRow): SaleNames {
+  return { serverId: server_sale_id, operationId: operation_id, number: receipt_number };
+}

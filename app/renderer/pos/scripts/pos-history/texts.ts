@@ -1,0 +1,63 @@
+import { localDay } from '../../lib/format.ts';
+
+const MONTHS = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
+
+const METHODS = new Map([
+  ['cash', 'Наличные'],
+  ['card', 'Карта'],
+  ['bank', 'Безнал'],
+  ['mixed', 'Смешанная'],
+  ['debt', 'В долг'],
+]);
+
+export function getPaymentText(method?: string | null): string {
+  return METHODS.get(method ?? '') ?? method ?? '';
+}
+
+/** The list names the ways in which a sale is paid, and no others. */
+export function getPaymentIcon(method?: string | null): string {
+  return (method !== 'bank' && METHODS.get(method ?? '')) || '';
+}
+
+/** The ending of "чек" after this count. */
+export function getCheckSuffix(count: number): string {
+  const rest = Math.abs(count) % 100;
+  if (rest >= 11 && rest <= 19) return 'ов';
+  return ['ов', '', 'а', 'а', 'а'][rest % 10] ?? 'ов';
+}
+
+export function _historyTodayStr(): string {
+  return localDay(new Date());
+}
+
+export function dayAfter(day: string, days: number): string {
+  const date = new Date(`${day}T12:00:00`);
+  date.setDate(date.getDate() + days);
+  return localDay(date);
+}
+
+export function _historyFormatDateRu(day: string): string {
+  const today = _historyTodayStr();
+  if (day === today) return 'Сегодня';
+  if (day === dayAfter(today, -1)) return 'Вчера';
+  const [, month, date] = day.split('-').map(Number);
+  return `${date} ${MONTHS[month! - 1]}`;
+}
+
+/** Times come in UTC and with an offset, so they can't be ordered as texts. */
+export function _histTs(iso?: string | null): number {
+  return Date.parse(iso ?? '') || 0;
+}
+
+/** The pager's entries; null stands for pages that are left out. */
+export function pageEntries(current: number, total: number): (number | null)[] {
+  const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
+  if (total <= 7) return range(1, total);
+  return [
+    1,
+    ...(current > 3 ? [null] : []),
+    ...range(Math.max(2, current - 1), Math.min(total - 1, current + 1)),
+    ...(current < total - 2 ? [null] : []),
+    total,
+  ];
+}

@@ -1,0 +1,114 @@
+import { hundredths } from '../../app/renderer/pos/lib/money.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { type Routes, refuse } from '../http.ts';
+import { saleDebts } from '../open-debts.ts';
+import {
+  type BookedRefund,
+  bookRefund,
+  cardPart,
+  knownRefund,
+  refundSums,
+  returnedLines,
+} from '../refunds.ts';
+import { keepReports } from '../reports.ts';
+import { saleFacts } from '../sale-facts.ts';
+import { openShiftOf } from '../shifts.ts';
+import { shopDateTime, shopTime } from '../shop-time.ts';
+import { ownShift } from './shifts.ts';
+
+function record(call: CashierCall): number {
+  const { db, session, body } = call;
+  const shift = ownShift(call);
+  const sale = saleFacts(db, body.sale_id);
+  const lines = returnedLines(db, sale, body.items);
+  const debt = saleDebts(db, sale.customer_id).find(({ sale_id }) => sale_id === sale.id);
+  if (debt && debt.open <= 0) refuse(409, 'Долг по этому чеку уже закрыт');
+  return bookRefund(db, sale, {
+    ...refundSums(sale, lines, debt?.open ?? 0),
+    local_id: null,
+    operation_id: body.operation_id ?? null,
+    shift_id: shift.id,
+    cashier_id: session.cashier_id,
+    created_at: new Date().toISOString(),
+    reason: String(body.reason ?? ''),
+    lines,
+    sent: body,
+  });
+}
+
+/** What the refund's paper is printed from. */
+function refundData({ db, settings }: CashierCall, id: number) {
+  const refund = db
+    .prepare(
+      `SELECT refunds.*, people.name AS cashier_name, registers.name AS register_name FROM refunds
+       JOIN shifts ON shifts.id = shift_id JOIN registers ON registers.id = register_id
+       LEFT JOIN people ON people.id = refunds.cashier_id WHERE refunds.id = ?`,
+    )
+    .get(id) as unknown as (BookedRefund & { cashier_name: string; register_name: string }) | undefined;
+  if (!refund) refuse(404, 'Возврат не найден');
+  const sale = saleFacts(db, refund.sale_id);
+  const { total, from_debt } = refund;
+  // Of two banks the paper names each one's part.
+  const card_amount = sale.bank_name_left ? cardPart(sale, total) : refund.card_amount;
+  const check_number = String(800_000_000_000 + id);
+  const ticket_url = `https://ofd.example/ticket?i=${check_number}&s=${total}`;
+  return {
+    refund_id: id,
+    original_receipt: sale.receipt_number,
+    created_at: shopDateTime(refund.created_at, settings),
+    total,
+    items: JSON.parse(refund.items),
+    cash_amount: hundredths(total - from_debt - card_amount),
+    card_amount,
+    refund_method: sale.payment_method === 'debt' ? 'cash' : sale.payment_method,
+    from_debt_amount: from_debt,
+    refund_to_cash: refund.cash_amount,
+    discount_amount: 0,
+    service_fee_amount: refund.service_fee_amount,
+    service_fee_name: sale.service_fee_name,
+    reason: refund.reason,
+    cashier_name: refund.cashier_name,
+    register_name: refund.register_name,
+    shift_number: refund.shift_id,
+    bank_name: sale.bank_name,
+    bank_name_left: sale.bank_name_left,
+    fiscal: sale.fiscal_number ? { check_number, ticket_url, qr_code: ticket_url } : null,
+  };
+}
+
+function refundsOfShift(call: CashierCall): object {
+  const { db, settings, session } = call;
+  const shift = openShiftOf(db, { cashier: session.cashier_id });
+  const rows = db
+    .prepare('SELECT id, created_at FROM refunds WHERE shift_id = ? ORDER BY id DESC')
+    .all(shift?.id ?? 0);
+  const refunds = rows.map(({ id, created_at }) => {
+    const data = refundData(call, Number(id));
+    const { total, refund_method, cash_amount, card_amount, bank_name, reason } = data;
+    return {
+      id,
+      created_at: shopTime(String(created_at), settings),
+      receipt_number: data.original_receipt,
+      from_debt: data.from_debt_amount,
+      ...{ total, refund_method, cash_amount, card_amount, bank_name, reason },
+    };
+  });
+  return { success: true, refunds };
+}
+
+export const refunds: Routes = forCashiers({
+  'POST /api/pos/refund': (call) => {
+    const data = refundData(call, knownRefund(call.db, call.body) ?? record(call));
+    return { success: true, refund_id: data.refund_id, total: data.total, refund_data: data };
+  },
+  'GET /api/pos/refund/:id': (call) => ({
+    success: true,
+    refund_data: refundData(call, Number(call.params.id) || 0),
+  }),
+  'GET /api/pos/refunds': refundsOfShift,
+  'POST /api/pos/cancel-item': ({ db, session, body }) => {
+    const { cashier_id, register_id } = session;
+    keepReports(db, 'cancelled_item', [{ ...body, cashier_id, register_id }], () => crypto.randomUUID());
+    return { success: true };
+  },
+});

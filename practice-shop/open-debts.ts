@@ -1,0 +1,39 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { hundredths } from '../app/renderer/pos/lib/money.ts';
+
+export interface SaleDebt {
+  sale_id: number;
+  receipt_number: string;
+  /** What was taken on debt, less what a refund wrote off. */
+  amount: number;
+  open: number;
+}
+
+/** A customer's sales on debt, oldest first. Money pays the oldest debt first, so what he owes lies on the newest. */
+export function saleDebts(db: DatabaseSync, customerId: number | null): SaleDebt[] {
+  let owed = Number(
+    db.prepare('SELECT current_debt FROM customers WHERE id = ?').get(customerId)?.current_debt,
+  );
+  const newestFirst = db
+    .prepare(
+      `SELECT id AS sale_id, receipt_number,
+         total - (SELECT total(from_debt) FROM refunds WHERE sale_id = sales.id) AS amount
+       FROM sales WHERE customer_id = ? AND payment_method = 'debt' ORDER BY id DESC`,
+    )
+    .all(customerId) as unknown as Omit<SaleDebt, 'open'>[];
+  const debts = newestFirst.map((debt) => {
+    const open = Math.max(0, Math.min(debt.amount, owed));
+    owed = hundredths(owed - open);
+    return { ...debt, open };
+  });
+  return debts.reverse();
+}
+
+/** Runs a repayment and answers the receipts that it covered. */
+export function coveredBy(db: DatabaseSync, customerId: number, repay: () => void): object[] {
+  const before = saleDebts(db, customerId);
+  repay();
+  return saleDebts(db, customerId)
+    .map(({ receipt_number, open }, at) => ({ receipt_number, amount: hundredths(before[at]!.open - open) }))
+    .filter(({ amount }) => amount > 0);
+}
