@@ -49,6 +49,7 @@ export const windowCases: WindowCase[] = [
   { id: 'pendingModal', open: 'await openPendingModal()' },
   { id: 'pendDeleteModal' },
   { id: 'pendingSoldWarnModal' },
+  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', scan: 'captured' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
   { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },
