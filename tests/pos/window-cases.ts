@@ -8,6 +8,8 @@ export interface WindowCase {
   offline?: true;
   /** Where a hand's keys end: in this field, in the product search behind the window (unsaid), or nowhere. */
   digits?: `#${string}` | 'nowhere';
+  /** That field takes any text, not only a number. */
+  words?: true;
   /** Unsaid, a scan goes to the goods. `captured`: the window uses it, and its field may change. */
   scan?: 'ignored' | 'captured';
   /** Escape leaves it open. */
@@ -50,6 +52,7 @@ export const windowCases: WindowCase[] = [
   { id: 'pendDeleteModal' },
   { id: 'pendingSoldWarnModal' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', scan: 'captured' },
+  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
   { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },

@@ -65,7 +65,8 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   await type(HAND.slice(0, 1), layout, 400);
   await type(HAND.slice(1), layout, 120);
   await till.pass(500);
-  const field = digits?.startsWith('#') ? '25' : null;
+  const typed = row.words ? expect.stringMatching(/^.{5}$/) : '25';
+  const field = digits?.startsWith('#') ? typed : null;
   const searched = digits ? '' : expect.stringMatching(/./);
   expect(await outcome(row)).toEqual({ field, searched, codes: [] });
 

@@ -38,6 +38,8 @@ export function onHistorySearchKeydown(event: KeyboardEvent): void {
   const typed = field()?.value ?? '';
   const isScan = text.length >= SCAN.shortest && perKey <= SCAN.mostMsPerKey && typed.includes(text);
   findReceipt(isScan ? (/^\d+$/.test(byPlace) ? byPlace : text) : typed, true);
+  // A slow scanner types like a hand: its next code takes the place of this one, too.
+  field()?.select();
 }
 
 /** Keys that end without Enter are the beginning of a word: the rest of it goes straight into the field. */
