@@ -58,10 +58,11 @@ describe('going offline', () => {
 });
 
 describe('coming back', () => {
-  it('after a short outage sends the sales alone', async () => {
+  it('after a short outage sends only the sales and their refunds', async () => {
     await probe('---+++');
     expect(online()[1]).toMatchObject({ online: true, syncInProgress: false });
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
+    expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledAfter(host.uploads.syncOfflineSales);
     expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
   });
 

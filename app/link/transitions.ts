@@ -106,7 +106,10 @@ export function createTransitions(
     if (brief || recent) {
       const reason = brief ? 'Короткий оффлайн (<2 мин)' : 'Полная синхронизация была недавно (кулдаун)';
       console.log(reason, '— только отправка оффлайн-продаж');
-      host.uploads.syncOfflineSales().catch((error) => console.error('Ошибка быстрой синхронизации:', error));
+      host.uploads
+        .syncOfflineSales()
+        .then(() => host.uploads.syncOfflineRefunds())
+        .catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;
     }
     lastReconnectSyncAt = steadyNow();

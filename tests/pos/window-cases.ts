@@ -23,6 +23,8 @@ const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false 
 const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
 const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
 const notes = `${count}; switchShiftTab('bills')`;
+const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
+  currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
 
 // biome-ignore format: a table
 export const windowCases: WindowCase[] = [
@@ -51,8 +53,10 @@ export const windowCases: WindowCase[] = [
   { id: 'pendingModal', open: 'await openPendingModal()' },
   { id: 'pendDeleteModal' },
   { id: 'pendingSoldWarnModal' },
-  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', scan: 'captured' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured' },
+  { id: 'refundsHistoryModal', open: 'await showRefundsModal()' },
+  { id: 'refundModal', open: refund },
+  { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
   { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },

@@ -6,18 +6,18 @@
 
 import type { Line } from '../../receipts/blocks.ts';
 import type { CartLine } from '../../records/cart-line.ts';
-import type { AdminAuth, BankAccount, LoyaltyMember } from '../../records/people.ts';
+import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
 import type { ChosenComponent, Product, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
-import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
 import type {
   HistoryDebtPayment,
   HistoryLine,
   HistorySale,
   LocalSaleRow,
 } from './scripts/pos-history/records.ts';
+import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
 import type { SaleAnswer, SalePayload } from './scripts/pos-sale/records.ts';
 
 export type { CartLine };
@@ -77,6 +77,16 @@ export interface Terminal {
   id: number;
   name?: string | null;
   has_token?: boolean;
+}
+
+export interface TerminalRefundResult {
+  success?: boolean;
+  cancelled?: boolean;
+  /** The cashier has made the refund on the terminal by hand. */
+  skipTerminal?: boolean;
+  transactionId?: string;
+  processId?: string;
+  chequeInfo?: object | null;
 }
 
 export type PaymentMethod = 'cash' | 'card' | 'mixed' | 'debt';
@@ -191,6 +201,9 @@ declare global {
   var currentDebtPaymentData: HistoryDebtPayment | null;
   var currentSaleItems: HistoryLine[];
 
+  // pos-refunds
+  var isProcessingRefund: boolean;
+
   // pos-debt
   var selectedCustomerForDebt: { id: number; name: string } | null | undefined;
 
@@ -234,6 +247,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-pending/index.ts'
 interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-history/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-refunds/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
@@ -282,8 +296,6 @@ interface Expected {
   initEscposUI?(): void;
   escposCollect?(): void;
   escposPrintRasterTest?(): Promise<void>;
-  // pos-refunds
-  logCancelledItem?(line: CartLine, reason: string, admin?: AdminAuth | null): Promise<void>;
   // pos-debt
   openCustomerSelectModal?(): void;
   closeCustomerSelectModal?(): void;
@@ -304,6 +316,14 @@ interface Expected {
   terminalOperationAlive?(): boolean;
   terminalCartChanged?(): void;
   terminalMethodLabel?(method: string): string;
+  getTerminals?(): Terminal[];
+  startTerminalRefund?(
+    terminal: Terminal,
+    amount: number,
+    method: string,
+    transactionId: string,
+    sale: HistorySale,
+  ): Promise<TerminalRefundResult>;
   getTerminalForAccount?(accountId: number): Terminal | null | undefined;
   terminalNotReadyText?(terminal: Terminal): string;
   /** Warns when the terminal has taken money for a sale that is not recorded. */

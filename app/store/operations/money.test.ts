@@ -366,7 +366,7 @@ test('old records go only once the server has them', () => {
 
   vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
-  expect(refunds()).toEqual(['REF-1', 'REF-2']);
+  expect(refunds()).toEqual(['REF-2', 'REF-1']);
   vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(1);
   expect(refunds()).toEqual(['REF-1']);

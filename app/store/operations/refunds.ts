@@ -3,7 +3,7 @@ import type { RefundRecord } from '../../records/sale.ts';
 import { markSent, send, waiting } from '../outbox.ts';
 import { readable } from '../record.ts';
 import { moveStock, returnedStock } from '../stock.ts';
-import { all, attempt, change, one, type Store } from '../store.ts';
+import { all, attempt, change, one, run, type Store } from '../store.ts';
 
 /**
  * Stores the refund and puts its bundles' components back in one durable transaction, as `saveSaleWithStock`
@@ -13,6 +13,8 @@ export function saveRefundWithStock(db: Store, refund: RefundRecord): IpcResult 
   const save = () => {
     if (isKept(db, refund)) return { success: true };
     send(db, 'refund', refund, refund.local_id);
+    // The server has made this one, and moved the stock.
+    if (refund.refund_id !== undefined) return markRefundSynced(db, refund.local_id, refund.refund_id);
     const stock_error = attempt(db, () => moveStock(db, returnedStock(db, refund.items)));
     return { success: true, ...(stock_error && { stock_error }) };
   };
@@ -29,17 +31,47 @@ function isKept(db: Store, { local_id }: RefundRecord): boolean {
   return Boolean(one(db, `SELECT 1 FROM outbox WHERE kind = 'refund' AND key = ?`, local_id));
 }
 
-/** Each refund as it was saved, with `synced`. */
+/** Each refund as it was saved, with `synced`; newest first. */
 export function getOfflineRefunds(db: Store): RefundRecord[] {
-  const sql = `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id`;
+  const sql = `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id DESC`;
   return readable<RefundRecord, { synced: 0 | 1; record: string }>(all(db, sql)).map(
-    ({ synced, record }) => ({ ...record, synced }),
+    ({ synced, record }) => ({
+      ...withSaleId(db, record),
+      synced,
+    }),
   );
 }
 
 /** Oldest first. */
 export function getUnsyncedRefunds(db: Store): RefundRecord[] {
-  return waiting<RefundRecord>(db, 'refund');
+  return waiting<RefundRecord>(db, 'refund').map((refund) => withSaleId(db, refund));
+}
+
+/** Without its sale the server could tie a refund to nothing, and would let the sale be refunded again. */
+export function getSendableRefunds(db: Store): RefundRecord[] {
+  return getUnsyncedRefunds(db).filter(
+    (refund) => refund.original_sale_id || ownSale(db, refund)?.synced !== 0,
+  );
+}
+
+function ownSale(db: Store, { original_receipt }: RefundRecord) {
+  const sql = 'SELECT synced, server_sale_id FROM sales WHERE local_number = ?';
+  return one<{ synced: number; server_sale_id: number | null }>(db, sql, String(original_receipt ?? ''));
+}
+
+/** A sale made here gets its id only with its upload, which may come after its refund. */
+function withSaleId(db: Store, refund: RefundRecord): RefundRecord {
+  const original_sale_id = refund.original_sale_id || ownSale(db, refund)?.server_sale_id;
+  return original_sale_id ? { ...refund, original_sale_id } : refund;
+}
+
+/** The refund stays unsent, with the reason for the cashier to read. */
+export function markRefundRejected(db: Store, localId: string, reason: string, forGood: boolean): IpcResult {
+  const sql = `UPDATE outbox SET record = json_patch(record, ?) WHERE kind = 'refund' AND key = ? AND json_valid(record)`;
+  change(db, () =>
+    run(db, sql, JSON.stringify({ reject_reason: reason, rejected_for_good: forGood }), localId),
+  );
+  return { success: true };
 }
 
 export function markRefundSynced(db: Store, localId: string, serverId?: number | null): IpcResult {

@@ -21,12 +21,20 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
   return { products_count: countProducts(db) };
 }
 
-/** `total` counts money alone: a log that the server won't take must not hold up a program update. */
+/**
+ * `total` counts money alone: a log that the server won't take must not hold up a program update.
+ * `refunds` leaves out those that were refused for good: no waiting brings them up, and the shift must close.
+ */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   const sales = getUnsyncedCount(db);
   const refunds = countWaiting(db, 'refund');
   const debt_payments = countWaiting(db, 'debt_payment');
-  return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
+  const refused = one<{ count: number }>(
+    db,
+    `SELECT count(*) AS count FROM outbox
+     WHERE kind = 'refund' AND synced = 0 AND iif(json_valid(record), record ->> 'rejected_for_good', 0)`,
+  )!.count;
+  return { sales, refunds: refunds - refused, debt_payments, total: sales + refunds + debt_payments };
 }
 
 /** What was done about a damaged database file at the last opening; answered once. */

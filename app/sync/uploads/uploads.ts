@@ -12,10 +12,11 @@ export type Uploads = ReturnType<typeof createUploads>;
 /** The queues that go up to the shop server, each sent by one upload at a time. */
 export function createUploads(host: UploadHost) {
   const sales = createSalesUpload(host);
+  const refunds = createRefundsUpload(host);
   // In the order in which they go. A new queue needs its line here, no more.
   const queues = asShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
-    ...createRefundsUpload(host),
+    syncOfflineRefunds: refunds.syncOfflineRefunds,
     syncCancelledItems: joined(() => syncCancelledItems(host)),
     syncPriceChecks: joined(() => syncPriceChecks(host)),
     syncDebtPaymentsToServer: joined(() => syncDebtPayments(host)),
@@ -25,6 +26,10 @@ export function createUploads(host: UploadHost) {
   return {
     ...sales,
     ...queues,
+    forgetRejections(): void {
+      sales.forgetRejections();
+      refunds.forgetRejections();
+    },
     /** Every queue in its turn; each answers its own failures. `before` can end the round by throwing. */
     async uploadAll(before: () => void = () => {}): Promise<void> {
       for (const upload of Object.values(queues)) {

@@ -57,7 +57,7 @@ export function openQtyModalFromHotkey(): void {
 function reload(): void {
   if (window.terminalOperationAlive?.()) {
     window.showToast?.('Идёт операция на терминале — дождитесь её завершения', 'warning');
-  } else reloadPosFromHotkey();
+  } else if (!window.refundStays?.()) reloadPosFromHotkey();
 }
 
 export function reloadPosFromHotkey(): void {

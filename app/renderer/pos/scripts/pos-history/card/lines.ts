@@ -26,7 +26,16 @@ function saleLine(line: HistoryLine): HTMLElement {
   return entry(
     [
       line.name || 'Товар',
-      ...(parts.length > 0 ? [make('small', { className: 'history-parts' }, `📦 ${parts.join(', ')}`)] : []),
+      ...(parts.length > 0
+        ? [
+            make(
+              'small',
+              { className: 'history-parts' },
+              make('span', { className: 'icon icon-small icon-package' }),
+              ` ${parts.join(', ')}`,
+            ),
+          ]
+        : []),
       make('small', {}, `${line.quantity} x ${tenge(line.price)}`),
     ],
     [...(discount > 0 ? [make('s', {}, tenge(total + discount))] : []), ...tengeNodes(total)],

@@ -59,7 +59,7 @@ export function terminalText({
   const label = method?.startsWith('halyk')
     ? (window.terminalMethodLabel?.(method) ?? 'Halyk POS')
     : KASPI_METHODS.get(method ?? '') || method || 'Kaspi POS';
-  return `📟 ${label} · №${id}`;
+  return `${label} · №${id}`;
 }
 
 export function refundText(sale: HistorySale): string {

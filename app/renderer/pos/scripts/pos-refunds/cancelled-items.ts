@@ -1,0 +1,39 @@
+import type { AdminAuth } from '../../../../records/people.ts';
+import type { CartLine } from '../../globals.ts';
+import { cashier } from '../../lib/context.ts';
+import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
+
+/** Tells the back office of a line that was taken out of a receipt. No failure reaches the cashier. */
+export async function logCancelledItem(
+  line: CartLine,
+  reason = '',
+  admin: AdminAuth | null = null,
+): Promise<void> {
+  // Before the first wait: an emptied cart forgets its held receipt.
+  const item = {
+    product_id: line.product_id,
+    quantity: line.quantity,
+    price: line.price,
+    reason,
+    admin_id: admin?.admin_id ?? null,
+    pending_receipt_number: window._restoredPendingNumber || null,
+    pending_chain_id: window._restoredChainId || null,
+  };
+  const host = window.DesktopBridge;
+  if (!host?.saveCancelledItem) {
+    const { failure } = await askServer('/api/pos/cancel-item', { body: item, timeoutMs: NO_TIMEOUT });
+    if (failure) console.warn('Не удалось залогировать удаление:', failure);
+    return;
+  }
+  try {
+    await host.saveCancelledItem({
+      ...item,
+      product_name: line.name,
+      cashier_id: cashier()?.id || 0,
+      register_id: currentShift?.register_id || null,
+      created_at: new Date().toISOString(),
+    });
+  } catch (error) {
+    console.error('Ошибка сохранения отменённого товара:', error);
+  }
+}

@@ -1,0 +1,22 @@
+/** Money that goes back: the refund window and its road, the shift's refunds, the log of removed lines. */
+export { logCancelledItem } from './cancelled-items.ts';
+export {
+  _syncRefundReasonChips,
+  changeRefundQty,
+  refundPickReason,
+  refundSelectAll,
+  removeRefundItem,
+  restoreRefundItem,
+  setRefundQty,
+  toggleRefundItem,
+} from './choice.ts';
+export {
+  closeRefundNumpad,
+  openRefundNumpad,
+  refundNumpadClear,
+  refundNumpadConfirm,
+  refundNumpadInput,
+} from './keypad.ts';
+export { closeRefundsModal, loadRefundsHistory, showRefundsModal } from './of-shift.ts';
+export { submitRefund } from './submit.ts';
+export { closeRefundModal, openRefundModal, refundStays } from './window.ts';

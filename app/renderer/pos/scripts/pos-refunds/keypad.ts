@@ -1,0 +1,87 @@
+/** The keys for a row's quantity. They cover "Оформить возврат": nothing is sent while a number is half typed. */
+import { find, setShown } from '../../lib/dom.ts';
+import { isWeightUnit } from '../../lib/format.ts';
+import type { NumberField } from '../../lib/window-rules.ts';
+import { setRefundQty } from './choice.ts';
+import { editableRows } from './state.ts';
+
+let activeNumpadIndex: number | null = null;
+let numpadBuffer = '';
+/** The next key replaces what is shown. */
+let numpadFirstInput = true;
+
+const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
+
+function show(buffer: string, isFirst = false): void {
+  numpadBuffer = buffer;
+  numpadFirstInput = isFirst;
+  const display = find<HTMLInputElement>('numpadDisplay');
+  if (display) display.value = buffer || '0';
+}
+
+function aimAt(index: number | null): void {
+  activeNumpadIndex = index;
+  setShown('refundNumpadPopup', index !== null);
+  for (const box of document.querySelectorAll<HTMLElement>('.refund-quantity')) {
+    box.parentElement?.classList.toggle('typed', box.dataset.index === String(index));
+  }
+}
+
+export function openRefundNumpad(index: number): void {
+  const row = editableRows()[index];
+  if (!row) return;
+  aimAt(index);
+  show(String(row.refundQuantity), true);
+  find('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
+}
+
+export function refundNumpadInput(key: string): void {
+  const row = activeRow();
+  if (!row || (key === '.' && numpadBuffer.includes('.'))) return;
+  const before = numpadFirstInput || numpadBuffer === '0' ? '' : numpadBuffer;
+  const typed = key === '.' ? `${before || '0'}.` : before + key;
+  show(Number(typed) > row.quantity ? String(row.quantity) : typed);
+}
+
+export function refundNumpadClear(): void {
+  show('');
+}
+
+export function refundNumpadConfirm(): void {
+  if (activeNumpadIndex === null) return;
+  setRefundQty(activeNumpadIndex, numpadBuffer);
+  closeRefundNumpad();
+}
+
+export function closeRefundNumpad(): void {
+  aimAt(null);
+  show('');
+}
+
+/** The keyboard types here, too, while the keypad is open. */
+export function keypadNumber(): NumberField | undefined {
+  const row = activeRow();
+  return (
+    row && {
+      field: 'numpadDisplay',
+      press: refundNumpadInput,
+      erase: () => show(numpadBuffer.slice(0, -1)),
+      clear: refundNumpadClear,
+      point: isWeightUnit(row.unit),
+      remember() {
+        const [buffer, isFirst] = [numpadBuffer, numpadFirstInput];
+        return () => show(buffer, isFirst);
+      },
+    }
+  );
+}
+
+// Ahead of the key that was touched, which then works on the new quantity.
+document.addEventListener(
+  'click',
+  ({ target }) => {
+    if (target instanceof Element && !target.closest('#refundNumpadPopup, .refund-quantity'))
+      refundNumpadConfirm();
+  },
+  { capture: true },
+);

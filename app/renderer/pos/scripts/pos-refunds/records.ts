@@ -1,0 +1,122 @@
+/** A refund is taken down once, at the press; the records in which it leaves the page are all made from that. */
+import type { PaperRefund } from '../../../../receipts/refund.ts';
+import type { RefundRecord } from '../../../../records/sale.ts';
+import { amountOf } from '../../lib/amounts.ts';
+import { cashier } from '../../lib/context.ts';
+import type { DrawerOpts } from '../../lib/papers.ts';
+import type { Attempt } from './attempts.ts';
+import type { RefundedSale } from './state.ts';
+import { calcRefundItemSum, type RefundSums, refundMethodOf, refundSums } from './sums.ts';
+
+/** Of a refund that the card terminal has made. */
+export interface TerminalFields {
+  terminal_transaction_id?: string;
+  terminal_process_id?: string;
+  terminal_cheque_data: string;
+  payment_terminal_id: number;
+}
+
+/** `rows` are the chosen ones alone. */
+export interface Refund extends RefundedSale, RefundSums {
+  attempt: Attempt;
+  reason: string;
+  sellerId: number | null;
+  terminal?: TerminalFields;
+}
+
+export type RefundData = PaperRefund & { bank_name?: string | null; bank_name_left?: string | null };
+
+export interface RefundAnswer {
+  refund_id: number;
+  total: number;
+  refund_data: RefundData;
+}
+
+export function fixRefund(opened: RefundedSale, reason: string, attempt: Attempt): Refund {
+  return {
+    ...opened,
+    ...refundSums(opened.rows, opened.sale),
+    rows: opened.rows.filter((row) => row.selected).map((row) => ({ ...row })),
+    attempt,
+    reason,
+    sellerId: currentSellerId,
+  };
+}
+
+/** The body of POST /api/pos/refund. The server works out the sums itself. */
+export function refundRequest(refund: Refund): object {
+  return {
+    operation_id: refund.attempt.operation_id,
+    sale_id: Number(refund.id),
+    items: refund.rows.map(({ product_id, sale_item_id, refundQuantity, price }) => ({
+      product_id,
+      sale_item_id,
+      quantity: refundQuantity,
+      price,
+    })),
+    refund_method: refundMethodOf(refund.sale),
+    reason: refund.reason,
+    seller_id: refund.sellerId || undefined,
+    ...refund.terminal,
+  };
+}
+
+export function refundRecord(refund: Refund): RefundRecord {
+  const { names, attempt } = refund;
+  return {
+    local_id: attempt.local_id,
+    operation_id: attempt.operation_id,
+    original_sale_id: names.serverId ?? null,
+    original_operation_id: names.operationId ?? null,
+    original_receipt: String(refund.sale.receipt_number || refund.id),
+    items: refund.rows.map((row) => ({
+      product_id: row.product_id,
+      name: row.name,
+      quantity: row.refundQuantity,
+      price: row.price,
+      total: calcRefundItemSum(row),
+      is_bundle: row.is_bundle,
+      chosen_components: row.chosen_components,
+      original_quantity: row.quantity,
+    })),
+    total: refund.total,
+    service_fee_amount: refund.fee,
+    refund_method: refundMethodOf(refund.sale),
+    cash_amount: refund.left,
+    card_amount: refund.right,
+    reason: refund.reason,
+    cashier_id: refund.sellerId || cashier()?.id || 0,
+    created_at: new Date().toISOString(),
+    ...refund.terminal,
+  };
+}
+
+/** The paper of a refund that the server does not have yet. */
+export function localRefundData({ sale, ...refund }: Refund): RefundData {
+  const user = cashier();
+  return {
+    refund_id: refund.attempt.local_id,
+    original_receipt: sale.receipt_number || refund.id,
+    created_at: new Date().toLocaleString('ru-RU'),
+    total: refund.total,
+    items: refund.rows.map((row) => ({
+      ...row,
+      quantity: row.refundQuantity,
+      total: calcRefundItemSum(row),
+    })),
+    cash_amount: refund.left,
+    card_amount: refund.right,
+    refund_method: refundMethodOf(sale),
+    service_fee_amount: refund.fee,
+    service_fee_name: sale.service_fee_name || 'Обслуживание',
+    reason: refund.reason,
+    cashier_name: user?.display_name || user?.name || user?.username || 'Кассир',
+    bank_name: sale.bank_name ?? null,
+    bank_name_left: sale.bank_name_left ?? null,
+  };
+}
+
+/** A left part that was paid through a bank is no cash. */
+export function _refundDrawerOpts(data: RefundData, isNoCash: boolean): DrawerOpts {
+  return { cashDrawer: !isNoCash && amountOf(data.cash_amount) > 0 && !data.bank_name_left };
+}

@@ -1,0 +1,40 @@
+/** Brings a refund to the server, and finds out what became of one that got no answer. */
+import { amountOf } from '../../lib/amounts.ts';
+import { REFUNDED } from '../../lib/refunded.ts';
+import { type Answer, askServer } from '../../lib/server.ts';
+import { posConnDoubt } from '../pos-core/index.ts';
+import type { HistorySale } from '../pos-history/records.ts';
+import { type Refund, type RefundAnswer, type RefundData, refundRequest } from './records.ts';
+
+/** The fiscal operator is asked meanwhile, and takes its time. */
+const REFUND_TIMEOUT_MS = 30_000;
+const ASK_TIMEOUT_MS = 5000;
+
+/** Null: nobody knows whether it is recorded. */
+export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> | null> {
+  const { answer, failure } = await askServer<RefundAnswer>('/api/pos/refund', {
+    body: refundRequest(refund),
+    timeoutMs: REFUND_TIMEOUT_MS,
+  });
+  if (failure) {
+    console.error('[refund]', failure);
+    posConnDoubt(failure, 'refund');
+    refund.attempt.wasUnanswered = true;
+  }
+  // A server that knows no operation ids refuses the second try for the sake of the first.
+  if (answer.success || !refund.attempt.wasUnanswered) return answer;
+  return (await askAboutSale(refund)) ?? (failure ? null : answer);
+}
+
+async function askAboutSale({ id, total }: Refund): Promise<Answer<RefundAnswer> | null> {
+  const { sale } = (
+    await askServer<{ sale: HistorySale }>(`/api/pos/sale/${id}`, { timeoutMs: ASK_TIMEOUT_MS })
+  ).answer;
+  if (!sale?.has_refund) return null;
+  if (Math.abs(amountOf(sale.refund_amount) - total) >= 1) return { success: false, error: REFUNDED };
+  const paper = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${sale.refund_id}`, {
+    timeoutMs: ASK_TIMEOUT_MS,
+  });
+  const { refund_data } = paper.answer;
+  return { success: true, refund_id: sale.refund_id, total: amountOf(sale.refund_amount), refund_data };
+}

@@ -1,0 +1,85 @@
+/** The road of a refund: take it down, the terminal, the server or else this computer, close. */
+import { tenge } from '../../lib/amounts.ts';
+import { isDesktop } from '../../lib/context.ts';
+import { sayWhy } from '../../lib/say-why.ts';
+import type { Answer } from '../../lib/server.ts';
+import { isOpen } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
+import { showHistoryModal, showSaleDetails } from '../pos-history/index.ts';
+import { printRefundById, printRefundReceipt } from '../pos-print/index.ts';
+import { attemptFor, endAttempt } from './attempts.ts';
+import { chosenReason } from './choice.ts';
+import { drawRefund } from './draw.ts';
+import { keep, saveRefundOffline } from './here.ts';
+import { _refundDrawerOpts, fixRefund, type Refund, type RefundAnswer } from './records.ts';
+import { sendRefund } from './send.ts';
+import { type RefundedSale, saleInWindow } from './state.ts';
+import { forgetTerminalRefund, refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
+import { endRefundWindow } from './window.ts';
+
+export async function submitRefund(event?: MouseEvent): Promise<void> {
+  const opened = saleInWindow();
+  // "Применить" lies on the same spot: the second half of a double tap there must not pay.
+  if (isProcessingRefund || !opened || (event?.detail ?? 0) > 1) return;
+  if (!opened.rows.some((row) => row.selected)) return sayWhy('Выберите товары для возврата');
+  const isWithoutServer = Boolean(window.isOfflineMode || window._isLocalShiftMode?.());
+  const isLocal = isWithoutServer || opened.isLocal;
+  if (isLocal && isOnDebt(opened)) {
+    return sayWhy(
+      isWithoutServer
+        ? 'Возврат по продаже в долг возможен только при онлайн-подключении'
+        : 'Возврат долгового чека будет доступен после синхронизации чека',
+    );
+  }
+  const refund = fixRefund(opened, chosenReason(), attemptFor(opened));
+  isProcessingRefund = true;
+  drawRefund();
+  try {
+    if (!isLocal || !isDesktop()) await refundOnline(refund, opened);
+    else if (!(await saveRefundOffline(refund))) showToast('Ошибка сохранения возврата', 'error');
+  } catch (error) {
+    console.error('[refund]', error);
+    showToast('Ошибка при оформлении возврата', 'error');
+  } finally {
+    isProcessingRefund = false;
+    drawRefund();
+  }
+}
+
+/** Only the server's online refund lowers a debt; the upload of a saved one never does. */
+const isOnDebt = ({ sale }: RefundedSale) => sale.payment_method === 'debt';
+
+async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void> {
+  const refund = await refundOnTerminal(wanted);
+  if (!refund) return;
+  const answer = await sendRefund(refund);
+  if (answer?.success) return finish(refund, answer);
+  if (!answer && isDesktop() && !isOnDebt(refund) && (await saveRefundOffline(refund))) return;
+  opened.isLocked = !answer;
+  showToast(answer ? answer.error || 'Ошибка при оформлении возврата' : 'Ошибка сервера', 'error');
+  warnOfTerminalRefund(refund);
+}
+
+async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
+  const { refund_id, refund_data, total = refund.total } = answer;
+  forgetTerminalRefund();
+  endAttempt(refund);
+  // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
+  await keep(refund, { refund_id: refund_id ?? 0, total });
+  endRefundWindow();
+  showToast(`Возврат #${refund_id} оформлен на ${tenge(total)}`, 'success');
+  showRefundedSale(refund);
+  if (!window.printerSettings?.auto_print) return;
+  try {
+    if (refund_data) printRefundReceipt(refund_data, false, _refundDrawerOpts(refund_data, false));
+    else if (refund_id && refund.attempt.wasUnanswered) printRefundById(refund_id);
+  } catch (error) {
+    console.error('Ошибка печати:', error);
+  }
+}
+
+/** The toast names the whole sum; the sale's card tells how much of it leaves the drawer. */
+async function showRefundedSale({ id, names }: Refund): Promise<void> {
+  await showHistoryModal();
+  if (isOpen('historyModal') && isOnline && !historySearchQuery) await showSaleDetails(id, names.operationId);
+}

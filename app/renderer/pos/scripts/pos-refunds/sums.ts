@@ -1,0 +1,108 @@
+/** The arithmetic of a refund. The server reckons in the same way: the two must agree. */
+import { amountOf } from '../../lib/amounts.ts';
+import { isWeightUnit } from '../../lib/format.ts';
+import { percentOf, thousandths } from '../../lib/line.ts';
+import { hundredths } from '../../lib/money.ts';
+import type { HistoryLine, HistorySale } from '../pos-history/records.ts';
+
+export interface RefundRow {
+  product_id: number;
+  sale_item_id?: number;
+  name: string;
+  unit: string;
+  /** As it was sold. */
+  quantity: number;
+  refundQuantity: number;
+  price: number;
+  /** What the whole line cost. */
+  originalTotal: number;
+  selected: boolean;
+  is_bundle: boolean;
+  chosen_components: HistoryLine['chosen_components'];
+  service_fee: boolean;
+}
+
+/** `left` is the cash, or a second bank's part; `right` goes back to the card. */
+export interface RefundSums {
+  total: number;
+  fee: number;
+  left: number;
+  right: number;
+}
+
+export function refundRow(line: HistoryLine): RefundRow {
+  const quantity = amountOf(line.quantity);
+  const price = amountOf(line.price);
+  // A line that its discount made free gives nothing back.
+  const isFree = line.total === 0 && amountOf(line.discount) > 0;
+  return {
+    product_id: line.product_id,
+    sale_item_id: line.id,
+    name: line.name || 'Товар',
+    unit: line.unit || 'шт.',
+    quantity,
+    refundQuantity: quantity,
+    price,
+    originalTotal: isFree ? 0 : amountOf(line.total) || quantity * price,
+    selected: false,
+    is_bundle: Boolean(line.is_bundle),
+    chosen_components: line.chosen_components ?? null,
+    service_fee: Boolean(line.service_fee),
+  };
+}
+
+export const stepOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.1 : 1);
+export const leastOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.001 : 1);
+
+/** The nearest quantity that may go back. */
+export function possibleQuantity(row: RefundRow, typed: unknown): number {
+  return thousandths(Math.min(row.quantity, Math.max(leastOf(row), amountOf(typed))));
+}
+
+/** A share of what the line really cost, however that was rounded at the sale. */
+export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: RefundRow): number {
+  if (refundQuantity === quantity) return originalTotal;
+  return Math.round(hundredths((refundQuantity * originalTotal) / quantity));
+}
+
+/** Of all the sale's rows, chosen or not. */
+export function calcRefundServiceFee(rows: RefundRow[], sale: HistorySale): number {
+  const taken = Math.max(0, amountOf(sale.service_fee_amount));
+  // The copy of a sale may lack the percent, or the lines that bore it: everything back is the whole fee back.
+  const isWhole = rows.length > 0 && rows.every((row) => row.selected && row.refundQuantity === row.quantity);
+  if (isWhole) return taken;
+  const base = sumOf(rows.filter((row) => row.selected && row.service_fee));
+  return Math.min(taken, percentOf(base, amountOf(sale.service_fee_percent)));
+}
+
+const sumOf = (rows: RefundRow[]) => rows.reduce((sum, row) => sum + calcRefundItemSum(row), 0);
+
+export const hasSplit = (sale: HistorySale) => amountOf(sale.cash_amount) + amountOf(sale.card_amount) > 0;
+
+/** By the ways and in the shares of the payment; neither way gives back more than it took. */
+export function getRefundSplit(total: number, sale: HistorySale): { left: number; right: number } {
+  if (sale.payment_method === 'card') return { left: 0, right: total };
+  if (sale.payment_method !== 'mixed' || !hasSplit(sale)) return { left: total, right: 0 };
+  const [cash, card] = [amountOf(sale.cash_amount), amountOf(sale.card_amount)];
+  const share = Math.min(card, Math.round((total * card) / (cash + card)));
+  const left = Math.min(cash, hundredths(total - share));
+  return { left, right: hundredths(total - left) };
+}
+
+export function refundSums(rows: RefundRow[], sale: HistorySale): RefundSums {
+  const fee = calcRefundServiceFee(rows, sale);
+  const total = sumOf(rows.filter((row) => row.selected)) + fee;
+  return { total, fee, ...getRefundSplit(total, sale) };
+}
+
+export function refundMethodOf({ payment_method: method }: HistorySale): 'cash' | 'card' | 'mixed' {
+  return method === 'mixed' || method === 'card' ? method : 'cash';
+}
+
+/** Each way by which money goes back, with its amount. */
+export function refundWays(sale: HistorySale, { left, right }: RefundSums): [name: string, amount: number][] {
+  const card: [string, number] = [sale.bank_name ? `Карта · ${sale.bank_name}` : 'Карта', right];
+  if (sale.payment_method === 'card') return [card];
+  if (sale.payment_method !== 'mixed') return [['Наличными', left]];
+  return [[sale.bank_name_left ? `Карта · ${sale.bank_name_left}` : 'Наличными', left], card];
+}

@@ -1,0 +1,81 @@
+import { askAdminIfWanted } from '../../lib/admin.ts';
+import { setShown, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
+import { sayWhy } from '../../lib/say-why.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { closeHistoryModal, getPaymentText, historySaleNames } from '../pos-history/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { refundPickReason } from './choice.ts';
+import { drawRefund } from './draw.ts';
+import { closeRefundNumpad, keypadNumber } from './keypad.ts';
+import { putIntoWindow, type RefundedSale } from './state.ts';
+import { refundRow } from './sums.ts';
+
+defineWindow('refundModal', {
+  close: closeRefundModal,
+  stays: refundStays,
+  get number() {
+    return keypadNumber();
+  },
+});
+
+/** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
+export function refundStays(): boolean {
+  if (isProcessingRefund) sayWhy('Возврат оформляется — дождитесь ответа');
+  return isProcessingRefund;
+}
+
+/** For the sale that is on the card at this press, whatever is there by the time of the PIN. */
+export async function openRefundModal(): Promise<void> {
+  if (!currentHistorySaleData || currentHistorySaleId === null) return showToast('Нет данных чека', 'error');
+  const wanted: RefundedSale = {
+    id: currentHistorySaleId,
+    names: historySaleNames(),
+    isLocal: currentHistoryIsOfflineUnsynced,
+    sale: structuredClone(currentHistorySaleData),
+    rows: currentSaleItems.map(refundRow),
+  };
+  const own = refundOf(await readLocalRefunds(), wanted.names);
+  if (own || wanted.sale.has_refund) return sayWhy(own ? whyRefunded(own) : REFUNDED);
+  const name = `Чек #${wanted.sale.receipt_number || wanted.id}`;
+  askAdminIfWanted('refund', { name }, () => _doOpenRefundModal(wanted));
+}
+
+function _doOpenRefundModal(wanted: RefundedSale): void {
+  if (isOpen('refundModal')) return;
+  const { sale } = wanted;
+  putIntoWindow(wanted);
+  setText('refundSaleId', sale.receipt_number || wanted.id);
+  const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');
+  setText('refundHeadChip', chip);
+  setShown('refundHeadChip', chip !== '');
+  setShown('refundDebtInfo', sale.payment_method === 'debt');
+  setShown('refundMethodBlock', sale.payment_method !== 'debt');
+  const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
+  setText('refundMethodLabel', `Способ возврата — как в чеке${mixed}`);
+  refundPickReason('');
+  closeRefundNumpad();
+  drawRefund();
+  showWindow('refundModal');
+  closeHistoryModal();
+}
+
+/** The server sends a ready text. */
+function dateText(created?: string | null): string {
+  if (!created || !/^\d{4}-\d\d-\d\dT/.test(created)) return created ?? '';
+  return new Date(created).toLocaleString('ru-RU', { dateStyle: 'short', timeStyle: 'short' });
+}
+
+export function closeRefundModal(): void {
+  if (!refundStays()) endRefundWindow();
+}
+
+export function endRefundWindow(): void {
+  dropFocus();
+  closeRefundNumpad();
+  putIntoWindow(null);
+  showWindow('refundModal', false);
+  focusSearchInput();
+}
