@@ -1,5 +1,6 @@
 import type { Handlers, RequestName } from './bridge/contract.ts';
 import type { Protection } from './config/protection.ts';
+import { addTerminals } from './devices/terminals/terminals.ts';
 import { type ConfigStore, type Host, startingState } from './host.ts';
 import { createLink } from './link/link.ts';
 import { createShopTime } from './link/shop-time.ts';
@@ -43,5 +44,6 @@ export function buildHost({ version, userDataPath, config, protection }: Ground)
   host.sync = createSync(host);
   host.session = createSession(host);
   createLocalData(host);
+  addTerminals(host);
   return { host, handlers };
 }

@@ -1,5 +1,6 @@
 import http from 'node:http';
 import https from 'node:https';
+import type { SecureContext } from 'node:tls';
 import { followRedirect, type Hop } from './redirect.ts';
 
 const MAX_REDIRECTS = 20;
@@ -13,6 +14,8 @@ export interface Sending {
   signal: AbortSignal;
   /** For a device on the counter that signs its own certificate. Holds for this request alone. */
   anyCertificate?: boolean;
+  /** With it, the till's own certificate for a device that asks for one. */
+  identity?: SecureContext;
 }
 
 /**
@@ -21,7 +24,10 @@ export interface Sending {
  *
  *     const body = await text(await send(request, { signal: AbortSignal.timeout(5000) }));
  */
-export function send(request: Hop, { signal, anyCertificate }: Sending): Promise<http.IncomingMessage> {
+export function send(
+  request: Hop,
+  { signal, anyCertificate, identity }: Sending,
+): Promise<http.IncomingMessage> {
   return new Promise((resolve, reject) => {
     const secure = request.url.protocol === 'https:';
     const sent = (secure ? https : http).request(request.url, {
@@ -29,7 +35,7 @@ export function send(request: Hop, { signal, anyCertificate }: Sending): Promise
       headers: request.headers,
       signal,
       agent: secure ? agents.https : agents.http,
-      ...(anyCertificate && { agent: false, rejectUnauthorized: false }),
+      ...(anyCertificate && { agent: false, rejectUnauthorized: false, secureContext: identity }),
     });
     sent.on('response', resolve);
     sent.on('error', reject);

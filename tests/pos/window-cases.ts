@@ -63,5 +63,8 @@ export const windowCases: WindowCase[] = [
   { id: 'shiftReceiptModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'reopenShiftModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'printerSettingsModal', open: 'await openPrinterSettingsModal()' },
+  { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true },
 ];

@@ -10,6 +10,7 @@ import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
 import type { ChosenComponent, Product, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
+import type { TerminalRecord } from '../../records/terminal.ts';
 import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
 import type {
   HistoryDebtPayment,
@@ -18,7 +19,7 @@ import type {
   LocalSaleRow,
 } from './scripts/pos-history/records.ts';
 import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
-import type { SaleAnswer, SalePayload } from './scripts/pos-sale/records.ts';
+import type { SaleAnswer } from './scripts/pos-sale/records.ts';
 
 export type { CartLine };
 
@@ -72,23 +73,6 @@ export interface PaymentPurpose {
   name: string;
 }
 
-/** A card terminal; with `has_token` it may take payments. */
-export interface Terminal {
-  id: number;
-  name?: string | null;
-  has_token?: boolean;
-}
-
-export interface TerminalRefundResult {
-  success?: boolean;
-  cancelled?: boolean;
-  /** The cashier has made the refund on the terminal by hand. */
-  skipTerminal?: boolean;
-  transactionId?: string;
-  processId?: string;
-  chequeInfo?: object | null;
-}
-
 export type PaymentMethod = 'cash' | 'card' | 'mixed' | 'debt';
 export type ToastKind = 'success' | 'error' | 'warning' | 'info';
 
@@ -109,6 +93,7 @@ declare global {
   /** The number that the next receipt will get. */
   var POS_NEXT_RECEIPT: string | number | undefined;
   var POS_BANK_ACCOUNTS: BankAccount[] | undefined;
+  var POS_TERMINALS: TerminalRecord[] | undefined;
   var currentShiftNumber: string | number | undefined;
 
   // pos-offline, on the offline page only.
@@ -249,6 +234,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')
 interface Scripts extends Exports<typeof import('./scripts/pos-history/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-refunds/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */
@@ -312,20 +298,4 @@ interface Expected {
   posScanNoteRepeat?(dropped: boolean): void;
   // pos-sync
   reloadPosInterface?(): Promise<void>;
-  // pos-terminal
-  terminalOperationAlive?(): boolean;
-  terminalCartChanged?(): void;
-  terminalMethodLabel?(method: string): string;
-  getTerminals?(): Terminal[];
-  startTerminalRefund?(
-    terminal: Terminal,
-    amount: number,
-    method: string,
-    transactionId: string,
-    sale: HistorySale,
-  ): Promise<TerminalRefundResult>;
-  getTerminalForAccount?(accountId: number): Terminal | null | undefined;
-  terminalNotReadyText?(terminal: Terminal): string;
-  /** Warns when the terminal has taken money for a sale that is not recorded. */
-  _warnTerminalChargedNoSale?(sale: SalePayload): void;
 }

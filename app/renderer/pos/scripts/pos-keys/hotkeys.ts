@@ -1,6 +1,7 @@
 /** The keys of the sale screen itself. */
 import { find } from '../../lib/dom.ts';
 import { take } from '../../lib/keys.ts';
+import { refusedForTerminal } from '../../lib/terminal-guard.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { toggleHotkeysHelp } from './help.ts';
 
@@ -55,9 +56,7 @@ export function openQtyModalFromHotkey(): void {
 }
 
 function reload(): void {
-  if (window.terminalOperationAlive?.()) {
-    window.showToast?.('Идёт операция на терминале — дождитесь её завершения', 'warning');
-  } else if (!window.refundStays?.()) reloadPosFromHotkey();
+  if (!refusedForTerminal() && !window.refundStays?.()) reloadPosFromHotkey();
 }
 
 export function reloadPosFromHotkey(): void {

@@ -1,11 +1,11 @@
 /** What was paid on a card terminal goes back on it, before the refund is recorded. */
-import type { TerminalRefundResult } from '../../globals.ts';
+import type { TerminalResult } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { Refund } from './records.ts';
 
 /** Money that has gone back to a card and is on no record yet: the next press must not send it again. */
-let _terminalRefundedFor: { saleId: string; amount: number; result: TerminalRefundResult } | null = null;
+let _terminalRefundedFor: { saleId: string; amount: number; result: TerminalResult } | null = null;
 
 /** The refund with the terminal's fields, or as it was where no terminal takes part. Null: record nothing. */
 export async function refundOnTerminal(refund: Refund): Promise<Refund | null> {

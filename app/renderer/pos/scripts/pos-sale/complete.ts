@@ -1,9 +1,11 @@
 import { isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { takeCardPart } from './charge.ts';
+import { chargeTravels } from './charge-memory.ts';
 import { fixSale } from './fix.ts';
 import { sellHere } from './here.ts';
-import { dropAnsweredSale, keepSale } from './kept.ts';
+import { dropAnsweredSale, isPageLeft, keepSale } from './kept.ts';
 import { sellOnline } from './online.ts';
 import { readPayment, refusedGoods } from './payment.ts';
 import type { Sale } from './records.ts';
@@ -23,17 +25,21 @@ export async function completeSale(): Promise<void> {
   }
   await whileSelling(async () => {
     const sale = fixSale(payment);
-    const onTill = isDesktop() && (!isOnline || _isLocalShiftMode());
-    await sendSale(sale, onTill);
+    // A terminal takes minutes, in which the line may go.
+    if (await takeCardPart(sale, sellsOnTill())) await sendSale(sale, sellsOnTill());
   });
 }
+
+const sellsOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
 
 /** Records a sale whose money is taken, and closes its receipt. From here on it outlives the page. */
 export async function sendSale(sale: Sale, onTill: boolean): Promise<void> {
   keepSale(sale, onTill);
+  chargeTravels(true);
   try {
     await (onTill ? sellHere(sale) : sellOnline(sale));
   } finally {
+    if (!isPageLeft()) chargeTravels(false);
     dropAnsweredSale();
   }
 }

@@ -13,13 +13,14 @@ import { _posNoteSaleLocal, saleAnswered } from './waits.ts';
 export async function sellHere(sale: Sale): Promise<void> {
   let saved: Saved;
   try {
-    saved = await save(sale);
+    saved = await save(sale, sale.charge && salePayload(sale));
   } catch (error) {
     await sellAfterFailure(sale, salePayload(sale), error);
     return;
   }
   if (!saved.number) {
     showToast(saved.error || 'Ошибка сохранения', 'error');
+    window._warnTerminalChargedNoSale?.();
     return;
   }
   const debtor = sale.customer && ` — в долг: ${sale.customer.name}`;
@@ -48,7 +49,7 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
     keepGivenUp();
     showToast('Ошибка сервера', 'error');
   }
-  window._warnTerminalChargedNoSale?.(payload);
+  window._warnTerminalChargedNoSale?.();
 }
 
 /** The receipt number of a sale that is on the disk, or the reason why it is not. */

@@ -25,6 +25,8 @@ const storageKey = () => `posSaleUnderWay:${cashier()?.id ?? 0}`;
 /** A page that is left breaks off its requests. That is no answer. */
 let isLeft = false;
 
+export const isPageLeft = () => isLeft;
+
 export function watchLeaving(): void {
   window.addEventListener('pagehide', () => (isLeft = true));
   window.addEventListener('pageshow', () => (isLeft = false));

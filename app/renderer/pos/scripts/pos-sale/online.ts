@@ -28,7 +28,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
     return;
   }
   _showSaleRejectToast(status, answer);
-  window._warnTerminalChargedNoSale?.(payload);
+  window._warnTerminalChargedNoSale?.();
 }
 
 async function finish(sale: Sale, answer: SaleAnswer): Promise<void> {

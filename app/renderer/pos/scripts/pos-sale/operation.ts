@@ -1,6 +1,7 @@
 /** The names of a sale: the server's key against doubles, and the receipt number of a sale kept on this computer. */
 
 import type { CartLine } from '../../globals.ts';
+import { orphanCharge } from './charge-memory.ts';
 import { dropGivenUpSale } from './kept.ts';
 
 let _lastOperationId: string | null = null;
@@ -15,6 +16,7 @@ export function getOperationId(): string {
   if (hash === _lastCartHash && _lastOperationId) return _lastOperationId;
   _lastCartHash = hash;
   _lastOperationId = generateOperationId(new Date());
+  orphanCharge();
   window.terminalCartChanged?.();
   return _lastOperationId;
 }
@@ -29,6 +31,7 @@ export function adoptOperation(id: string, lines: CartLine[]): void {
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;
+  orphanCharge();
   dropGivenUpSale();
 }
 

@@ -3,7 +3,9 @@
  * that, however the receipt on the screen has changed by then.
  */
 import type { OfflineSale, OnlineSaleMirror, SaleItem } from '../../../../records/sale.ts';
+import { type SaleTerminalFields, terminalFieldsOf } from '../../../../records/terminal.ts';
 import type { CartLine, PaymentMethod } from '../../globals.ts';
+import type { Charge } from './charge-memory.ts';
 
 /** The card terminal's part; null where no terminal took money. */
 const terminalFields = [
@@ -13,7 +15,6 @@ const terminalFields = [
   'terminal_cheque_data',
   'payment_terminal_id',
 ] as const;
-type TerminalFields = { [Field in (typeof terminalFields)[number]]?: string | number | null };
 
 /** How the receipt is paid. `received` is what the customer handed over, `change` what goes back. */
 export interface Payment {
@@ -39,13 +40,15 @@ export interface Sale extends Payment {
   /** The held receipt that was put back and is sold now. */
   held: { source_pending_receipt: string | null; source_chain_id: string | null };
   banks: { bank_account_id?: number; bank_account_id_left?: number };
+  /** What a card terminal has taken for it. */
+  charge?: Charge;
   loyalty?: unknown;
   /** The customer's block on the paper, as far as the page can tell without the server. */
   loyaltyInfo: object | null;
 }
 
 /** The body of POST /api/pos/sale. Fields without a value are not sent. */
-export interface SalePayload extends TerminalFields {
+export interface SalePayload extends SaleTerminalFields {
   operation_id: string;
   items: SaleItem[];
   discount_amount: number;
@@ -137,14 +140,17 @@ export function salePayload(sale: Sale): SalePayload {
     seller_id: sale.seller?.seller_id,
     ...sale.banks,
     customer_id: sale.customer?.id,
+    ...terminalPart(sale),
   };
 }
+
+const terminalPart = ({ charge }: Sale) => charge && terminalFieldsOf(charge.result, charge.terminalId);
 
 export function offlineSale(
   sale: Sale,
   receipt_number: string,
   register_id: number,
-  terminal?: TerminalFields,
+  terminal?: SaleTerminalFields,
 ): OfflineSale {
   return {
     operation_id: sale.operation_id,
@@ -175,6 +181,7 @@ export function onlineSaleMirror(sale: Sale, recorded: Recorded, register_id: nu
     change_amount: recorded.change,
     ...sale.fee,
     ...sale.banks,
+    ...terminalPart(sale),
     ...whose(sale, register_id),
   };
 }

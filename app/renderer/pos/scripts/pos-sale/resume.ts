@@ -3,6 +3,7 @@ import { formatNumber } from '../../lib/format.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showFixedPayment } from '../pos-payment/index.ts';
+import { rememberCharge } from './charge-memory.ts';
 import { sendSale } from './complete.ts';
 import { type KeptSale, keepGivenUp, readKeptSale } from './kept.ts';
 import { adoptOperation } from './operation.ts';
@@ -44,6 +45,7 @@ function putBack({ sale, lines, discounts }: KeptSale): Sale {
   window._restoredPendingNumber = sale.held.source_pending_receipt;
   window._restoredChainId = sale.held.source_chain_id;
   adoptOperation(sale.operation_id, lines);
+  if (sale.charge) rememberCharge(sale.charge);
   renderCart();
   return { ...sale, sold: new Map(lines.map((line) => [line, line.quantity])) };
 }

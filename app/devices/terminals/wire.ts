@@ -1,0 +1,44 @@
+/** What both channels hold to: they reach a terminal in the shop, and are no way out to the internet. */
+import type { Loose } from '../../records/result.ts';
+import { addressGroups, TERMINAL_PORT } from '../../records/terminal.ts';
+
+export const BAD_IP = 'Неверный IP терминала';
+export const BAD_PORT = 'Неверный порт терминала';
+/** The page knows a silent terminal by these words. */
+export const TIMED_OUT = 'Terminal request timeout';
+
+export function _isLocalIPv4(text: string): boolean {
+  const [first, second = 0] = addressGroups(text) ?? [];
+  return (
+    first === 10 ||
+    first === 127 ||
+    (first === 172 && second >= 16 && second <= 31) ||
+    (first === 192 && second === 168) ||
+    (first === 169 && second === 254) ||
+    (first === 100 && second >= 64 && second <= 127)
+  );
+}
+
+/** Null for a number that is no port. */
+export function portOf(given: unknown): number | null {
+  const port = Number(given) || TERMINAL_PORT;
+  return Number.isInteger(port) && port >= 1 && port <= 65_535 ? port : null;
+}
+
+export function timeoutOf(given: unknown, usual: number, longest: number): number {
+  const asked = Number(given);
+  return Math.min(Math.max(Number.isFinite(asked) && asked > 0 ? asked : usual, 1000), longest);
+}
+
+export function isRecord(value: unknown): value is Loose {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Undefined for a text that is no JSON. */
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,116 @@
+/**
+ * Money that a card terminal has taken and no recorded sale has used yet. It pays for the very same receipt at the
+ * next press. Once that receipt is gone it is an orphan, which stops the next payment until the cashier has been told.
+ */
+import type { TerminalResult } from '../../../../records/terminal.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { readJson, writeJson } from '../../lib/storage.ts';
+import { showToast } from '../pos-core/index.ts';
+
+export interface Charge {
+  operationId: string;
+  amount: number;
+  /** A success, or the cashier's word that the customer has paid on the terminal. */
+  result: TerminalResult;
+  terminalId: number;
+  accountId: number;
+}
+
+interface Orphan {
+  amount: number;
+  operationId?: string;
+  warnedAt?: number;
+}
+
+const STORAGE_KEY = 'posUnrecordedCharges';
+/** A press sooner than this is the second half of a double tap. */
+const READING_MS = 2000;
+
+let _terminalPaidFor: Charge | null = null;
+/** A reload ends every receipt, so whatever the page before has noted is an orphan. */
+let _terminalOrphans: Orphan[] = [readJson<Orphan[]>(STORAGE_KEY)]
+  .flat()
+  .flatMap((noted) => (Number(noted?.amount) > 0 ? [noted!] : []));
+/** The sale that is being sent keeps its charge itself, also for a page that shares no storage with this one. */
+let isWithSale = false;
+
+function note(): void {
+  const charges = [..._terminalOrphans, ...(_terminalPaidFor && !isWithSale ? [_terminalPaidFor] : [])];
+  const noted = charges.map(({ amount, operationId }) => ({ amount, operationId }));
+  writeJson(STORAGE_KEY, noted.length > 0 ? noted : null);
+}
+
+export function rememberedCharge(): Charge | null {
+  return _terminalPaidFor;
+}
+
+export function rememberCharge(charge: Charge): void {
+  _terminalPaidFor = charge;
+  _terminalOrphans = _terminalOrphans.filter(({ operationId }) => operationId !== charge.operationId);
+  note();
+}
+
+export function chargeTravels(withSale: boolean): void {
+  isWithSale = withSale;
+  if (_terminalPaidFor) note();
+}
+
+export function chargeRecorded(): void {
+  if (!_terminalPaidFor) return;
+  _terminalPaidFor = null;
+  note();
+}
+
+/** The receipt has changed, or is paid in another way. */
+export function orphanCharge(): void {
+  if (!_terminalPaidFor) return;
+  const { amount } = _terminalPaidFor;
+  _terminalPaidFor = null;
+  addOrphanCharge(amount);
+}
+
+export function addOrphanCharge(amount: number): void {
+  _terminalOrphans.push({ amount });
+  note();
+}
+
+/** Warns of the oldest orphan, and lets a later press pass. */
+export function stoppedByOrphan(pressedAt: number): boolean {
+  const isRead = ({ warnedAt }: Orphan) => warnedAt !== undefined && pressedAt - warnedAt >= READING_MS;
+  if (_terminalOrphans.some(isRead)) {
+    _terminalOrphans = _terminalOrphans.filter((orphan) => !isRead(orphan));
+    note();
+  }
+  const [orphan] = _terminalOrphans;
+  if (!orphan) return false;
+  const sum = `${formatNumber(orphan.amount)} ₸`;
+  const text =
+    `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
+    `Если это тот же покупатель, верните ему ${sum} на терминале. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
+  warn(text, 15_000);
+  orphan.warnedAt = performance.now();
+  return true;
+}
+
+/** After a sale that is not recorded. */
+export function _warnTerminalChargedNoSale(): void {
+  if (!_terminalPaidFor) return;
+  const text =
+    `Терминал уже списал ${formatNumber(_terminalPaidFor.amount)} ₸, чек не записан. ` +
+    'Нажмите «Оплата» ещё раз, не меняя чек, — терминал второй раз не спишет';
+  warn(text, 10_000);
+}
+
+/** Asked before a receipt is put aside: it would come back as a new one, and be charged again. Says why. */
+export function refusedForUnrecordedCharge(): boolean {
+  _warnTerminalChargedNoSale();
+  return _terminalPaidFor !== null;
+}
+
+/** These warnings are long, and each takes back what the one before has advised. */
+function warn(text: string, ms: number): void {
+  for (const toast of document.querySelectorAll('.toast')) {
+    if (toast.textContent.startsWith('Терминал уже списал')) toast.remove();
+  }
+  showToast(text, 'warning', ms);
+}

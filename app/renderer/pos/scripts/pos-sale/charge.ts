@@ -1,0 +1,58 @@
+/** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
+import type { TerminalRecord } from '../../../../records/terminal.ts';
+import { setText } from '../../lib/dom.ts';
+import { askServer } from '../../lib/server.ts';
+import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
+import { type Sale, type SaleAnswer, salePayload } from './records.ts';
+import { _showSaleRejectToast } from './refusal.ts';
+
+const PRECHECK_MS = 4000;
+
+/** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
+export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean> {
+  const amount = Math.round(sale.card_amount);
+  const accountId = sale.banks.bank_account_id;
+  const paid = rememberedCharge();
+  if (paid?.operationId === sale.operation_id && paid.amount === amount && paid.accountId === accountId) {
+    console.log('[sale] charged already:', paid.operationId, amount, paid.result.transactionId ?? 'by hand');
+    sale.charge = paid;
+    return true;
+  }
+  const terminal = !onTill && accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
+  return terminal?.has_token ? charge(sale, terminal, amount) : !stoppedByUnusedCharge();
+}
+
+/** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
+export function stoppedByUnusedCharge(): boolean {
+  orphanCharge();
+  window.releaseUnclaimedPayment?.();
+  return stoppedByOrphan(performance.now());
+}
+
+async function charge(sale: Sale, terminal: TerminalRecord, amount: number): Promise<boolean> {
+  const pressedAt = performance.now();
+  setText('paymentPayBtn', 'Проверка...');
+  if (!(await _precheckCartBeforeTerminal(sale))) return false;
+  setText('paymentPayBtn', 'Оплата...');
+  orphanCharge();
+  window.releaseUnclaimedPayment?.({ terminalId: terminal.id, amount });
+  if (stoppedByOrphan(pressedAt)) return false;
+
+  const result = await window.startTerminalPayment!(terminal, amount);
+  if (!result.success && !result.skipTerminal) return false;
+  const accountId = sale.banks.bank_account_id!;
+  sale.charge = { operationId: sale.operation_id, amount, result, terminalId: terminal.id, accountId };
+  rememberCharge(sale.charge);
+  return true;
+}
+
+/** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
+async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
+  const { status, answer } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
+    body: { items: salePayload(sale).items },
+    timeoutMs: PRECHECK_MS,
+  });
+  if (![400, 403, 409].includes(status)) return true;
+  _showSaleRejectToast(status, answer);
+  return false;
+}

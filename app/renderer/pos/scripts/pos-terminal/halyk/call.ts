@@ -1,0 +1,67 @@
+import { errorText } from '../../../../../records/result.ts';
+import { type RawResult, TERMINAL_PORT, type TerminalRecord } from '../../../../../records/terminal.ts';
+import { isRecord } from '../../../lib/storage.ts';
+import { _halykChannelReady } from '../list.ts';
+import type { HalykAnswer } from './answer.ts';
+
+/** A purchase gets longer than the terminal itself waits for a customer. */
+export const _HALYK_TIMEOUTS = {
+  echo: 8000,
+  preResp: 15_000,
+  purchase: 300_000,
+  refund: 180_000,
+  cancel: 10_000,
+  getSpecialQR: 15_000,
+};
+export type Task = keyof typeof _HALYK_TIMEOUTS;
+
+/** `notDelivered` only where nothing can have left the till; the fate of every other failure is open. */
+export type Call =
+  { d: HalykAnswer; error?: undefined } | { d?: undefined; error: string; notDelivered?: boolean };
+
+const NEVER_SENT = [
+  'EBADIP',
+  'EBADPORT',
+  'EBADPROTO',
+  'EBADMETHOD',
+  'EBADPATH',
+  'EBODYTOOBIG',
+  'EEXCEPTION',
+  'EPROTO',
+];
+
+/** Never rejects. */
+export async function _halykCall(
+  terminal: TerminalRecord,
+  task: Task,
+  data?: object,
+  timeoutMs = _HALYK_TIMEOUTS[task],
+): Promise<Call> {
+  if (!_halykChannelReady()) return { error: 'NO_CHANNEL', notDelivered: true };
+  try {
+    const result = await window.DesktopBridge!.terminalRawRequest!({
+      ip: terminal.ip_address,
+      port: terminal.port || TERMINAL_PORT,
+      protocol: 'http',
+      method: 'POST',
+      path: '/',
+      body: { task, ...(data && { data }) },
+      timeoutMs,
+    });
+    return result ? callOf(result) : { error: 'нет ответа' };
+  } catch (error) {
+    return { error: errorText(error) };
+  }
+}
+
+function callOf(result: RawResult): Call {
+  if ('error' in result) {
+    const { error, code } = result;
+    return { error, notDelivered: /\bconnect E[A-Z]+/.test(error) || NEVER_SENT.includes(code) };
+  }
+  if (!result.data)
+    return { error: `BAD_RESPONSE http=${result.status} ${(result.raw ?? '').slice(0, 80)}`.trim() };
+  if (!isRecord(result.data)) return { d: {} };
+  const { data, ...outer } = result.data;
+  return { d: isRecord(data) ? { ...outer, ...data } : result.data };
+}

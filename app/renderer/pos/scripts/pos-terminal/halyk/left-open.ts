@@ -1,0 +1,75 @@
+/** A Halyk terminal remembers only its last operation, and its QR bills. That is all there is to ask later. */
+import type { TerminalRecord } from '../../../../../records/terminal.ts';
+import { pause } from '../../../../lib/pause.ts';
+import { type Found, foundLate, isExpired } from '../memory/found.ts';
+import { closeAttempt, isLeftOpen } from '../memory/open.ts';
+import { type Attempt, now, type Operation } from '../operation.ts';
+import {
+  _halykFingerprint,
+  _halykPaid,
+  _halykSuccess,
+  _halykUncertain,
+  type HalykAnswer,
+  looksLike,
+  text,
+} from './answer.ts';
+import { askBill } from './bill.ts';
+import { _HALYK_TIMEOUTS, _halykCall } from './call.ts';
+import { _halykDescribe } from './texts.ts';
+
+/** So long a terminal may be working on a request. */
+const RUNNING_MS = _HALYK_TIMEOUTS.purchase;
+/** So long the bank's app lets a scanned bill be confirmed. */
+const CONFIRMING_MS = 120_000;
+const LOOK_AGAIN_MS = 10_000;
+
+/** "over": no money has moved. "lost": it has ended, and nobody can say how. */
+export type Fate = Found | 'over' | 'running' | 'lost';
+
+export const foundIn = (d: HalykAnswer, attempt: Attempt): Found => ({
+  result: _halykSuccess(d, attempt),
+  text: _halykDescribe(d),
+});
+
+const isYoung = ({ startedAt }: Attempt) => Math.abs(Date.now() - startedAt) < RUNNING_MS;
+const undecided = (attempt: Attempt) => (isYoung(attempt) ? 'running' : 'lost');
+
+/** `last` is the terminal's last operation, where it has told that. */
+export async function fateOf(terminal: TerminalRecord, attempt: Attempt, last?: HalykAnswer): Promise<Fate> {
+  const isOwn = last && attempt.number !== '' && text(last.uniqueId) === attempt.number;
+  if (isOwn && _halykPaid(last)) return foundIn(last, attempt);
+  if (isOwn) attempt.bill ||= text(last.billNumber) || undefined;
+  if (attempt.bill) {
+    const { paid, isDead } = await askBill(terminal, attempt.bill, {
+      amount: attempt.amount,
+      ...(isOwn && last),
+    });
+    return paid ? foundIn(paid, attempt) : isDead ? 'over' : undecided(attempt);
+  }
+  if (!last || _halykUncertain(last)) return undecided(attempt);
+  if (isOwn) return 'over';
+  if (attempt.baseline === null) return undecided(attempt);
+  // The customer may still be typing his PIN.
+  if (_halykFingerprint(last) === attempt.baseline) return isYoung(attempt) ? 'running' : 'over';
+  if (text(last.uniqueId)) return 'lost';
+  if (!_halykPaid(last)) return 'over';
+  return looksLike(last, attempt) && !isExpired(attempt) ? foundIn(last, attempt) : 'lost';
+}
+
+/** What stays undecided is left to the next operation on that terminal. */
+export async function lookAt(op: Operation): Promise<void> {
+  if (!isLeftOpen(op)) return;
+  const last = op.bill ? undefined : (await _halykCall(op.terminal, 'preResp')).d;
+  const fate = await fateOf(op.terminal, op, last);
+  if (fate === 'over') closeAttempt(op);
+  else if (typeof fate === 'object') foundLate(op, fate);
+}
+
+/** Nobody may use that terminal again today, so the till asks by itself once the operation must have ended. */
+export async function lookLater(op: Operation): Promise<void> {
+  if (!isLeftOpen(op)) return;
+  if (op.bill) pause(CONFIRMING_MS).then(() => lookAt(op));
+  await pause(op.startedAt + RUNNING_MS + 1000 - Date.now());
+  while (now.operation?.terminalId === op.terminalId) await pause(LOOK_AGAIN_MS);
+  await lookAt(op);
+}

@@ -1,0 +1,26 @@
+/**
+ * The card terminals of Kaspi and Halyk. Their answers can be lost while the money moves, so nothing counts as paid
+ * without the terminal's word or the cashier's, and nothing is sent again while an earlier end is unknown.
+ */
+import { initTerminals } from './list.ts';
+import { releaseUnclaimedPayment } from './memory/unclaimed.ts';
+
+Object.assign(globalThis, { _posTerminalBusy: false } satisfies Partial<typeof globalThis>);
+
+export {
+  getTerminalForAccount,
+  getTerminals,
+  initTerminals,
+  terminalBankLabel,
+  terminalMethodLabel,
+  terminalNotReadyText,
+} from './list.ts';
+export { releaseUnclaimedPayment, terminalCartChanged } from './memory/unclaimed.ts';
+export { startTerminalPayment, startTerminalRefund, terminalOperationAlive } from './start.ts';
+export { cancelTerminalOperation } from './windows/wait.ts';
+
+// The goods that the page before has kept a payment for are gone with it.
+releaseUnclaimedPayment();
+document.addEventListener('DOMContentLoaded', () => {
+  if (typeof POS_TERMINALS !== 'undefined') initTerminals(POS_TERMINALS);
+});

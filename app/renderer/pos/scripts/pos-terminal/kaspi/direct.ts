@@ -1,0 +1,34 @@
+import { errorText } from '../../../../../records/result.ts';
+import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
+import { isRecord } from '../../../lib/storage.ts';
+
+export type Params = Record<string, string | number | undefined>;
+
+/** They come with the server's page, so they can be tuned without a new program. Other paths get the host's own. */
+export const _TERMINAL_TIMEOUTS = new Map([
+  ['/v2/payment', 60_000],
+  ['/v2/refund', 60_000],
+  ['/v2/register', 20_000],
+  ['/v2/revoke', 15_000],
+  ['/v2/deviceinfo', 15_000],
+]);
+
+/** Through the host, with the token as it is. Never rejects. */
+export async function _terminalDirect(
+  terminal: TerminalRecord,
+  path: string,
+  params?: Params,
+): Promise<KaspiAnswer> {
+  const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
+  try {
+    const answer: unknown = await window.DesktopBridge!.terminalRequest!(
+      terminal,
+      path,
+      params ?? null,
+      timeoutMs ? { timeoutMs } : null,
+    );
+    return isRecord(answer) ? answer : {};
+  } catch (error) {
+    return { error: errorText(error) };
+  }
+}

@@ -1,0 +1,87 @@
+/** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
+import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
+import { pause } from '../../../../lib/pause.ts';
+import { type Found, foundBefore, foundLate, tell, unknownEndText } from '../memory/found.ts';
+import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { recall } from '../memory/unclaimed.ts';
+import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
+import { coverByHand } from '../run.ts';
+import { waitTerminalUserAction } from '../windows/decision.ts';
+import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
+import { actualize, askProcess, kaspiSuccess } from './request.ts';
+import { STILL_BUSY } from './texts.ts';
+
+const WATCH_EVERY_MS = 2000;
+/** Longer than the terminal waits for a customer. After that the next operation there asks. */
+const WATCH_MS = 300_000;
+const NOT_FOUND = 101;
+
+async function askAbout(terminal: TerminalRecord, { number }: Attempt): Promise<KaspiAnswer> {
+  if (!number) return {};
+  const state = await askProcess(terminal, 'status', number);
+  return state.status === 'unknown' ? actualize(terminal, number) : state;
+}
+
+const foundIn = (attempt: Attempt, state: KaspiAnswer): Found => ({
+  result: kaspiSuccess(attempt, state),
+  text: '',
+});
+
+/** Goes on asking, without a window. */
+export async function watchLeftOpen(op: Operation): Promise<void> {
+  const end = performance.now() + WATCH_MS;
+  while (op.number && isLeftOpen(op) && performance.now() < end) {
+    await pause(WATCH_EVERY_MS);
+    const state = isLeftOpen(op) ? await askAbout(op.terminal, op) : {};
+    if (state.status === 'success') foundLate(op, foundIn(op, state));
+    if (state.status === 'fail') closeAttempt(op);
+  }
+}
+
+/** Null when the operation may be sent; else how it ends. */
+export async function settleEarlier(op: Operation): Promise<TerminalResult | null> {
+  const unknown: { earlier: Attempt; isAskable: boolean }[] = [];
+  let isBusy = false;
+  for (const earlier of openBefore(op)) {
+    setCancelButton(false);
+    const state = await askAbout(op.terminal, earlier);
+    if (state.status === 'success') await foundBefore(op, earlier, foundIn(earlier, state));
+    else if (state.status === 'fail') closeAttempt(earlier);
+    else if (state.status === 'wait') isBusy = true;
+    else
+      unknown.push({ earlier, isAskable: Boolean(earlier.number) && Number(state.statusCode) !== NOT_FOUND });
+  }
+  if (isBusy) return waitTerminalUserAction(op, { error: STILL_BUSY, mayRecordByHand: false });
+  for (const { earlier, isAskable } of unknown) {
+    const result = isLeftOpen(earlier) ? await warnOf(op, earlier) : null;
+    if (result) return result;
+    // A refund of another receipt waits for that receipt.
+    const isDoneWith = !isRefund(earlier) || earlier.hasConsent || earlier.isQuiet;
+    if (!isAskable && isDoneWith) closeAttempt(earlier);
+  }
+  return null;
+}
+
+async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult | null> {
+  if (earlier.isQuiet || earlier.hasConsent) return null;
+  const error = unknownEndText(earlier);
+  const wasTold = earlier.isTold;
+  keepOpen(Object.assign(earlier, { isTold: true }));
+  if (!mayBeSameCustomer(earlier, op) || recall(op)) {
+    if (!wasTold) await tell(op, error);
+    return null;
+  }
+  const { amount } = earlier;
+  const choice = await waitTerminalUserAction(op, {
+    error,
+    amount,
+    status: 'unknown',
+    ambiguous: true,
+    mayRepeat: true,
+  });
+  if (choice.skipTerminal && amount === op.amount) coverByHand(op, earlier);
+  if (!choice.retry) return choice;
+  earlier.hasConsent = true;
+  showTerminalWaitModal(op);
+  return null;
+}

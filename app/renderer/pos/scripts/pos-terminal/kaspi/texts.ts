@@ -1,0 +1,103 @@
+/** What a Kaspi terminal's refusals and silences mean, in words that say what to do in the shop. */
+import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
+import { isRecord } from '../../../lib/storage.ts';
+import { addressOf } from '../list.ts';
+
+export type Mode = 'payment' | 'refund' | 'setup';
+
+export const STILL_BUSY =
+  'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
+
+const _FRIENDLY_TERMINAL_ERRORS = new Map([
+  [100, 'Нет интернета у терминала.'],
+  [101, 'Операция не найдена. Возможно, истёк срок хранения (24 часа) или операция не была начата.'],
+  [102, 'Этот метод оплаты не поддерживает актуализацию статуса.'],
+  [103, 'Статус этой операции уже окончательный — актуализация невозможна.'],
+  [104, 'Транзакция не найдена на терминале. Проверьте операцию в истории терминала.'],
+  [105, 'Внутренняя ошибка терминала.'],
+  [106, 'Оплата заблокирована. На терминале подключена Kaspi Kassa поверх интеграции — отключите её.'],
+  [107, STILL_BUSY],
+  [108, 'Терминал не смог начать операцию. Попробуйте ещё раз или перезагрузите терминал.'],
+]);
+
+export const SUBSTATUS_LABELS = new Map([
+  ['Initialize', 'Инициализация...'],
+  ['WaitUser', 'Ожидание клиента (скан QR или карта)...'],
+  ['WaitForQrConfirmation', 'Ожидание подтверждения QR в приложении...'],
+  ['ProcessingCard', 'Обработка карточной операции...'],
+  ['WaitForPinCode', 'Ожидание ввода PIN-кода...'],
+  ['ProcessRefund', 'Выполнение возврата...'],
+  ['QrTransactionSuccess', 'Успешная оплата QR'],
+  ['QrTransactionFailure', 'Ошибка оплаты QR'],
+  ['CardTransactionSuccess', 'Успешная оплата картой'],
+  ['CardTransactionFailure', 'Ошибка оплаты картой'],
+  ['ProcessCancelled', 'Операция отменена'],
+]);
+
+export function _terminalNetErrorText(
+  message: string,
+  terminal: TerminalRecord,
+  mode: Mode = 'payment',
+): string {
+  const address = addressOf(terminal);
+  if (/Terminal request timeout|ETIMEDOUT/i.test(message)) {
+    return `Касса не дождалась ответа от терминала ${address}. Проверьте, что он в той же сети и не занят другой операцией.`;
+  }
+  if (/ECONNREFUSED/i.test(message)) return closedPortText(address, mode);
+  if (/E(HOST|NET)(UNREACH|DOWN)/i.test(message)) {
+    return `Нет маршрута до ${address} — касса и терминал в разных сетях. Проверьте IP кассы: он должен быть в той же подсети, что и терминал.`;
+  }
+  return message;
+}
+
+function closedPortText(address: string, mode: Mode): string {
+  if (mode === 'setup') {
+    return (
+      `Терминал ${address} не принимает подключение кассы. Перезагрузите терминал и дождитесь экрана оплаты. ` +
+      'Если подключаете впервые — на терминале: Панель администратора → Защита интеграции → «Настроить доступ».'
+    );
+  }
+  const then =
+    mode === 'refund'
+      ? ' и повторите возврат. Не помогло —'
+      : '. Не помогло — примите оплату прямо на терминале и нажмите «Клиент оплатил на терминале», а';
+  return (
+    `Терминал ${address} не отвечает кассе. Посмотрите на экран терминала — он должен показывать экран оплаты. ` +
+    `Перезагрузите терминал${then} со связью поможет Kaspi: 2323 (бесплатно с мобильного).`
+  );
+}
+
+export function _isTokenExpiredResp(answer: KaspiAnswer | null): boolean {
+  if (!answer || !isRecord(answer as unknown) || answer.error) return false;
+  if ('raw' in answer && [401, 403].includes(Number(answer.statusCode))) return true;
+  return /session expires/i.test(`${answer.errorText ?? ''} ${answer.message ?? ''}`);
+}
+
+/** Empty when the answer holds no refusal that can be told. */
+export function _terminalApiErrorText(answer: KaspiAnswer): string {
+  if (_isTokenExpiredResp(answer)) {
+    return 'Токен терминала истёк, продлить его не удалось. Откройте «Терминал» и нажмите «Регистрировать».';
+  }
+  const { statusCode, message, errorText } = answer;
+  const known = [_FRIENDLY_TERMINAL_ERRORS.get(Number(statusCode)), message].filter(Boolean).join(' ');
+  if (known || !errorText) return known;
+  return statusCode ? `${errorText} (код ${statusCode})` : errorText;
+}
+
+/** Null for a success, which is told by the field that it must carry. */
+export function _terminalDirectError(
+  answer: KaspiAnswer | null,
+  expected: keyof KaspiAnswer,
+  terminal: TerminalRecord,
+  mode?: Mode,
+): string | null {
+  if (!answer) return 'Терминал не ответил';
+  if (answer.error) return _terminalNetErrorText(answer.error, terminal, mode);
+  return answer[expected] ? null : _terminalApiErrorText(answer) || 'Неожиданный ответ терминала';
+}
+
+export function _webProxyErrorText(message?: string): string {
+  if (!message) return 'Нет связи';
+  if (!/Таймаут|Не удалось подключиться/i.test(message)) return message;
+  return `${message} Из браузера терминал виден только если сервер стоит в одной сети с ним — настраивайте с кассы (приложение Torvel Касса).`;
+}

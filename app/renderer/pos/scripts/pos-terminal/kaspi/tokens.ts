@@ -1,0 +1,114 @@
+/** A token lives a day, and renewing it voids the old one at once, for every till of that terminal. */
+import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
+import { _terminalById } from '../list.ts';
+import { _saveTerminalRegistration, askTerminals } from '../server.ts';
+import { _trackTerminal } from '../telemetry.ts';
+import { _terminalDirect, type Params } from './direct.ts';
+import { _isTokenExpiredResp, _terminalDirectError } from './texts.ts';
+
+const _TOKEN_REFRESH_AHEAD_MS = 6 * 3600_000;
+const _TOKEN_REFRESH_RETRY_MS = 10 * 60_000;
+
+type Reason = 'ahead' | 'expired';
+
+const _tokenRefreshState = new Map<number, { promise?: Promise<boolean>; failedAt?: number }>();
+
+export async function _terminalDirectWithToken(
+  given: TerminalRecord,
+  path: string,
+  params?: Params,
+): Promise<KaspiAnswer> {
+  // The list may have been loaded anew since an operation took its record.
+  const terminal = _terminalById(given.id) ?? given;
+  if (terminal.access_token && _terminalTokenStale(terminal)) await _refreshTerminalToken(terminal, 'ahead');
+  const sentWith = terminal.access_token;
+  const answer = await _terminalDirect(terminal, path, params);
+  if (!_isTokenExpiredResp(answer)) return answer;
+  console.warn('[terminal] the token is refused:', terminal.ip_address);
+  // Only a refused token allows a payment to be sent once more: the terminal has not looked at it.
+  const isRenewed = terminal.access_token !== sentWith || (await _refreshTerminalToken(terminal, 'expired'));
+  return isRenewed ? _terminalDirect(terminal, path, params) : answer;
+}
+
+/** By the till's own clock: both stand in the same shop. Null for an end that can't be read. */
+export function _terminalTokenExpiresMs({ token_expires }: TerminalRecord): number | null {
+  const [, day, time] =
+    /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d(?::\d\d)?)/.exec(String(token_expires ?? '').trim()) ?? [];
+  return (day && new Date(`${day}T${time}`).getTime()) || null;
+}
+
+function _terminalTokenStale(terminal: TerminalRecord): boolean {
+  const end = _terminalTokenExpiresMs(terminal);
+  return end !== null && end - Date.now() < _TOKEN_REFRESH_AHEAD_MS;
+}
+
+/** True when the till holds a newer token than before. All who need one share one renewal. */
+async function _refreshTerminalToken(terminal: TerminalRecord, reason: Reason): Promise<boolean> {
+  const { promise, failedAt } = _tokenRefreshState.get(terminal.id) ?? {};
+  if (promise) return promise;
+  if (failedAt !== undefined && performance.now() - failedAt < _TOKEN_REFRESH_RETRY_MS) return false;
+  const renewal = _revokeTerminalToken(terminal, reason)
+    .then((isRenewed) => isRenewed || _reloadTerminalFromServer(terminal))
+    .catch((error) => {
+      console.warn('[terminal] the token is not renewed:', error);
+      return false;
+    });
+  _tokenRefreshState.set(terminal.id, { promise: renewal });
+  const isRenewed = await renewal;
+  _tokenRefreshState.set(terminal.id, isRenewed ? {} : { failedAt: performance.now() });
+  return isRenewed;
+}
+
+async function _revokeTerminalToken(terminal: TerminalRecord, reason: Reason): Promise<boolean> {
+  const { registered_name: name, refresh_token: refreshToken } = terminal;
+  if (!name || !refreshToken) {
+    console.warn('[terminal] nothing to renew the token with:', terminal.ip_address);
+    return false;
+  }
+  console.log('[terminal] renewing the token:', terminal.ip_address, reason, terminal.token_expires);
+  const revoke = (as: TerminalRecord) => _terminalDirect(as, '/v2/revoke', { name, refreshToken });
+  let answer = await revoke(terminal);
+  if (_isTokenExpiredResp(answer)) answer = await revoke({ ...terminal, access_token: '' });
+  const failure = _terminalDirectError(answer, 'accessToken', terminal);
+  if (failure) {
+    console.warn('[terminal] the token is not renewed:', failure);
+    _trackTerminal('token_refresh_failed', { reason, error: answer.error || failure });
+    return false;
+  }
+  const registration = registrationOf(name, answer);
+  _applyTerminalTokens(terminal, {
+    access_token: registration.accessToken,
+    refresh_token: registration.refreshToken || refreshToken,
+    token_expires: registration.expirationDate,
+  });
+  // It is used whether the server keeps it or not: the old one is void.
+  const saved = await _saveTerminalRegistration(terminal.id, registration);
+  console.log('[terminal] the token is renewed until', registration.expirationDate);
+  _trackTerminal('token_refreshed', { reason, saved, until: registration.expirationDate });
+  return true;
+}
+
+export function registrationOf(name: string, { accessToken, refreshToken, expirationDate }: KaspiAnswer) {
+  return { name, accessToken, refreshToken: refreshToken ?? '', expirationDate: expirationDate ?? '' };
+}
+
+/** Another till has renewed it first, and left the new pair on the server. */
+async function _reloadTerminalFromServer(terminal: TerminalRecord): Promise<boolean> {
+  const { ok, answer } = await askTerminals<{ terminals: TerminalRecord[] }>();
+  const theirs = ok ? answer.terminals?.find(({ id }) => id === terminal.id) : undefined;
+  if (!theirs?.access_token || theirs.access_token === terminal.access_token) return false;
+  _applyTerminalTokens(terminal, {
+    access_token: theirs.access_token,
+    refresh_token: theirs.refresh_token ?? '',
+    registered_name: theirs.registered_name || terminal.registered_name,
+    token_expires: theirs.token_expires ?? '',
+  });
+  console.log('[terminal] took a newer token from the server:', terminal.ip_address);
+  return true;
+}
+
+function _applyTerminalTokens(terminal: TerminalRecord, fields: Partial<TerminalRecord>): void {
+  for (const record of [terminal, _terminalById(terminal.id)]) {
+    if (record) Object.assign(record, fields, { has_token: true });
+  }
+}

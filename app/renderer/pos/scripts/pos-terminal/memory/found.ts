@@ -1,0 +1,130 @@
+/** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
+import type { TerminalResult } from '../../../../../records/terminal.ts';
+import { type Attempt, isRefund, isSameDeal, now, type Operation, sumText } from '../operation.ts';
+import { log, track } from '../telemetry.ts';
+import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
+import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
+import { closeAttempt } from './open.ts';
+import { forget, recall, remember, UNCLAIMED_TTL_MS } from './unclaimed.ts';
+
+export interface Found {
+  result: TerminalResult;
+  text: string;
+}
+
+const details = (text: string) => (text ? ` (${text})` : '');
+const RECORD_REFUND = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
+const recordPayment = (how: string) =>
+  `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, нажмите «Оплата» ${how}: ` +
+  'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
+  'Если покупатель ушёл без товара — верните ему деньги на терминале.';
+
+function otherCartText(sum: string, text: string): string {
+  return (
+    `Терминал сообщил: оплата ПРОШЛОГО покупателя на ${sum}${details(text)} ПРОШЛА, а чек по ней не записан. ` +
+    'К чеку, который вы пробиваете сейчас, она не относится. ' +
+    'Если тот покупатель заплатил по-другому или ушёл без товара — верните ему деньги на терминале. ' +
+    'Если ушёл с товаром — пробейте его товар картой без терминала: в окне «Терминал» нажмите «Отключить», ' +
+    'после чека включите обратно.'
+  );
+}
+
+export function unknownEndText(earlier: Attempt): string {
+  const what = `${isRefund(earlier) ? 'возврат' : 'оплата'} на ${sumText(earlier.amount)}`;
+  return `Терминал не сообщил, чем закончилась прошлая операция (${what}). Посмотрите на терминале, прошла ли она, и повторите.`;
+}
+
+export const isExpired = (attempt: Attempt) =>
+  !isRefund(attempt) && Date.now() - attempt.startedAt > UNCLAIMED_TTL_MS;
+
+/** Several askers may learn the same: only the first goes on, and none when a record by hand stands for it. */
+function isNews(attempt: Attempt): boolean {
+  closeAttempt(attempt);
+  if (attempt.isAccounted) return false;
+  attempt.isAccounted = true;
+  if (!attempt.cover || attempt.cover.isUsed) return true;
+  attempt.cover.isUsed = true;
+  track(attempt, 'late_success', { amount: attempt.amount, choice: 'recorded_manually' });
+  return false;
+}
+
+function rememberFound({ terminalId, operation, amount, refundRrn }: Attempt, found: Found): void {
+  remember({ terminalId, operation, amount, refundRrn, ...found, at: Date.now() });
+}
+
+/** Learnt by itself, at any moment of the cashier's work. */
+export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found: Found): void {
+  if (!isNews(attempt)) return;
+  const { amount } = attempt;
+  const sum = sumText(amount);
+  if (!isRefund(attempt) && attempt.cartSeq !== now.cartSeq) {
+    // Not remembered: this money must never close another customer's receipt.
+    track(attempt, 'late_success', { amount, choice: 'other_cart' });
+    _terminalAlert(otherCartText(sum, found.text));
+    return;
+  }
+  rememberFound(attempt, found);
+  track(attempt, 'late_success', { amount, choice: attempt.finished?.retry ? 'retry' : 'cancelled' });
+  _terminalAlert(
+    isRefund(attempt)
+      ? `Терминал сообщил: возврат на ${sum} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по этому чеку ${RECORD_REFUND}`
+      : `Терминал сообщил: оплата на ${sum} ${recordPayment('ещё раз')}`,
+  );
+}
+
+/** Learnt by the next operation on that terminal, before it sends anything. */
+export async function foundBefore(op: Operation, earlier: Attempt, found: Found): Promise<void> {
+  if (!isNews(earlier)) return;
+  log(earlier, 'UNRESOLVED_FOUND', earlier.amount);
+  track(earlier, 'late_success', { amount: earlier.amount, choice: 'found_on_next' });
+  const isClaimable = isRefund(earlier) || (earlier.cartSeq === now.cartSeq && !isExpired(earlier));
+  if (isClaimable) rememberFound(earlier, found);
+  // The offer that follows says it all.
+  if (isClaimable && isSameDeal(earlier, op) && !op.declinedUnclaimed) return;
+  const sum = sumText(earlier.amount);
+  const what = `${sum}${details(found.text)}`;
+  let message = otherCartText(sum, found.text);
+  if (isRefund(earlier)) {
+    message = `Терминал сообщает: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND}`;
+  } else if (isClaimable)
+    message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
+  await tell(op, message);
+}
+
+/** A message in the midst of an operation. */
+export async function tell(op: Operation, message: string): Promise<void> {
+  hideTerminalWaitModal();
+  await _terminalAlert(message);
+  showTerminalWaitModal(op);
+}
+
+/** The earlier success, when the cashier takes it for this operation; else null. */
+export async function offerUnclaimed(op: Operation): Promise<TerminalResult | null> {
+  // Nothing is sent from behind a message that has not been read.
+  await messagesRead();
+  const earlier = op.declinedUnclaimed || op.cancelRequested ? undefined : recall(op);
+  if (!earlier) return null;
+  hideTerminalWaitModal();
+  const what = `: ${earlier.text || sumText(earlier.amount)}, а в кассе`;
+  const isTaken = await (isRefund(op)
+    ? _terminalDialog(
+        `Терминал уже провёл возврат${what} он не записан. Записать этот возврат? Повторно на терминал он не уйдёт.`,
+        {
+          okText: 'Да, записать возврат',
+          cancelText: 'Нет, новый возврат',
+          stacked: true,
+        },
+      )
+    : _terminalDialog(
+        `Терминал уже провёл оплату${what} чек по ней не записан. Записать чек по этой оплате? Повторно с карты ничего не спишется.`,
+        { okText: 'Да, записать чек', cancelText: 'Нет, новая оплата', stacked: true },
+      ));
+  if (!isTaken) {
+    op.declinedUnclaimed = earlier;
+    showTerminalWaitModal(op);
+    return null;
+  }
+  forget(earlier);
+  track(op, 'recovered', { via: 'late_claimed' });
+  return earlier.result;
+}

@@ -1,0 +1,62 @@
+/**
+ * What went through on a terminal after the cashier had left it. A payment waits for its own goods and then becomes
+ * the sale's orphan; a refund belongs to a receipt of the past, and waits for that without end.
+ */
+import { addOrphanCharge } from '../../pos-sale/index.ts';
+import { type Attempt, isRefund, now, type Unclaimed } from '../operation.ts';
+import { readNotes, withoutCheque, writeNotes } from './stored.ts';
+
+const STORAGE_KEY = 'posTerminalUnclaimed';
+/** After so long the same amount may be another customer's. */
+export const UNCLAIMED_TTL_MS = 30 * 60_000;
+
+let unclaimed = readNotes<Unclaimed>(STORAGE_KEY);
+
+function keep(list: Unclaimed[]): void {
+  unclaimed = list;
+  writeNotes(
+    STORAGE_KEY,
+    list.map((one) => ({ ...one, result: withoutCheque(one.result), text: '' })),
+  );
+}
+
+export function remember(one: Unclaimed): void {
+  keep([...unclaimed, one]);
+}
+
+export function forget(one: Unclaimed | undefined): void {
+  if (one) keep(unclaimed.filter((other) => other !== one));
+}
+
+const isFresh = (one: Unclaimed) => isRefund(one) || Date.now() - one.at <= UNCLAIMED_TTL_MS;
+
+export function recall({ terminalId, operation, amount, refundRrn }: Attempt): Unclaimed | undefined {
+  return unclaimed.find(
+    (one) =>
+      one.terminalId === terminalId &&
+      one.operation === operation &&
+      one.amount === amount &&
+      one.refundRrn === refundRrn &&
+      isFresh(one),
+  );
+}
+
+export function unclaimedRefundsOf(terminalId: number, rrn: string): Unclaimed[] {
+  return unclaimed.filter((one) => isRefund(one) && one.terminalId === terminalId && one.refundRrn === rrn);
+}
+
+/** The receipt is about to be paid otherwise, `unless` by just such a payment. */
+export function releaseUnclaimedPayment(unless?: { terminalId: number; amount: number }): void {
+  const stays = (one: Unclaimed) =>
+    isRefund(one) || (one.terminalId === unless?.terminalId && one.amount === unless.amount && isFresh(one));
+  for (const one of unclaimed.filter((one) => !stays(one))) {
+    addOrphanCharge(one.amount);
+    forget(one);
+  }
+}
+
+export function terminalCartChanged(): void {
+  now.cartSeq++;
+  if (cart.length === 0) now.receiptSeq++;
+  releaseUnclaimedPayment();
+}

@@ -1,0 +1,106 @@
+import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
+import { formatNumber } from '../../lib/format.ts';
+
+export type Kind = 'payment' | 'refund';
+
+/** What is needed to learn later how a payment or refund has ended. */
+export interface Attempt {
+  terminalId: number;
+  isHalyk: boolean;
+  operation: Kind;
+  /** Whole tenge. */
+  amount: number;
+  /** Kaspi's `processId`, or the `uniqueId` of a Halyk payment; empty while there is none. */
+  number: string;
+  /** Of a refund: the number and the method of the payment that it gives back. */
+  refundRrn: string;
+  fallbackMethod: string;
+  /** Halyk: the fingerprint of the terminal's last operation before this one. */
+  baseline: string | null;
+  /** Halyk: a QR bill, which can be paid after the terminal has answered. */
+  bill?: string;
+  startedAt: number;
+  /** The goods that it pays for, and the customer's receipt, whose goods may change. Both are unknown after a reload. */
+  cartSeq?: number;
+  receiptSeq?: number;
+  /** The cashier has seen a window that names its sum and says that its end is unknown. */
+  isTold?: boolean;
+  /** She has then asked for a new operation all the same. */
+  hasConsent?: boolean;
+  /** Still asked about, but in nobody's way. */
+  isQuiet?: boolean;
+  /** One record by hand stands for one charge, whichever of the attempts that share it turns out to be that. */
+  cover?: { isUsed: boolean };
+  /** Its money is with a sale or refund, or the cashier has been told that it is not. */
+  isAccounted?: boolean;
+}
+
+/** From the first window to the cashier's last choice. */
+export interface Operation extends Attempt {
+  terminal: TerminalRecord;
+  /** At "echo" nothing that moves money has been sent; at "request" its answer is waited for. */
+  stage: 'echo' | 'request' | 'after';
+  cancelRequested: boolean;
+  /** What the wait window's button does just now. */
+  onCancel(): void;
+  /** The money may have moved without the till knowing. */
+  unknownOutcome: boolean;
+  /** An unrecorded success that the cashier would not take for this one. */
+  declinedUnclaimed?: Unclaimed;
+  finished?: TerminalResult;
+}
+
+/** Went through on the terminal, and is not recorded at the till. */
+export interface Unclaimed extends Pick<Attempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn'> {
+  result: TerminalResult;
+  /** How the terminal describes it. */
+  text: string;
+  at: number;
+}
+
+/** One operation at a time, of either bank: a second one would take the first one's windows and answers. */
+export const now = { operation: null as Operation | null, cartSeq: 0, receiptSeq: 0 };
+
+export function newOperation(terminal: TerminalRecord, operation: Kind, amount: number): Operation {
+  return {
+    terminal,
+    terminalId: terminal.id,
+    isHalyk: terminal.terminal_type === 'halyk',
+    operation,
+    amount,
+    number: '',
+    refundRrn: '',
+    fallbackMethod: '',
+    baseline: null,
+    startedAt: Date.now(),
+    cartSeq: now.cartSeq,
+    receiptSeq: now.receiptSeq,
+    stage: 'echo',
+    cancelRequested: false,
+    onCancel: () => {},
+    unknownOutcome: false,
+  };
+}
+
+export const isRefund = ({ operation }: { operation: Kind }) => operation === 'refund';
+export const sumText = (amount: number) => `${formatNumber(amount)} ₸`;
+
+/** The same money for the same goods. The amount alone is not enough: the next customer may pay the same. */
+export function isSameDeal(one: Attempt, other: Attempt): boolean {
+  const isSameGoods = isRefund(one) ? one.refundRrn === other.refundRrn : one.cartSeq === other.cartSeq;
+  return (
+    one.terminalId === other.terminalId &&
+    one.operation === other.operation &&
+    one.amount === other.amount &&
+    isSameGoods
+  );
+}
+
+/** Enough for a warning, never for taking one's money as the other's. */
+export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
+  if (earlier.operation !== op.operation) return false;
+  if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
+  return earlier.receiptSeq === undefined
+    ? earlier.amount === op.amount
+    : earlier.receiptSeq === op.receiptSeq;
+}

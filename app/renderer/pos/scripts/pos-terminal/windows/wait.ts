@@ -1,0 +1,41 @@
+import { byId } from '../../../../lib/elements.ts';
+import { setText, withTenge } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { formatNumber } from '../../../lib/format.ts';
+import { addressOf } from '../list.ts';
+import { isRefund, now, type Operation } from '../operation.ts';
+import { show } from './parts.ts';
+
+export function showTerminalWaitModal(op: Operation): void {
+  setText('terminalWaitTitle', isRefund(op) ? 'Возврат через терминал' : 'Оплата через терминал');
+  const sum = byId('terminalWaitAmount');
+  sum.replaceChildren(...withTenge(formatNumber(op.amount)));
+  sum.classList.toggle('long', op.amount >= 1_000_000);
+  setText('terminalWaitAddress', `${op.terminal.name ?? ''} · ${addressOf(op.terminal)}`);
+  updateTerminalStatus('Подключение к терминалу...');
+  setCancelButton(true, 'Отменить');
+  _posTerminalBusy = true;
+  show('terminalWaitModal');
+}
+
+export function updateTerminalStatus(text: string): void {
+  setText('terminalWaitStatus', text);
+}
+
+export function hideTerminalWaitModal(): void {
+  _posTerminalBusy = false;
+  show('terminalWaitModal', false);
+}
+
+export function setCancelButton(isEnabled: boolean, label?: string): void {
+  const cancel = byId<HTMLButtonElement>('terminalWaitCancel');
+  cancel.disabled = !isEnabled;
+  cancel.title = isEnabled ? '' : 'Дождитесь ответа терминала';
+  if (label) cancel.textContent = label;
+}
+
+export function cancelTerminalOperation(): void {
+  dropFocus();
+  if (now.operation) now.operation.onCancel();
+  else hideTerminalWaitModal();
+}
