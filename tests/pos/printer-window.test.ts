@@ -125,10 +125,11 @@ test("the shop's support hears of the printers once, after the start", async () 
       verdict: 'stuck_jobs',
       selected: 'POS-80',
       auto_print: 1,
-      direct: 0,
+      // A receipt printer on USB: the till has changed to raster by then.
+      direct: 2,
     },
   ]);
-  expect(await till.hostCalls('printer.census')).toEqual([[{ ids: true }]]);
+  expect(await till.hostCalls('printer.census')).toEqual([[{}], [{ ids: true }]]);
 });
 
 test('a browser has no printers to choose from, and tests by its own dialog', async () => {

@@ -4,14 +4,13 @@
  * one; its owner gives it its first value while it loads.
  */
 
-import type { Line } from '../../receipts/blocks.ts';
 import type { CartLine } from '../../records/cart-line.ts';
 import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
 import type { ChosenComponent, Product, TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { TerminalRecord } from '../../records/terminal.ts';
-import type { DrawerOpts, PrinterSettings, ReceiptSettings } from './lib/papers.ts';
+import type { PrinterSettings, ReceiptSettings } from './lib/papers.ts';
 import type {
   HistoryDebtPayment,
   HistoryLine,
@@ -266,22 +265,6 @@ interface Expected {
   loyaltyOnSaleResponse?(answer: SaleAnswer): void;
   /** The customer's block on the printed receipt. */
   loyaltyReceiptInfo?(): object | null;
-  // pos-escpos
-  /** True when direct printing has taken the paper. The lines still carry their roles: `plain` takes them off. */
-  escposHandled?(build: () => Line[], fallback: () => void, extra?: DrawerOpts): boolean;
-  escposSupported?(): boolean;
-  escposEnabled?(): boolean;
-  escposRasterEnabled?(): boolean;
-  escposLoadSettings?(): { autoRaster?: unknown };
-  escposPrintOpts?(): { printerName?: string; codepage?: number; encoding?: string; font?: number };
-  escposCodepageFor?(printerName: string): number | null | undefined;
-  escposHydrate?(): Promise<unknown>;
-  escposSyncFlags?(): void;
-  escposSyncInfo?(): object;
-  escposAutoRaster?(): void;
-  initEscposUI?(): void;
-  escposCollect?(): void;
-  escposPrintRasterTest?(): Promise<void>;
   // pos-debt
   openCustomerSelectModal?(): void;
   closeCustomerSelectModal?(): void;

@@ -12,7 +12,7 @@ const EARLY_BYTES = 400;
 /** Takes a free port where the wanted one is taken. */
 export async function openRawPort(wanted: number, condition: () => Condition, print: (job: Buffer) => void) {
   const sockets = new Set<Socket>();
-  /** When each job's first byte came, by `performance.now()` of this process. */
+  /** When each job's first byte came, in milliseconds since 1970. */
   const firstBytes: number[] = [];
   /** What the printer has taken and can't print yet. */
   const held: Buffer[] = [];
@@ -26,7 +26,7 @@ export async function openRawPort(wanted: number, condition: () => Condition, pr
     }
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket)).on('error', () => {});
-    socket.once('data', () => firstBytes.push(performance.now()));
+    socket.once('data', () => firstBytes.push(Date.now()));
     socket.on('data', (part: Buffer) => {
       parts.push(part);
       if (line !== 'closes-early') return;

@@ -1,5 +1,6 @@
 /** Papers: which road each one takes, the printer of this till, and its window. */
 import './settings/state.ts';
+import { escposHydrate } from './direct/sync.ts';
 
 export { _loyaltyReceiptLines } from '../../../../receipts/loyalty.ts';
 export { getOfdHost, getOfdName } from '../../../../receipts/operators.ts';
@@ -11,6 +12,22 @@ export {
   isPrintableNtin,
 } from '../../../../receipts/words.ts';
 export { _receiptFontFace, _resolvePaperWidth, posVatRate } from '../../lib/papers.ts';
+export {
+  escposCollect,
+  escposOnTransportChange,
+  escposSetStatus,
+  escposUseDriver,
+  initEscposUI,
+} from './direct/block.ts';
+export {
+  escposCodepageFor,
+  escposLoadSettings,
+  escposSavedCodepage,
+  escposSupported,
+} from './direct/copy.ts';
+export * from './direct/diagnostics.ts';
+export { escposPrintLegacySample } from './direct/driver-sample.ts';
+export { escposHydrate, escposSaveSettings, escposSyncFlags, escposSyncInfo } from './direct/sync.ts';
 export { printerHealthRefresh, printerHelperAvailable, printerPurgeAvailable } from './health/line.ts';
 export { printQueueProblemText } from './health/problem.ts';
 export { printerPurgeClick } from './health/purge.ts';
@@ -35,3 +52,5 @@ export { loadPrintersList, refreshPrinters } from './window/list.ts';
 export { printerPaddingVisibility, showPrinterPaddings } from './window/paddings.ts';
 export { _escposModalOpts, _testSaleData, testPrintReceipt } from './window/test-print.ts';
 export { closePrinterSettingsModal, openPrinterSettingsModal, savePrinterSettings } from './window/window.ts';
+
+escposHydrate();

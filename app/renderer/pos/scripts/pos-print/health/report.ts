@@ -1,4 +1,5 @@
 /** Tells the shop's support, once for each load of the page, which printers this till has and how they are. */
+import { escposCodepageFor, escposLoadSettings } from '../direct/copy.ts';
 import { censusDetails, cut } from './census-details.ts';
 import { health, printerHelperAvailable } from './line.ts';
 
@@ -47,7 +48,7 @@ function printing() {
   const mode = {
     direct: window.escposRasterEnabled?.() ? 2 : window.escposEnabled?.() ? 1 : 0,
     auto_print: printerSettings.auto_print ? 1 : 0,
-    ar: window.escposLoadSettings?.().autoRaster ? 1 : 0,
+    ar: escposLoadSettings().autoRaster ? 1 : 0,
   };
   return { mode, direct: { ...codeTable(), ...window.escposSyncInfo?.() } };
 }
@@ -56,7 +57,7 @@ function codeTable(): object {
   try {
     const options = window.escposPrintOpts?.();
     if (!options) return {};
-    const isOwnChoice = typeof window.escposCodepageFor?.(options.printerName ?? '') === 'number';
+    const isOwnChoice = escposCodepageFor(escposLoadSettings(), options.printerName) !== undefined;
     return {
       cp: options.codepage,
       cp_src: isOwnChoice ? 'manual' : 'guess',

@@ -1,0 +1,61 @@
+/** Blocks as the things that are drawn, each exactly by its fields. */
+import { barcode, centredCode, clamp, qrCode } from '../../../../../printing/escpos/commands.ts';
+import { harmless } from '../../../../../printing/escpos/letters.ts';
+import type { Block } from '../../../../../receipts/blocks.ts';
+import { characters, rowLines, wrapText } from '../../../../../receipts/wrap.ts';
+
+export interface TextLine {
+  s: string;
+  bold?: boolean;
+  align?: string;
+  /** 1 or 2. */
+  sx: number;
+  sy: number;
+  /** In the usual size at the left edge, on the baseline of a large line. */
+  caption?: string;
+}
+
+/** Empty rows with `ink` black ones in their middle. */
+export interface Stripe {
+  rows: number;
+  ink: number;
+}
+
+export type Item = TextLine | Stripe | { qr: string; native: number[] } | { raw: number[] };
+
+export const _rsLen = (text: string) => characters(text).length;
+export const _rsWrap = (text: unknown, width: number, indent?: unknown) =>
+  wrapText(harmless(text), width, indent, characters);
+
+export function layBlock(block: Block, cols: number): Item[] {
+  // Nothing is ever cut at the tape's edge.
+  const plain = (lines: unknown[], bold?: boolean) =>
+    lines.flatMap((line) => _rsWrap(line, cols)).map((s) => ({ s, bold, sx: 1, sy: 1 }));
+
+  switch (block?.t) {
+    case 'text': {
+      const [sx = 1, sy = 1] = [block.w, block.h].map((factor) => (Number(factor) > 1 ? 2 : 1));
+      const { v, bold, align, indent } = block;
+      return _rsWrap(v, Math.max(8, Math.floor(cols / sx)), indent).map((s) => ({ s, bold, align, sx, sy }));
+    }
+    case 'row':
+      return plain(
+        rowLines(harmless(block.l), harmless(block.r), cols, block.indent, characters),
+        block.bold,
+      );
+    case 'sep':
+      return plain([String(block.ch || '-').repeat(cols)]);
+    case 'lines':
+      return Array.isArray(block.v) ? plain(block.v, block.bold) : [];
+    case 'blank':
+      return plain(Array(clamp(block.n, 1, 255)).fill(''));
+    case 'qr':
+      return block.v
+        ? [{ qr: String(block.v), native: centredCode(qrCode(block.v, { size: block.size })) }]
+        : [];
+    case 'barcode':
+      return block.v ? [{ raw: centredCode(barcode(block.v, { height: 70 })) }] : [];
+    default:
+      return [];
+  }
+}

@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
+import { createShop } from '../../practice-shop/server.ts';
+import { cashierAt } from '../../tests/road/cashier.ts';
+import { newMachine, startTill } from '../../tests/till.ts';
+import { median, reportTime } from './report.ts';
+
+const DRAWINGS = 20;
+const SALES = 100;
+
+/** The whole till in its real window, and the practice printer on the network. Every receipt is a fiscal one. */
+async function benchDirectPrint(): Promise<void> {
+  const shop = await createShop();
+  shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true });
+  shop.db.exec('UPDATE products SET stock_quantity = 1000');
+  const counter = await openCounter(shop);
+  const machine = await newMachine(shop, counter);
+  const till = await startTill(machine);
+  const { page } = till;
+  try {
+    await cashierAt(page).pair(shop);
+    await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
+
+    const drawings: { whole: number; longest: number }[] = [];
+    while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawing));
+    const [first, ...later] = drawings;
+    const usual = (key: 'whole' | 'longest') => median(later.map((each) => each[key]));
+    reportTime('a receipt of 40 lines and a QR code drawn dot by dot', usual('whole'), 100);
+    reportTime('  its longest slice', usual('longest'), 16);
+    console.log(
+      `  (the page's first one: ${first!.whole.toFixed(0)} ms, longest slice ${first!.longest.toFixed(0)} ms)`,
+    );
+
+    const goods = shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
+    await page.evaluate(stopwatch);
+    for (const [how, mode, aim] of [
+      ['text', { enabled: true }, 150],
+      ['raster', { raster: true }, 400],
+    ] as const) {
+      const settings = { ...mode, modeChosen: true, transport: 'tcp', ...counter.printer.network };
+      await page.evaluate(`escposSaveSettings(${JSON.stringify(settings)})`);
+      const times: number[] = [];
+      while (times.length < SALES) times.push(await toFirstByte(page, counter, String(goods.barcode)));
+      const slowest = times.toSorted((a, b) => a - b)[Math.ceil(SALES * 0.99) - 1]!;
+      reportTime(
+        `recorded sale to the first byte at a network printer as ${how}, 99th percentile`,
+        slowest,
+        aim,
+      );
+    }
+  } finally {
+    await till.kill();
+    await shop.close();
+    machine.remove();
+  }
+}
+
+async function toFirstByte(page: Page, { printer }: Counter, barcode: string): Promise<number> {
+  printer.tearOff();
+  await cashierAt(page).scan(barcode);
+  await cashierAt(page).receiptHas(1);
+  await page.keyboard.press('F12');
+  await page.keyboard.press('Enter');
+  await printer.paper(1);
+  return printer.firstBytes.at(-1)! - (await page.evaluate<number>('recordedAt'));
+}
+
+/** The moment at which the server's answer to the sale has come. */
+const stopwatch = `new PerformanceObserver((list) => {
+  for (const { name, responseEnd } of list.getEntries()) {
+    if (name.endsWith('/api/pos/sale')) window.recordedAt = Date.now() - (performance.now() - responseEnd);
+  }
+}).observe({ type: 'resource' })`;
+
+/** A message that posts itself again and again waits as long as a key would. */
+const drawing = `(async () => {
+  const lines = Array.from({ length: 40 }, (_, at) => (
+    { t: 'row', l: at + '. Қымыз «Сарыарқа» 1 л, бөтелке', r: '1 250,00 ₸', as: 'price' }));
+  const doc = [...lines, { t: 'qr', v: 'https://consumer.ofd.example/?i=1487655210&f=600900012345&s=9450.00&t=20261226T142708' }];
+  const { port1, port2 } = new MessageChannel();
+  const start = performance.now();
+  let last = start;
+  let longest = 0;
+  const look = () => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+    port2.postMessage(0);
+  };
+  port1.onmessage = look;
+  look();
+  escposBytesToBase64((await escposBuildRasterBytes(doc, { paperWidth: 80 })).bytes);
+  look();
+  port1.close();
+  return { whole: last - start, longest };
+})()`;
+
+await benchDirectPrint();

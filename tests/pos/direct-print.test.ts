@@ -1,0 +1,198 @@
+/** The page's side of printing past the driver: which way a paper takes, its dots, and the window's block. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { EscposSettings } from '../../app/printing/escpos/records.ts';
+import { readEscpos } from '../../practice-shop/counter/printer/escpos.ts';
+import { isBlack, qrCodeOn } from '../paper.ts';
+import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const asText = { modeChosen: true, enabled: true };
+const asRaster = { modeChosen: true, enabled: true, raster: true };
+const sale = JSON.stringify({ receipt_number: '10009', payment_method: 'cash', total: 560, items: [] });
+const printers = ['XP-58', 'POS58', 'HP LaserJet'].map((name) => ({ name, displayName: name }));
+
+async function open(settings: EscposSettings, host: TillOptions['host'] = {}, edition: Edition = 'online') {
+  const own = { printer_name: 'XP-58', paper_width: 58, auto_print: true, adopted_at: '2026-01-01' };
+  const till = await tills.open(edition, {
+    host: {
+      'print.getConfig': own,
+      'print.saveConfig': null,
+      getPrinters: { success: true, printers },
+      ...host,
+    },
+    before: `localStorage.torvel_escpos_settings = ${JSON.stringify(JSON.stringify(settings))}`,
+  });
+  await till.run('initPrinterSettings()');
+  return till;
+}
+
+const sent = async (till: Till, method: string) =>
+  (await till.hostCalls(method)).flat() as Record<string, unknown>[];
+const stored = (till: Till) => till.run<EscposSettings>('escposLoadSettings()');
+const bytesOf = ({ base64 }: Record<string, unknown>) => Buffer.from(String(base64), 'base64');
+
+test("text goes with this printer's table, without roles, and only cash opens the drawer", async () => {
+  const till = await open({ ...asText, drawer: true, codepages: { POS58: 0 } });
+  await till.run(`autoPrintReceipt(${sale})`);
+  await till.run(`autoPrintReceipt({ ...${sale}, payment_method: 'card' })`);
+  await till.run(`printerSettings.printer_name = 'POS58'; printReceipt(${sale})`);
+  const requests = await sent(till, 'escpos.printDoc');
+  expect(requests).toMatchObject([
+    { printerName: 'XP-58', codepage: 17, cut: true, drawer: true },
+    { drawer: false },
+    { printerName: 'POS58', codepage: 0, drawer: false },
+  ]);
+  expect(requests[0]!.doc).toEqual(await till.run(`escposSaleDoc(${sale})`));
+  expect(await sent(till, 'printReceipt')).toEqual([]);
+});
+
+test.each([
+  [asText, { error: 'ERR:HELPER_TIMEOUT' }, 1, 'Прямая печать не прошла — печатаю обычным способом'],
+  [asText, { error: 'ERR:SHORT_WRITE' }, 0, 'Ошибка печати: ERR:SHORT_WRITE'],
+  [asText, { error: 'Сеть: сброс', written: true }, 0, 'Ошибка печати: Сеть: сброс'],
+  [asRaster, {}, 1, 'Чёткая печать не прошла — печатаю обычным способом'],
+  [asRaster, 'fails', 1, 'Чёткая печать не прошла — печатаю обычным способом'],
+  [asRaster, { error: 'COM-порт', written: true }, 0, 'Ошибка печати: COM-порт'],
+])('with %j the answer %j leads to %i prints through the driver', async (settings, answer, again, toast) => {
+  const isRaster = settings === asRaster;
+  const till = await open(settings, { [isRaster ? 'escpos.raw' : 'escpos.printDoc']: answer });
+  await till.spy('posDebugTrack');
+  await till.run(`autoPrintReceipt(${sale})`);
+  await expect.poll(() => till.toasts()).toContain(toast);
+  expect(await sent(till, 'printReceipt')).toHaveLength(again);
+  const told = (await till.spied()).filter(([, event]) => event === 'pos.print.raster_fail');
+  expect(told.map(([, , details]) => details)).toMatchObject(isRaster ? [{ fallback: again }] : []);
+});
+
+test('a paper that can not be built, or has no font, is left to the driver; the next one tries again', async () => {
+  const till = await open(asRaster);
+  expect(await till.run('escposHandled(() => null.items)')).toBe(false);
+  await till.run(`window.faces = WK_RECEIPT_FONT_CSS; WK_RECEIPT_FONT_CSS = ''; autoPrintReceipt(${sale})`);
+  await expect.poll(() => sent(till, 'printReceipt')).toHaveLength(1);
+  await till.run(`WK_RECEIPT_FONT_CSS = faces; autoPrintReceipt(${sale})`);
+  await expect.poll(() => sent(till, 'escpos.raw')).toHaveLength(1);
+});
+
+test('blocks are drawn by their fields, in bands that a cheap printer takes', async () => {
+  const till = await open({});
+  async function draw(doc: unknown[], options: object = {}) {
+    const made = `escposBuildRasterBytes(${JSON.stringify(doc)}, ${JSON.stringify(options)})`;
+    const [rows, base64] = await till.run<[number, string]>(
+      `${made}.then((made) => [made.rows, escposBytesToBase64(made.bytes)])`,
+    );
+    const bytes = bytesOf({ base64 });
+    const bands = [...bytes.toString('latin1').matchAll(/v0\0[0H]\0(.)\0/gs)].map(([, high]) =>
+      high!.charCodeAt(0),
+    );
+    return { rows, bytes, bands, paper: readEscpos(bytes, 58).papers[0]! };
+  }
+  const empty = await draw([null, { t: 'qr' }], { feed: 0, drawer: true, cut: true });
+  expect(empty.bytes.toString('hex')).toBe('1b401b64001b700019fa1d564200');
+  expect((await draw([{ t: 'blank', n: 101 }])).bands).toEqual([...Array(13).fill(200), 26]);
+  expect((await draw([{ t: 'text', v: 'Қ'.repeat(17), w: 3, h: 2 }])).rows).toBe(104);
+  expect((await draw([{ t: 'text', v: '🍞'.repeat(32) }])).rows).toBe(26);
+  const wide = [{ t: 'lines', v: ['1'.repeat(42)] }];
+  expect([(await draw(wide)).rows, (await draw(wide, { font: 1 })).rows]).toEqual([52, 20]);
+
+  const { paper } = await draw([{ t: 'row', l: 'Ә', r: '₸' }]);
+  const hasInk = (cell: number) =>
+    Array.from({ length: 12 * 26 }).some((_, at) =>
+      isBlack(paper, 40 + cell * 12 + (at % 12), Math.floor(at / 12)),
+    );
+  expect(Array.from({ length: 32 }, (_, cell) => cell).filter(hasInk)).toEqual([0, 31]);
+
+  const code = await draw([{ t: 'qr', v: 'Қазақ' }]);
+  expect([code.rows, qrCodeOn(code.paper)]).toEqual([(21 + 8) * 8, 'Қазақ']);
+  const tooLarge = await draw([{ t: 'qr', v: 'a'.repeat(1200) }, { t: 'sep' }]);
+  expect([tooLarge.rows, tooLarge.bytes.includes('a'.repeat(1200))]).toEqual([26, true]);
+});
+
+const census = {
+  success: true,
+  data: { printers: [{ name: 'XP-58', port: 'usb001', driver: 'XP-58' }], usb: [] },
+};
+
+test('a receipt printer on USB changes to raster once, and the server can take that back', async () => {
+  const till = await open({}, { 'printer.census': census });
+  await till.pass(6000);
+  await expect
+    .poll(() => stored(till))
+    .toMatchObject({ raster: true, autoRaster: { from: 0 }, printerName: 'XP-58' });
+  const isRasterWith = (change: string) => till.run(`${change}; escposRasterEnabled()`);
+  expect(await isRasterWith("printerSettings.printer_name = 'HP LaserJet'")).toBe(false);
+  expect(await isRasterWith("printerSettings.printer_name = 'XP-58'")).toBe(true);
+  expect(await isRasterWith('posApplyFlags({ auto_raster: 0 })')).toBe(false);
+
+  await till.run('openPrinterSettingsModal()');
+  expect([await till.value('escposMode'), await till.isShown('printerPaddingBlock')]).toEqual(['0', true]);
+  await till.page.selectOption('#escposCut', '0');
+  expect(await isRasterWith('posApplyFlags({})')).toBe(true);
+  await till.page.getByText('Для настройщика', { exact: true }).click();
+  await till.page.getByRole('button', { name: 'Печать через драйвер Windows' }).click();
+  await till.run('escposAutoRaster()');
+  expect(await stored(till)).toMatchObject({ raster: false, cut: false });
+  expect(await stored(till)).not.toHaveProperty('autoRaster');
+});
+
+test("nothing is decided offline, for the wrong tape, or over the cashier's own choice", async () => {
+  let till = await open({}, { 'printer.census': census }, 'offline');
+  await till.run("printerSettings.printer_name = 'XP-58'; escposAutoRaster()");
+  expect(await stored(till)).toEqual({});
+  till = await open({});
+  await till.run(`hostAnswers['printer.census'] = ${JSON.stringify(census)};
+    receiptSettings.paper_width = 80;
+    escposAutoRaster()`);
+  expect(await stored(till)).toEqual({});
+  await till.run(`receiptSettings.paper_width = 58;
+    DesktopBridge.printer.census = async () => (escposSaveSettings({ autoRasterDone: 1 }), hostAnswers['printer.census']);
+    escposAutoRaster()`);
+  expect(await stored(till)).toEqual({ autoRasterDone: 1 });
+});
+
+test("the window saves each change, and keeps a table's number for each printer", async () => {
+  const till = await open({ ...asText, transport: 'file' });
+  const { page } = till;
+  await till.run('openPrinterSettingsModal()');
+  expect(await till.text('escposStatusText')).toContain('таблица 17 подобрана по модели Xprinter');
+  await page.fill('#escposCodepage', '0');
+  await page.keyboard.press('Tab');
+  await page.selectOption('#printerSelect', 'POS58');
+  expect(await till.text('escposStatusText')).toBe('Кодовая таблица 7 — проверьте пробным листом');
+  expect(await stored(till)).toMatchObject({ transport: 'spooler', printerName: 'POS58' });
+  expect((await stored(till)).codepages).toEqual({ 'XP-58': 0 });
+  await page.selectOption('#printerSelect', 'XP-58');
+  expect(await till.value('escposCodepage')).toBe('0');
+
+  await page.selectOption('#escposTransport', 'tcp');
+  await page.fill('#escposPort', '');
+  await page.fill('#escposHost', ' 10.0.0.7 ');
+  await page.keyboard.press('Escape');
+  expect(await till.openWindows()).toEqual([]);
+  expect(await stored(till)).toMatchObject({ enabled: true, transport: 'tcp', host: '10.0.0.7', port: 9100 });
+});
+
+test('diagnostic prints say what went where, also on an older host', async () => {
+  const till = await open({ ...asText, font: 1 }, { 'escpos.probe': { success: true, missing: ['«', '»'] } });
+  const after = async (action: string) => till.run(action).then(() => till.text('escposStatusText'));
+  await till.run('openPrinterSettingsModal()');
+  const before = await stored(till);
+  expect(await after('escposPrintRasterTest()')).toMatch(
+    /^Чёткая печать: 384 точек в ряд, 32 знаков, \d+ КБ/,
+  );
+  expect(await stored(till)).toEqual(before);
+  expect(await after('escposPrintChineseProbe()')).toMatch(/ленту · отправлено \d+ байт \(spooler\)$/);
+  await till.run("hostAnswers['escpos.codepageDump'] = { success: false }");
+  expect(await after('escposPrintDump()')).toBe('Ошибка: неизвестная ошибка');
+  expect(await till.toasts()).toContain('Дамп 48 таблиц — около 106 см ленты');
+  await till.run('escposPrintLegacySample()');
+  expect(await sent(till, 'printReceipt')).toMatchObject([
+    { html: expect.stringContaining('СТАРЫЙ РЕЖИМ (HTML)') },
+  ]);
+  await till.run('delete DesktopBridge.escpos.raw');
+  expect(await after('escposPrintProbe()')).toBe('Пробный лист отправлен · нет в таблице: « »');
+});
