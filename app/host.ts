@@ -204,6 +204,8 @@ export interface Sync {
   applySyncParams(raw: unknown): void;
   refMarksReset(reason: string): void;
   refMarksDropMoney(): void;
+  /** Grows with each of those drops: a list that was asked for before one shows old debts. */
+  moneyEpoch(): number;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;
   /** Going offline ends the fast loop at once. */

@@ -4,7 +4,7 @@ import { type Answer, html, json, redirect } from './http.ts';
 
 /**
  * What the shop can do wrong on request. The first five handle the request as always, so whatever it asked
- * for is recorded; the others answer without having looked at it.
+ * for is recorded; the others answer without having looked at it, and only "late" does so afterwards.
  */
 export type Fault =
   | 'slow'
@@ -14,6 +14,7 @@ export type Fault =
   | 'not-json'
   | 'silence'
   | 'html-502'
+  | 'late'
   | 'refuse'
   | 'moved'
   | 'login-redirect';
@@ -24,7 +25,7 @@ export interface Misbehaviour {
   fault: Fault;
   /** How many requests are hit; without it all of them, until `behave`. */
   times?: number;
-  /** For "slow": by how many milliseconds. */
+  /** For "slow" and "late": by how many milliseconds. */
   delay?: number;
   /** For "refuse": 500 and its text, unless told otherwise. */
   status?: number;
@@ -33,8 +34,11 @@ export interface Misbehaviour {
   to?: string;
 }
 
+const badGateway = () => html('<html><body><h1>502 Bad Gateway</h1></body></html>', 502);
+
 const instead: Partial<Record<Fault, (how: Misbehaviour, url: string) => Answer>> = {
-  'html-502': () => html('<html><body><h1>502 Bad Gateway</h1></body></html>', 502),
+  'html-502': badGateway,
+  late: badGateway,
   refuse: (how) => json(how.body ?? { success: false, error: 'Ошибка сервера' }, how.status ?? 500),
   moved: (how, url) => redirect((how.to ?? '') + url, {}, 308),
   'login-redirect': () => redirect('/login'),
@@ -73,6 +77,7 @@ export async function answerWrongly(
   const made = instead[how.fault]?.(how, url);
   if (made) {
     response.writeHead(made.status, made.headers).end(made.body);
+    if (how.fault === 'late') await wait(how.delay ?? 20_000, null, { ref: false }).then(handle);
     return;
   }
   const right = handle();

@@ -1,6 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { hundredths } from '../app/renderer/pos/lib/money.ts';
 
+/** For a customer who has no limit of his own. */
+export const DEFAULT_DEBT_LIMIT = 10_000;
+
 export interface SaleDebt {
   sale_id: number;
   receipt_number: string;

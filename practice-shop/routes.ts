@@ -1,4 +1,5 @@
 import { catalogue } from './endpoints/catalogue.ts';
+import { customers } from './endpoints/customers.ts';
 import { frame } from './endpoints/frame.ts';
 import { goods } from './endpoints/goods.ts';
 import { held } from './endpoints/held.ts';
@@ -10,6 +11,7 @@ import { pages } from './endpoints/pages.ts';
 import { pairing } from './endpoints/pairing.ts';
 import { papers } from './endpoints/papers.ts';
 import { refunds } from './endpoints/refunds.ts';
+import { repayments } from './endpoints/repayments.ts';
 import { sale } from './endpoints/sale.ts';
 import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
@@ -34,6 +36,8 @@ const areas: Routes[] = [
   papers,
   held,
   loyalty,
+  customers,
+  repayments,
 ];
 
 export const findRoute = router(Object.assign({}, ...areas));

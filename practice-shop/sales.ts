@@ -142,7 +142,7 @@ function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
 /** What customers owe; a repayment is a negative debt. */
 export function addDebt(db: DatabaseSync, customerId: number | null | undefined, amount: number): void {
   const owes = db
-    .prepare('UPDATE customers SET current_debt = current_debt + ? WHERE id = ?')
+    .prepare('UPDATE customers SET current_debt = round(current_debt + ?, 2) WHERE id = ?')
     .run(amount, customerId ?? null);
   if (!owes.changes) refuse(404, 'Клиент не найден');
 }

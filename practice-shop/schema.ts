@@ -132,11 +132,15 @@ CREATE TABLE refunds (
   from_debt REAL NOT NULL, reason TEXT, items TEXT NOT NULL, sent TEXT NOT NULL
 ) STRICT;
 CREATE INDEX refunds_of_shift ON refunds (shift_id);
+/* A correction adds entries: a negative one that cancels a repayment, and one with another method that replaces it. */
 CREATE TABLE debt_payments (
   id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, customer_id INTEGER NOT NULL REFERENCES customers,
   shift_id INTEGER REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
-  amount REAL NOT NULL, payment_method TEXT NOT NULL, covered TEXT NOT NULL DEFAULT '[]'
+  amount REAL NOT NULL, payment_method TEXT NOT NULL, covered TEXT NOT NULL DEFAULT '[]',
+  account_id INTEGER, cancels INTEGER REFERENCES debt_payments, replaces INTEGER REFERENCES debt_payments, reason TEXT
 ) STRICT;
+/* The first answer to each request that may be repeated. */
+CREATE TABLE client_tokens (token TEXT PRIMARY KEY, answer TEXT NOT NULL) STRICT;
 
 CREATE TABLE payment_purposes (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;
 CREATE TABLE cash_operations (

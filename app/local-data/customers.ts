@@ -22,7 +22,11 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync'>
   }
 
   return {
-    'sync-customers': () => pull(host, 'клиентов', () => host.sync.syncCustomersFromServer()),
+    'sync-customers'() {
+      // A page asks when it has changed a debt: an older list that is still under way must not win.
+      host.sync.refMarksDropMoney();
+      return pull(host, 'клиентов', () => host.sync.syncCustomersFromServer());
+    },
 
     'search-customers-offline': (query) => list('customers', () => host.database.searchCustomers(query)),
 

@@ -1,13 +1,12 @@
 import type { Handlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
-import type { DebtPayment } from '../records/sale.ts';
 import { guarded, list, single } from './answers.ts';
 
 /**
  * Sales, refunds and repayments that the server does not have yet. `success` means that the record is on
  * the disk, however busy a synchronisation keeps the database: the page prints the receipt on it.
  */
-export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
+export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Handlers {
   /** Stock figures that could not follow are no reason to have the cashier ring up the same goods again. */
   function withStockLogged<Answer extends { stock_error?: string }>({ stock_error, ...answer }: Answer) {
     if (stock_error) console.error('Чек сохранён, но остатки не обновлены:', stock_error);
@@ -20,17 +19,6 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
    */
   const surely = <Answer>(save: () => Promise<Answer>) => save().catch(save);
 
-  /** A repayment has no number before it is stored: customer and moment tell whether it was. */
-  async function saveAgain(payment: DebtPayment) {
-    const waiting = await host.database.getUnsyncedDebtPayments();
-    const stored = waiting.find(
-      (other) => other.customer_id === payment.customer_id && other.created_at === payment.created_at,
-    );
-    return stored
-      ? { success: true, local_id: stored.local_id }
-      : host.database.saveOfflineDebtPayment(payment);
-  }
-
   return {
     'save-offline-sale': (sale) =>
       guarded(async () => withStockLogged(await surely(() => host.database.saveSaleWithStock(sale)))),
@@ -39,13 +27,17 @@ export function moneyRecordHandlers(host: Pick<Host, 'database'>): Handlers {
       guarded(async () => withStockLogged(await surely(() => host.database.saveRefundWithStock(refund)))),
 
     'save-offline-debt-payment': (payment) =>
-      guarded(() => host.database.saveOfflineDebtPayment(payment).catch(() => saveAgain(payment))),
+      guarded(() => surely(() => host.database.saveOfflineDebtPayment(payment))),
 
     'keep-sale-under-way': (kept) => guarded(() => host.database.keepSaleUnderWay(kept)),
 
     'get-sale-under-way': () => single('kept', () => host.database.getSaleUnderWay()),
 
-    'save-online-sale': (sale) => guarded(() => host.database.saveOnlineSale(sale)),
+    'save-online-sale'(sale) {
+      // A list of customers that is under way does not know this debt.
+      if (sale?.debt_amount) host.sync.refMarksDropMoney();
+      return guarded(() => host.database.saveOnlineSale(sale));
+    },
 
     'save-cancelled-item': (item) => guarded(() => host.database.saveCancelledItem(item)),
 

@@ -38,6 +38,12 @@ export function countSale(db: Store, sale: OfflineSale, times: 1 | -1 = 1): void
     addInList(db, list === 'member' ? membersInForce(db) : list, id, FIELD[list], amount * times);
 }
 
+/** Of a sale that the server has booked: its bonuses come with the server's answer. */
+export function countDebt(db: Store, sale: Record<string, unknown>): void {
+  const debt = Number(sale.debt_amount) || 0;
+  if (sale.customer_id && debt) addInList(db, 'customer', Number(sale.customer_id), FIELD.customer, debt);
+}
+
 export function countRepayment(db: Store, payment: DebtPayment): void {
   addInList(db, 'customer', payment.customer_id, FIELD.customer, -payment.amount);
 }

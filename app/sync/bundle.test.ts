@@ -97,8 +97,10 @@ test('an answer from before an outage stores nothing', async () => {
 });
 
 test('what happened at the till during the request outdates only the lists it touches', async () => {
+  data.customers = { success: true, customers: [{ id: 5, name: 'Ерлан', current_debt: 1000 }] };
   meanwhile = () => bundle.refMarksDropMoney();
   await bundle.syncRefsBundle();
+  expect(await till.database.getCustomersCount()).toBe(0);
   meanwhile = () => {};
   expect(await known()).toEqual(NAMES.filter((name) => !MONEY.includes(name)));
 

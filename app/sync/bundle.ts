@@ -183,7 +183,8 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   /** Stores one list and remembers its mark, if the answer still matches what the till knows by now. */
   async function storeList(name: RefName, entry: RefBundleEntry, moment: Moment): Promise<boolean> {
     const data = asRecord(entry.data);
-    if (!data) {
+    // The till's own debts are newer than this list's; the next one has them.
+    if (!data || (name === 'customers' && moment.moneyEpoch !== refMoneyEpoch)) {
       forget(name, moment);
       return false;
     }
@@ -219,7 +220,13 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     if (moment.epoch === refEpoch) refMarks.delete(name);
   }
 
-  return { applySyncParams, refMarksReset, refMarksDropMoney, syncRefsBundle };
+  return {
+    applySyncParams,
+    refMarksReset,
+    refMarksDropMoney,
+    moneyEpoch: () => refMoneyEpoch,
+    syncRefsBundle,
+  };
 }
 
 function asRecord(value: unknown): Record<string, unknown> | null {

@@ -10,7 +10,7 @@ import { createStockSync } from './stock.ts';
 
 export type SyncHost = Pick<
   Host,
-  'state' | 'config' | 'http' | 'database' | 'telemetry' | 'uploads' | 'window' | 'time' | 'handle'
+  'state' | 'config' | 'http' | 'database' | 'telemetry' | 'uploads' | 'window' | 'time' | 'handle' | 'sync'
 >;
 
 /** Everything that keeps this till's data and its shop's the same. */

@@ -58,7 +58,9 @@ function list(call: CashierCall): object {
     : inScope(
         call,
         `SELECT 'debt_payment' AS type, debt_payments.id, created_at, amount AS total, payment_method,
-           customers.name AS customer_name FROM debt_payments JOIN customers ON customers.id = customer_id`,
+           customers.name AS customer_name, cancels IS NOT NULL AS is_cancel, replaces IS NOT NULL AS is_fix,
+           EXISTS (SELECT 1 FROM debt_payments AS later WHERE later.cancels = debt_payments.id) AS cancelled
+         FROM debt_payments JOIN customers ON customers.id = customer_id`,
       );
   const timeOf = (row: Row) => Date.parse(String(row.created_at));
   const rows = [...sales, ...repayments].sort((a, b) => timeOf(b) - timeOf(a) || Number(b.id) - Number(a.id));
@@ -134,17 +136,44 @@ function fiscaliseLate({ db, settings, params }: CashierCall): object {
   return { success: true, fiscal_number, fiscal_qr_url: fiscal.qr_code };
 }
 
-function oneRepayment({ db, settings, session, params }: CashierCall): object {
+/** What has happened to a repayment, or what it has done to another one. */
+function corrections({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
+  const entry = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
+    db.prepare(`SELECT * FROM debt_payments WHERE ${by} = ?`).get(Number(value));
+  const [cancel, fix, original] = [
+    entry('cancels', id),
+    entry('replaces', id),
+    entry('id', cancels ?? replaces),
+  ];
+  return {
+    can_cancel: !cancel && !cancels,
+    cancelled: Boolean(cancel),
+    is_cancel: Boolean(cancels),
+    is_fix: Boolean(replaces),
+    cancel_info: cancel && {
+      kind: fix ? 'change_method' : 'cancel',
+      new_method: fix?.payment_method,
+      comment: cancel.reason,
+    },
+    original_info: original && {
+      created_at: shopDateTime(String(original.created_at), settings),
+      payment_method: original.payment_method,
+    },
+  };
+}
+
+function oneRepayment(call: CashierCall): object {
+  const { db, settings, session, params } = call;
   const row = db
     .prepare(
-      `SELECT paid.id, created_at, payment_method, amount AS total_amount, covered, shift_id,
+      `SELECT paid.id, created_at, payment_method, amount AS total_amount, covered, shift_id, cancels, replaces,
          customers.name AS customer_name, current_debt AS customer_current_debt, people.name AS cashier_name
        FROM debt_payments AS paid JOIN customers ON customers.id = customer_id
        LEFT JOIN people ON people.id = cashier_id WHERE paid.id = ?`,
     )
     .get(Number(params.id) || 0);
   if (!row) refuse(404, 'Погашение не найдено');
-  const { covered, shift_id, ...repayment } = row;
+  const { covered, shift_id, cancels, replaces, ...repayment } = row;
   const shift = db
     .prepare(
       `SELECT shifts.id, closed_at IS NOT NULL AS closed, cashier_id = ? AS is_mine, opened_at,
@@ -159,7 +188,7 @@ function oneRepayment({ db, settings, session, params }: CashierCall): object {
       ...repayment,
       created_at: shopDateTime(String(row.created_at), settings),
       payments: JSON.parse(String(covered)),
-      can_cancel: false,
+      ...corrections(call, row),
       shift: shift && {
         ...shift,
         closed: Boolean(shift.closed),

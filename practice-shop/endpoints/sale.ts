@@ -6,6 +6,7 @@ import { checkCart } from '../cart-check.ts';
 import { fiscalise } from '../fiscal.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { DEFAULT_DEBT_LIMIT } from '../open-debts.ts';
 import { type BookedSale, bookSale, findSale, nextReceiptNumber, splitPayment } from '../sales.ts';
 import type { Settings } from '../settings.ts';
 import { ownShift } from './shifts.ts';
@@ -86,8 +87,8 @@ function checkDebt(db: DatabaseSync, settings: Settings, customerId: number, tot
     | undefined;
   if (!customer) refuse(404, 'Клиент не найден');
   if (customer.debt_blocked) refuse(409, `${customer.name}: продажа в долг запрещена`);
-  const { debt_limit, current_debt } = customer;
-  if (debt_limit !== null && current_debt + total > debt_limit) {
+  const debt_limit = customer.debt_limit ?? DEFAULT_DEBT_LIMIT;
+  if (customer.current_debt + total > debt_limit) {
     refuse(409, `${customer.name}: долг превысит лимит ${debt_limit} ₸`);
   }
 }

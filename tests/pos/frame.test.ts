@@ -76,7 +76,7 @@ test('offline the keys keep their places, the name is whole, and a notice covers
     );
   const online = await places(await tills.open('online', withDiscounts));
   const till = await tills.open('offline', {
-    host: { getOnlineStatus: { online: false }, getUnsyncedCount: { count: 128 } },
+    host: { getOnlineStatus: { online: false }, getAllUnsyncedCounts: { sales: 128, total: 128 } },
   });
   expect(await places(till)).toEqual(online);
   await till.run('fullscreenBtn.hidden = false; document.fonts.ready');

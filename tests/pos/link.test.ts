@@ -17,14 +17,14 @@ const header = (till: Till) =>
   ]`);
 
 test('the header follows the host: connected, uploading, without connection', async () => {
-  const till = await tills.open('online', { host: { getUnsyncedCount: { count: 3 } } });
+  const till = await tills.open('online', { host: { getAllUnsyncedCounts: { sales: 3, total: 3 } } });
   expect(await header(till)).toEqual(['синхр...', '3', 'syncing']);
   await till.push('online-status-changed', { online: false });
   expect(await header(till)).toEqual(['оффлайн', '3', 'offline']);
   expect(await till.isShown('linkNoteLost')).toBe(true);
   expect(await till.text('linkNoteQueue')).toBe('Продаж в очереди: 3');
 
-  await till.run('hostAnswers.getUnsyncedCount = { count: 0 }');
+  await till.run('hostAnswers.getAllUnsyncedCounts = { sales: 0, total: 0 }');
   await till.push('online-status-changed', { online: true });
   expect(await header(till)).toEqual(['', '', '']);
   expect(await till.isShown('linkNoteLost')).toBe(false);

@@ -110,6 +110,7 @@ test('card and cash fill each other up, and a large note gives change from the c
   // Nobody hands money over for a debt.
   await press(till, 'В долг');
   expect([await till.text('paymentReceived'), await canPay(till)]).toEqual(['0₸', true]);
+  await till.page.locator('#customerSelectModal .modal-close').click();
   await press(till, 'Наличная');
   await till.type('7');
   expect(await till.value('receivedInput')).toBe('7');

@@ -30,7 +30,6 @@ const fakeHost = `{
   window.hostAnswers = {
     getConfig: { cash_register_id: 1, cash_register_name: 'Касса 1' },
     getOnlineStatus: { online: true },
-    getUnsyncedCount: { count: 0 },
     getAllUnsyncedCounts: { sales: 0, refunds: 0, total: 3 },
     getLocalShift: { success: true, shift: null },
     openLocalShift: { success: true, shift },

@@ -35,7 +35,7 @@ export interface TillOptions {
 const origin = 'http://shop.test';
 const usualHost = {
   getOnlineStatus: { online: true },
-  getUnsyncedCount: { count: 0 },
+  getAllUnsyncedCounts: { sales: 0, refunds: 0, debt_payments: 0, total: 0 },
   getSelectedCashier: { id: 7, display_name: 'Айгерим Сулейменова', username: 'aigerim' },
   getConfig: { cash_register_id: 3, cash_register_name: 'Касса 1' },
   getAppVersion: '3.1.4',

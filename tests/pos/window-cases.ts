@@ -22,6 +22,7 @@ const salary = wizard({ pos_skip_salary_step: false, pos_auto_closing_cash: fals
 const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false });
 const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
 const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
+const customer = `{ id: 1, name: 'Роза', total_debt: 900, current_debt: 900, available: 5000 }`;
 const notes = `${count}; switchShiftTab('bills')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
@@ -62,6 +63,13 @@ export const windowCases: WindowCase[] = [
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },
   { id: 'shiftReceiptModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'reopenShiftModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'customerSelectModal', open: pay('debt'), digits: 'nowhere', scan: 'ignored' },
+  { id: 'debtConfirmModal', open: `${pay('debt')}; selectCustomerTile(${customer})`, digits: 'nowhere', scan: 'ignored' },
+  { id: 'createCustomerModal', open: 'openCreateCustomerModal()', digits: 'nowhere', scan: 'ignored' },
+  { id: 'customerDupWarnModal', digits: 'nowhere', scan: 'ignored' },
+  { id: 'debtPaymentModal', step: 'list', open: 'await openDebtPaymentModal()', digits: 'nowhere', scan: 'ignored' },
+  { id: 'debtPaymentModal', step: 'form', open: `await openDebtPaymentModal(); selectDebtCustomer(${customer})`, digits: '#debtPaymentAmount', scan: 'ignored' },
+  { id: 'debtCancelModal', digits: 'nowhere', scan: 'ignored' },
   { id: 'printerSettingsModal', open: 'await openPrinterSettingsModal()' },
   { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },

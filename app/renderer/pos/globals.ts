@@ -232,6 +232,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')>
 interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-history/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-refunds/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-debt/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
@@ -265,12 +266,6 @@ interface Expected {
   loyaltyOnSaleResponse?(answer: SaleAnswer): void;
   /** The customer's block on the printed receipt. */
   loyaltyReceiptInfo?(): object | null;
-  // pos-debt
-  openCustomerSelectModal?(): void;
-  closeCustomerSelectModal?(): void;
-  /** Both act on `currentDebtPaymentData`. */
-  openDebtCancelModal?(): void;
-  openDebtFixMethodModal?(): void;
   // pos-customer-display
   cdClear?(): void;
   cdShowItemPrice?(amount: number): void;

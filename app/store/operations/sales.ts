@@ -1,6 +1,6 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
-import { countSale } from '../balances.ts';
+import { countDebt, countSale } from '../balances.ts';
 import { isId, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { readRecord } from '../record.ts';
 import { withRefundFacts } from '../refund-facts.ts';
@@ -104,7 +104,10 @@ function freeNumber(db: Store, wanted: string): string {
 /** The local copy of a sale that the server has, for the history and refunds without it. */
 export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
   const created_at = sale.created_at ?? new Date().toISOString();
-  change(db, () => keepServerSale(db, 'mirror', { ...sale, created_at }));
+  change(db, () => {
+    // The link may go before the next list of customers comes, and the limit must hold then too.
+    if (keepServerSale(db, 'mirror', { ...sale, created_at })) countDebt(db, sale);
+  });
   return { success: true };
 }
 
@@ -128,9 +131,9 @@ export function syncShiftSales(
 
 /**
  * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
- * here without the server: that one stays as its customer has it on paper.
+ * here without the server: that one stays as its customer has it on paper. True for a new one.
  */
-function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): void {
+function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
   const kept = one<{ record: string }>(
     db,
     'SELECT record FROM sales WHERE server_sale_id = ?',
@@ -149,6 +152,7 @@ function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<stri
     saleWords(sale),
     JSON.stringify(sale),
   );
+  return !kept;
 }
 
 /** In the server's own list a sale may carry its number as its `id`. */

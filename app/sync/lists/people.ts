@@ -24,8 +24,12 @@ export function createPeopleLists(host: ListsHost) {
     return withOddRowsReported(host, 'cashiers', result);
   }
 
+  /** A list that was under way while the server took a debt or a repayment would undo it here. */
   function syncCustomersFromServer(): Promise<SyncResult> {
-    return pullList(host, '/api/cashier-app/customers', applyCustomersData, { count: 0 });
+    const epoch = host.sync.moneyEpoch();
+    const apply = async (data: ServerAnswer) =>
+      epoch === host.sync.moneyEpoch() ? applyCustomersData(data) : refused({}, 'Список клиентов устарел');
+    return pullList(host, '/api/cashier-app/customers', apply, { count: 0 });
   }
 
   async function applyCustomersData(data: ServerAnswer): Promise<SyncResult> {

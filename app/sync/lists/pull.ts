@@ -2,7 +2,7 @@ import type { Host, ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import { askServer, type ServerAccess } from '../../server/ask.ts';
 
-export type ListsHost = ServerAccess & Pick<Host, 'database' | 'telemetry'>;
+export type ListsHost = ServerAccess & Pick<Host, 'database' | 'telemetry' | 'sync'>;
 
 /** Stores a server answer; the reference bundle brings the same answers as the lists' own endpoints. */
 export type Apply = (data: ServerAnswer) => Promise<SyncResult>;

@@ -35,6 +35,6 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {
   const { local_id, customer_id, amount, payment_method, cashier_id, created_at } = payment;
   await sendRecords(host, PATH, { local_id, customer_id, amount, payment_method, cashier_id, created_at });
-  await stored(host.database.markDebtPaymentSynced(local_id));
   host.sync.refMarksDropMoney();
+  await stored(host.database.markDebtPaymentSynced(local_id));
 }

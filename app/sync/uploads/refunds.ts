@@ -39,8 +39,8 @@ export function createRefundsUpload(host: UploadHost) {
     const body = { refunds: refunds.map(({ reject_reason, rejected_for_good, ...refund }) => refund) };
     const answer = await sendRecords(host, PATH, body, TIMEOUT_MS);
     for (const [refund, { server_id }] of named(refunds, answer.synced)) {
-      await stored(host.database.markRefundSynced(refund.local_id, server_id));
       host.sync.refMarksDropMoney();
+      await stored(host.database.markRefundSynced(refund.local_id, server_id));
     }
     for (const [refund, { error, retry }] of named(refunds, answer.errors)) {
       if (retry === 'rare') nextTry.set(refund.local_id, steadyNow() + REJECTED_RETRY_MS);

@@ -94,8 +94,8 @@ export function createSalesUpload(host: UploadHost) {
     await host.database.beginSaveBatch();
     try {
       for (const [sale, { server_id }] of synced) {
-        await stored(host.database.markSaleSynced(sale, server_id));
         host.sync.refMarksDropMoney();
+        await stored(host.database.markSaleSynced(sale, server_id));
         saleRejectNextTry.delete(keyOf(sale));
       }
     } finally {

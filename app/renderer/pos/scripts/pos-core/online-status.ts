@@ -41,18 +41,18 @@ export function setOnlineStatus(online: boolean): void {
   upload?.().catch(() => undefined);
 }
 
-/** Shows how many sales wait on this computer. */
+/** Shows how many sales, refunds and repayments wait on this computer. */
 export async function updateUnsyncedStatus(): Promise<void> {
   const badge = find('unsyncedCount');
   const bridge = window.DesktopBridge;
-  if (!badge || !bridge?.getUnsyncedCount) return;
+  if (!badge || !bridge?.getAllUnsyncedCounts) return;
   try {
-    const count = (await bridge.getUnsyncedCount()).count || 0;
+    const { total: count = 0, sales = 0 } = await bridge.getAllUnsyncedCounts();
     badge.classList.toggle('show', count > 0);
-    setShown('linkNoteQueue', count > 0);
+    setShown('linkNoteQueue', sales > 0);
     if (count > 0) {
       badge.textContent = String(count);
-      setText('unsyncedNote', count);
+      setText('unsyncedNote', sales);
     }
     if (isOnline) showUploading(count > 0);
   } catch (error) {

@@ -48,16 +48,3 @@ export function _historyFormatDateRu(day: string): string {
 export function _histTs(iso?: string | null): number {
   return Date.parse(iso ?? '') || 0;
 }
-
-/** The pager's entries; null stands for pages that are left out. */
-export function pageEntries(current: number, total: number): (number | null)[] {
-  const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
-  if (total <= 7) return range(1, total);
-  return [
-    1,
-    ...(current > 3 ? [null] : []),
-    ...range(Math.max(2, current - 1), Math.min(total - 1, current + 1)),
-    ...(current < total - 2 ? [null] : []),
-    total,
-  ];
-}

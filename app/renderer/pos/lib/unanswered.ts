@@ -1,0 +1,94 @@
+/**
+ * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
+ * down before it leaves, and repeated word for word, token included, until the server says yes or no.
+ */
+import { askServer, type Reply } from './server.ts';
+import { isRecord, readJson, writeJson } from './storage.ts';
+
+const SILENCE_MS = 30_000;
+const REPEAT_MS = 10_000;
+
+export interface Note {
+  /** Whom or what the request is about. While its note stands, nothing else is sent for the same id. */
+  id: number;
+  path: string;
+  body: object;
+}
+
+export type Sent<Fields> = Reply<Fields> & {
+  outcome: 'booked' | 'refused' | 'unanswered';
+  isRepeat: boolean;
+};
+
+/** `repeat` is called for each note that waits, again and again; it sends when there is a link. */
+export function unansweredRequests<Own extends Note>(name: string, repeat: (note: Own) => void) {
+  const running = new Set<number>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  // One server may serve several stores, and another store's ids name other people.
+  const key = () => `${name}:${typeof POS_STORE_ID === 'undefined' ? 0 : POS_STORE_ID}`;
+  /** What this page has sent holds even where the storage can't be written. */
+  const own = new Map<number, Own>();
+
+  function stored(): Own[] {
+    const notes = readJson(key());
+    return Array.isArray(notes) ? notes.filter((note) => isRecord(note) && note.path && note.body) : [];
+  }
+
+  const all = () => [...own.values(), ...stored().filter(({ id }) => !own.has(id))];
+  const waiting = (id: number) => all().find((note) => note.id === id);
+
+  function write(id: number, note: Own | null): void {
+    if (note) own.set(id, note);
+    else own.delete(id);
+    const notes = [...stored().filter((other) => other.id !== id), ...(note ? [note] : [])];
+    writeJson(key(), notes.length > 0 ? notes : null);
+  }
+
+  function repeatLater(): void {
+    clearTimeout(timer);
+    if (all().length === 0) return;
+    timer = setTimeout(() => {
+      for (const note of all()) if (!running.has(note.id)) repeat(note);
+      repeatLater();
+    }, REPEAT_MS);
+  }
+
+  async function send<Fields>(note: Own): Promise<Sent<Fields>> {
+    const isRepeat = waiting(note.id) !== undefined;
+    write(note.id, note);
+    running.add(note.id);
+    const reply = await askServer<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
+    running.delete(note.id);
+    const outcome = outcomeOf(reply, isRepeat);
+    if (outcome === 'unanswered') repeatLater();
+    else write(note.id, null);
+    return { ...reply, outcome, isRepeat };
+  }
+
+  return { send, waiting, isRunning: (id: number) => running.has(id), repeatLater };
+}
+
+function outcomeOf(
+  { answer, failure, status, signedOut }: Reply,
+  isRepeat: boolean,
+): Sent<object>['outcome'] {
+  if (answer.success) return 'booked';
+  // An ended session, or a server in trouble, says nothing about the attempt before this one.
+  if (failure || (isRepeat && (signedOut || status >= 500))) return 'unanswered';
+  return status >= 500 && answer.success !== false ? 'unanswered' : 'refused';
+}
+
+/** The same token for as long as the very same request is tried, and a new one for any other. */
+export function tokenKeeper(newToken: () => string) {
+  let last: { request: string; token: string } | null = null;
+  return {
+    tokenFor(...what: unknown[]): string {
+      const request = JSON.stringify(what);
+      if (last?.request !== request) last = { request, token: newToken() };
+      return last.token;
+    },
+    forget(): void {
+      last = null;
+    },
+  };
+}

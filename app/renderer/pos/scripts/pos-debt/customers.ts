@@ -1,0 +1,78 @@
+/** A customer in the forms that the two lists show. */
+import type { Customer } from '../../../../records/people.ts';
+import { hundredths } from '../../lib/money.ts';
+
+export const PAGE_SIZE = 20;
+const DEFAULT_LIMIT = 10_000;
+
+export interface Person {
+  id: number;
+  name: string;
+  phone?: string | null;
+}
+
+/** Who may take goods on debt. `available` is negative once the debt exceeds the limit. */
+export interface Buyer extends Person {
+  total_debt: number;
+  debt_limit: number;
+  debt_blocked: boolean;
+  available: number;
+}
+
+export interface Debtor extends Person {
+  current_debt: number;
+}
+
+export interface Page<Row> {
+  customers: Row[];
+  page: number;
+  total_pages: number;
+}
+
+export function asBuyer({ id, name, phone, current_debt, debt_limit, debt_blocked }: Customer): Buyer {
+  const total_debt = current_debt || 0;
+  const limit = debt_limit ?? DEFAULT_LIMIT;
+  const available = hundredths(limit - total_debt);
+  return { id, name, phone, total_debt, debt_limit: limit, debt_blocked: debt_blocked === 1, available };
+}
+
+export function matching<Row extends Person>(rows: Row[], query: string): Row[] {
+  const lower = query.toLowerCase();
+  return rows.filter(
+    ({ name, phone }) => (name ?? '').toLowerCase().includes(lower) || phone?.includes(query),
+  );
+}
+
+export function pageOf<Row>(rows: Row[], wanted: number): Page<Row> {
+  const total_pages = Math.max(1, Math.ceil(rows.length / PAGE_SIZE));
+  const page = Math.min(Math.max(1, wanted), total_pages);
+  return { customers: rows.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE), page, total_pages };
+}
+
+function sumFor(id: number, records: Record<string, unknown>[], field: string): number {
+  return records.reduce((sum, one) => sum + (one.customer_id === id ? Number(one[field]) || 0 : 0), 0);
+}
+
+/**
+ * The server's rows lack what this till has not sent yet. Only sales count against the limit, and only repayments
+ * against what is asked for: a record whose answer was lost is in both, and must not be collected twice.
+ */
+export function withUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {
+  return buyers.map((buyer) => {
+    const unsent = sumFor(buyer.id, sales, 'debt_amount');
+    return {
+      ...buyer,
+      total_debt: hundredths((Number(buyer.total_debt) || 0) + unsent),
+      available: hundredths((Number(buyer.available) || 0) - unsent),
+    };
+  });
+}
+
+export function lessUnsentRepayments(debtors: Debtor[], payments: Record<string, unknown>[]): Debtor[] {
+  return debtors
+    .map((debtor) => ({
+      ...debtor,
+      current_debt: hundredths((Number(debtor.current_debt) || 0) - sumFor(debtor.id, payments, 'amount')),
+    }))
+    .filter(({ current_debt }) => current_debt > 0);
+}

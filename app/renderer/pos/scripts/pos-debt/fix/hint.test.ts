@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { correctionHint } from './hint.ts';
+
+const ACCOUNT = '3 000 ₸ спишется со счёта безнала, куда пришло погашение.';
+const shift = { id: 12, opened_at: '24.12.2026 08:01', cashier_name: '', register_name: 'Касса 1' };
+const CLOSED = 'Запишется в закрытую смену №12 (24.12.2026 08:01, Касса 1)';
+const recounted = (by: string) =>
+  `${CLOSED}: «Должно быть» в её отчёте изменится на ${by} ₸ — излишек/недостача пересчитается. В кассе сейчас ничего не меняется.`;
+
+// biome-ignore format: a table
+test.each([
+  ['card', 'cancel', { is_mine: true }, ACCOUNT],
+  ['bank', 'change_method', { is_mine: true }, `${ACCOUNT} «Должно быть в кассе» увеличится на 3 000 ₸.`],
+  ['card', 'change_method', { closed: true }, `${ACCOUNT} ${recounted('+3 000')}`],
+  [undefined, 'change_method', { closed: true }, recounted('−3 000')],
+  ['card', 'cancel', { closed: true }, `${ACCOUNT} ${CLOSED}. Наличные этой смены не меняются.`],
+  ['cash', 'cancel', {}, 'Запишется в смену №12 (24.12.2026 08:01, Касса 1) — где было погашение.'],
+  ['cash', 'cancel', null, ''],
+] as const)('%s, %s, in the shift %j', (payment_method, mode, state, hint) => {
+  const payment = { id: 1, total_amount: 3000, payment_method, shift: state && { ...shift, ...state } };
+  expect(correctionHint(payment, mode)).toBe(hint);
+});

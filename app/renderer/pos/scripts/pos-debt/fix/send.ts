@@ -1,0 +1,112 @@
+/** A wrong repayment is put right on the server, from its card in the history. */
+import { askAdminIfWanted } from '../../../lib/admin.ts';
+import { tenge } from '../../../lib/amounts.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { type Note, tokenKeeper, unansweredRequests } from '../../../lib/unanswered.ts';
+import { isOpen } from '../../../lib/windows.ts';
+import { posClientToken, showToast } from '../../pos-core/index.ts';
+import { loadSalesHistory, showDebtPaymentDetails } from '../../pos-history/index.ts';
+import { reachesServer, refreshOwnList } from '../link.ts';
+import { type FixMode, isCash } from './hint.ts';
+import {
+  type Corrected,
+  type Correction,
+  doneTitle,
+  showCorrection,
+  showDone,
+  shownCorrection,
+  showState,
+} from './window.ts';
+
+type Noted = Correction & Note;
+
+const tokens = tokenKeeper(() => posClientToken());
+
+export const corrections = unansweredRequests<Noted>('posUnansweredCorrections', (note) => {
+  if (reachesServer()) send(note);
+});
+
+export const openDebtCancelModal = () => open('cancel', 'cancel_debt_payment');
+export const openDebtFixMethodModal = () => open('change_method', 'change_debt_payment_method');
+
+function open(mode: FixMode, action: string): void {
+  const payment = currentDebtPaymentData;
+  if (payment?.can_cancel !== true) return;
+  if (!reachesServer()) {
+    showToast('Доступно только при связи с сервером', 'error');
+    return;
+  }
+  // The card may be older than a correction that the server has booked: that one is settled before any other.
+  const note = corrections.waiting(payment.id);
+  if (note) {
+    showCorrection(note);
+    if (corrections.isRunning(note.id)) showState('sending');
+    else send(note);
+    return;
+  }
+  const name = `${payment.customer_name || 'Клиент'} · ${tenge(payment.total_amount)}`;
+  askAdminIfWanted(action, { name, payment_id: payment.id }, (admin) =>
+    showCorrection({ mode, payment, reason: '', bankId: null, authId: admin?.authorization_id ?? null }),
+  );
+}
+
+export async function submitDebtCancel(): Promise<void> {
+  dropFocus();
+  const correction = shownCorrection();
+  if (!correction || corrections.isRunning(correction.payment.id)) return;
+  if (correction.mode === 'cancel' && !correction.reason) return showState('open', 'Выберите причину отмены');
+  return send(corrections.waiting(correction.payment.id) ?? noteOf(correction));
+}
+
+function noteOf(correction: Correction): Noted {
+  const { mode, payment, reason, bankId, authId } = correction;
+  const action = mode === 'cancel' ? 'cancel' : 'change-method';
+  const path = `/api/customers/debt-payments/${encodeURIComponent(payment.id)}/${action}`;
+  const body =
+    mode === 'cancel'
+      ? { reason }
+      : {
+          reason: 'Ошиблись способом оплаты',
+          new_method: isCash(payment) ? 'card' : 'cash',
+          ...(bankId !== null && { account_id: bankId }),
+        };
+  const client_token = tokens.tokenFor(path, body);
+  return {
+    ...correction,
+    id: payment.id,
+    path,
+    body: { ...body, client_token, admin_authorization_id: authId },
+  };
+}
+
+async function send(note: Noted): Promise<void> {
+  const isShown = () => shownCorrection()?.payment.id === note.id;
+  if (isShown()) showState('sending');
+  const { outcome, answer, isRepeat } = await corrections.send<Corrected>(note);
+  if (outcome === 'unanswered') {
+    if (isShown()) showState('unanswered', 'Нет связи с сервером — попробуйте ещё раз');
+    return;
+  }
+  const which = `${tenge(note.payment.total_amount)} (${note.payment.customer_name || 'Клиент'})`;
+  if (outcome === 'booked') {
+    tokens.forget();
+    refreshOwnList();
+    showToast(isShown() ? doneTitle(answer) : `${doneTitle(answer)}: ${which}`);
+    if (isShown()) showDone(answer);
+  } else {
+    const reason = answer.error || 'Не удалось сохранить';
+    if (isShown()) showState('open', reason);
+    else showToast(`Погашение ${which} не исправлено: ${reason}`, 'error');
+  }
+  if (outcome === 'booked' || isRepeat) await reloadHistory(note.id);
+}
+
+/** The cashier may have gone on to another card, which stays. */
+async function reloadHistory(paymentId: number): Promise<void> {
+  if (!isOpen('historyModal')) return;
+  const isOnCard = currentDebtPaymentData?.id === paymentId;
+  await Promise.allSettled([
+    loadSalesHistory(historyCurrentPage || 1),
+    isOnCard && showDebtPaymentDetails(paymentId),
+  ]);
+}

@@ -1,0 +1,26 @@
+import { tenge } from '../../../lib/amounts.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { sayWhy } from '../../../lib/say-why.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { keepsOnTill } from '../link.ts';
+import { LATE_NOTICE_MS } from './done.ts';
+import { readForm } from './form.ts';
+import { earlierSave, repayHere } from './here.ts';
+import { repayments, repayOnline, sendRepayment } from './online.ts';
+import { isRecording } from './window.ts';
+
+/** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
+export async function confirmDebtPayment(): Promise<void> {
+  dropFocus();
+  const repayment = readForm();
+  if (!repayment) return showToast('Клиент не выбран', 'error');
+  if (isRecording(repayment.id)) return sayWhy('Погашение записывается — дождитесь ответа');
+  const note = repayments.waiting(repayment.id);
+  if (note && keepsOnTill()) {
+    const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда появится связь. Второй раз деньги не берите.`;
+    return showToast(text, 'warning', LATE_NOTICE_MS);
+  }
+  if (note) return sendRepayment(note);
+  if (repayment.received <= 0) return showToast('Введите сумму', 'error');
+  return keepsOnTill() || earlierSave(repayment) ? repayHere(repayment) : repayOnline(repayment);
+}

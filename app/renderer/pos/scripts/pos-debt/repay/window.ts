@@ -1,0 +1,129 @@
+/** The repayment window in its two steps: the list of debtors, and the form of one. */
+import { make } from '../../../../lib/elements.ts';
+import { tengeNodes } from '../../../lib/amounts.ts';
+import { find, setShown } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { latestOnly } from '../../../lib/latest.ts';
+import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { defineWindow, resetPaymentScanGuard } from '../../pos-keys/index.ts';
+import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
+import { type Debtor, lessUnsentRepayments } from '../customers.ts';
+import { nameOf, phoneOf } from '../parts.ts';
+import { createSheet, type Picked } from '../sheet.ts';
+import { amountField, fillForm, readForm } from './form.ts';
+
+const WINDOW = 'debtPaymentModal';
+const step = latestOnly();
+/** The customers whose repayment is being recorded. It stops nobody else's. */
+const recording = new Set<number>();
+
+defineWindow(WINDOW, {
+  close: closeDebtPaymentModal,
+  enter() {
+    if (readForm()) window.confirmDebtPayment?.();
+  },
+  get number() {
+    return readForm() ? amountField : undefined;
+  },
+  scan: 'ignored',
+  serial: 'ignored',
+});
+
+export const debtors = createSheet<Debtor>({
+  ids: {
+    field: 'debtCustomerSearchInput',
+    clear: 'debtCustomerSearchClear',
+    tiles: 'debtPaymentCustomers',
+    pages: 'debtPaymentPagination',
+    create: 'debtPaymentCreateSection',
+  },
+  path: '/api/customers/with-debt',
+  loading: 'Загрузка клиентов с долгом...',
+  fallback: 'Нет связи — должники из локальной базы',
+  empty: (query) => (query ? 'Должник не найден' : 'Нет клиентов с долгом'),
+  refusal: ({ success, error }) =>
+    success ? undefined : `Ошибка загрузки: ${error || 'Неизвестная ошибка'}`,
+  readLocal: () => window.DesktopBridge?.getCustomersWithDebtOffline?.(),
+  fromLocal: (customers) => ({ customers, page: 1, total_pages: 1 }),
+  readUnsent: async () => (await window.DesktopBridge?.getUnsyncedDebtPayments?.())?.payments,
+  withUnsent: lessUnsentRepayments,
+  tile: (debtor) =>
+    make(
+      'button',
+      { type: 'button', className: 'customer-tile debtor', onclick: () => selectDebtCustomer(debtor) },
+      make('span', {}, nameOf(debtor), make('small', {}, ...phoneOf(debtor))),
+      make(
+        'span',
+        { className: 'customer-sum' },
+        'Долг: ',
+        make('b', {}, ...tengeNodes(debtor.current_debt)),
+      ),
+    ),
+});
+
+export const loadDebtPaymentCustomers = debtors.load;
+export const onDebtCustomerSearch = debtors.onInput;
+export const onDebtCustomerSearchKeydown = debtors.onKeydown;
+export const clearDebtCustomerSearch = debtors.clear;
+
+export async function openDebtPaymentModal(picked?: Picked): Promise<void> {
+  closeExtraFunctionsModal();
+  showStep(null);
+  showWindow(WINDOW);
+  await debtors.start(picked);
+}
+
+export function closeDebtPaymentModal(): void {
+  debtors.leave();
+  showStep(null);
+  showWindow(WINDOW, false);
+}
+
+export function selectDebtCustomer(customer: Debtor): void {
+  debtors.leave();
+  resetPaymentScanGuard();
+  showStep(customer);
+}
+
+export function backToCustomerSelect(): void {
+  showStep(null);
+}
+
+function showStep(debtor: Debtor | null): void {
+  step();
+  dropFocus();
+  fillForm(debtor);
+  setShown('debtPaymentList', !debtor);
+  setShown('debtPaymentForm', Boolean(debtor));
+  find(WINDOW)?.classList.toggle('sheet', !debtor);
+  find(WINDOW)?.classList.toggle('docked', Boolean(debtor));
+  drawBusy();
+}
+
+export const isRecording = (id: number) => recording.has(id);
+
+export async function whileRecording<Result>(id: number, record: () => Promise<Result>): Promise<Result> {
+  recording.add(id);
+  drawBusy();
+  try {
+    return await record();
+  } finally {
+    recording.delete(id);
+    drawBusy();
+  }
+}
+
+function drawBusy(): void {
+  const form = readForm();
+  find<HTMLButtonElement>('debtPaymentConfirmBtn')!.disabled = form !== null && recording.has(form.id);
+}
+
+/** This customer's debt has changed under the open window: the sum that it shows must not be paid once more. */
+export async function renewDebt(id: number): Promise<void> {
+  if (!isOpen(WINDOW)) return;
+  const isHis = readForm()?.id === id;
+  if (isHis) showStep(null);
+  const isUntouched = step();
+  const debtor = (await debtors.reload())?.find((row) => row.id === id);
+  if (isHis && debtor && isUntouched()) selectDebtCustomer(debtor);
+}

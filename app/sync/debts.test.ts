@@ -1,0 +1,55 @@
+/** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createTestTill, type TestTill } from './test-till.ts';
+
+const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
+const list = { success: true, customers: [{ ...customer, current_debt: 1000 }] };
+const payment = {
+  customer_id: 5,
+  amount: 400,
+  payment_method: 'cash',
+  cashier_id: 7,
+  created_at: '2026-12-26T10:00:00.000Z',
+};
+const sale = {
+  server_sale_id: 8,
+  receipt_number: '8',
+  items: [],
+  total: 9000,
+  customer_id: 5,
+  debt_amount: 9000,
+};
+
+let till: TestTill;
+beforeEach(async () => {
+  till = await createTestTill();
+  till.state.isOnline = true;
+  till.answers['sync-debt-payment'] = { success: true };
+  await till.database.syncCustomers(list.customers);
+});
+afterEach(() => till.close());
+
+const debt = async () => (await till.database.getCustomerById(5))?.current_debt;
+
+async function repay(): Promise<void> {
+  await till.handlers['save-offline-debt-payment']!(payment);
+  await till.uploads.syncDebtPaymentsToServer();
+}
+const sell = async () => till.handlers['save-online-sale']!(sale as never);
+
+test('a record that is handed in again counts once, also when it has gone up meanwhile', async () => {
+  for (const step of [repay, repay, sell, sell]) await step();
+  expect([await debt(), till.askedFor('sync-debt-payment').length]).toEqual([9600, 1]);
+});
+
+test.each([
+  ['a repayment', repay, 600],
+  ['a sale on debt', sell, 10_000],
+])('a list that was under way during %s is not stored; the next one is', async (_, happen, owed) => {
+  till.answers.customers = () => happen().then(() => list);
+  await till.sync.syncCustomersFromServer();
+  expect(await debt()).toBe(owed);
+  till.answers.customers = list;
+  await till.sync.syncCustomersFromServer();
+  expect(await debt()).toBe(1000);
+});

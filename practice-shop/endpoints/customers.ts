@@ -1,0 +1,74 @@
+import type { Customer } from '../../app/records/people.ts';
+import { hundredths } from '../../app/renderer/pos/lib/money.ts';
+import { fold, wordsOf } from '../../app/store/words.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { type Routes, refuse } from '../http.ts';
+import { DEFAULT_DEBT_LIMIT } from '../open-debts.ts';
+
+function allCustomers({ db }: CashierCall): Customer[] {
+  return db.prepare('SELECT * FROM customers ORDER BY name, id').all() as unknown as Customer[];
+}
+
+function pageOf({ query }: CashierCall, customers: Customer[], form: (customer: Customer) => object): object {
+  const text = fold(query.get('q') ?? '').trim();
+  const digits = /^[\d+ ]+$/.test(text) && text.replace(/\D/g, '');
+  const found = customers.filter(
+    ({ name, phone }) => fold(name).includes(text) || (digits && phone?.replace(/\D/g, '').includes(digits)),
+  );
+  const size = Math.max(1, Number(query.get('page_size')) || 20);
+  const total_pages = Math.max(1, Math.ceil(found.length / size));
+  const page = Math.min(total_pages, Math.max(1, Number(query.get('page')) || 1));
+  return {
+    success: true,
+    customers: found.slice((page - 1) * size, page * size).map(form),
+    page,
+    total_pages,
+  };
+}
+
+function asBuyer({ id, name, phone, current_debt, debt_limit, debt_blocked }: Customer): object {
+  const limit = debt_limit ?? DEFAULT_DEBT_LIMIT;
+  return {
+    id,
+    name,
+    phone,
+    total_debt: current_debt,
+    debt_limit: limit,
+    debt_blocked: Boolean(debt_blocked),
+    available: hundredths(limit - current_debt),
+  };
+}
+
+/** A name is like another when each of its words begins one of the other's, in any order. */
+function namesakes(call: CashierCall, name: string) {
+  const words = wordsOf(name);
+  const like = allCustomers(call)
+    .filter((other) => words.every((word) => wordsOf(other.name).some((own) => own.startsWith(word))))
+    .map(({ id, name, current_debt }) => ({ id, name, total_debt: current_debt }));
+  const exact = like.find((other) => fold(other.name) === fold(name)) ?? null;
+  return { exact, similar: like.filter((other) => other !== exact).slice(0, 5) };
+}
+
+function create(call: CashierCall): object {
+  const name = String(call.body.name ?? '').trim();
+  if (!name) refuse(400, 'Укажите имя клиента');
+  const { exact, similar } = namesakes(call, name);
+  if (!call.body.force && (exact || similar.length > 0)) {
+    const match_type = exact ? 'exact' : 'similar';
+    refuse(409, 'Такой клиент уже есть', { code: 'duplicate_name', match_type, existing: exact, similar });
+  }
+  const { lastInsertRowid } = call.db.prepare('INSERT INTO customers (name) VALUES (?)').run(name);
+  return { success: true, id: Number(lastInsertRowid) };
+}
+
+export const customers: Routes = forCashiers({
+  'GET /api/pos/customers/search': (call) => pageOf(call, allCustomers(call), asBuyer),
+  'GET /api/customers/with-debt': (call) =>
+    pageOf(
+      call,
+      allCustomers(call).filter(({ current_debt }) => current_debt > 0),
+      ({ id, name, phone, current_debt }) => ({ id, name, phone, current_debt }),
+    ),
+  'GET /api/customers/check-duplicate': (call) => namesakes(call, (call.query.get('name') ?? '').trim()),
+  'POST /api/customers/create': create,
+});

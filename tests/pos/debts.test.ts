@@ -1,0 +1,352 @@
+/** Debts against the practice shop: money that is handed over once lowers a debt once. */
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const MILK = '4870004110250';
+/** He owes 4 350 of 20 000, she 690 of 10 000. */
+const BAKYT = { id: 1, name: 'Бакытжан Сеитов', path: '/api/customers/1/debt-payment' };
+const ROZA = { id: 5, name: 'Роза Касенова' };
+
+const local = [
+  { id: 1, name: BAKYT.name, phone: '+7 701', current_debt: 4350, debt_limit: 20_000, debt_blocked: 0 },
+  { id: 2, name: 'Иванов', phone: null, current_debt: 2500, debt_limit: null, debt_blocked: 0 },
+  { id: 3, name: 'Иванова <b>', phone: null, current_debt: 0, debt_limit: 0, debt_blocked: 0 },
+];
+const debtHost = (answers: object = {}) => `{
+  const own = ${JSON.stringify({
+    getCustomersOffline: { success: true, customers: local },
+    getCustomersWithDebtOffline: { success: true, customers: local.slice(0, 2) },
+    saveOfflineDebtPayment: { success: true },
+    syncCustomers: { success: true },
+    ...answers,
+  })};
+  Object.assign(hostAnswers, own);
+  for (const name of Object.keys(own)) DesktopBridge[name] = async (...args) => {
+    calls.push([name, args]);
+    return hostAnswers[name];
+  };
+}`;
+
+async function openTill(options: ShiftTillOptions = {}): Promise<ShiftTill> {
+  const till = await tills.open({ script: options.desktop ? debtHost() : undefined, ...options });
+  await till.until('currentShift?.id');
+  await till.spy('printDebtPaymentReceipt');
+  return till;
+}
+
+const touch = (till: ShiftTill, text: string) =>
+  till.page.locator('.modal-overlay.show button:visible', { hasText: text }).last().click();
+const hears = (till: ShiftTill, text: string, step?: number) =>
+  till.until(`said.some((one) => one.includes(${JSON.stringify(text)}))`, step);
+const debtOf = ({ shop }: ShiftTill, id: number) =>
+  shop.db.prepare('SELECT current_debt FROM customers WHERE id = ?').get(id)!.current_debt;
+const entries = ({ shop }: ShiftTill) =>
+  shop.db
+    .prepare('SELECT customer_id, amount, payment_method FROM debt_payments ORDER BY id')
+    .all()
+    .map((row) => Object.values(row).join(' '));
+const tiles = async (till: ShiftTill) =>
+  (await till.page.locator('.customer-tile:visible').allInnerTexts()).map((text) =>
+    text.replace(/\s+/g, ' '),
+  );
+
+async function openPicker(till: ShiftTill, quantity = 1): Promise<void> {
+  await till.scan(MILK);
+  await till.until('cart.length === 1');
+  await till.run(`cart[0].quantity = ${quantity}; renderCart(); openPaymentModal()`);
+  await touch(till, 'В долг');
+  await till.page.locator('#customerTiles .customer-tile').first().waitFor();
+}
+
+async function fillRepayment(till: ShiftTill, name: string, amount: string): Promise<void> {
+  await till.run('openDebtPaymentModal()');
+  await touch(till, name);
+  await till.type(amount);
+  await till.pass(1000);
+}
+
+describe('a sale on debt', () => {
+  test('goes to the touched customer, within his limit, and without the bonuses', async () => {
+    const till = await openTill();
+    await till.run(`window.spent = 0; window.getItemBonusAmount = () => spent;
+      window.loyaltyOnPaymentOpen = () => { spent = 900 }; window.loyaltyOnPaymentClose = () => { spent = 0 }; 0`);
+    await openPicker(till, 5);
+    expect(await till.text('customerSelectTotal')).toBe('2 400₸');
+    const tile = (name: string) => till.page.locator('.customer-tile', { hasText: name });
+    expect(await tile('Лебедев').innerText()).toContain('Не хватает 180 ₸');
+    expect(await tile('Мукашев').innerText()).toContain('Долг заблокирован');
+    expect([await tile('Лебедев').isDisabled(), await tile('Мукашев').isDisabled()]).toEqual([true, true]);
+
+    await touch(till, ROZA.name);
+    await touch(till, 'Отмена');
+    await touch(till, BAKYT.name);
+    expect(await till.text('debtConfirmAfter')).toBe('6 750₸');
+    await touch(till, 'Записать в долг');
+    await hears(till, `в долг: ${BAKYT.name}`);
+    expect([debtOf(till, BAKYT.id), debtOf(till, ROZA.id)]).toEqual([6750, 690]);
+    expect(await till.openWindows()).toEqual([]);
+  });
+
+  test('falls back on the till’s own list, which is searched there; one that can’t be read is no empty one', async () => {
+    const till = await openTill({ desktop: true });
+    till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'html-502' });
+    await openPicker(till);
+    expect(await till.said()).toContain('Нет связи — клиенты из локальной базы');
+    expect([await till.run('isOnline'), await till.isShown('customerCreateBtn')]).toEqual([false, false]);
+    await till.page.fill('#customerSearchInput', 'ИВА');
+    await till.pass(350);
+    await expect
+      .poll(() => tiles(till))
+      .toEqual([
+        'Иванов Доступно: 7 500 ₸ Доступен Долг: 2 500 ₸',
+        'Иванова <b> Доступно: 0 ₸ Не хватает 480 ₸ Долг: 0 ₸',
+      ]);
+    await till.run(
+      'hostAnswers.getCustomersOffline = { success: false, customers: [] }; loadCustomerTiles()',
+    );
+    expect(await till.text('customerTiles')).toBe('Ошибка загрузки клиентов');
+  });
+
+  test('pages, and shows the answer to the last question alone', async () => {
+    const till = await openTill({
+      before({ db }) {
+        for (let n = 10; n < 45; n++) db.prepare('INSERT INTO customers (name) VALUES (?)').run(`Яна ${n}`);
+      },
+    });
+    await openPicker(till);
+    await till.page.locator('#customerTilesPagination').getByText('3').click();
+    await expect.poll(() => tiles(till)).toHaveLength(5);
+    till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'slow', delay: 300, times: 1 });
+    await till.run('void (window.older = loadCustomerTiles(1))');
+    await expect.poll(() => till.sent('/api/pos/customers/search')).toBe(3);
+    await till.page.fill('#customerSearchInput', 'роза');
+    await till.press('Enter');
+    await till.run('older');
+    await expect.poll(() => tiles(till)).toEqual([expect.stringContaining(ROZA.name)]);
+  });
+
+  test('a new customer is warned of his namesakes, who can be told apart afterwards', async () => {
+    const till = await openTill();
+    await openPicker(till);
+    const create = async () => {
+      await touch(till, '+ Новый клиент');
+      for (const key of 'Роза') await till.page.locator('#ccKeys').getByText(key, { exact: true }).click();
+      await till.until('!ccDupHint.hidden', 100);
+      await touch(till, 'СОЗДАТЬ');
+      await till.page.locator('#customerDupWarnModal.show').waitFor();
+    };
+    await create();
+    expect(await till.text('ccDupTitle')).toBe('Возможно, клиент уже есть');
+    await touch(till, 'Всё равно создать');
+    await hears(till, 'Клиент «Роза» создан');
+    await create();
+    expect(await till.text('ccDupTitle')).toBe('Такой клиент уже есть');
+    await touch(till, 'точное совпадение');
+    await expect.poll(() => tiles(till)).toHaveLength(2);
+    expect(await till.page.locator('.picked .customer-name').allInnerTexts()).toEqual(['Роза']);
+  });
+});
+
+test('both lists count what this till has not sent yet', async () => {
+  const till = await openTill({
+    desktop: true,
+    script: debtHost({
+      getUnsyncedSales: { success: true, sales: [{ customer_id: 5, debt_amount: 9000 }] },
+      getUnsyncedDebtPayments: {
+        success: true,
+        payments: [
+          { customer_id: 1, amount: 350 },
+          { customer_id: 5, amount: 690 },
+        ],
+      },
+    }),
+  });
+  await till.run('openDebtPaymentModal()');
+  const debtors = (await tiles(till)).join('\n');
+  expect(debtors).toMatch(/Сеитов.*Долг: 4 000 ₸/);
+  expect(debtors).not.toContain(ROZA.name);
+  await till.press('Escape');
+  await openPicker(till);
+  expect((await tiles(till)).join('\n')).toMatch(/Касенова Доступно: 310 ₸ Не хватает 170 ₸/);
+});
+
+describe('a repayment', () => {
+  test('takes at most the debt, gives change, and is not confirmed by a scanner', async () => {
+    const till = await openTill({ desktop: true });
+    await fillRepayment(till, BAKYT.name, '');
+    await touch(till, 'ПОГАСИТЬ');
+    await touch(till, 'Под расчёт');
+    await till.scan(MILK);
+    await till.pass(1000);
+    expect([await till.value('debtPaymentAmount'), entries(till)]).toEqual(['4350', []]);
+    await touch(till, '+1 000');
+    await till.press('Enter');
+    await hears(till, 'Долг погашен: 4 350 ₸ · Сдача 1 000 ₸');
+    expect(await till.said()).toContain('Введите сумму');
+    expect(entries(till)).toEqual(['1 4350 cash']);
+    expect(await till.spied()).toMatchObject([
+      [expect.anything(), { amount: 4350, received: 5350, change: 1000 }, false, { cashDrawer: true }],
+    ]);
+    expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
+  });
+
+  test('by card names the chosen bank', async () => {
+    const till = await openTill();
+    await till.run(`initBankAccounts([{ id: 1, name: 'Первый' }, { id: 2, name: 'Второй' }], true)`);
+    await fillRepayment(till, ROZA.name, '90');
+    for (const key of ['Карта', 'Второй', 'ПОГАСИТЬ']) await touch(till, key);
+    await hears(till, 'Долг погашен: 90 ₸');
+    expect(till.shop.db.prepare('SELECT * FROM debt_payments').all()).toMatchObject([
+      { payment_method: 'card', account_id: 2 },
+    ]);
+  });
+
+  test('whose answer was lost takes no other road, and ends by itself, also on the next page', async () => {
+    const till = await openTill({ desktop: true });
+    till.shop.misbehave({ path: BAKYT.path, fault: 'lost-answer' });
+    await fillRepayment(till, BAKYT.name, '2000');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Ошибка соединения');
+    await till.run('setOnlineStatus(false)');
+    await till.press('Escape');
+    await fillRepayment(till, BAKYT.name, '2000');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Погашение 2 000 ₸ уже отправлено');
+    expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
+
+    // An ended session says nothing about the first attempt.
+    till.shop.behave();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 401, times: 1 });
+    await till.page.reload();
+    await till.spy('printDebtPaymentReceipt');
+    await hears(till, `Долг погашен: 2 000 ₸ (${BAKYT.name})`, 500);
+    expect(entries(till)).toEqual(['1 2000 cash']);
+    expect(await till.spied()).toMatchObject([
+      [expect.anything(), { amount: 2000 }, false, { cashDrawer: false }],
+    ]);
+  });
+
+  test('that is retyped after a lost answer reports the sum that was booked, and the debt that is left', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
+    await fillRepayment(till, BAKYT.name, '300');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Ошибка соединения');
+    await till.type('0');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Долг погашен: 300 ₸');
+    await till.until(`!debtPaymentForm.hidden && debtPaymentDebt.textContent === '4 050₸'`);
+    expect(await till.value('debtPaymentAmount')).toBe('');
+    await till.type('300');
+    await touch(till, 'ПОГАСИТЬ');
+    await expect.poll(() => entries(till)).toEqual(['1 300 cash', '1 300 cash']);
+  });
+
+  test('that hangs stops only its own customer, and leaves the next one’s form alone', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'head-only', times: 1 });
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await till.press('Enter');
+    await hears(till, 'дождитесь ответа');
+    await till.press('Escape');
+    await fillRepayment(till, ROZA.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Долг погашен: 500 ₸');
+    await fillRepayment(till, ROZA.name, '70');
+    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 1000);
+    expect(entries(till)).toEqual(['1 500 cash', '5 500 cash']);
+    expect([await till.isShown('debtPaymentForm'), await till.value('debtPaymentAmount')]).toEqual([
+      true,
+      '70',
+    ]);
+  });
+
+  test('that the shop books after its error page is booked once; one that it refuses later is named', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 50, times: 1 });
+    await fillRepayment(till, BAKYT.name, '100');
+    await touch(till, 'ПОГАСИТЬ');
+    await expect.poll(() => entries(till)).toHaveLength(1);
+    await hears(till, 'Долг погашен: 100 ₸', 500);
+    expect(await till.openWindows()).toEqual([]);
+
+    till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
+    till.shop.misbehave({
+      path: BAKYT.path,
+      fault: 'refuse',
+      status: 400,
+      body: { success: false, error: 'Нельзя' },
+    });
+    await fillRepayment(till, BAKYT.name, '200');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя`, 500);
+    expect(entries(till)).toEqual(['1 100 cash']);
+  });
+
+  test('without the server is saved on the computer, where a failed save is tried again as it was', async () => {
+    const till = await openTill({ desktop: true });
+    await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Ошибка сохранения погашения');
+    expect(await till.spied()).toEqual([]);
+    await till.pass(2000);
+    await till.run('setOnlineStatus(true); hostAnswers.saveOfflineDebtPayment = { success: true }');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Долг погашен: 500 ₸');
+    const [first, second] = await till.hostCalls('saveOfflineDebtPayment');
+    expect(first).toMatchObject([{ customer_id: 1, amount: 500, payment_method: 'cash', cashier_id: 1 }]);
+    expect([second, entries(till)]).toEqual([first, []]);
+  });
+});
+
+describe('a correction', () => {
+  async function openCard(options?: ShiftTillOptions): Promise<ShiftTill> {
+    const till = await openTill(options);
+    await fillRepayment(till, BAKYT.name, '1000');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Долг погашен');
+    await till.run('showHistoryModal()');
+    await till.page.locator('[data-dp-id="1"]').click();
+    await till.until('currentDebtPaymentData');
+    return till;
+  }
+
+  test('that cancels wants the administrator and a reason, and gives the debt back', async () => {
+    const till = await openCard({ settings: { pos_require_admin_for_actions: true } });
+    await touch(till, 'Отменить');
+    await till.type('9999');
+    await till.press('Enter');
+    await touch(till, 'Отменить погашение');
+    expect(await till.text('debtCancelError')).toBe('Выберите причину отмены');
+    expect(await till.text('debtCancelAfter')).toBe('4 350 ₸');
+    expect(await till.text('debtCancelHint')).toBe('«Должно быть в кассе» уменьшится на 1 000 ₸.');
+    await touch(till, 'Ошиблись суммой');
+    await touch(till, 'Отменить погашение');
+    await till.until('currentDebtPaymentData?.cancelled');
+    expect([await till.text('debtCancelDoneDebt'), debtOf(till, BAKYT.id)]).toEqual(['4 350 ₸', 4350]);
+    await touch(till, 'Готово');
+    expect(await till.openWindows()).toEqual(['historyModal']);
+  });
+
+  test('whose answer was lost is settled before any other', async () => {
+    const till = await openCard();
+    till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
+    await touch(till, 'Исправить оплату');
+    await till.page.click('#debtCancelSubmitBtn');
+    await till.until(`debtCancelError.textContent.startsWith('Нет связи')`);
+    await touch(till, 'Назад');
+    await touch(till, 'Отменить');
+    await till.until('currentDebtPaymentData?.cancelled');
+    expect(await till.text('debtCancelDoneSubtitle')).toBe('1 000 ₸ · Наличные → Карта');
+    expect(entries(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
+    expect(debtOf(till, BAKYT.id)).toBe(3350);
+  });
+});
