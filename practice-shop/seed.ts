@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import { fold } from '../app/store/words.ts';
+import { articles } from './goods/articles.ts';
+import { bundles } from './goods/bundles.ts';
 import { ean13 } from './goods/codes.ts';
-import { articles, bundles, departments, promotions } from './goods/departments.ts';
+import { departments, promotions } from './goods/departments.ts';
 import { hashPin } from './pins.ts';
 import { saveSettings } from './settings.ts';
 
@@ -103,6 +105,7 @@ function fillGoods(db: DatabaseSync): void {
         category_id: number,
         promotion_id: Number(/акция (\d+)/.exec(notes)?.[1]) || null,
         is_quick: notes.includes('быстрый') ? 1 : 0,
+        service_fee: notes.includes('сервис') ? 1 : 0,
       });
     }
   }
@@ -126,18 +129,28 @@ function fillArticles(db: DatabaseSync): void {
   const variant = db.prepare(
     'INSERT INTO article_variants (article_id, product_id, choice) VALUES (?, ?, ?)',
   );
-  for (const [at, { name, price, attributes }] of articles.entries()) {
+  for (const [at, { name, price, attributes, dearer = {}, lacks = [], others = [] }] of articles.entries()) {
     article.run(at + 1, name, fold(name), JSON.stringify(attributes));
     const choices = attributes.reduce<string[][]>(
       (all, { values }) => all.flatMap((chosen) => values.map((value) => [...chosen, value])),
       [[]],
     );
-    for (const [row, choice] of choices.entries()) {
+    const made = choices.filter(
+      (choice) => !lacks.some((gap) => gap.every((value) => choice.includes(value))),
+    );
+    const goods = [
+      ...made.map((choice) => ({
+        choice,
+        name: [name, ...choice].join(' '),
+        price: choice.reduce((sum, value) => sum + (dearer[value] ?? 0), price),
+      })),
+      ...others.map((other) => ({ ...other, choice: null })),
+    ];
+    for (const [row, { choice, ...own }] of goods.entries()) {
       const product = addProduct(db, {
-        name: `${name} ${choice.join(' ')}`,
-        price,
+        ...own,
         barcode: ean13(`48709${String(at + 1).padStart(3, '0')}${String(row + 1).padStart(4, '0')}`),
-        stock_quantity: (row * 5) % 14,
+        stock_quantity: (row * 5 + at * 3) % 14,
       });
       variant.run(at + 1, product, JSON.stringify(choice));
     }
@@ -151,7 +164,8 @@ function fillBundles(db: DatabaseSync): void {
     'INSERT INTO bundle_items (bundle_id, product_id, quantity, is_bonus) VALUES (?, ?, ?, ?)',
   );
   const slot = db.prepare(
-    'INSERT INTO bundle_choices (bundle_id, name, choice_count, allowed_product_ids) VALUES (?, ?, ?, ?)',
+    `INSERT INTO bundle_choices (bundle_id, name, choice_count, exact_count, allow_duplicates, allowed_product_ids)
+     VALUES (?, ?, ?, ?, ?, ?)`,
   );
   for (const [at, bundle] of bundles.entries()) {
     const id = addProduct(db, {
@@ -160,11 +174,13 @@ function fillBundles(db: DatabaseSync): void {
       barcode: ean13(`487099${String(at + 1).padStart(6, '0')}`),
       stock_quantity: null,
       is_bundle: 1,
+      is_quick: bundle.quickIn ? 1 : 0,
+      category_id: departments.findIndex(({ name }) => name === bundle.quickIn) + 1 || null,
     });
     for (const { product, quantity } of bundle.components) item.run(id, idOf(product), quantity, 0);
     for (const { product, quantity } of bundle.gifts) item.run(id, idOf(product), quantity, 1);
-    for (const choice of bundle.choices) {
-      slot.run(id, choice.name, choice.choice_count, JSON.stringify(choice.products.map(idOf)));
+    for (const { name, choice_count, upTo, repeats, products } of bundle.choices) {
+      slot.run(id, name, choice_count, upTo ? 0 : 1, repeats ? 1 : 0, JSON.stringify(products.map(idOf)));
     }
   }
 }
@@ -194,6 +210,7 @@ export interface NewProduct {
   is_bundle?: 0 | 1;
   is_quick?: 0 | 1;
   quick_added?: 0 | 1;
+  service_fee?: 0 | 1;
 }
 
 export function addProduct(db: DatabaseSync, product: NewProduct): number {

@@ -76,19 +76,21 @@ function quickProducts({ db, query }: CashierCall): object {
       'SELECT * FROM categories WHERE id IN (SELECT category_id FROM products WHERE is_quick) ORDER BY id',
     )
     .all();
-  return { success: true, type: 'categories', ...paged(groups, query.get('page'), 12) };
+  return { success: true, type: 'categories', ...paged(groups, query.get('page'), 24) };
 }
 
 function articles({ db, query }: CashierCall): object {
   const rows = db
     .prepare(
       `SELECT articles.id, articles.name, min(price) AS price_min, max(price) AS price_max,
-         total(stock_quantity) AS stock, NULL AS photo
+         total(stock_quantity) AS stock
        FROM articles JOIN article_variants ON article_id = articles.id JOIN products ON products.id = product_id
        WHERE instr(articles.name_lower, ?) GROUP BY articles.id ORDER BY articles.name_lower`,
     )
     .all(fold(query.get('q') ?? '').trim()) as unknown as ArticleSummary[];
-  return { success: true, ...paged(rows, query.get('page'), 20) };
+  const page = paged(rows, query.get('page'), 20);
+  const items = page.items.map((row) => ({ ...row, photo: readArticle(db, row.id)?.photo }));
+  return { success: true, ...page, items };
 }
 
 function article({ db, params }: CashierCall): object {

@@ -1,6 +1,12 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Cashier, Customer, LoyaltyMember, ServerShift } from '../../app/records/people.ts';
-import type { Article, Product, QuickCategory, QuickProduct } from '../../app/records/product.ts';
+import type {
+  Article,
+  ArticleAttribute,
+  Product,
+  QuickCategory,
+  QuickProduct,
+} from '../../app/records/product.ts';
 import type { SaleItem } from '../../app/records/sale.ts';
 import { forTills, type TillCall } from '../guards.ts';
 import type { Routes } from '../http.ts';
@@ -54,17 +60,24 @@ export function readArticle(db: DatabaseSync, id: number): Article | null {
       (product) => [product.id, product],
     ),
   );
+  const attributes: ArticleAttribute[] = JSON.parse(String(article.attributes));
+  // A product without values stands outside the attributes.
+  const goods = choices.map(({ product_id, choice }) => ({
+    values: JSON.parse(String(choice)) as string[] | null,
+    product: products.get(product_id)!,
+  }));
+  const photoOf = (values: string[]) =>
+    values.map((value, at) => attributes[at]?.photos?.[value]).find(Boolean) ?? null;
+  const variants = goods.flatMap(({ values, product }) =>
+    values ? { values, product, photo: photoOf(values) } : [],
+  );
   return {
     id: Number(article.id),
     name: String(article.name),
-    photo: null,
-    attributes: JSON.parse(String(article.attributes)),
-    variants: choices.map(({ product_id, choice }) => ({
-      values: JSON.parse(String(choice)),
-      product: products.get(product_id)!,
-      photo: null,
-    })),
-    others: [],
+    photo: variants[0]?.photo ?? null,
+    attributes,
+    variants,
+    others: goods.filter(({ values }) => !values).map(({ product }) => product),
   };
 }
 

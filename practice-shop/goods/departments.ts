@@ -1,7 +1,7 @@
 /**
  * What the shop sells. One line is one product: name | price in tenge | unit | notes. Without a unit it is
  * sold by the piece. Notes: "акция N" puts it into the promotion with that number, "быстрый" shows it among
- * the quick products, "нет" means sold out, and thirteen digits are its barcode.
+ * the quick products, "сервис" lets it bear the service fee, "нет" means sold out, and thirteen digits are its barcode.
  */
 export interface Department {
   name: string;
@@ -378,62 +378,22 @@ export const departments: Department[] = [
 Корм для кошек «Мыңқ», 85 г | 290
 Корм для собак «Бөрібасар», 1 кг | 1590`,
   },
-];
-
-/** Models that come in several variants; each variant is a product with a barcode of its own. */
-export const articles = [
   {
-    name: 'Носки хлопковые',
-    price: 450,
-    attributes: [
-      { name: 'Цвет', values: ['чёрный', 'серый', 'белый'] },
-      { name: 'Размер (обувь)', values: ['36–38', '39–41', '42–44'] },
-    ],
-  },
-  {
-    name: 'Футболка «Торғай»',
-    price: 3900,
-    attributes: [
-      { name: 'Цвет', values: ['белый', 'синий'] },
-      { name: 'Размер (одежда)', values: ['S', 'M', 'L', 'XL'] },
-    ],
-  },
-  {
-    name: 'Кружка керамическая',
-    price: 1490,
-    attributes: [{ name: 'Рисунок', values: ['тюльпаны', 'юрта', 'без рисунка'] }],
-  },
-];
-
-/** Sold as one line; the components leave the stock. Products are named as above. */
-export const bundles = [
-  {
-    name: 'Обед «Түскі ас»',
-    price: 1290,
-    components: [{ product: 'Самса с мясом', quantity: 2 }],
-    gifts: [{ product: 'Булочка с маком', quantity: 1 }],
-    choices: [
-      {
-        name: 'Напиток',
-        choice_count: 1,
-        products: [
-          'Айран 2,5%, 0,5 л',
-          'Чай холодный лимон, 0,5 л',
-          'Чай холодный персик, 0,5 л',
-          'Кола «Көк бөрі», 0,5 л',
-        ],
-      },
-    ],
-  },
-  {
-    name: 'Набор к чаю «Дастарқан»',
-    price: 2690,
-    components: [
-      { product: 'Чай индийский «Қонақ», 250 г', quantity: 1 },
-      { product: 'Баранки «Алтын дән», 400 г', quantity: 1 },
-      { product: 'Мармелад «Жеміс», 250 г', quantity: 1 },
-    ],
-    gifts: [],
-    choices: [],
+    name: 'Кафетерий',
+    icon: '☕',
+    color: '#92400e',
+    goods: `
+Эспрессо | 450 | | быстрый, сервис
+Американо | 550 | | быстрый, сервис
+Капучино | 750 | | быстрый, сервис
+Латте | 800 | | быстрый, сервис, акция 2
+Какао | 600 | | быстрый, сервис
+Круассан с миндалём | 690 | | быстрый
+Круассан классический | 490 | | быстрый
+Ватрушка с творогом | 360 | | быстрый, акция 3
+Эклер ванильный | 420 | | быстрый
+Чизкейк домашний с ягодным соусом и мятой, кусок | 1250 | | быстрый
+Печенье «Сердечко» к кофе | 60
+Открытка с предсказанием | 90`,
   },
 ];

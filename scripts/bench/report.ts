@@ -3,6 +3,10 @@ export function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
 }
 
+export function percentile(times: number[], part: number): number {
+  return times.toSorted((a, b) => a - b)[Math.ceil(times.length * part) - 1]!;
+}
+
 export async function timed(work: () => unknown): Promise<number> {
   const start = performance.now();
   await work();

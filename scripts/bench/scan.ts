@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { createShop } from '../../practice-shop/server.ts';
 import { newMachine, startTill } from '../../tests/till.ts';
-import { median, report, reportTime } from './report.ts';
+import { median, percentile, report, reportTime } from './report.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
@@ -104,9 +104,5 @@ const stopwatch = `{
     }
   }).observe({ type: 'element' });
 }`;
-
-function percentile(times: number[], part: number): number {
-  return times.toSorted((a, b) => a - b)[Math.ceil(times.length * part) - 1]!;
-}
 
 if (process.argv[1] === import.meta.filename) await benchScan();

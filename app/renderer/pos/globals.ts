@@ -6,7 +6,7 @@
 
 import type { CartLine } from '../../records/cart-line.ts';
 import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
-import type { ChosenComponent, Product, TimeRestriction } from '../../records/product.ts';
+import type { TimeRestriction } from '../../records/product.ts';
 import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { TerminalRecord } from '../../records/terminal.ts';
@@ -223,6 +223,9 @@ interface Scripts extends Exports<typeof import('./scripts/pos-keys/index.ts')> 
 interface Scripts extends Exports<typeof import('./scripts/pos-quantity/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-keyboard/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-search/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-bundle/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-quick/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-variant-choice/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
@@ -239,11 +242,6 @@ interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.t
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
-  // pos-bundle
-  /** Answers null when the choice was cancelled. */
-  openBundleChoiceModal?(product: Product, answer: (chosen: ChosenComponent[] | null) => void): void;
-  // pos-quick
-  onQtyModalClosed?(): void;
   // pos-loyalty
   /** What the chosen customer gets off this line, in percent. */
   getLoyaltyDiscountPercent?(line: CartLine): number;

@@ -1,3 +1,4 @@
+import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
@@ -23,14 +24,26 @@ export function flashCartRow(index: number): void {
 
 /** The line whose weight is being asked, and those that came meanwhile: none may stay at its first kilogram. */
 let asked: CartLine | undefined;
-const unweighed = new Set<CartLine>();
+/** True for a line that was in the receipt before: the cashier is told so. */
+const unweighed = new Map<CartLine, boolean>();
+const QUESTION_DELAY_MS = 100;
+
+/** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
+export function queueWeightQuestion(line: CartLine, existing: boolean): void {
+  unweighed.set(line, existing);
+}
+
+/** A window that closes lets the questions go on that it has held up. The payment waits for them. */
+export function askWaitingWeights(): void {
+  if (unweighed.size > 0) window.awaitBeforePayment?.(pause(QUESTION_DELAY_MS).then(onQtyModalClosed));
+}
 
 /** Selects the line of a weighed product and asks its weight, after the one that is being asked. */
 export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): void {
   const line = cart[index];
   if (!line) return;
   if (isOpen('qtyModal') && line !== asked) {
-    unweighed.add(line);
+    queueWeightQuestion(line, Boolean(showHint));
     return;
   }
   asked = line;
@@ -48,10 +61,10 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 export function onQtyModalClosed(): void {
   if (openWindows().length > 0) return;
   asked = undefined;
-  for (const line of unweighed) {
+  for (const [line, existing] of unweighed) {
     unweighed.delete(line);
     if (!cart.includes(line)) continue;
-    focusWeightRowAndAskWeight(cart.indexOf(line));
+    focusWeightRowAndAskWeight(cart.indexOf(line), existing);
     return;
   }
 }

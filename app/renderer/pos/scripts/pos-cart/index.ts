@@ -2,7 +2,13 @@ import { wireRows } from './clicks.ts';
 import { wireScrolling } from './scroll.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
-export { flashCartRow, focusWeightRowAndAskWeight, onQtyModalClosed } from './attention.ts';
+export {
+  askWaitingWeights,
+  flashCartRow,
+  focusWeightRowAndAskWeight,
+  onQtyModalClosed,
+  queueWeightQuestion,
+} from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
@@ -15,6 +21,7 @@ export {
   closeChangePriceModal,
   openChangePriceModal,
 } from './price.ts';
+export { needsChoice } from './rules.ts';
 export {
   scrollCart,
   scrollCartToSelected,

@@ -18,5 +18,6 @@ export {
   posDeliverScannedCode,
   searchScannedGoods,
 } from './scanner.ts';
+export { isSecondTouch } from './touch.ts';
 
 watchTouches();

@@ -31,6 +31,12 @@ export function forgetTouch(): void {
   first = undefined;
 }
 
+/** For a key under which the first click of a double click has put something else. */
+export function isSecondTouch(click?: MouseEvent): boolean {
+  // When a key or a script clicks, no press went before.
+  return isSecond && (click?.detail ?? 0) > 0;
+}
+
 function pressed(press: MouseEvent): void {
   endKeyRun();
   isSecond = first !== undefined && follows(press, first);
@@ -52,8 +58,7 @@ function layersUnder(target: EventTarget | null): Element[] {
 }
 
 function clicked(click: MouseEvent): void {
-  // When a key or a script clicks, no press went before.
-  const repeats = isSecond && click.detail > 0;
+  const repeats = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
   if (repeats && fallsThrough) take(click);
   // A double click on the key that opens a window must not close it again.

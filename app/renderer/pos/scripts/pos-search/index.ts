@@ -1,7 +1,13 @@
 export { awaitBeforePayment, handleSearchKeydown, scansUnderWay } from './enter.ts';
 export { _clearPosSearchInput, clearProductSearch, clearProductSearchInput } from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
-export { getProductByBarcode, getProductById, searchProducts } from './lookup.ts';
+export {
+  _localProductToPos,
+  getProductByBarcode,
+  getProductById,
+  getProductsByIds,
+  searchProducts,
+} from './lookup.ts';
 export { parseDataMatrix, trackMarkScanMiss } from './marks.ts';
 export { handleSearch } from './typing.ts';
 export { parseWeightBarcode } from './weight-sticker.ts';

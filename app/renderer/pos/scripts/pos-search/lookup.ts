@@ -79,18 +79,27 @@ export async function searchProducts(query: string): Promise<Product[]> {
 
 /** For a line that was made without a code. Null when neither the server nor this computer can tell. */
 export async function getProductById(id: number): Promise<Product | null> {
-  const fromServer = async () => {
-    const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', {
-      body: { ids: [id] },
-    });
-    return answer.products?.[0] ?? null;
+  return (await getProductsByIds([id]))[0] ?? null;
+}
+
+/** Those that the server or this computer knows, in any order; the server is asked once at most. */
+export async function getProductsByIds(ids: number[], timeoutMs?: number): Promise<Product[]> {
+  const fromServer = async (wanted: number[]) => {
+    if (wanted.length === 0) return [];
+    const question = { body: { ids: wanted }, timeoutMs };
+    const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', question);
+    return answer.products ?? [];
   };
-  const fromHere = async () => {
-    const answer = await window.DesktopBridge?.getProductByIdOffline?.(id).catch(() => null);
-    return answer?.product ? _localProductToPos(answer.product, null) : null;
+  const fromHere = async (wanted: number[]) => {
+    const asked = wanted.map((id) => window.DesktopBridge?.getProductByIdOffline?.(id).catch(() => null));
+    const answers = await Promise.all(asked);
+    return answers.flatMap((answer) => (answer?.product ? [_localProductToPos(answer.product, null)] : []));
   };
-  if (!looksLocallyFirst()) return (await fromServer()) ?? fromHere();
-  return (await fromHere()) ?? (isOnline ? fromServer() : null);
+  const isLocalFirst = looksLocallyFirst();
+  const found = await (isLocalFirst ? fromHere : fromServer)(ids);
+  const missing = ids.filter((id) => !found.some((product) => product.id === id));
+  if (!isLocalFirst) return [...found, ...(await fromHere(missing))];
+  return isOnline ? [...found, ...(await fromServer(missing))] : found;
 }
 
 async function localProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
@@ -104,7 +113,7 @@ async function localProducts(text: string, sticker: WeightSticker | null): Promi
 }
 
 /** A row of the local database as the server would have sent it; purchase costs stay behind. */
-function _localProductToPos(row: ProductRow, sticker: WeightSticker | null): Product {
+export function _localProductToPos(row: ProductRow, sticker: WeightSticker | null): Product {
   const { cost_price, name_lower, quick_name, stock_updated_at, updated_at, ...product } = row;
   return weighed(
     {

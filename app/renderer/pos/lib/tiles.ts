@@ -1,0 +1,52 @@
+/** What the windows with tiles share: a tile, a note in place of tiles, a pager. */
+import { make } from '../../lib/elements.ts';
+import { find, setShown, setText, withTenge } from './dom.ts';
+
+/** Where a list stands; a list without these figures has one page. */
+export interface Paging {
+  page?: number;
+  pages?: number;
+}
+
+export function tile(
+  className: string,
+  onclick: (click: MouseEvent) => void,
+  ...content: (Node | string)[]
+): HTMLButtonElement {
+  return make('button', { type: 'button', className: `tile ${className}`.trim(), onclick }, ...content);
+}
+
+export function tileName(name: string): HTMLElement {
+  return make('span', { className: 'tile-name' }, name);
+}
+
+export function tilePrice(amount: string): HTMLElement {
+  return make('span', { className: 'tile-price' }, ...withTenge(amount));
+}
+
+export function tileNote(...lines: string[]): HTMLElement {
+  return make('div', { className: 'tile-note' }, ...lines.map((line) => make('p', {}, line)));
+}
+
+/** Too long a name or price goes a size down before it is cut. All are measured first: one layout, not one each. */
+export function fitTiles(area: Element): void {
+  const tooLong = [...area.querySelectorAll('.tile-name, .tile-price')].filter(
+    (part) => part.scrollWidth > part.clientWidth || part.scrollHeight > 1.15 * part.clientHeight,
+  );
+  for (const part of tooLong) part.classList.add('long');
+}
+
+/** The pager `id` has the keys `{id}Prev` and `{id}Next` around `{id}Info`. */
+export function drawPager(id: string, { page = 1, pages = 1 }: Paging): void {
+  setShown(id, pages > 1);
+  setText(`${id}Info`, `${page} / ${pages}`);
+  setEnabled(`${id}Prev`, page > 1, 'Это первая страница');
+  setEnabled(`${id}Next`, page < pages, 'Это последняя страница');
+}
+
+export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
+  const key = find<HTMLButtonElement>(id);
+  if (!key) return;
+  key.disabled = !enabled;
+  key.title = enabled ? '' : whyNot;
+}

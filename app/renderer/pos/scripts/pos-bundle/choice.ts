@@ -1,0 +1,82 @@
+/** One bundle on its way through the wizard: a step for each slot, then one for all gifts. */
+import type { BundleChoice, BundleItem, ChosenComponent, Product } from '../../../../records/product.ts';
+
+export interface Choice {
+  bundleProduct: Product;
+  choices: BundleChoice[];
+  bonusComponents: BundleItem[];
+  /** True: the gift is given. */
+  bonusDecisions: boolean[];
+  currentChoiceIdx: number;
+  /** The picked ids of each slot; a product that was picked twice stands there twice. */
+  selections: number[][];
+}
+
+export function startChoice(bundleProduct: Product): Choice {
+  const { bundle_choices, bonus_components, components } = bundleProduct;
+  const choices = bundle_choices ?? [];
+  const gifts = bonus_components?.length ? bonus_components : components?.filter((part) => part.is_bonus);
+  const bonusComponents = gifts ?? [];
+  return {
+    bundleProduct,
+    choices,
+    bonusComponents,
+    bonusDecisions: bonusComponents.map(() => true),
+    currentChoiceIdx: 0,
+    selections: choices.map(() => []),
+  };
+}
+
+export function stepCount({ choices, bonusComponents }: Choice): number {
+  return choices.length + (bonusComponents.length > 0 ? 1 : 0);
+}
+
+export interface Step {
+  slot: BundleChoice;
+  picks: number[];
+  exact: boolean;
+  most: number;
+  isComplete: boolean;
+}
+
+/** Null on the gift step. */
+export function slotStep({ choices, selections, currentChoiceIdx }: Choice): Step | null {
+  const slot = choices[currentChoiceIdx];
+  const picks = selections[currentChoiceIdx];
+  if (!slot || !picks) return null;
+  const exact = slot.exact_count !== false;
+  const most = slot.choice_count ?? 1;
+  return { slot, picks, exact, most, isComplete: picks.length >= (exact ? most : 1) && picks.length <= most };
+}
+
+/** Why this product can't be picked once more; null when it can. */
+export function pickRefusal({ slot, picks, most }: Step, id: number): string | null {
+  if (picks.length >= most) return `Достигнут максимум: ${most} шт.`;
+  return !slot.allow_duplicates && picks.includes(id) ? 'Повторы запрещены — выберите другой' : null;
+}
+
+export function timesPicked(picks: number[], id: number): number {
+  return picks.filter((pick) => pick === id).length;
+}
+
+/** A withheld gift is absent, so it stays in the stock. */
+export function chosenComponents(choice: Choice, products: Map<number, Product>): ChosenComponent[] {
+  const picked = choice.selections.flatMap((picks) =>
+    [...new Set(picks)]
+      .sort((a, b) => a - b)
+      .map((id) => ({
+        product_id: id,
+        name: products.get(id)?.name ?? '',
+        quantity: timesPicked(picks, id),
+      })),
+  );
+  const given = choice.bonusComponents
+    .filter((_, at) => choice.bonusDecisions[at])
+    .map(({ product_id, name, quantity }) => ({
+      product_id,
+      name: String(name ?? ''),
+      quantity: quantity || 1,
+      bonus: true,
+    }));
+  return [...picked, ...given];
+}

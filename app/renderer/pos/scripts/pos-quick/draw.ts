@@ -1,0 +1,70 @@
+import type { Product, QuickCategory } from '../../../../records/product.ts';
+import { byId, make } from '../../../lib/elements.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { toggleQuickProduct, updateQuickSelectedCount } from './selection.ts';
+import type { QuickPage } from './source.ts';
+
+export type Group = Pick<QuickCategory, 'id' | 'name'>;
+type OpenGroup = (id: number, name: string) => void;
+
+/** The tabs begin with this group. It changes only when it must: a tab stays under the finger. */
+let firstTab = 0;
+
+export function drawPage(page: QuickPage, open: OpenGroup): void {
+  if ('note' in page) drawNote(...page.note);
+  else {
+    const tiles =
+      'groups' in page ? page.groups.map((group) => groupTile(group, open)) : page.products.map(productTile);
+    byId('quickTiles').replaceChildren(make('div', { className: 'quick-page' }, ...tiles));
+  }
+  drawPager('quickPager', page);
+  updateQuickSelectedCount();
+  fitPage();
+}
+
+export function drawNote(...lines: string[]): void {
+  byId('quickTiles').replaceChildren(tileNote(...lines));
+}
+
+function groupTile({ id, name, color, icon }: QuickCategory, open: OpenGroup): HTMLElement {
+  // A sign that insists on colours would pass our own font by.
+  const sign = make('span', { className: 'quick-sign' }, String(icon || '📦').replaceAll('\ufe0f', ''));
+  sign.style.backgroundColor = color ?? '';
+  return tile('quick-group', () => open(id, name), sign, tileName(name));
+}
+
+function productTile(product: Product): HTMLElement {
+  const mark = make('span', { className: 'quick-mark' });
+  mark.dataset.product = String(product.id);
+  const price = tilePrice(formatNumber(product.price));
+  return tile('quick-product', () => toggleQuickProduct(product), tileName(product.name), price, mark);
+}
+
+/** The open tab is the title; its neighbours save the way back through the groups. */
+export function drawTabs(groups: Group[], current: Group | null, open: OpenGroup): void {
+  const title = make('h2', { className: 'tab active', id: 'quickTitle' }, current?.name ?? 'Быстрые товары');
+  const tab = ({ id, name }: Group) =>
+    make('button', { type: 'button', className: 'tab', tabIndex: -1, onclick: () => open(id, name) }, name);
+  const isListed = groups.some(({ id }) => id === current?.id);
+  const tabs = isListed ? groups.map((group) => (group.id === current?.id ? title : tab(group))) : [title];
+  firstTab = Math.min(firstTab, tabs.indexOf(title));
+  byId('quickTabs').replaceChildren(...tabs.slice(firstTab));
+  fitTabs();
+}
+
+/** Only a window that is shown can be measured. */
+export function fitPage(): void {
+  fitTiles(byId('quickTiles'));
+  fitTabs();
+}
+
+/** Tabs without room wrap out of sight; the open one must not. */
+function fitTabs(): void {
+  const tabs = byId('quickTabs');
+  const title = byId('quickTitle');
+  while (title.previousElementSibling && title.offsetTop >= tabs.offsetTop + tabs.offsetHeight) {
+    tabs.firstElementChild?.remove();
+    firstTab += 1;
+  }
+}

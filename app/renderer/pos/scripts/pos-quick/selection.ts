@@ -1,0 +1,51 @@
+/** What is chosen in one visit, across groups and pages, and the three places that show it. */
+import type { Product } from '../../../../records/product.ts';
+import { byId, make } from '../../../lib/elements.ts';
+import { setText } from '../../lib/dom.ts';
+
+const TAG_LENGTH = 22;
+
+/** In the order of the touches: that is the order of the lines, and of the weight questions. */
+let quickSelectedProducts: Product[] = [];
+
+/** Hands the chosen products over once, and starts anew. */
+export function takeSelection(): Product[] {
+  const chosen = quickSelectedProducts;
+  quickSelectedProducts = [];
+  updateQuickSelectedCount();
+  return chosen;
+}
+
+export function toggleQuickProduct(product: Product): void {
+  const at = placeOf(product.id);
+  if (at < 0) quickSelectedProducts.push(product);
+  else quickSelectedProducts.splice(at, 1);
+  updateQuickSelectedCount();
+}
+
+function placeOf(id: unknown): number {
+  return quickSelectedProducts.findIndex((product) => String(product.id) === String(id));
+}
+
+export function updateQuickSelectedCount(): void {
+  const count = quickSelectedProducts.length;
+  setText('quickSelectedCount', count > 0 ? `Выбрано: ${count}` : '');
+  setText('quickApplyBtn', count > 0 ? `Добавить (${count})` : 'ОК');
+  byId('quickApplyBtn').classList.toggle('btn-main', count > 0);
+
+  for (const mark of byId('quickTiles').querySelectorAll<HTMLElement>('.quick-mark')) {
+    const number = placeOf(mark.dataset.product) + 1;
+    mark.textContent = number > 0 ? String(number) : '';
+    mark.parentElement?.classList.toggle('chosen', number > 0);
+  }
+
+  const tray = byId('quickTray');
+  if (count > 0) tray.replaceChildren(...quickSelectedProducts.map(tag));
+  else tray.textContent = 'Нажмите на товар, чтобы выбрать. Повторное нажатие — снять.';
+  if (count > 0) tray.scrollTop = tray.scrollHeight;
+}
+
+function tag({ name }: Product, at: number): HTMLElement {
+  const number = make('span', { className: 'count' }, String(at + 1));
+  return make('span', { className: 'quick-tag' }, number, [...(name ?? '')].slice(0, TAG_LENGTH).join(''));
+}

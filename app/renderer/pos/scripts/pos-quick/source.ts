@@ -1,0 +1,63 @@
+/** One page of groups or of a group's products: from the server, or from the till where that is away. */
+import type { Product, QuickCategory } from '../../../../records/product.ts';
+import { isDesktop } from '../../lib/context.ts';
+import { askServer, troubleOf } from '../../lib/server.ts';
+import type { Paging } from '../../lib/tiles.ts';
+import { posFlag, posNetErrKind, posWaitNote, setOnlineStatus } from '../pos-core/index.ts';
+import { _localProductToPos } from '../pos-search/index.ts';
+
+/** After one failure the cashier doesn't wait a second at every touch. */
+const QUICK_SERVER_FAIL_MEMO_MS = 30_000;
+const NO_GROUPS = 'Нет категорий быстрых товаров.';
+const NO_PRODUCTS = { note: ['В этой категории нет товаров'] };
+
+/** By `performance.now()`, which never jumps. */
+let _quickServerFailUntil = 0;
+
+export type QuickPage = Paging & ({ groups: QuickCategory[] } | { products: Product[] } | { note: string[] });
+
+/** Without a group it is the page of groups. Never throws: a failure is a note. */
+export async function fetchQuickPage(groupId: number | null, page: number): Promise<QuickPage> {
+  const avoidsServer = remembersFailure() && performance.now() < _quickServerFailUntil;
+  if (isDesktop() && (!isOnline || localSearchMode || avoidsServer)) {
+    return fromHere(groupId, page).catch(() => ({ note: ['Ошибка загрузки быстрых товаров'] }));
+  }
+  const group = groupId === null ? '' : `category_id=${encodeURIComponent(groupId)}&`;
+  const reply = await askServer<ServerPage>(`/api/pos/quick-products?${group}page=${page}`);
+  const answered = reply.ok && pageOf(reply.answer);
+  if (answered) return answered;
+
+  posWaitNote(`quick_${reply.ok ? 'render' : posNetErrKind(troubleOf(reply))}`);
+  if (!isDesktop()) return { note: ['Недоступно'] };
+  if (remembersFailure()) _quickServerFailUntil = performance.now() + QUICK_SERVER_FAIL_MEMO_MS;
+  else if (isOnline) setOnlineStatus(false);
+  return fromHere(groupId, page).catch(() => ({ note: ['Ошибка загрузки'] }));
+}
+
+/** On the online page it is the host that decides whether the till is offline. */
+function remembersFailure(): boolean {
+  return !window.isOfflineMode && posFlag('quick_no_offline');
+}
+
+type ServerPage = Paging & { type?: string; items?: unknown };
+
+/** Null for an answer that can't be drawn. */
+function pageOf({ type, items, page, pages }: ServerPage): QuickPage | null {
+  if (!Array.isArray(items) || !items.every(Boolean)) return null;
+  if (type !== 'categories')
+    return { ...(items.length > 0 ? { products: items } : NO_PRODUCTS), page, pages };
+  if (items.length > 0) return { groups: items, page, pages };
+  return { note: [NO_GROUPS, 'Настройте их в разделе Товары → Быстрые товары'] };
+}
+
+async function fromHere(groupId: number | null, asked: number): Promise<QuickPage> {
+  const host = window.DesktopBridge!;
+  if (groupId !== null) {
+    const { success, items, page, pages } = await host.getQuickProductsOffline!(groupId, asked);
+    if (!success || !items?.length) return NO_PRODUCTS;
+    return { products: items.map((row) => _localProductToPos(row, null)), page, pages };
+  }
+  const { success, categories, page, pages } = await host.getQuickCategoriesOffline!(asked);
+  if (success && categories?.length) return { groups: categories as QuickCategory[], page, pages };
+  return { note: [NO_GROUPS, 'Синхронизируйте данные при подключении к сети.'] };
+}

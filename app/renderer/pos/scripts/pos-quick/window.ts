@@ -1,0 +1,76 @@
+import { setShown } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { openWindows, showWindow } from '../../lib/windows.ts';
+import { askWaitingWeights } from '../pos-cart/index.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { addChosen } from './add.ts';
+import { drawNote, drawPage, drawTabs, fitPage, type Group } from './draw.ts';
+import { takeSelection } from './selection.ts';
+import { fetchQuickPage } from './source.ts';
+
+let quickCurrentCategoryId: number | null = null;
+let quickCurrentPage = 1;
+let quickTotalPages = 1;
+/** The page of groups that was shown last: they are the tabs. */
+let groups: Group[] = [];
+const newLoad = latestOnly();
+
+defineWindow('quickProductsModal', { close: closeQuickProductsModal });
+
+export async function openQuickProductsModal(): Promise<void> {
+  takeSelection();
+  const isDrawn = await showGroup(null);
+  // While a slow server answered, the cashier may have gone on to the payment.
+  if (!isDrawn || openWindows().length > 0) return;
+  dropFocus();
+  showWindow('quickProductsModal');
+  fitPage();
+}
+
+export function closeQuickProductsModal(): void {
+  newLoad();
+  dropFocus();
+  showWindow('quickProductsModal', false);
+  focusSearchInput();
+  askWaitingWeights();
+}
+
+export function applyQuickProducts(): void {
+  addChosen(takeSelection());
+  closeQuickProductsModal();
+}
+
+export function selectQuickCategory(id: number, name: string): void {
+  showGroup({ id, name });
+}
+
+export function quickProductsBack(): void {
+  showGroup(null);
+}
+
+export function quickProductsPage(delta: number): void {
+  quickCurrentPage = Math.max(1, Math.min(quickTotalPages, quickCurrentPage + delta));
+  loadQuickProducts();
+}
+
+function showGroup(group: Group | null): Promise<boolean> {
+  quickCurrentCategoryId = group?.id ?? null;
+  quickCurrentPage = 1;
+  setShown('quickBackBtn', group !== null);
+  drawTabs(groups, group, selectQuickCategory);
+  return loadQuickProducts();
+}
+
+/** False when a later touch has asked for something else: the goods must belong to the open tab. */
+async function loadQuickProducts(): Promise<boolean> {
+  const isLatest = newLoad();
+  drawNote('Загрузка...');
+  const page = await fetchQuickPage(quickCurrentCategoryId, quickCurrentPage);
+  if (!isLatest()) return false;
+  quickTotalPages = page.pages ?? 1;
+  if ('groups' in page) groups = page.groups;
+  drawPage(page, selectQuickCategory);
+  return true;
+}

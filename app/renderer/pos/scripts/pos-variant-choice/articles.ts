@@ -1,0 +1,134 @@
+/** The list of models with its search. */
+import type { ArticleSummary, Product } from '../../../../records/product.ts';
+import { byId, make } from '../../../lib/elements.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { formatNumber, formatWeight } from '../../lib/format.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { addToCart, askWaitingWeights } from '../pos-cart/index.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { startChoice } from './choice.ts';
+import { photoOf } from './photo.ts';
+import { _vcFetchArticles, _vcFetchVariants, _vcLocalApi } from './source.ts';
+import { closeVariantChoice, showVariants } from './variants.ts';
+
+const SEARCH_DELAY_MS = 300;
+const FIELD = 'articlesSearchInput';
+
+let _artPage = 1;
+let _artPages = 1;
+let _artQuery = '';
+let _artSearchTimer: ReturnType<typeof setTimeout> | undefined;
+const newList = latestOnly();
+const newCard = latestOnly();
+
+defineWindow('articlesModal', { close: closeArticlesModal });
+
+export async function openArticlesModal(): Promise<void> {
+  window.closeExtraFunctionsModal?.();
+  _artPage = 1;
+  _artQuery = '';
+  byId<HTMLInputElement>(FIELD).value = '';
+  drawPager('articlesPager', {});
+  dropFocus();
+  showWindow('articlesModal');
+  await loadArticles();
+}
+
+export function closeArticlesModal(): void {
+  leaveField();
+  clearTimeout(_artSearchTimer);
+  // A model that answers after this must neither open nor be sold.
+  newCard();
+  showWindow('articlesModal', false);
+  focusSearchInput();
+  askWaitingWeights();
+}
+
+function leaveField(): void {
+  if (_vkTargetInputId === FIELD) window.closeVirtualKeyboard?.();
+  dropFocus();
+}
+
+export function searchArticles(): void {
+  clearTimeout(_artSearchTimer);
+  _artSearchTimer = setTimeout(() => {
+    const query = byId<HTMLInputElement>(FIELD).value.trim();
+    // The on-screen keyboard reports the same text once more as it closes.
+    if (query === _artQuery) return;
+    _artQuery = query;
+    _artPage = 1;
+    loadArticles();
+  }, SEARCH_DELAY_MS);
+}
+
+export function articlesPage(delta: number): void {
+  _artPage = Math.max(1, Math.min(_artPages, _artPage + delta));
+  loadArticles();
+}
+
+async function loadArticles(): Promise<void> {
+  const isLatest = newList();
+  const area = byId('articlesTiles');
+  area.replaceChildren(tileNote('Загрузка...'));
+  const list = await _vcFetchArticles(_artPage, _artQuery);
+  if (!isLatest()) return;
+  _artPages = list?.pages ?? 1;
+  drawPager('articlesPager', list ?? {});
+  if (!list) area.replaceChildren(failureNote());
+  else if (list.items?.length) area.replaceChildren(...list.items.map(articleTile));
+  else area.replaceChildren(tileNote(_artQuery ? 'Ничего не найдено' : 'Артикулов нет'));
+  fitTiles(area);
+}
+
+function failureNote(): HTMLElement {
+  if (isOnline || _vcLocalApi()) return tileNote('Не удалось загрузить артикулы');
+  return tileNote(
+    'Артикулы доступны после обновления кассы или при связи с сервером.',
+    'Бирку можно отсканировать как обычно.',
+  );
+}
+
+function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSummary): HTMLElement {
+  const prices = price_min === price_max ? [price_min] : [price_min, price_max];
+  const words = make(
+    'span',
+    { className: 'article-words' },
+    tileName(name),
+    tilePrice(prices.map((price) => formatNumber(price)).join('–')),
+    make('small', {}, stock > 0 ? `в наличии ${formatWeight(Number(stock))}` : 'нет в наличии'),
+  );
+  return tile(
+    `article ${stock > 0 ? '' : 'sold-out'}`,
+    () => openVariantChoice(id),
+    ...photoOf(photo),
+    words,
+  );
+}
+
+async function openVariantChoice(articleId: number): Promise<void> {
+  const isLatest = newCard();
+  const card = await _vcFetchVariants(articleId);
+  if (!isLatest()) return;
+  if (!card?.success || !card.article) {
+    showToast(card ? card.error || 'Артикул не найден' : 'Не удалось загрузить варианты', 'error');
+    return;
+  }
+  const variants = card.variants ?? [];
+  const others = card.others ?? [];
+  const [only, second] = [...variants.map(({ product }) => product), ...others];
+  if (only && !second) return _vcSell(only);
+  leaveField();
+  showVariants(
+    startChoice({ article: card.article, attributes: card.attributes ?? [], variants, others }),
+    _vcSell,
+  );
+}
+
+function _vcSell(product: Product): void {
+  closeVariantChoice();
+  closeArticlesModal();
+  addToCart({ ...product });
+}

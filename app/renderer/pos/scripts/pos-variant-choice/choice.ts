@@ -1,0 +1,57 @@
+/** The way through a model's attributes: a row of values for each but the last, whose variants are tiles. */
+import type { ArticleAttribute, ArticleCard, ArticleVariant, Product } from '../../../../records/product.ts';
+import { formatNumber } from '../../lib/format.ts';
+
+export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'> & {
+  /** One value for each row, from the first. */
+  picks: string[];
+};
+
+/** Rows at the beginning that leave no choice are picked already. */
+export function startChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
+  const attributes = card.attributes.filter(({ values }) => values?.length > 0);
+  const choice: VariantChoice = { ...card, attributes, picks: [] };
+  for (let row = 0; row < attributes.length - 1; row++) {
+    const values = _vcPresentValues(choice, row);
+    if (values.length !== 1) break;
+    choice.picks.push(...values);
+  }
+  return choice;
+}
+
+export function _vcMatching({ variants }: VariantChoice, prefix: string[]): ArticleVariant[] {
+  return variants.filter(({ values }) => prefix.every((value, at) => values[at] === value));
+}
+
+/** The values of a row that exist under the picks above it. */
+export function _vcPresentValues(choice: VariantChoice, row: number): string[] {
+  const matching = _vcMatching(choice, choice.picks.slice(0, row));
+  return (choice.attributes[row]?.values ?? []).filter((value) =>
+    matching.some(({ values }) => values[row] === value),
+  );
+}
+
+/** The first row without a pick; none when the tiles are due. */
+export function askedRow({ attributes, picks }: VariantChoice): ArticleAttribute | undefined {
+  return attributes.slice(0, -1)[picks.length];
+}
+
+/** "Размер (одежда)" → "размер" */
+export function _vcAttrLabel({ name }: ArticleAttribute): string {
+  return (name ?? '').replace(/\s*\(.*\)\s*$/, '').toLowerCase();
+}
+
+export function _vcPriceLabel(variants: ArticleVariant[]): string {
+  const prices = new Set(variants.map(({ product }) => Number(product.price)).filter((price) => price > 0));
+  if (prices.size === 0) return '';
+  return `${prices.size > 1 ? 'от ' : ''}${formatNumber(Math.min(...prices))} ₸`;
+}
+
+export function isInStock({ stock_quantity }: Product): boolean {
+  return Number(stock_quantity) > 0;
+}
+
+/** The latest pick that has a photo gives it, else the model. */
+export function _vcHeadPhoto({ article, attributes, picks }: VariantChoice): string | null {
+  return picks.map((value, row) => attributes[row]?.photos?.[value]).findLast(Boolean) ?? article.photo;
+}
