@@ -304,7 +304,7 @@ describe('what the page asks for goods', () => {
     const fruit = groups.items.find(({ name }: { name: string }) => name === 'Овощи и фрукты');
     const second = (await page.get(`/api/pos/quick-products?category_id=${fruit.id}&page=2`)).body;
     expect([second.type, second.page, second.pages, second.items.length]).toEqual(['products', 2, 2, 1]);
-    const { items } = (await page.get('/api/pos/articles?page=1&q=')).body;
+    const { items } = (await page.get('/api/pos/articles?page=1&q=кружка')).body;
     expect(items[0]).toMatchObject({ name: 'Кружка керамическая', price_min: 1490 });
     const socks = (await page.get('/api/pos/articles/1')).body;
     expect(socks.variants[0]).toMatchObject({ values: ['чёрный', '36–38'], product: { price: 450 } });

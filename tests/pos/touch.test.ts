@@ -1,0 +1,350 @@
+/** Selling by touch: quick products, the bundle wizard, articles with their variants. */
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { line, product } from './goods.ts';
+import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+let till: Till;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterEach(() => expect(till.errors).toEqual([]));
+afterAll(() => tills.stop());
+
+const QUICK = '/api/pos/quick-products';
+const MARKUP = `<img src=x onerror="throw 1">'`;
+
+/** Far enough from the last touch to be no double touch. */
+async function touch(selector: string, hasText?: string): Promise<void> {
+  await till.pass(400);
+  await till.page.locator(selector, { hasText }).first().click({ force: true });
+}
+
+const texts = (selector: string) => expect.poll(() => till.page.locator(selector).allTextContents());
+const lines = () => till.run(`cart.map((line) => line.product_id + ' × ' + line.quantity)`);
+const asked = (path: string) => till.asked.filter((request) => request.path === path);
+
+const groups = [
+  { id: 1, name: 'Выпечка' },
+  { id: 2, name: MARKUP, icon: '<b>', color: 'red; position: fixed' },
+];
+const localGroups = { getQuickCategoriesOffline: { success: true, categories: groups } };
+
+/** The window over the first group, whose goods come from the till's own data. */
+async function openGroup(items: object[], rules: object = {}, options: TillOptions = {}): Promise<void> {
+  till = await tills.open('online', {
+    host: { ...localGroups, getQuickProductsOffline: { success: true, items } },
+    data: { storeSettings: rules },
+    ...options,
+  });
+  await till.run('localSearchMode = true; openQuickProductsModal()');
+  await touch('.quick-group');
+}
+
+async function chooseAll(): Promise<void> {
+  await till.page.locator('.quick-product').first().waitFor();
+  for (const tile of await till.page.locator('.quick-product').all()) {
+    await till.pass(400);
+    await tile.click();
+  }
+  await touch('#quickApplyBtn');
+}
+
+describe('quick products', () => {
+  test('the choice lasts across groups, and a line is what a scan would have made', async () => {
+    const own = { promo: { percent: 10, name: 'Цена дня' }, service_fee: 1, ntin: '0200', quick_added: true };
+    await openGroup([product(1), product(2, own), product(3, { name: MARKUP })]);
+    for (const name of ['Товар 1', 'img', 'Товар 2', 'Товар 1']) await touch('.quick-product', name);
+    await touch('#quickTabs button');
+    await texts('.quick-mark').toEqual(['', '2', '1']);
+    await texts('.quick-tag').toEqual([`1${MARKUP.slice(0, 22)}`, '2Товар 2']);
+    expect(await till.text('quickTitle')).toBe(MARKUP);
+
+    await touch('#quickApplyBtn', 'Добавить (2)');
+    expect(await till.run('cart')).toMatchObject([
+      { product_id: 3 },
+      { product_id: 2, promo: own.promo, service_fee: true, ntin: '0200', quick_added: false },
+    ]);
+    expect(await till.run('getCartTotal()')).toBe(190);
+  });
+
+  const kg = (id: number, more = {}) => product(id, { unit: 'кг', ...more });
+  const litre = (id: number, more = {}) => product(id, { unit: 'л', ...more });
+  // biome-ignore format: a table
+  test.each<[string, object, object[], string[], string[]]>([
+    ['in the order of the touches', {}, [kg(3), product(2), kg(1)], ['Товар 3', 'Товар 1'], ['1 × 0.5', '3 × 1', '2 × 1']],
+    ['a line for each weighing', { pos_quick_weighted_separate_lines: true }, [kg(1)], ['Товар 1'], ['1 × 0.5', '1 × 1']],
+    ['none for what is refused', {}, [product(2), kg(3, { price: 0 })], [], ['1 × 0.5', '2 × 1']],
+    ['a litre is a piece', {}, [litre(2)], [], ['1 × 0.5', '2 × 1']],
+    ['a litre is asked', { pos_ask_weight_on_add: true }, [litre(2)], ['Товар 2'], ['1 × 0.5', '2 × 1']],
+    ['a portion joins its line', { pos_liter_quick_qty: 1.5, pos_ask_weight_on_add: true }, [litre(1)], [], ['1 × 2']],
+    ['the rest of a keg', { pos_block_sale_without_stock: true }, [litre(2, { stock_quantity: 0.4 })], ['Товар 2'], ['1 × 0.5', '2 × 0.4']],
+  ])('weights: %s', async (_, rules, goods, questions, receipt) => {
+    await openGroup(goods, rules);
+    await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг', quantity: 0.5 }))}]`);
+    await chooseAll();
+    const seen = [];
+    for (await till.pass(200); await till.isShown('qtyModal'); await till.pass(200)) {
+      seen.push(await till.text('qtyModalProduct'));
+      await till.press('Escape');
+    }
+    expect([seen, await lines()]).toEqual([questions, receipt]);
+  });
+
+  test('the payment does not slip in before a weight is asked', async () => {
+    await openGroup([kg(1)]);
+    await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг' }))}]`);
+    await chooseAll();
+    await till.press('F12');
+    await till.pass(200);
+    expect(await till.openWindows()).toEqual(['qtyModal']);
+    expect(await till.toasts()).toContain('Товар 1 уже в корзине — измените вес');
+  });
+
+  test('several bundles pass the wizard one by one, and the weights come after them', async () => {
+    const bundle = (id: number) => product(id, { is_bundle: 1, bonus_components: [{ product_id: 9 }] });
+    await openGroup([bundle(1), kg(2), bundle(3), bundle(4)]);
+    await chooseAll();
+    await texts('#bcModalTitle').toEqual(['Товар 1']);
+    await touch('#bcNextBtn');
+    await texts('#bcModalTitle').toEqual(['Товар 3']);
+    await till.press('Escape');
+    await texts('#bcModalTitle').toEqual(['Товар 4']);
+    await touch('#bcNextBtn');
+    await till.pass(200);
+    expect([await lines(), await till.openWindows()]).toEqual([['2 × 1', '1 × 1', '4 × 1'], ['qtyModal']]);
+  });
+
+  test('a double touch on a group chooses nothing, and a late page is not drawn under another tab', async () => {
+    await openGroup([product(1)]);
+    await touch('#quickBackBtn');
+    await till.pass(400);
+    await till.page.locator('.quick-group').first().dblclick({ delay: 100 });
+    await texts('.quick-mark').toEqual(['']);
+
+    await till.run(`DesktopBridge.getQuickProductsOffline = () => new Promise((done) => (window.late = done));
+      selectQuickCategory(2, 'Другая'); quickProductsBack()`);
+    await till.run('late(hostAnswers.getQuickProductsOffline)');
+    await texts('#quickTiles .tile-name').toEqual(['Выпечка', MARKUP]);
+  });
+
+  test('the open tab is seen, wherever it stands among the groups', async () => {
+    const categories = Array.from({ length: 24 }, (_, id) => ({ id, name: `Группа номер ${id}` }));
+    await openGroup([], {}, { host: { getQuickCategoriesOffline: { success: true, categories } } });
+    for (const id of [23, 2, 11]) {
+      await till.run(`selectQuickCategory(${id}, 'Группа номер ${id}')`);
+      const { x, y } = (await till.page.locator('#quickTitle').boundingBox())!;
+      expect(await till.run(`document.elementFromPoint(${x + 20}, ${y + 20}).id`)).toBe('quickTitle');
+    }
+  });
+
+  test('after a failure the server is spared for 30 seconds, and the till stays online', async () => {
+    till = await tills.open('online', { host: localGroups, server: { [QUICK]: { status: 500 } } });
+    for (const [wait, requests] of [
+      [0, 1],
+      [29_000, 1],
+      [2000, 2],
+    ]) {
+      await till.page.clock.fastForward(wait!);
+      await till.run('closeQuickProductsModal(); isOnline = true; openQuickProductsModal()');
+      await texts('.quick-group .tile-name').toEqual(['Выпечка', MARKUP]);
+      expect([asked(QUICK).length, await till.run('isOnline')]).toEqual([requests, true]);
+    }
+  });
+
+  const none = 'Нет категорий быстрых товаров.';
+  // biome-ignore format: a table
+  test.each<[Edition, TillOptions, string[]]>([
+    ['browser', { server: { [QUICK]: 'away' } }, ['Недоступно']],
+    ['browser', { server: { [QUICK]: { body: { type: 'categories', items: [] } } } }, [none, 'Настройте их в разделе Товары → Быстрые товары']],
+    ['online', { host: { getQuickCategoriesOffline: 'fails' } }, ['Ошибка загрузки']],
+    ['offline', {}, [none, 'Синхронизируйте данные при подключении к сети.']],
+  ])('without groups the %s page says why (%#)', async (edition, options, note) => {
+    till = await tills.open(edition, options);
+    await till.run('openQuickProductsModal()');
+    await texts('#quickTiles p').toEqual(note);
+  });
+});
+
+describe('the bundle wizard', () => {
+  const BY_IDS = '/api/pos/products-by-ids';
+  const server = { [BY_IDS]: { body: { products: [product(3), product(5), product(7, { name: MARKUP })] } } };
+  const breakfast = product(1, {
+    is_bundle: true,
+    bundle_choices: [
+      { name: 'Выпечка', choice_count: 3, allow_duplicates: true, allowed_product_ids: [7, 3, 4, 5] },
+      { choice_count: 2, exact_count: false, allowed_product_ids: [3, 5] },
+    ],
+    components: [
+      { product_id: 8, name: 'Ложка', quantity: 1, is_bonus: false },
+      { product_id: 9, name: 'Печенье', quantity: 0, is_bonus: true },
+      { product_id: 10, name: 'Открытка', quantity: 1, is_bonus: true },
+    ],
+  });
+  const add = `addToCart(${JSON.stringify(breakfast)})`;
+  const isGrey = () => till.page.locator('#bcNextBtn').isDisabled();
+
+  test('keeps to the limits of each slot, and answers the picks and the given gifts', async () => {
+    till = await tills.open('browser', { server });
+    await till.run(add);
+    await texts('.bundle .tile-name').toEqual([MARKUP, 'Товар 3', 'Товар 5']);
+    for (const name of ['img', 'Товар 3']) await touch('.bundle .tile', name);
+    expect([await till.text('bcModalProgress'), await isGrey()]).toEqual(['Выбрано 2 из 3', true]);
+    for (const name of ['img', 'Товар 5', 'img']) await touch('.bundle .tile', name);
+    expect(await till.toasts()).toEqual(['Достигнут максимум: 3 шт.']);
+    await touch('#bcNextBtn');
+
+    expect([await till.text('bcModalStep'), await isGrey()]).toEqual(['Шаг 2 из 3 — Выбор', true]);
+    for (const name of ['Товар 5', 'Товар 3', 'Товар 3']) await touch('.bundle .tile', name);
+    await touch('.bundle-place:last-child .bundle-count');
+    expect(await till.text('bcModalProgress')).toBe('Выбрано 1 (можно от 1 до 2)');
+    await touch('#bcBackBtn');
+    await texts('.bundle-count').toEqual(['×2', '×1']);
+    await touch('#bcNextBtn');
+
+    // The second half of a double touch must not answer for the gifts.
+    await till.pass(400);
+    await till.page.dblclick('#bcNextBtn');
+    await touch('.gift:last-child .btn', 'Не давать');
+    await touch('#bcNextBtn', 'Готово');
+    expect(await till.run('cart.map((line) => line.chosen_components)')).toEqual([
+      [
+        { product_id: 3, name: 'Товар 3', quantity: 1 },
+        { product_id: 7, name: MARKUP, quantity: 2 },
+        { product_id: 3, name: 'Товар 3', quantity: 1 },
+        { product_id: 9, name: 'Печенье', quantity: 1, bonus: true },
+      ],
+    ]);
+
+    await till.run(add);
+    await expect
+      .poll(() => asked(BY_IDS).map(({ body }) => body))
+      .toEqual([{ ids: [7, 3, 4, 5] }, { ids: [4] }]);
+  });
+
+  test('each caller gets his own answer, or none', async () => {
+    till = await tills.open('browser');
+    const gifts = JSON.stringify({ bonus_components: [{ product_id: 9, quantity: 2 }] });
+    const open = (who: string, bundle = gifts) =>
+      till.run(
+        `openBundleChoiceModal(${bundle}, (chosen) => spied.push(['${who}', chosen?.length ?? null]))`,
+      );
+    await open('nothing to ask', '{}');
+    await open('escaped');
+    await till.press('Escape');
+    await till.run('_bcNext()');
+    await open('cancelled');
+    await touch('#bcBackBtn', 'Отмена');
+    await open('replaced');
+    await open('done');
+    await touch('#bcNextBtn');
+    expect(await till.spied()).toEqual([
+      ['nothing to ask', 0],
+      ['cancelled', null],
+      ['done', 1],
+    ]);
+  });
+
+  test('the payment waits for a bundle whose products are on their way', async () => {
+    till = await tills.open('browser', { server });
+    await till.run(`cart = [${JSON.stringify(line(2))}]; ${add}; openPaymentModal()`);
+    await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal']);
+  });
+});
+
+describe('articles', () => {
+  const LIST = '/api/pos/articles';
+  const list = {
+    success: true,
+    total: 1,
+    items: [{ id: 1, name: MARKUP, price_min: 90, price_max: 1200, stock: 0 }],
+  };
+  const variant = (id: number, values: string, price = 100) => ({
+    values: values.split(' '),
+    product: product(id, { price, stock_quantity: id - 1 }),
+  });
+  const card = {
+    success: true,
+    article: { name: 'Штора' },
+    attributes: [
+      { name: 'Страна', values: ['КЗ', 'УЗ'] },
+      { name: 'Пустой', values: [] },
+      { name: 'Ткань (верх)', values: ['лён', 'шёлк', 'бязь'] },
+      { name: 'Цвет', values: ['белый', 'синий'] },
+      { name: 'Размер (окно)', values: ['S', 'M'] },
+    ],
+    variants: [
+      variant(1, 'КЗ лён белый S'),
+      variant(2, 'КЗ лён синий S'),
+      variant(3, 'КЗ шёлк синий S', 1200),
+      variant(4, 'КЗ шёлк синий M', 900),
+    ],
+  };
+
+  async function openList(edition: Edition, options: TillOptions): Promise<void> {
+    till = await tills.open(edition, options);
+    await till.run('openArticlesModal()');
+  }
+
+  test('the rows lead to a variant, and a pick above drops those below', async () => {
+    await openList('browser', { server: { [LIST]: { body: list }, [`${LIST}/1`]: { body: card } } });
+    await texts('.article').toEqual([`${MARKUP}90–1 200 ₸нет в наличии`]);
+    await touch('.article');
+    await texts('.variant-row .btn').toEqual(['КЗ', 'лён100 ₸', 'шёлкот 900 ₸']);
+    expect(await till.text('variantPrompt')).toBe('Выберите ткань');
+    for (const value of ['лён', 'белый']) await touch('.variant-row .btn', value);
+    await texts('.variant.sold-out').toEqual(['S100 ₸нет']);
+
+    await touch('.variant-row .btn', 'шёлк');
+    expect(await till.text('variantTiles')).toBe('Нажмите цвет выше');
+    await touch('.variant-row .btn', 'синий');
+    expect(await till.text('variantPrompt')).toBe('КЗ, шёлк, синий — выберите размер');
+    await touch('.variant', 'M');
+    expect([await lines(), await till.openWindows()]).toEqual([['4 × 1'], []]);
+  });
+
+  test('a failing server gives way to the till; a lone product is sold at once, but not after "Закрыть"', async () => {
+    const lone = { ...card, variants: [], others: [product(6)] };
+    await openList('online', {
+      server: { [LIST]: { status: 500 }, [`${LIST}/1`]: { status: 500 } },
+      host: { getArticlesOffline: list, getArticleVariantsOffline: lone },
+    });
+    await touch('.article');
+    await expect.poll(lines).toEqual(['6 × 1']);
+    expect(await till.openWindows()).toEqual([]);
+
+    await till.run('localSearchMode = true; openArticlesModal()');
+    await till.run(`document.querySelector('.article').click(); closeArticlesModal()`);
+    expect(await lines()).toEqual(['6 × 1']);
+  });
+
+  test('the search asks once for what was typed, and the keyboard leaves with the window', async () => {
+    await openList('offline', { host: { getArticlesOffline: { success: true, items: [] } } });
+    await touch('#articlesModal .search-button');
+    await till.type(' ab');
+    await till.pass(300);
+    await texts('#articlesTiles').toEqual(['Ничего не найдено']);
+    expect((await till.hostCalls('getArticlesOffline')).filter(([, query]) => query)).toEqual([[1, 'ab']]);
+    await till.run('closeArticlesModal()');
+    expect(await till.isShown('virtualKeyboard')).toBe(false);
+  });
+
+  test('a browser without its server says that the tag can be scanned', async () => {
+    await openList('browser', { server: { [LIST]: 'away' } });
+    await till.run('isOnline = false; articlesPage(1)');
+    await texts('#articlesTiles p:last-child').toEqual(['Бирку можно отсканировать как обычно.']);
+  });
+
+  const universal = { universal_product_enabled: true, universal_product_id: 5 };
+  test.each<[number, object, string[]]>([
+    [0, {}, ['universalProductBtn']],
+    [1, {}, ['articlesBtn', 'universalProductBtn']],
+    [1, { pos_allow_discount: true }, ['articlesBtn']],
+    [1, { pos_allow_discount: true, ...universal }, ['articlesCard', 'universalProductBtn']],
+  ])('the entry finds its place: %i models, %o', async (total, storeSettings, shown) => {
+    till = await tills.open('browser', { data: { storeSettings }, server: { [LIST]: { body: { total } } } });
+    await till.run('initArticlesButton()');
+    const entries = '[articlesBtn, articlesCard, universalProductBtn]';
+    expect(await till.run(`${entries}.filter(({ hidden }) => !hidden).map(({ id }) => id)`)).toEqual(shown);
+  });
+});
