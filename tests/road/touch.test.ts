@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+import { cashierAt } from './cashier.ts';
+
+let shop: Shop;
+let machine: Machine;
+let till: Till;
+
+beforeAll(async () => {
+  shop = await createShop();
+  shop.change({
+    conn: { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true },
+    service_fee_enabled: true,
+    service_fee_percent: 10,
+  });
+  machine = await newMachine(shop);
+  till = await startTill(machine);
+});
+
+afterAll(async () => {
+  await till?.kill();
+  await shop?.close();
+  machine?.remove();
+});
+
+/** Each text is one touch, on the uppermost key that bears it. */
+async function touch(...texts: string[]): Promise<void> {
+  for (const hasText of texts) {
+    // The corner is touched several times running; any quicker, two of them would be one double touch.
+    if (/ОПЛАТА|Далее|Готово/.test(hasText)) await till.page.waitForTimeout(400);
+    const upper = till.page.locator('.modal-overlay.show').last();
+    const keys = (await upper.count()) > 0 ? upper : till.page.locator('.till');
+    await keys.locator('button:visible', { hasText }).first().click();
+  }
+}
+
+async function chooseInCafe(...goods: string[]): Promise<void> {
+  await touch('БЫСТРЫЕ');
+  await till.page.locator('#quickProductsModal.show').waitFor();
+  await touch('Кафетерий');
+  await till.page.waitForTimeout(400);
+  await touch(...goods, 'Добавить');
+}
+
+async function payInCash(): Promise<void> {
+  await touch('ОПЛАТА', 'ОПЛАТА');
+  await till.page.locator('#cartItems .cart-empty').waitFor();
+}
+
+const sales = () => shop.db.prepare('SELECT came_by, payment_method, total FROM sales ORDER BY id').all();
+const stock = (...names: string[]) =>
+  names.map((name) =>
+    Number(shop.db.prepare('SELECT stock_quantity FROM products WHERE name = ?').get(name)!.stock_quantity),
+  );
+
+test('three quick products take eight touches and cost the same without the server, where a bundle and a variant are sold too', {
+  timeout: 120_000,
+}, async () => {
+  const cashier = cashierAt(till.page);
+  await cashier.pair(shop);
+  await cashier.signIn('Айгерим Сулейменова', '1111');
+
+  async function sellThree(): Promise<void> {
+    await chooseInCafe('Латте', 'Эклер', 'Ватрушка');
+    await payInCash();
+  }
+  await sellThree();
+  await shop.unplug();
+  await sellThree();
+
+  const parts = ['Слойка с сыром', 'Какао', 'Печенье «Сердечко» к кофе', 'Открытка с предсказанием'];
+  const before = stock(...parts, 'Футболка «Торғай» синий XL');
+  await chooseInCafe('Завтрак');
+  await till.page.locator('#bundleChoiceModal.show').waitFor();
+  await touch('Слойка', 'Слойка', 'Слойка', 'Слойка', 'Далее', 'Какао', 'Далее', 'Не давать', 'Готово');
+  await touch('ДОП. ФУНКЦИИ', 'Артикулы', 'Торғай');
+  await till.page.locator('#variantChoiceModal.show').waitFor();
+  await touch('синий', 'XL');
+  await payInCash();
+
+  await shop.plugIn();
+  await vi.waitFor(() => expect(sales()).toHaveLength(3), { timeout: 60_000, interval: 500 });
+  // 800 less 10 % with a fee of 72, 420, and 360 less 30 %.
+  expect(sales()).toEqual([
+    { came_by: 'online', payment_method: 'cash', total: 1464 },
+    { came_by: 'upload', payment_method: 'cash', total: 1464 },
+    { came_by: 'upload', payment_method: 'cash', total: 2990 + 3900 },
+  ]);
+  const taken = stock(...parts, 'Футболка «Торғай» синий XL').map((left, at) => before[at]! - left);
+  expect(taken).toEqual([4, 1, 0, 1, 1]);
+});
