@@ -21,6 +21,9 @@ async function benchDirectPrint(): Promise<void> {
     await cashierAt(page).pair(shop);
     await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
 
+    // A page that starts in raster mode readies itself after six seconds.
+    await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
+    await page.waitForTimeout(7000);
     const drawings: { whole: number; longest: number }[] = [];
     while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawing));
     const [first, ...later] = drawings;

@@ -70,7 +70,9 @@ test.each([
 });
 
 test('a paper that can not be built, or has no font, is left to the driver; the next one tries again', async () => {
-  const till = await open(asRaster);
+  // Chosen late, so that the page has drawn nothing yet.
+  const till = await open({});
+  await till.run(`escposSaveSettings(${JSON.stringify(asRaster)})`);
   expect(await till.run('escposHandled(() => null.items)')).toBe(false);
   await till.run(`window.faces = WK_RECEIPT_FONT_CSS; WK_RECEIPT_FONT_CSS = ''; autoPrintReceipt(${sale})`);
   await expect.poll(() => sent(till, 'printReceipt')).toHaveLength(1);

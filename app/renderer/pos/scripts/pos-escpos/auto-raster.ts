@@ -11,12 +11,7 @@ import {
 } from '../pos-print/index.ts';
 import { escposRasterVerdict } from './verdict.ts';
 
-/** By then the printer's settings are known. */
-const AFTER_LOAD_MS = 6000;
-
 let _rsAutoBusy = false;
-
-window.addEventListener('load', () => setTimeout(escposAutoRaster, AFTER_LOAD_MS));
 
 function isDecided(): boolean {
   const { autoRasterDone, raster, enabled } = escposLoadSettings();

@@ -1,4 +1,5 @@
 /** Printing past the driver. */
+import './start.ts';
 
 export {
   escposGuessCodepage,

@@ -43,6 +43,8 @@ export async function escposBuildRasterBytes(
       parts.push(item.raw);
     } else if ('qr' in item) {
       addBands();
+      // The longest step of all gets a slice of its own.
+      await nextTask();
       try {
         addBands(qrRows(item.qr, geometry));
       } catch (error) {

@@ -25,6 +25,7 @@ function dress(lines: Line[], cols: number): Item[] {
   const hasOwnBox = lines.some((line) => line.t === 'sep' && line.ch === '=');
   const isRefund = has('original');
   const isSlip = has('number');
+  const firstFooter = lines.find(({ as }) => as === 'footer');
 
   function dressRow(row: Row): Item[] {
     if (row.as === 'total' && !hasOwnBox) return [HEAVY, ...largeAmount(row, cols), HEAVY];
@@ -41,10 +42,11 @@ function dress(lines: Line[], cols: number): Item[] {
     const isHeading = as === 'shop' || as === 'number' || (as === 'title' && align === 'center' && !isSlip);
     if (as === 'address') return layBlock({ ...line, ...double, indent: 0 }, cols);
     if (isHeading && _rsLen(v) * 2 <= cols) return layBlock({ ...line, ...double }, cols);
-    if (align === 'center' && !line.w) return layBlock(line, balancedWidth(v, cols));
     const hangs = as === 'fiscal' || as === 'reason' || as === 'original';
-    const items = layBlock(hangs ? { indent: 2, ...line } : line, cols);
-    return as === 'goods' || as === 'vat' || as === 'title' ? [GAP, ...items] : items;
+    const width = align === 'center' && !line.w ? balancedWidth(v, cols) : cols;
+    const items = layBlock(hangs && !align ? { indent: 2, ...line } : line, width);
+    const standsApart = as === 'goods' || as === 'vat' || as === 'title' || line === firstFooter;
+    return standsApart ? [GAP, ...items] : items;
   }
 
   return lines.flatMap((line) => {

@@ -77,7 +77,11 @@ function bind(): void {
   modeList().addEventListener('change', () => {
     isModeTouched = true;
   });
-  find('escposBlock')!.addEventListener('change', () => escposCollect());
+  find('escposBlock')!.addEventListener('change', ({ target }) => {
+    const saved = escposCollect();
+    // The line must not go on naming the mode that has just been left.
+    if (target === modeList()) escposSetStatus(modeText(chosenMode(), saved));
+  });
   control('printerSelect').addEventListener('change', () => {
     try {
       takeTableOfPrinter();
