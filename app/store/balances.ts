@@ -19,7 +19,6 @@ const FIELD = { customer: 'current_debt', member: 'balance' } as const;
 interface LoyaltyPart {
   member_id?: number;
   bonus_spent?: number;
-  bonus_accrued?: number;
 }
 
 function effectsOfSale(sale: OfflineSale): Effect[] {
@@ -27,7 +26,8 @@ function effectsOfSale(sale: OfflineSale): Effect[] {
   const debt = Number(sale.debt_amount) || 0;
   if (sale.customer_id && debt) effects.push({ list: 'customer', id: sale.customer_id, amount: debt });
   const loyalty = (sale.loyalty ?? sale.items?.[0]?._loyalty) as LoyaltyPart | null | undefined;
-  const bonus = (Number(loyalty?.bonus_accrued) || 0) - (Number(loyalty?.bonus_spent) || 0);
+  // What it earns counts only once the server has granted it: a refund may come first.
+  const bonus = -Number(loyalty?.bonus_spent) || 0;
   if (loyalty?.member_id && bonus) effects.push({ list: 'member', id: loyalty.member_id, amount: bonus });
   return effects;
 }

@@ -24,7 +24,7 @@ const rows = (till: Till) =>
 test('the product search runs once the typing pauses, and the field keeps the focus', async () => {
   const till = await tills.open('offline');
   await till.spy('handleSearch');
-  await till.page.getByTitle('Виртуальная клавиатура').click();
+  await till.page.locator('.receipt').getByTitle('Виртуальная клавиатура').click();
   await tap(till, 'м', '⇧', 'О', 'л');
   expect(await till.spied()).toEqual([]);
   await till.pass(200);

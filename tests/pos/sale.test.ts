@@ -264,7 +264,8 @@ test.each<[string, ServerAnswer | 'silence']>([
 });
 
 test('a browser keeps the receipt, and the next try sends the same id while the goods are the same', async () => {
-  const till = await openTill('browser', { answer: 'away' });
+  const server = { '/api/pos/history': { body: { sales: [] } } };
+  const till = await openTill('browser', { answer: 'away', server });
   await pay(till);
   await till.page.getByText('Ошибка сервера').waitFor();
   expect(await idle(till)).toEqual(RECEIPT_STAYS);

@@ -23,6 +23,8 @@ const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false 
 const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
 const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
 const customer = `{ id: 1, name: 'Роза', total_debt: 900, current_debt: 900, available: 5000 }`;
+const spend = `storeSettings.loyalty = { enabled: true, max_bonus_payment_percent: 100 };
+  loyaltyMember = { id: 1, balance: 500 }; openLoyaltySpendModal()`;
 const notes = `${count}; switchShiftTab('bills')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
@@ -57,6 +59,8 @@ export const windowCases: WindowCase[] = [
   { id: 'pendBlockModal' },
   { id: 'pendingModal', open: 'await openPendingModal()' },
   { id: 'pendDeleteModal' },
+  { id: 'loyaltyModal' },
+  { id: 'loyaltySpendModal', open: spend, digits: '#loySpendInput', scan: 'ignored' },
   { id: 'pendingSoldWarnModal' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured' },
   { id: 'refundsHistoryModal', open: 'await showRefundsModal()' },

@@ -7,7 +7,6 @@
 import type { CartLine } from '../../records/cart-line.ts';
 import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
 import type { TimeRestriction } from '../../records/product.ts';
-import type { SaleItem } from '../../records/sale.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
 import type { TerminalRecord } from '../../records/terminal.ts';
 import type { PrinterSettings, ReceiptSettings } from './lib/papers.ts';
@@ -18,7 +17,6 @@ import type {
   LocalSaleRow,
 } from './scripts/pos-history/records.ts';
 import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
-import type { SaleAnswer } from './scripts/pos-sale/records.ts';
 
 export type { CartLine };
 
@@ -158,7 +156,9 @@ declare global {
 
   // pos-loyalty
   /** The member of the open receipt. */
-  var loyaltyMember: LoyaltyMember | null | undefined;
+  var loyaltyMember: LoyaltyMember | null;
+  /** The bonuses that pay a part of it, while the payment window is open. */
+  var loyaltyBonusSpend: number;
 
   // pos-pending
   var pendingReceipts: Entry[];
@@ -230,6 +230,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-pricecheck/index.
 interface Scripts extends Exports<typeof import('./scripts/pos-discounts/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-payment/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sale/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-loyalty/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-pending/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-print/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')> {}
@@ -242,28 +243,6 @@ interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.t
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
-  // pos-loyalty
-  /** What the chosen customer gets off this line, in percent. */
-  getLoyaltyDiscountPercent?(line: CartLine): number;
-  /** The share of the spent bonuses that falls on this line, in tenge. */
-  getItemBonusAmount?(line: CartLine): number;
-  _loyRenderCartRow?(): void;
-  isLoyaltyEnabled?(): boolean;
-  isLoyaltyCardCode?(code: string): boolean;
-  loyaltySelectByCode?(code: string): Promise<void>;
-  loyaltyReset?(): void;
-  loyaltyDropMember?(): void;
-  closeLoyaltySpendModal?(): void;
-  loyFmt?(bonuses: number): string;
-  initLoyalty?(): void;
-  loyaltyOnPaymentOpen?(): void;
-  loyaltyOnPaymentClose?(): void;
-  _loyRefreshPayment?(): void;
-  /** Writes the customer and his part of each line into a sale, once. */
-  loyaltyAttach?(sale: { items: SaleItem[]; loyalty?: unknown }): void;
-  loyaltyOnSaleResponse?(answer: SaleAnswer): void;
-  /** The customer's block on the printed receipt. */
-  loyaltyReceiptInfo?(): object | null;
   // pos-customer-display
   cdClear?(): void;
   cdShowItemPrice?(amount: number): void;

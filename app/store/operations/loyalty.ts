@@ -72,9 +72,10 @@ export function getLoyaltyMemberById(db: Store, memberId: number): LoyaltyMember
   return findInList(db, membersInForce(db), 'id', memberId);
 }
 
-/** `balance` is what the server reported after a sale. */
+/** `balance` is what the server reported after a sale; it knows nothing of the sales that still wait here. */
 export function setLoyaltyMemberBalanceLocal(db: Store, memberId: number, balance: number): IpcResult {
-  setInList(db, membersInForce(db), memberId, 'balance', balance);
+  const unsent = unsentEffects(db, 'member').get(memberId) ?? 0;
+  setInList(db, membersInForce(db), memberId, 'balance', Math.round((balance + unsent) * 100) / 100);
   return { success: true };
 }
 

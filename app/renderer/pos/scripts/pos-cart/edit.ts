@@ -62,5 +62,7 @@ export function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]):
     if (all) all.checked = false;
   } else if (selected && cart.includes(selected)) selectedIndex = cart.indexOf(selected);
   else selectedIndex = Math.min(selectedIndex, cart.length - 1);
+  // The receipt ends with its last line: the next customer must not buy on this one's card.
+  if (cart.length === 0) window.clearLoyaltyMember?.();
   renderCart();
 }

@@ -68,6 +68,8 @@ export function closeVirtualKeyboard(): void {
     field.dispatchEvent(new Event('blur', { bubbles: true }));
   }
   releaseTarget();
+  // Another field's text must not turn up in the product search.
+  if (_vkTargetInputId !== 'searchInput') keyboardValue = '';
   _vkTargetInputId = 'searchInput';
   focusSearchInput();
 }

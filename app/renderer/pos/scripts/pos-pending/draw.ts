@@ -2,11 +2,11 @@
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { pageKeys } from '../../lib/pager.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { drawCard } from './card.ts';
-import { renderPosPager } from './pager.ts';
 
 /** With the key that holds they fill two rows of six. */
 const CARDS_ON_PAGE = 11;
@@ -45,7 +45,7 @@ export function renderPendingReceipts(grid: HTMLElement | null): void {
   find('pendingCountChip')?.classList.toggle('full', isFull());
   setShown('pendingEmptyNote', pendingReceipts.length === 0);
   setShown('pendingPager', pages > 1);
-  find('pendingPager')?.replaceChildren(...renderPosPager(pendingPage, pages, pendingGoPage));
+  find('pendingPager')?.replaceChildren(...pageKeys(pendingPage, pages, pendingGoPage));
 }
 
 export function pendingGoPage(page: number): void {

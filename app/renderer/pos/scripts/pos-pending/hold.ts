@@ -2,7 +2,7 @@
 import { thousandths } from '../../lib/line.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
-import { saleUnderWay } from '../pos-sale/index.ts';
+import { refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { _ensureHoldIdentity, type Attempt, endAttempt, takeBackHoldsOf, withdraw } from './attempts.ts';
@@ -20,7 +20,7 @@ let holding: Attempt | 'starting' | null = null;
 export const isHolding = () => holding === 'starting' || (holding !== null && !holding.isOver);
 
 export async function holdCurrentReceipt(): Promise<void> {
-  if (isHolding() || saleUnderWay()) return;
+  if (isHolding() || saleUnderWay() || refusedForUnrecordedCharge()) return;
   // What was scanned a moment ago, goods or a card, is still this customer's.
   const scans = scansUnderWay();
   if (scans) {

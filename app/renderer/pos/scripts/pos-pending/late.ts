@@ -5,7 +5,6 @@ import { closePaymentModal } from '../pos-payment/index.ts';
 /** An answer has changed the cart under the payment window, whose amounts are those of the old one. */
 export function _pendingClosePaymentOnCartChange(): void {
   if (!isOpen('paymentModal') || isProcessingSale) return;
-  window.closeLoyaltySpendModal?.();
   closePaymentModal();
   showToast('Корзина изменилась — проверьте товары и откройте оплату заново', 'warning', 6000);
 }

@@ -5,6 +5,7 @@ import { takeCardPart } from './charge.ts';
 import { chargeTravels } from './charge-memory.ts';
 import { fixSale } from './fix.ts';
 import { sellHere } from './here.ts';
+import { attemptInDoubt, isRecorded } from './in-doubt.ts';
 import { dropAnsweredSale, isPageLeft, keepSale } from './kept.ts';
 import { sellOnline } from './online.ts';
 import { readPayment, refusedGoods } from './payment.ts';
@@ -25,9 +26,20 @@ export async function completeSale(): Promise<void> {
   }
   await whileSelling(async () => {
     const sale = fixSale(payment);
+    if (await endsAsEarlierAttempt(sale)) return;
     // A terminal takes minutes, in which the line may go.
     if (await takeCardPart(sale, sellsOnTill())) await sendSale(sale, sellsOnTill());
   });
+}
+
+/** True when this attempt must not go out: the one before it is recorded, or nobody knows. */
+export async function endsAsEarlierAttempt(sale: Sale): Promise<boolean> {
+  const earlier = attemptInDoubt(sale);
+  if (!earlier) return false;
+  const recorded = await isRecorded(earlier);
+  // Sent again, it is only answered.
+  if (recorded) await sendSale(earlier, false);
+  return recorded !== false;
 }
 
 const sellsOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());

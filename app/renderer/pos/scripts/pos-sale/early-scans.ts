@@ -21,6 +21,11 @@ export function keepTypedScan(code: string, finished: boolean): void {
 export function keepEarlyScan(code: string): void {
   // Under a terminal's window it is not yet known that this customer is served.
   if (openWindows().length > 1) return;
+  if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
+    // It may be this customer's, shown too late.
+    showToast('Карта клиента не принята: идёт оплата', 'warning');
+    return;
+  }
   if (codes.has(code)) showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
   codes.add(code);
 }

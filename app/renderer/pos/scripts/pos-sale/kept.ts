@@ -3,6 +3,7 @@
  * program the host keeps it, for the page that comes back may be the offline one, which shares no storage with
  * the server's.
  */
+import type { LoyaltyMember } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { cashier } from '../../lib/context.ts';
 import { readJson, writeJson } from '../../lib/storage.ts';
@@ -17,6 +18,7 @@ export type KeptSale = {
   /** The receipt, should the sale be refused after all. */
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
+  loyalty?: { member: LoyaltyMember; spend: number };
 };
 
 /** A browser can finish a sale only in the session of the cashier who made it. */
@@ -37,8 +39,12 @@ let own: KeptSale | null = null;
 
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
-  write({ sale, onTill, lines, discounts: { receipt: cartDiscountPercent, products: itemDiscounts } });
+  const discounts = { receipt: cartDiscountPercent, products: itemDiscounts };
+  const member = window.loyaltyMember;
+  write({ sale, onTill, lines, discounts, ...(member && { loyalty: { member, spend: loyaltyBonusSpend } }) });
 }
+
+export const givenUpSale = () => (own?.isGivenUp ? own.sale : undefined);
 
 /** In a browser nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
 export function keepGivenUp(kept = own): void {

@@ -37,7 +37,7 @@ export async function resumeSale(): Promise<void> {
   await whileSelling(() => sendSale(sale, onTill));
 }
 
-function putBack({ sale, lines, discounts }: KeptSale): Sale {
+function putBack({ sale, lines, discounts, loyalty, isGivenUp }: KeptSale): Sale {
   cart = [...lines, ...cart];
   selectedIndex = -1;
   cartDiscountPercent = discounts.receipt;
@@ -46,6 +46,8 @@ function putBack({ sale, lines, discounts }: KeptSale): Sale {
   window._restoredChainId = sale.held.source_chain_id;
   adoptOperation(sale.operation_id, lines);
   if (sale.charge) rememberCharge(sale.charge);
+  // Bonuses are spent only while the payment window stands.
+  if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
   return { ...sale, sold: new Map(lines.map((line) => [line, line.quantity])) };
 }

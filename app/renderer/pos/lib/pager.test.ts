@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pageNumbers } from './pager.ts';
+import { pageEntries } from './pager.ts';
 
 test.each([
   [1, 7, '1 2 3 4 5 6 7'],
@@ -8,7 +8,7 @@ test.each([
   [9, 9, '1 … 8 9'],
 ])('page %i of %i offers %s', (current, count, keys) => {
   expect(
-    pageNumbers(current, count)
+    pageEntries(current, count)
       .map((page) => page ?? '…')
       .join(' '),
   ).toBe(keys);

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import { accrual, loyFmt, mostToSpend, spread, sumOf } from './bonuses.ts';
+import { _loyExactKey } from './codes.ts';
+
+const member = (own: object) =>
+  ({ status: 'active', balance: 1000, bonus_percent: 3, ...own }) as LoyaltyMember;
+
+test.each([
+  [10, [7, 7, 7], [4, 3, 3]],
+  [101, [500, 300, 200], [51, 30, 20]],
+  [50, [100, 1], [50, 0]],
+  [20, [3, 5, 9], [3, 5, 9]],
+  [5, [0, 0], [0, 0]],
+])('%i bonuses over %j lie as %j', (bonuses, rooms, shares) => {
+  expect(spread(bonuses, rooms)).toEqual(shares);
+});
+
+test('shares add up, and none is larger than its line', () => {
+  for (const rooms of [
+    [1, 1, 1, 1, 0],
+    [1, 2, 97],
+    [3, 3, 0, 50, 1],
+  ]) {
+    for (let bonuses = 0; bonuses <= sumOf(rooms); bonuses++) {
+      const shares = spread(bonuses, rooms);
+      expect([sumOf(shares), shares.filter((share, at) => share > rooms[at]!)]).toEqual([bonuses, []]);
+    }
+  }
+});
+
+test.each([
+  [{}, 30, 315],
+  [{}, 100, 850],
+  [{}, undefined, 0],
+  [{ balance: 200.9 }, 30, 200],
+  [{ balance: -20 }, 30, 0],
+  [{ status: 'blocked' }, 30, 0],
+])('%j may spend, at %s percent, %i', (own, max_bonus_payment_percent, most) => {
+  const lines = [
+    { net: 850, bearsFee: false },
+    { net: 200, bearsFee: true },
+  ];
+  expect(mostToSpend(member(own), { enabled: true, max_bonus_payment_percent }, lines)).toBe(most);
+});
+
+test.each([
+  [{}, 4.5],
+  [{ accrue_on_bonus_paid: true }, 6],
+  [{ accrue_with_discount: false }, 0],
+])('under the rules %j a receipt earns %d', (rules, earned) => {
+  expect(accrual(member({}), { enabled: true, ...rules }, { paid: 150, discount: 10, spent: 50 })).toBe(
+    earned,
+  );
+});
+
+test('bonuses are written without idle zeros', () => {
+  expect([1000, 4.5, 12.05, 4200.5, -20, 'x'].map(loyFmt)).toEqual([
+    '1 000',
+    '4,5',
+    '12,05',
+    '4 200,5',
+    '-20',
+    '0',
+  ]);
+});
+
+test.each([
+  ['+7 701 123 45 67', '7011234567'],
+  ['8 (701) 123-45-67', '7011234567'],
+  ['7011234567', '7011234567'],
+  ['701123456', null],
+  ['Дана 7011234567', null],
+  [' 9900000000011', '9900000000011'],
+  ['9900000000012', null],
+])('"%s" names the member %s', (text, key) => {
+  expect(_loyExactKey(text)).toBe(key);
+});

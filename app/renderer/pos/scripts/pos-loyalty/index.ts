@@ -1,0 +1,57 @@
+/** The loyalty programme: the member of the open receipt, his discount and his bonuses. */
+import { _loyRenderButton } from './screen.ts';
+
+Object.assign(globalThis, { loyaltyMember: null, loyaltyBonusSpend: 0 } satisfies Partial<typeof globalThis>);
+
+/** Also once the offline page has read the shop's rules. */
+export function initLoyalty(): void {
+  _loyRenderButton();
+}
+
+export { loyFmt } from './bonuses.ts';
+export { isLoyaltyCardCode } from './codes.ts';
+export {
+  clearLoyaltyMember,
+  loyaltyDropMember,
+  loyaltyPutBack,
+  loyaltyReset,
+  loyaltySelectByCode,
+  loyaltySelectMember,
+} from './member.ts';
+export {
+  _loyRefreshPayment,
+  loyaltyOnPaymentClose,
+  loyaltyOnPaymentOpen,
+  loyaltySetBonusSpend,
+  payLoyaltyAll,
+  payLoyaltyReset,
+} from './payment.ts';
+export {
+  getItemBonusAmount,
+  getItemLoyaltyDiscountAmount,
+  getLoyaltyDiscountPercent,
+  getLoyaltySettings,
+  isLoyaltyEnabled,
+  loyaltyEstimateAccrual,
+  loyaltyMaxSpend,
+} from './receipt.ts';
+export { loyaltyAttach, loyaltyOnSaleResponse, loyaltyReceiptInfo } from './sale.ts';
+export { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
+export {
+  applyLoyaltySpend,
+  closeLoyaltySpendModal,
+  loySpendNumpad,
+  openLoyaltySpendModal,
+} from './spend-window.ts';
+export { loyShowCreate, loySubmitCreate, onLoyaltyCreateKeydown } from './window/create.ts';
+export { loyFollowFocus } from './window/fields.ts';
+export {
+  clearLoyaltySearch,
+  loyaltyGoPage,
+  loyaltySearch,
+  onLoyaltySearchInput,
+  onLoyaltySearchKeydown,
+} from './window/search.ts';
+export { closeLoyaltyModal, loyToggleHints, openLoyaltyModal } from './window/window.ts';
+
+document.addEventListener('DOMContentLoaded', initLoyalty);

@@ -1,0 +1,65 @@
+/** Members are asked of the shop server and, when it gives no usable answer, of this computer's copy. */
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import { askServer, type Reply } from '../../lib/server.ts';
+
+const CARD_TIMEOUT_MS = 4000;
+const SEARCH_TIMEOUT_MS = 5000;
+const LOY_PAGE_SIZE = 20;
+const MOST_FROM_COPY = 1000;
+
+export interface Found {
+  /** Absent when nobody could be asked. */
+  members?: LoyaltyMember[];
+  page?: number;
+  pages?: number;
+  /** The shop has switched the programme off. */
+  refusal?: string;
+}
+
+type Fields = { member: LoyaltyMember; members: LoyaltyMember[]; pages: number };
+
+async function ask(
+  what: string,
+  query: Record<string, string>,
+  timeoutMs: number,
+): Promise<Reply<Fields> | null> {
+  return isOnline ? askServer(`/api/pos/loyalty/${what}?${new URLSearchParams(query)}`, { timeoutMs }) : null;
+}
+
+const refusalOf = ({ answer }: Reply) => ({ refusal: answer.error || 'Программа лояльности выключена' });
+
+/** Undefined when there is no copy to ask. */
+async function fromCopy(key: string): Promise<LoyaltyMember | null | undefined> {
+  return window.DesktopBridge?.getLoyaltyMemberByCodeOffline?.(key).catch(() => undefined);
+}
+
+export async function findByCard(code: string): Promise<{ member?: LoyaltyMember | null; refusal?: string }> {
+  const reply = await ask('by-code', { code }, CARD_TIMEOUT_MS);
+  if (reply?.ok && reply.answer.success) return { member: reply.answer.member };
+  if (reply?.status === 404) return {};
+  return reply?.status === 409 ? refusalOf(reply) : { member: await fromCopy(code) };
+}
+
+export async function findExactly(key: string): Promise<Found> {
+  const reply = await ask('search', { q: key }, SEARCH_TIMEOUT_MS);
+  if (reply?.ok && reply.answer.success) return { members: (reply.answer.members ?? []).slice(0, 1) };
+  if (reply?.status === 409) return refusalOf(reply);
+  const member = await fromCopy(key);
+  return member === undefined ? {} : { members: member ? [member] : [] };
+}
+
+export async function findPage(text: string, wanted: number): Promise<Found> {
+  const query = { q: text, page: String(wanted), page_size: String(LOY_PAGE_SIZE) };
+  const reply = await ask('search', query, SEARCH_TIMEOUT_MS);
+  if (reply?.ok && reply.answer.success) {
+    return { members: reply.answer.members ?? [], page: wanted, pages: reply.answer.pages || 1 };
+  }
+  if (reply?.status === 409) return refusalOf(reply);
+  const all = await window.DesktopBridge?.searchLoyaltyMembersOffline?.(text, MOST_FROM_COPY).catch(
+    () => null,
+  );
+  if (!Array.isArray(all)) return {};
+  const pages = Math.max(1, Math.ceil(all.length / LOY_PAGE_SIZE));
+  const page = Math.min(wanted, pages);
+  return { members: all.slice((page - 1) * LOY_PAGE_SIZE, page * LOY_PAGE_SIZE), page, pages };
+}

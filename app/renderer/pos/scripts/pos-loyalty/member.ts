@@ -1,0 +1,80 @@
+/** How a member comes onto the receipt and leaves it. He belongs to that one receipt. */
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { renderCart } from '../pos-cart/index.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { awaitBeforePayment } from '../pos-search/index.ts';
+import { isBlocked, loyFmt, numberOf } from './bonuses.ts';
+import { findByCard } from './lookup.ts';
+import { _loyRefreshPayment } from './payment.ts';
+import { _loyAllocate } from './receipt.ts';
+import { forgetServerResult } from './sale.ts';
+import { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
+
+/** Every choice and every end of a receipt drops the answers under way: they would meet the next customer. */
+export const nextChoice = latestOnly();
+
+function setMember(member: LoyaltyMember | null, spend = 0): void {
+  loyaltyMember = member;
+  _loyAllocate(spend);
+  forgetServerResult();
+  _loyRenderButton();
+  _loyRenderCartRow();
+}
+
+export function loyaltySelectMember(member?: LoyaltyMember | null): void {
+  if (!member) return;
+  if (isBlocked(member)) {
+    const reason = member.blocked_reason ? ` — ${member.blocked_reason}` : '';
+    showToast(`${member.name}: карта заблокирована${reason}`, 'warning', 4000);
+    return;
+  }
+  nextChoice();
+  setMember(member);
+  renderCart();
+  _loyRefreshPayment();
+  window.closeLoyaltyModal?.();
+  const discount =
+    numberOf(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
+  showToast(`Клиент: ${member.name} — ${discount}бонусов ${loyFmt(member.balance)}`);
+  focusSearchInput();
+}
+
+/** The payment waits for a card as it does for goods. */
+export async function loyaltySelectByCode(code: string): Promise<void> {
+  const card = String(code ?? '').trim();
+  if (!card) return;
+  const isLatest = nextChoice();
+  await awaitBeforePayment(
+    findByCard(card).then(({ member, refusal }) => {
+      if (!isLatest() || isProcessingSale) return;
+      if (member) loyaltySelectMember(member);
+      else showToast(refusal ?? 'Карта клиента не найдена', 'warning');
+    }),
+  );
+}
+
+export function loyaltyReset(): void {
+  nextChoice();
+  setMember(null);
+}
+
+/** His receipt was parked. The next customer's card may be on its way already, and still counts. */
+export function loyaltyDropMember(): void {
+  setMember(null);
+}
+
+/** The member of a sale that the page before this one left unfinished. */
+export function loyaltyPutBack(member: LoyaltyMember, spend: number): void {
+  setMember(member, spend);
+  _loyRefreshPayment();
+}
+
+export function clearLoyaltyMember(): void {
+  const wasThere = Boolean(loyaltyMember);
+  loyaltyReset();
+  if (!wasThere) return;
+  renderCart();
+  _loyRefreshPayment();
+  showToast('Клиент снят с чека');
+}

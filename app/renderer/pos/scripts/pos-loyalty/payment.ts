@@ -1,0 +1,84 @@
+/** Bonuses in the payment window. They are spent only while it is open, so no spend outlives a change of the cart. */
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { formatNumber } from '../../lib/format.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
+import { getCartTotal, renderCart } from '../pos-cart/index.ts';
+import { _mixedRefill, calculateMixedRemaining, updatePaymentDisplay } from '../pos-payment/index.ts';
+import { loyFmt, numberOf, wholeBalance } from './bonuses.ts';
+import {
+  _loyAllocate,
+  activeMember,
+  getLoyaltySettings,
+  isSpendingBarred,
+  loyaltyMaxSpend,
+} from './receipt.ts';
+import { estimateText } from './screen.ts';
+
+export function loyaltySetBonusSpend(value: unknown): void {
+  _loyAllocate(Math.min(numberOf(value), loyaltyMaxSpend()));
+  renderCart();
+  _loyRefreshPayment();
+}
+
+/** Keys drop the focus, or the Enter that pays would press them again. */
+export function payLoyaltyAll(): void {
+  dropFocus();
+  loyaltySetBonusSpend(loyaltyMaxSpend());
+}
+
+export function payLoyaltyReset(): void {
+  dropFocus();
+  loyaltySetBonusSpend(0);
+}
+
+export function loyaltyOnPaymentOpen(): void {
+  _loyAllocate(0);
+  _loyRefreshPayment();
+}
+
+export function loyaltyOnPaymentClose(): void {
+  showWindow('loyaltySpendModal', false);
+  if (loyaltyBonusSpend === 0) return;
+  _loyAllocate(0);
+  renderCart();
+}
+
+export function _loyRefreshPayment(): void {
+  const member = activeMember();
+  setShown('paymentLoyaltyBlock', member !== null);
+  if (member) drawBlock(member);
+  if (!isOpen('paymentModal')) return;
+  const total = getCartTotal();
+  find('paymentTotal')?.replaceChildren(...withTenge(formatNumber(total), ''));
+  window.cdShowCartTotal?.(total);
+  if (paymentMethod === 'cash') updatePaymentDisplay();
+  if (paymentMethod !== 'mixed') return;
+  _mixedRefill();
+  calculateMixedRemaining();
+}
+
+function drawBlock(member: LoyaltyMember): void {
+  const most = loyaltyMaxSpend();
+  const note = noteOn(member, most);
+  setText('payLoyName', member.name ?? '');
+  setText('payLoyBalance', loyFmt(member.balance));
+  setText('payLoySpend', formatNumber(loyaltyBonusSpend));
+  setText('payLoyAccrue', estimateText());
+  setText('payLoyNote', note);
+  setShown('payLoyNote', note !== '');
+  setShown('payLoyResetBtn', loyaltyBonusSpend > 0);
+  setText('payLoyAllBtn', most > 0 ? `Все ${formatNumber(most)}` : 'Все');
+  const enable = (id: string, isEnabled: boolean) =>
+    Object.assign(find(id) ?? {}, { disabled: !isEnabled, title: most > 0 ? '' : note });
+  enable('payLoySumBtn', most > 0);
+  enable('payLoyAllBtn', most > 0 && loyaltyBonusSpend !== most);
+}
+
+function noteOn(member: LoyaltyMember, most: number): string {
+  if (isSpendingBarred()) return 'без интернета списание выключено';
+  if (numberOf(member.balance) <= 0) return 'бонусов пока нет';
+  if (most >= wholeBalance(member)) return '';
+  return `можно до ${formatNumber(most)} (${numberOf(getLoyaltySettings()?.max_bonus_payment_percent)}% чека)`;
+}

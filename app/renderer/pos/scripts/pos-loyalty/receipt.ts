@@ -1,0 +1,77 @@
+/** What the member of the open receipt gets off it, spends and earns. */
+import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
+import type { CartLine } from '../../globals.ts';
+import { shopRules } from '../../lib/context.ts';
+import { percentOf, promoPercent } from '../../lib/line.ts';
+import { isOpen } from '../../lib/windows.ts';
+import { getItemDiscountAmount, getItemDiscountPercent } from '../pos-cart/index.ts';
+import { calcItemSum } from '../pos-core/index.ts';
+import { accrual, mostToSpend, type Net, numberOf, roomOf, spread, sumOf } from './bonuses.ts';
+
+/** By the line itself: one that leaves the cart takes its share along. */
+let _loyBonusAlloc = new Map<CartLine, number>();
+
+export function getLoyaltySettings(): LoyaltyRules | null {
+  return shopRules().loyalty ?? null;
+}
+
+export function isLoyaltyEnabled(): boolean {
+  return getLoyaltySettings()?.enabled === true;
+}
+
+/** Nobody while the programme is off. */
+export function activeMember(): LoyaltyMember | null {
+  return (isLoyaltyEnabled() && loyaltyMember) || null;
+}
+
+export function getLoyaltyDiscountPercent(line: CartLine): number {
+  if (promoPercent(line) > 0) return 0;
+  return Math.min(100, Math.max(0, numberOf(activeMember()?.discount_percent)));
+}
+
+const grossOf = (line: CartLine) => calcItemSum(line) || 0;
+const _loyPctAmount = (line: CartLine) => percentOf(grossOf(line), getItemDiscountPercent(line));
+
+function _loyNet(line: CartLine): Net {
+  return { net: Math.max(0, grossOf(line) - _loyPctAmount(line)), bearsFee: line.service_fee === true };
+}
+
+export function getItemLoyaltyDiscountAmount(line: CartLine): number {
+  return Math.min(_loyPctAmount(line), percentOf(grossOf(line), getLoyaltyDiscountPercent(line)));
+}
+
+export const memberDiscount = () => sumOf(cart.map(getItemLoyaltyDiscountAmount));
+
+export function getItemBonusAmount(line: CartLine): number {
+  return (activeMember() && _loyBonusAlloc.get(line)) || 0;
+}
+
+/** Two tills without the shop could spend the same bonuses; whether they may is the shop's choice. */
+export function isSpendingBarred(): boolean {
+  return (!isOnline || window.isOfflineMode === true) && getLoyaltySettings()?.allow_offline_redeem === false;
+}
+
+export function loyaltyMaxSpend(): number {
+  const member = activeMember();
+  return member && !isSpendingBarred() ? mostToSpend(member, getLoyaltySettings()!, cart.map(_loyNet)) : 0;
+}
+
+/** Lays so many bonuses on the lines, as far as they have room. */
+export function _loyAllocate(bonuses: number): void {
+  const shares = loyaltyMember && bonuses > 0 ? spread(bonuses, cart.map(_loyNet).map(roomOf)) : [];
+  _loyBonusAlloc = new Map(shares.map((share, at) => [cart[at]!, share]));
+  loyaltyBonusSpend = sumOf(shares);
+}
+
+/** A hint: the shop counts for itself. A sale on debt earns nothing. */
+export function loyaltyEstimateAccrual(): number {
+  const member = activeMember();
+  // The method outlasts its window, and may be the last customer's.
+  if (!member || (paymentMethod === 'debt' && isOpen('paymentModal'))) return 0;
+  const paid = sumOf(cart.map((line) => grossOf(line) - getItemDiscountAmount(line)));
+  return accrual(member, getLoyaltySettings()!, {
+    paid,
+    discount: memberDiscount(),
+    spent: loyaltyBonusSpend,
+  });
+}

@@ -1,0 +1,86 @@
+/** The member in a sale: what goes to the shop, what comes back, and what stands on the paper. */
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import type { SaleItem } from '../../../../records/sale.ts';
+import { hundredths } from '../../lib/money.ts';
+import { isRecord } from '../../lib/storage.ts';
+import type { SaleAnswer } from '../pos-sale/records.ts';
+import { numberOf } from './bonuses.ts';
+import { loyaltySetBonusSpend } from './payment.ts';
+import {
+  _loyAllocate,
+  activeMember,
+  getItemBonusAmount,
+  getItemLoyaltyDiscountAmount,
+  loyaltyEstimateAccrual,
+  memberDiscount,
+} from './receipt.ts';
+import { _loyRenderButton } from './screen.ts';
+
+let _loyServerResult: Record<string, unknown> | null = null;
+
+export function forgetServerResult(): void {
+  _loyServerResult = null;
+}
+
+/** Writes the member, and his part of each line's discount, into a sale. Once. */
+export function loyaltyAttach(sale: { items: SaleItem[]; loyalty?: unknown }): void {
+  const member = activeMember();
+  if (!sale?.items || sale.loyalty || !member) return;
+  _loyAllocate(loyaltyBonusSpend);
+  for (const [at, item] of sale.items.entries()) {
+    const line = cart[at];
+    if (!line || (item.product_id && item.product_id !== line.product_id)) continue;
+    item.loyalty_discount = getItemLoyaltyDiscountAmount(line);
+    item.bonus_discount = getItemBonusAmount(line);
+  }
+  sale.loyalty = {
+    member_id: member.id,
+    card_code: member.card_code || null,
+    name: member.name || '',
+    bonus_spent: loyaltyBonusSpend,
+    bonus_accrued: loyaltyEstimateAccrual(),
+    discount_percent: numberOf(member.discount_percent),
+    balance_before: numberOf(member.balance),
+  };
+  // An upload and a terminal's precheck carry nothing but the lines.
+  if (sale.items[0]) sale.items[0]._loyalty = sale.loyalty;
+}
+
+export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
+  if (!answer || !loyaltyMember) return;
+  if (answer.success && isRecord(answer.loyalty)) {
+    _loyServerResult = answer.loyalty;
+    const { member_id, balance } = answer.loyalty;
+    if (!member_id || balance == null) return;
+    const noted = window.DesktopBridge?.setLoyaltyMemberBalanceOffline?.(Number(member_id), Number(balance));
+    noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
+  } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
+    // The window stays open, and shows what can be spent after all.
+    loyaltyMember = answer.member as LoyaltyMember;
+    _loyRenderButton();
+    loyaltySetBonusSpend(loyaltyBonusSpend);
+  }
+}
+
+/** The member's block on the paper: the shop's figures where it has answered, else the page's own. */
+export function loyaltyReceiptInfo(): object | null {
+  const member = activeMember();
+  if (!member) return null;
+  const figures = _loyServerResult ?? {
+    discount_amount: memberDiscount(),
+    bonus_spent: loyaltyBonusSpend,
+    bonus_accrued: loyaltyEstimateAccrual(),
+  };
+  const [bonus_spent, bonus_accrued] = [numberOf(figures.bonus_spent), numberOf(figures.bonus_accrued)];
+  const told = Number(figures.balance ?? Number.NaN);
+  return {
+    name: member.name || '',
+    card_code: member.card_code || '',
+    discount_percent: numberOf(member.discount_percent),
+    discount_amount: numberOf(figures.discount_amount),
+    bonus_spent,
+    bonus_accrued,
+    balance: hundredths(Number.isNaN(told) ? numberOf(member.balance) - bonus_spent + bonus_accrued : told),
+    estimated: _loyServerResult === null,
+  };
+}

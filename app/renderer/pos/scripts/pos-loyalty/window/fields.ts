@@ -1,0 +1,29 @@
+/** The window's text fields. The on-screen keyboard keeps a text of its own, which must follow them. */
+import { isDesktop } from '../../../lib/context.ts';
+import { find, isVisible } from '../../../lib/dom.ts';
+import { openVirtualKeyboardFor, updateKeyboardPreview } from '../../pos-keyboard/index.ts';
+
+const FOCUS_DELAY_MS = 50;
+
+export const textIn = (id: string) => find<HTMLInputElement>(id)?.value.trim() ?? '';
+export const hasKeyboard = () => document.body.classList.contains('vk-open');
+
+export function setField(id: string, text: string): void {
+  const field = find<HTMLInputElement>(id);
+  if (field) field.value = text;
+  if (_vkTargetInputId !== id) return;
+  keyboardValue = text;
+  updateKeyboardPreview();
+}
+
+/** An open keyboard types where the cursor is. */
+export function loyFollowFocus(id: string): void {
+  if (hasKeyboard() && _vkTargetInputId !== id) openVirtualKeyboardFor(id);
+}
+
+/** Never in a browser: a tablet's own keyboard would rise. */
+export function focusSoon(id: string): void {
+  loyFollowFocus(id);
+  if (!isDesktop()) return;
+  setTimeout(() => isVisible(find(id)) && find(id)?.focus(), FOCUS_DELAY_MS);
+}

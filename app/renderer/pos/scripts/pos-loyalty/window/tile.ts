@@ -1,0 +1,29 @@
+import type { LoyaltyMember } from '../../../../../records/people.ts';
+import { make } from '../../../../lib/elements.ts';
+import { isBlocked, loyFmt, numberOf } from '../bonuses.ts';
+import { loyaltySelectMember } from '../member.ts';
+import { badgeOf, balanceOf } from '../screen.ts';
+
+export function drawTile(member: LoyaltyMember): HTMLElement {
+  const { name, phone, card_code, discount_percent: discount, bonus_percent: bonus } = member;
+  const terms = [
+    card_code && `карта …${String(card_code).slice(-5)}`,
+    numberOf(discount) > 0 && `−${loyFmt(discount)}%`,
+    numberOf(bonus) > 0 && `+${loyFmt(bonus)}% бонусами`,
+  ];
+  const tags = make('span', { className: 'loy-tags' }, make('span', {}, terms.filter(Boolean).join(' ')));
+  if (isBlocked(member)) tags.append(make('b', { className: 'negative' }, 'заблокирован'));
+  const tile = make(
+    'button',
+    { type: 'button', className: 'loy-tile', onclick: () => loyaltySelectMember(member) },
+    badgeOf(member),
+    make('b', { className: 'loy-name' }, name ?? ''),
+    make('span', { className: 'loy-phone' }, phone ?? ''),
+    make('span', { className: 'loy-balance' }, balanceOf(member)),
+    tags,
+    make('span', { className: 'loy-unit' }, 'бонусов'),
+  );
+  tile.classList.toggle('blocked', isBlocked(member));
+  tile.classList.toggle('current', member.id === loyaltyMember?.id);
+  return tile;
+}

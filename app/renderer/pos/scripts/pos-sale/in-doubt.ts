@@ -1,0 +1,37 @@
+/**
+ * A browser's sale that got no answer may be recorded. Paid again with other bonuses or another discount it keeps
+ * its operation id, and the shop would answer with the first sale: the customer would pay one sum and be booked another.
+ */
+import { formatNumber } from '../../lib/format.ts';
+import { askServer } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
+import { givenUpSale } from './kept.ts';
+import type { Sale } from './records.ts';
+
+const HISTORY_TIMEOUT_MS = 5000;
+const NOTICE_MS = 10_000;
+
+/** The attempt before, if that was for the same goods on other terms. */
+export function attemptInDoubt(sale: Sale): Sale | null {
+  const earlier = givenUpSale();
+  if (earlier?.operation_id !== sale.operation_id) return null;
+  const terms = ({ total, items }: Omit<Sale, 'sold'>) =>
+    `${total} ${items.map((item) => item.bonus_discount ?? 0)}`;
+  return terms(earlier) === terms(sale) ? null : { ...earlier, sold: sale.sold };
+}
+
+/** Says what the cashier must know. Null while the shop can't tell. */
+export async function isRecorded({ operation_id, total }: Sale): Promise<boolean | null> {
+  const { ok, answer } = await askServer<{ sales: { operation_id?: string }[] }>(
+    `/api/pos/history?page=1&page_size=20&_t=${Date.now()}`,
+    { timeoutMs: HISTORY_TIMEOUT_MS },
+  );
+  if (!ok || !answer.sales) {
+    showToast('Ошибка сервера', 'error');
+    return null;
+  }
+  if (!answer.sales.some((row) => row.operation_id === operation_id)) return false;
+  const text = `Этот чек уже записан на ${formatNumber(total)} ₸ — рассчитайте покупателя по этой сумме`;
+  showToast(text, 'warning', NOTICE_MS);
+  return true;
+}

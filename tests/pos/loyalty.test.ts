@@ -1,0 +1,254 @@
+/** A member's discount and bonuses reach his own receipt, once, and the shop counts the same. */
+import { expect, test } from 'vitest';
+import type { LoyaltyMember } from '../../app/records/people.ts';
+import { ean13 } from '../../practice-shop/goods/codes.ts';
+import { defaultSettings } from '../../practice-shop/settings.ts';
+import type { ShiftTillOptions } from './shift-till.ts';
+import { addLine, holdAnswers, setLink, useStoreTills } from './store-till.ts';
+
+const openTill = useStoreTills();
+
+const SALE = '/api/pos/sale';
+const BY_CODE = '/api/pos/loyalty/by-code*';
+const cardOf = (id: number) => ean13(`990${String(id).padStart(9, '0')}`);
+const NAME = '<i>Дана</i> "Д"';
+
+/** Member 1 has 5 % off, earns 3 % and holds 500 bonuses. */
+async function open(options: ShiftTillOptions = {}, rules: object = {}) {
+  const till = await openTill({
+    settings: { loyalty: { ...defaultSettings.loyalty, ...rules } },
+    before: ({ db }) =>
+      db
+        .prepare('UPDATE loyalty_members SET name = ?, balance = 500, bonus_percent = 3 WHERE id = 1')
+        .run(NAME),
+    ...options,
+  });
+  const members = () => till.shop.db.prepare('SELECT * FROM loyalty_members ORDER BY id').all();
+  await till.database.syncLoyaltyMembers(members() as unknown as LoyaltyMember[]);
+  return Object.assign(till, {
+    balances: async () => [members()[0]!.balance, (await till.database.getLoyaltyMemberById(1))?.balance],
+    sales: () => till.shop.db.prepare(`SELECT total, loyalty ->> 'bonus_spent' AS spent FROM sales`).all(),
+    /** Four packs of milk: 1 920 ₸, and 1 824 ₸ for the member. */
+    async serveMember() {
+      await addLine(till, 4);
+      await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+    },
+  });
+}
+
+test('a scanned card takes off its percent, bonuses pay a part, and the next customer has neither', async () => {
+  const till = await open();
+  await till.spy('autoPrintReceipt');
+  await till.scan(cardOf(1));
+  await till.until('loyaltyMember');
+  expect(await till.text('loyaltyBtn')).toBe(`${NAME} 500 Б`);
+  expect(await till.text('cartLoyaltyRow')).toContain('Начислим3%');
+  await addLine(till, 4);
+  expect(await till.text('cartLoyaltyRow')).toContain('Скидка 5%−96 ₸Начислим+54,72');
+
+  await till.press('F12');
+  await till.page.click('#payLoyAllBtn');
+  expect(await till.text('paymentTotal')).toBe('1 324₸');
+  await till.press('Escape');
+  expect(await till.text('totalAmount')).toBe('1 824 ₸');
+
+  await till.press('F12');
+  await till.page.click('#payLoySumBtn');
+  await till.type('9999');
+  expect(await till.value('loySpendInput')).toBe('500');
+  await till.press('Escape');
+  expect([await till.openWindows(), await till.text('payLoySpend')]).toEqual([['paymentModal'], '0']);
+  await till.page.click('#payLoySumBtn');
+  await till.type('300');
+  await till.press('Enter');
+  expect([await till.openWindows(), await till.text('payLoyAccrue')]).toEqual([['paymentModal'], '+45,72']);
+  await till.run('completeSale()');
+
+  expect(till.sales()).toEqual([{ total: 1524, spent: 300 }]);
+  await expect.poll(till.balances).toEqual([245.72, 245.72]);
+  const loyalty = { name: NAME, discount_amount: 96, bonus_spent: 300, balance: 245.72, estimated: false };
+  expect(await till.spied()).toMatchObject([['autoPrintReceipt', { loyalty }]]);
+  await addLine(till, 4);
+  expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual(['Клиент', '1 920 ₸']);
+});
+
+test('bonuses that were spent without the shop stay spent until it has counted them', async () => {
+  const till = await open();
+  await setLink(till, false);
+  await till.serveMember();
+  await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+  expect(await till.balances()).toEqual([500, 0]);
+  await setLink(till, true);
+  await till.serveMember();
+  await till.run('openPaymentModal(); completeSale()');
+  await expect.poll(till.balances).toEqual([554.72, 54.72]);
+});
+
+test.each([
+  [{}, 'balance = -20', 'бонусов пока нет', 'Все'],
+  [{}, 'balance = 9000', 'можно до 547 (30% чека)', 'Все 547'],
+  [{ allow_offline_redeem: false }, 'balance = 500', 'без интернета списание выключено', 'Все'],
+])('under the rules %j and with %s the payment says "%s"', async (rules, balance, note, all) => {
+  const till = await open({}, rules);
+  till.shop.db.exec(`UPDATE loyalty_members SET ${balance} WHERE id = 1`);
+  await till.serveMember();
+  await setLink(till, false);
+  await till.run('openPaymentModal(); payLoyaltyAll()');
+  expect([await till.text('payLoyNote'), await till.text('payLoyAllBtn')]).toEqual([note, all]);
+  expect(await till.run('loyaltyBonusSpend')).toBe(all === 'Все' ? 0 : 547);
+});
+
+test('bonuses that went at another till are refused, and the window offers what is left', async () => {
+  const till = await open();
+  await till.serveMember();
+  till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
+  await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+  expect([(await till.said()).at(-1), await till.text('paymentTotal')]).toEqual([
+    'На карте только 120 бонусов',
+    '1 704₸',
+  ]);
+  await till.run('completeSale()');
+  expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
+});
+
+test('the payment waits for a slow card', async () => {
+  const till = await open();
+  await addLine(till, 4);
+  const answers = await holdAnswers(till, BY_CODE);
+  await till.scan(cardOf(1));
+  await till.press('F12');
+  expect(await till.openWindows()).toEqual([]);
+  answers.release();
+  await till.until(`paymentModal.classList.contains('show')`);
+  expect(await till.text('paymentTotal')).toBe('1 824₸');
+});
+
+test('no card reaches the next customer: not a late one, not one scanned into a sale, not one whose goods went back', async () => {
+  const till = await open();
+  await till.serveMember();
+  await till.run('deleteSelected()');
+  expect([await till.run('loyaltyMember'), (await till.said()).at(-1)]).toEqual([null, 'Клиент снят с чека']);
+
+  await addLine(till);
+  const sale = await holdAnswers(till, SALE);
+  await till.run('openPaymentModal(); void (window.selling = completeSale())');
+  await till.scan(cardOf(1));
+  sale.release();
+  await till.run('selling.then(() => scansUnderWay())');
+  expect(await till.run('loyaltyMember')).toBe(null);
+
+  await addLine(till);
+  const card = await holdAnswers(till, BY_CODE);
+  await till.run(`void (window.looking = loyaltySelectByCode('${cardOf(1)}')); deleteSelected()`);
+  card.release();
+  await till.run('looking');
+  expect(await till.run('loyaltyMember')).toBe(null);
+});
+
+test.each([
+  [1, null],
+  [2, 2],
+])('a slow hold takes the card that was there at the press (scanned meanwhile: %i)', async (id, stays) => {
+  const till = await open();
+  await till.serveMember();
+  const answers = await holdAnswers(till, '/api/pos/hold-receipt');
+  await till.run('void (window.holding = holdCurrentReceipt())');
+  await till.run(`loyaltySelectByCode('${cardOf(id)}')`);
+  answers.release();
+  await till.run('holding');
+  expect(await till.run('loyaltyMember?.id ?? null')).toBe(stays);
+});
+
+test.each([
+  ['not-json', { total: 1324, spent: 500 }],
+  ['html-502', { total: 1824, spent: 0 }],
+] as const)(
+  'a browser that pays again without the bonuses after "%s" tells what was booked',
+  async (fault, booked) => {
+    const till = await open({ desktop: false });
+    await till.serveMember();
+    till.shop.misbehave({ path: SALE, fault, times: 1 });
+    await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+    await till.run('closePaymentModal(); openPaymentModal(); completeSale()');
+    expect([till.sales(), await till.run('cart')]).toEqual([[booked], []]);
+    expect((await till.said()).some((text) => text.startsWith('Этот чек уже записан на 1 324 ₸'))).toBe(
+      booked.spent > 0,
+    );
+  },
+);
+
+test('a page that is reloaded under a sale has its member again when the shop refuses', async () => {
+  const till = await open({ desktop: false });
+  await till.serveMember();
+  till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
+  await till.run('openPaymentModal(); payLoyaltyAll(); void completeSale()');
+  await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+  till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
+  await till.page.reload();
+  await till.until(`said.includes('На карте только 100 бонусов') && !isProcessingSale`);
+  expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual([
+    `${NAME} 100 Б`,
+    '1 824 ₸',
+  ]);
+});
+
+test.each([true, false])('the window lists, narrows and chooses (online: %s)', async (online) => {
+  const till = await open();
+  await setLink(till, online);
+  await till.page.click('#loyaltyBtn');
+  await till.until(`document.activeElement === loySearchInput && loyList.querySelector('.loy-tile')`);
+  expect(await till.page.locator('#loyNewBtn').isEnabled()).toBe(online);
+  await till.page.click('.loy-tile.blocked');
+  expect(await till.said()).toEqual([expect.stringMatching(/: карта заблокирована — карта утеряна$/)]);
+
+  await till.page.fill('#loySearchInput', 'дана</i>');
+  await till.until('loyList.children.length === 1');
+  await till.run(`onLoyaltySearchKeydown(new KeyboardEvent('keydown', { key: 'Enter' }))`);
+  expect([await till.openWindows(), await till.text('loyList')]).toEqual([
+    ['loyaltyModal'],
+    expect.stringContaining(NAME),
+  ]);
+  await till.scanInKazakh(cardOf(2));
+  await till.until('loyaltyMember?.id === 2');
+  expect(await till.openWindows()).toEqual([]);
+});
+
+test('what was typed on the screen for a member stays out of the product search', async () => {
+  const till = await open();
+  await till.run(`openLoyaltyModal(); openVirtualKeyboardFor('loySearchInput'); keyboardPress('7')`);
+  await till.press('Escape');
+  expect([await till.openWindows(), await till.value('searchInput')]).toEqual([[], '']);
+});
+
+test('where the list is hidden only a whole number is sent, and Enter chooses its owner', async () => {
+  const till = await open({}, { cashier_exact_only: true });
+  await till.run('openLoyaltyModal()');
+  await till.page.fill('#loySearchInput', '701 444 20 1');
+  await till.until(`loyList.textContent === 'Введите номер телефона полностью — 10 цифр после +7'`);
+  expect(till.sent('/api/pos/loyalty/search')).toBe(0);
+  await till.page.fill('#loySearchInput', '8 (701) 444-20-10');
+  await till.press('Enter');
+  await till.until('loyaltyMember?.id === 1');
+});
+
+test('a new member is made once, with a phone that nobody else has', async () => {
+  const till = await open();
+  await till.run('openLoyaltyModal()');
+  await till.page.fill('#loySearchInput', '701 444 20 1');
+  await till.page.click('#loyNewBtn');
+  const submit = async (name: string, phone: string) => {
+    await till.page.fill('#loyNewName', name);
+    await till.page.fill('#loyNewPhone', (await till.value('loyNewPhone')) + phone);
+    await till.run('Promise.all([loySubmitCreate(), loySubmitCreate()])');
+    return till.text('loyCreateError');
+  };
+  expect(await submit('', '')).toBe('Укажите имя клиента');
+  expect(await submit('Гүлнар', '')).toBe('Телефон — 10 цифр после +7, например 701 123 45 67');
+  expect(await submit('Гүлнар', '0')).toBe(`Телефон уже у клиента ${NAME} — найдите его через поиск`);
+  await till.page.fill('#loyNewPhone', '');
+  expect(await submit('Гүлнар', '8 777 000 11 22')).toBe('');
+  expect([await till.text('loyaltyBtn'), till.sent('/api/pos/loyalty/members', 'POST')]).toEqual([
+    'Гүлнар 0 Б',
+    2,
+  ]);
+});
