@@ -16,7 +16,12 @@ export function handleSyncRequests(
       (await hasProducts()) ? sync.smartSyncProducts() : sync.syncProductsFromServer(),
     ),
     'sync-stock': () => sync.syncStock(),
-    'sync-quick-products': online(sync.syncQuickProductsFromServer),
+    'sync-quick-products': online(async () => {
+      const quick = await sync.syncQuickProductsFromServer();
+      // Else a new till that loses its server before the first round has no articles. The start doesn't wait.
+      if (quick.success) sync.syncArticlesFromServer();
+      return quick;
+    }),
     'sync-shift-sales': online(sync.syncShiftSalesFromServer),
     'force-sync-all': online(forceSyncAll),
     'sync-offline-sales': online(() => {

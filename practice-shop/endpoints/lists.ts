@@ -145,7 +145,7 @@ const lists: Record<string, (asker: Asker) => object> = {
   articles: ({ db }) => ({
     success: true,
     articles: db
-      .prepare('SELECT id FROM articles ORDER BY id')
+      .prepare('SELECT id FROM articles ORDER BY name_lower')
       .all()
       .map((row) => readArticle(db, Number(row.id))),
   }),

@@ -44,7 +44,9 @@ async function chooseInCafe(...goods: string[]): Promise<void> {
 }
 
 async function payInCash(): Promise<void> {
-  await touch('ОПЛАТА', 'ОПЛАТА');
+  await touch('ОПЛАТА');
+  await till.page.locator('#paymentModal.show').waitFor();
+  await till.page.keyboard.press('Enter');
   await till.page.locator('#cartItems .cart-empty').waitFor();
 }
 
@@ -54,7 +56,7 @@ const stock = (...names: string[]) =>
     Number(shop.db.prepare('SELECT stock_quantity FROM products WHERE name = ?').get(name)!.stock_quantity),
   );
 
-test('three quick products take eight touches and cost the same without the server, where a bundle and a variant are sold too', {
+test('three quick products take seven touches and Enter, and cost the same without the server, where a bundle and a variant are sold too', {
   timeout: 120_000,
 }, async () => {
   const cashier = cashierAt(till.page);
@@ -66,6 +68,9 @@ test('three quick products take eight touches and cost the same without the serv
     await payInCash();
   }
   await sellThree();
+  const models = () =>
+    till.page.evaluate<number>('DesktopBridge.getArticlesOffline().then(({ total }) => total)');
+  await vi.waitFor(async () => expect(await models()).toBeGreaterThan(0), { timeout: 15_000 });
   await shop.unplug();
   await sellThree();
 
