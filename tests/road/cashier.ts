@@ -53,6 +53,39 @@ export function cashierAt(page: Page) {
       await page.locator('#cartItems .cart-empty').waitFor();
     },
 
+    async giveDiscount(percent: string): Promise<void> {
+      await page.locator('#discountBtn').click();
+      await page.keyboard.type(percent);
+      await page.locator('#cartDiscountModal.show .btn-main').click();
+    },
+
+    /** Finds a receipt by its number and opens it; answers whether its "Возврат" can be pressed. */
+    async findReceipt(number: string): Promise<boolean> {
+      await page.getByRole('button', { name: 'История', exact: true }).click();
+      await page.keyboard.type(number);
+      await page.keyboard.press('Enter');
+      await page.locator('.history-row:only-child', { hasText: number }).click();
+      await page.locator('#historyDetailId', { hasText: number }).waitFor();
+      return page.locator('#btnOpenRefund').isEnabled();
+    },
+
+    /** Takes back the open receipt, or its first line alone; answers the cash that the window said to pay out. */
+    async refund(what: 'all' | 'first line'): Promise<number> {
+      await page.locator('#btnOpenRefund').click();
+      const window = page.locator('#refundModal.show');
+      await window
+        .getByText(what === 'all' ? 'Вернуть всё' : '+ Вернуть')
+        .first()
+        .click();
+      const [cash = ''] = await window
+        .locator('#refundMethodSplit .figure', { hasText: 'Наличными' })
+        .allTextContents();
+      await window.locator('#refundSubmitBtn').click();
+      await window.waitFor({ state: 'hidden' });
+      await page.keyboard.press('Escape');
+      return Number(cash.replace(/\D/g, ''));
+    },
+
     /** Takes money out of the drawer for the first purpose of the list. */
     async takeOut(amount: string): Promise<void> {
       await page.getByText('ДОП. ФУНКЦИИ').click();

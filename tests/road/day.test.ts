@@ -52,7 +52,7 @@ const lastShift = () =>
     )
     .get();
 
-test('a day at the till: ten sales, five more without the server, and a shift that adds up', {
+test('a day at the till: ten sales, five more without the server, their refunds, and a shift that adds up', {
   timeout: 180_000,
 }, async () => {
   await cashier.pair(shop);
@@ -70,6 +70,7 @@ test('a day at the till: ten sales, five more without the server, and a shift th
     if (sale === 4) await cashier.scan(weightSticker(apples!.barcode, 845));
     if (sale === 7) await cashier.scan(markingCode(cigarettes!.barcode, 1));
     await cashier.receiptHas(basket.length + (sale === 4 || sale === 7 ? 1 : 0));
+    if (sale === 6) await cashier.giveDiscount('10');
     await cashier.pay(
       (['Наличная', 'Безналичная', 'Смешанная'] as const)[sale % 3]!,
       sale % 3 === 2 ? '100' : undefined,
@@ -78,6 +79,18 @@ test('a day at the till: ten sales, five more without the server, and a shift th
   expect(sales()).toHaveLength(10);
   expect(sales().every((sale) => sale.came_by === 'online')).toBe(true);
 
+  let paidOut = 0;
+  const refund = async (receipt: string, what: 'all' | 'first line') => {
+    expect(await cashier.findReceipt(receipt)).toBe(true);
+    paidOut += await cashier.refund(what);
+  };
+  // Cash, card, mixed, a part, and a discounted line.
+  for (const receipt of ['10001', '10002', '10003']) await refund(receipt, 'all');
+  for (const receipt of ['10004', '10007']) await refund(receipt, 'first line');
+  shop.misbehave({ path: '/api/pos/refund', fault: 'lost-answer' });
+  await refund('10010', 'all');
+  shop.behave();
+
   await shop.unplug();
   for (let sale = 0; sale < 5; sale++) {
     await cashier.scan(codes[sale]!, codes[sale + 1]!, codes[sale]!);
@@ -85,13 +98,37 @@ test('a day at the till: ten sales, five more without the server, and a shift th
     await cashier.pay('Наличная');
   }
   await till.page.locator('#statusDot.offline').waitFor();
+  expect(await cashier.findReceipt('10001'), 'it was refunded online').toBe(false);
+  const unsent = await till.page.evaluate<string>(
+    'DesktopBridge.getUnsyncedSales().then(({ sales }) => sales[0].receipt_number)',
+  );
+  await till.page.keyboard.press('Escape');
+  await refund(unsent, 'all');
+  await refund('10006', 'first line');
   await shop.plugIn();
   await vi.waitFor(() => expect(sales()).toHaveLength(15), { timeout: 60_000, interval: 500 });
   await till.page.locator('#statusDot:not(.offline, .syncing)').waitFor();
   expect(new Set(sales().map((sale) => sale.operation_id)).size).toBe(15);
   expect(sales().filter((sale) => sale.came_by === 'upload')).toHaveLength(5);
 
-  const sold = shop.db.prepare('SELECT sum(quantity) AS sold FROM sale_items WHERE product_id = ?');
+  const refunds = shop.db.prepare('SELECT sale_id, total, card_amount FROM refunds ORDER BY sale_id');
+  await vi.waitFor(() => expect(refunds.all()).toHaveLength(8), { timeout: 60_000, interval: 200 });
+  const total = (id: number) => sales()[id - 1]!.total;
+  const price = (at: number) => pieces[at]!.price;
+  expect(refunds.all()).toEqual([
+    { sale_id: 1, total: total(1), card_amount: 0 },
+    { sale_id: 2, total: total(2), card_amount: total(2) },
+    { sale_id: 3, total: total(3), card_amount: total(3) - 100 },
+    { sale_id: 4, total: price(0), card_amount: 0 },
+    { sale_id: 6, total: price(2), card_amount: Math.round((price(2) * (total(6) - 100)) / total(6)) },
+    { sale_id: 7, total: price(0) * 0.9, card_amount: 0 },
+    { sale_id: 10, total: total(10), card_amount: 0 },
+    { sale_id: 11, total: total(11), card_amount: 0 },
+  ]);
+
+  const sold = shop.db.prepare(
+    'SELECT sum(quantity - refunded) AS sold FROM sale_items WHERE product_id = ?',
+  );
   const stock = shop.db.prepare('SELECT stock_quantity FROM products WHERE id = ?');
   for (const [id, before] of stockBefore) {
     const { sold: quantity } = sold.get(id) as { sold: number | null };
@@ -100,11 +137,12 @@ test('a day at the till: ten sales, five more without the server, and a shift th
     );
   }
 
-  const { cash } = shop.db
+  const { cash: taken } = shop.db
     .prepare("SELECT sum(amount) AS cash FROM sale_payments WHERE kind = 'cash'")
     .get() as {
     cash: number;
   };
+  const cash = taken - paidOut;
   await cashier.closeShift(cash);
   await cashier.readReport();
   expect(lastShift()).toEqual({ closed: 1, closing_cash: cash, expected: cash });

@@ -220,6 +220,45 @@ test('refunds are marked by their own number, and those that the server refused 
   expect(await till.database.getUnsyncedRefunds()).toMatchObject([{ local_id: 'REF-2' }]);
 });
 
+test('a refund waits for its sale, and then names it by the server’s id', async () => {
+  await saveSales(1);
+  await till.database.saveRefundWithStock({
+    local_id: 'REF-1',
+    items: [],
+    original_receipt: someSale(1).receipt_number,
+  });
+  const sent: unknown[] = [];
+  till.answers['sync-sales'] = page(502, '<html>');
+  till.answers['sync-refunds'] = (asked: Asked) => {
+    sent.push(...asked.body.refunds);
+    return accept(asked);
+  };
+  await till.uploads.uploadAll();
+  expect(sent).toEqual([]);
+
+  till.answers['sync-sales'] = accept;
+  await till.uploads.uploadAll();
+  expect(sent).toMatchObject([{ original_sale_id: 100 }]);
+  expect(await till.database.getOfflineRefunds()).toMatchObject([{ original_sale_id: 100, synced: 1 }]);
+});
+
+test('a refund that is refused for good keeps the reason, waits, and does not hold up the shift', async () => {
+  await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [] });
+  const refuse = vi.fn((_: Asked) => ({
+    success: true,
+    errors: [{ local_id: 'REF-1', error: 'Уже был', retry: 'rare' }],
+  }));
+  till.answers['sync-refunds'] = refuse;
+  for (const _ of [1, 2]) await till.uploads.syncOfflineRefunds();
+  expect(refuse).toHaveBeenCalledOnce();
+  expect(await till.database.getOfflineRefunds()).toMatchObject([{ synced: 0, reject_reason: 'Уже был' }]);
+  expect(await till.database.getAllUnsyncedCounts()).toMatchObject({ refunds: 0, total: 1 });
+
+  till.uploads.forgetRejections();
+  await till.uploads.syncOfflineRefunds();
+  expect(refuse.mock.calls[1]![0].body.refunds).toEqual([{ local_id: 'REF-1', items: [] }]);
+});
+
 test('a repayment that fails does not stop those behind it, going offline does', async () => {
   const payment = { customer_id: 1, payment_method: 'cash', cashier_id: 1, cashier_name: 'Айгерим' };
   for (const amount of [100, 200, 300]) {
@@ -297,7 +336,7 @@ test('a round asks every queue, sales first, and stops where it is told to', asy
   });
   await till.uploads.uploadAll();
   const queues = ['Sales', 'Refunds', 'CancelledItems', 'PriceChecks', 'DebtPayments', 'AdminAuthorizations'];
-  expect(read).toEqual(queues.map((queue) => `getUnsynced${queue}`));
+  expect(read.map((name) => name.replace(/^get(Unsynced|Sendable)/, ''))).toEqual(queues);
 
   read.length = 0;
   const round = till.uploads.uploadAll(() => {

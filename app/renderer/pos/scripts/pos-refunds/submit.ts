@@ -17,10 +17,9 @@ import { type RefundedSale, saleInWindow } from './state.ts';
 import { forgetTerminalRefund, refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
 
-export async function submitRefund(event?: MouseEvent): Promise<void> {
+export async function submitRefund(): Promise<void> {
   const opened = saleInWindow();
-  // "Применить" lies on the same spot: the second half of a double tap there must not pay.
-  if (isProcessingRefund || !opened || (event?.detail ?? 0) > 1) return;
+  if (isProcessingRefund || !opened) return;
   if (!opened.rows.some((row) => row.selected)) return sayWhy('Выберите товары для возврата');
   const isWithoutServer = Boolean(window.isOfflineMode || window._isLocalShiftMode?.());
   const isLocal = isWithoutServer || opened.isLocal;

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import { historyDiscountText, loyaltyText, refundText, repaymentNote } from './card/texts.ts';
+import { dayAfter, getCheckSuffix, pageEntries } from './texts.ts';
+
+vi.stubGlobal('window', {});
+
+test.each([
+  [7, 4, '1 2 3 4 5 6 7'],
+  [10, 1, '1 2 … 10'],
+  [10, 3, '1 2 3 4 … 10'],
+  [8, 4, '1 … 3 4 5 … 8'],
+  [10, 8, '1 … 7 8 9 10'],
+  [10, 10, '1 … 9 10'],
+])('of %d pages, page %d offers %s', (total, current, entries) => {
+  expect(
+    pageEntries(current, total)
+      .map((page) => page ?? '…')
+      .join(' '),
+  ).toBe(entries);
+});
+
+test('receipts are counted in Russian, and days over the end of a year', () => {
+  expect([1, 3, 5, 12, 20, 21, 111].map(getCheckSuffix)).toEqual(['', 'а', 'ов', 'ов', 'ов', '', 'ов']);
+  expect(dayAfter('2027-01-01', -1)).toBe('2026-12-31');
+});
+
+test('a discount is told as a share, or by its parts where a member has some', () => {
+  const member = {
+    name: 'Айгүл',
+    discount_percent: 2.5,
+    discount_amount: 100,
+    bonus_spent: 120,
+    bonus_accrued: 9,
+  };
+  expect(historyDiscountText(900, 100)).toBe('10% · −100 ₸');
+  expect(historyDiscountText(90_000, 10)).toBe('−10 ₸');
+  expect(historyDiscountText(2000, 250, member)).toBe('клиент 2,5% −100 ₸ · бонусами −120 · прочая −30 ₸');
+  expect(loyaltyText({ ...member, estimated: true })).toBe(
+    'Айгүл · скидка −100 ₸ · бонусами −120 · начислено +9 (после синхронизации)',
+  );
+});
+
+test.each([
+  [{ refund_from_debt: 500 }, 'с долга 500 ₸ + наличными 300 ₸'],
+  [{ refund_from_debt: 800 }, 'списано с долга'],
+  [{ refund_card_amount: 800, refund_method: 'cash' }, 'картой'],
+  [{ refund_cash_amount: 800, refund_method: 'mixed' }, 'наличными'],
+  [{ refund_method: 'card' }, 'картой'],
+])('the refund %o went back: %s', (sale, way) => {
+  const text = refundText({ refund_id: 3, refund_date: '26.12', refund_amount: 800, ...sale });
+  expect(text).toBe(`Возврат #3 от 26.12 на 800 ₸ (${way})`);
+});
+
+test.each([
+  [
+    { cancelled: true, cancel_info: { kind: 'change_method', new_method: 'bank' } },
+    ['Способ оплаты исправлен: Наличные → Безнал', ''],
+  ],
+  [{ cancelled: true, is_fix: true, cancel_info: { comment: 'Ошибка' } }, ['Погашение отменено', 'Ошибка']],
+  [
+    { is_cancel: true, original_info: { created_at: '11:22' } },
+    ['Это отмена погашения', 'Погашение от 11:22'],
+  ],
+  [{}, null],
+])('the repayment %o bears the note %o', (repayment, note) => {
+  expect(repaymentNote({ id: 1, payment_method: 'cash', ...repayment })).toEqual(note);
+});

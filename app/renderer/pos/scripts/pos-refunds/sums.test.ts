@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { HistoryLine, HistorySale } from '../pos-history/records.ts';
+import { getRefundSplit, possibleQuantity, refundRow, refundSums } from './sums.ts';
+
+/** A row of which so much comes back; null leaves it with the customer. */
+function row(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
+  const sold = refundRow({ product_id: 1, quantity: 1, price: 100, ...line });
+  return { ...sold, selected: back !== null, refundQuantity: back ?? sold.quantity };
+}
+
+test.each<[string, Partial<HistoryLine>, number, number]>([
+  ['all of a rounded line', { quantity: 0.125, price: 2250, total: 281 }, 0.125, 281],
+  ['a share of it', { quantity: 0.125, price: 2250, total: 281 }, 0.1, 225],
+  ['a discounted piece', { quantity: 3, price: 480, total: 1340, discount: 100 }, 1, 447],
+  ['half a tenge, upwards', { quantity: 0.6, price: 175, total: 105 }, 0.3, 53],
+  ['a line without a total', { quantity: 2, price: 480, total: 0 }, 2, 960],
+  ['a line that its discount made free', { quantity: 2, price: 480, total: 0, discount: 960 }, 2, 0],
+])('%s goes back as it was paid', (_, line, back, total) => {
+  expect(refundSums([row(line, back)], {}).total).toBe(total);
+});
+
+const bearing = { price: 1234, service_fee: true };
+
+test.each<[string, HistorySale, ReturnType<typeof row>[], number]>([
+  ['its share', { service_fee_amount: 150, service_fee_percent: 10 }, [row(bearing), row({}, null)], 123],
+  [
+    'no more than was taken',
+    { service_fee_amount: 100, service_fee_percent: 10 },
+    [row(bearing), row({}, null)],
+    100,
+  ],
+  [
+    'none for other lines',
+    { service_fee_amount: 123, service_fee_percent: 10 },
+    [row(bearing, null), row({})],
+    0,
+  ],
+  [
+    'all of it for everything, the percent unknown',
+    { service_fee_amount: 133 },
+    [row({ price: 1234 }), row({})],
+    133,
+  ],
+  ['none for a part, the percent unknown', { service_fee_amount: 133 }, [row(bearing), row({}, null)], 0],
+])('of the fee goes back %s', (_, sale, rows, fee) => {
+  expect(refundSums(rows, sale).fee).toBe(fee);
+});
+
+test.each<[HistorySale, number, number, number]>([
+  [{ payment_method: 'mixed', cash_amount: 3000, card_amount: 2000 }, 1001, 601, 400],
+  [{ payment_method: 'mixed', cash_amount: 319.8, card_amount: 160.2 }, 480, 319.8, 160.2],
+  [{ payment_method: 'mixed' }, 1001, 1001, 0],
+  [{ payment_method: 'card' }, 1001, 0, 1001],
+  [{ payment_method: 'debt' }, 1001, 1001, 0],
+])('%o gives %d back as %d and %d', (sale, total, left, right) => {
+  expect(getRefundSplit(total, sale)).toEqual({ left, right });
+});
+
+test('a typed quantity stays between the least and what was sold', () => {
+  const [weighed, pieces] = [row({ quantity: 0.35, unit: 'кг' }), row({ quantity: 3 })];
+  expect(['', '0.12345', '2'].map((typed) => possibleQuantity(weighed, typed))).toEqual([0.001, 0.123, 0.35]);
+  expect(['x', '2', '5'].map((typed) => possibleQuantity(pieces, typed))).toEqual([1, 2, 3]);
+});

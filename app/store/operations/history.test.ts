@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { product, sale } from '../test-records.ts';
+import { testStore } from '../test-store.ts';
+import { operations } from './index.ts';
+
+test('a search finds goods and numbers, also of sales that an older program saved', async () => {
+  const db = testStore();
+  await operations.syncProducts(db, [product(1), product(11)], [], []);
+  const line = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
+  const sold = [[line(1, 'Қаймақ 20%')], [line(11, 'Чай'), line(2, 'Хлеб 20')], [line(2, 'Чай 20')]];
+  for (const [at, items] of sold.entries()) {
+    operations.saveOfflineSale(db, sale({ operation_id: `OP-${at}`, receipt_number: `OFF-9${at}`, items }));
+  }
+  const found = () =>
+    ['КАЙМАК', '4871', '20 чай', 'off-91', 'сыр'].map((query) =>
+      operations.searchSalesHistory(db, query).map(({ receipt_number }) => receipt_number),
+    );
+  const expected = [['OFF-90'], ['OFF-90'], ['OFF-92'], ['OFF-91'], []];
+  expect(found()).toEqual(expected);
+  db.sql.exec('UPDATE sales SET words = NULL');
+  expect(found()).toEqual(expected);
+});
+
+test('the shift’s list does not wipe out the fee and the banks of an online sale', () => {
+  const db = testStore();
+  const facts = { service_fee_amount: 10, service_fee_percent: 10, bank_account_id_left: 2 };
+  const listed = { ...sale(), server_sale_id: 5, total: 110 };
+  operations.saveOnlineSale(db, { ...listed, ...facts, items: [{ ...listed.items[0]!, service_fee: true }] });
+  for (const _ of [1, 2]) operations.syncShiftSales(db, [{ ...listed, cashier_name: 'Алия' }]);
+  expect(operations.getSalesHistory(db)).toMatchObject([
+    { ...facts, cashier_name: 'Алия', items: [{ service_fee: true }] },
+  ]);
+});
+
+test('a refund that the server made is kept as sent, and moves no stock', async () => {
+  const db = testStore();
+  await operations.syncProducts(
+    db,
+    [product(1), product(5, { is_bundle: true })],
+    [{ bundle_id: 5, product_id: 1, quantity: 1, is_bonus: false }],
+    [],
+  );
+  operations.saveRefundWithStock(db, {
+    local_id: 'REF-1',
+    refund_id: 7,
+    items: [{ product_id: 5, quantity: 1, is_bundle: true }],
+  });
+  expect(operations.getOfflineRefunds(db)).toMatchObject([{ synced: 1 }]);
+  expect(operations.getUnsyncedRefunds(db)).toEqual([]);
+  expect(operations.searchProducts(db, 'товар 1')).toMatchObject([{ stock_quantity: 10 }]);
+});

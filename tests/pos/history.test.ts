@@ -1,0 +1,212 @@
+/** The history before the practice shop: what it lists, and what its card tells. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { loaded, localSale, MILK, openCard, openHistory, textsOf } from './history-till.ts';
+import { type ShiftTill, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const numbers = async (till: ShiftTill) =>
+  (await textsOf(till, '.history-number')).map((text) => text.slice(5));
+const facts = (till: ShiftTill) => textsOf(till, '.history-fact, .history-fee, .history-chips > *');
+const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
+
+/** Keeps the shop's answers to these requests from the page until the result is called. */
+async function holdBack(till: ShiftTill, address: RegExp): Promise<() => Promise<void>> {
+  await till.run(`{
+    const real = fetch;
+    const gate = new Promise((resolve) => (window.release = resolve));
+    window.heldBack = [];
+    window.fetch = (path, options) => {
+      if (!${address}.test(path)) return real(path, options);
+      const answer = real(path, options).then(async (whole) => [await whole.text(), await gate]);
+      heldBack.push(answer);
+      return answer.then(([text]) => ({ ok: true, status: 200, text: async () => text }));
+    };
+  }`);
+  return async () => {
+    await till.until('heldBack.length > 0');
+    await till.run('release(); Promise.all(heldBack)');
+    await till.pass(10);
+  };
+}
+
+test('unsent sales come first and the server’s follow, each once over all pages', async () => {
+  const local = Array.from({ length: 25 }, (_, at) => localSale(at + 100));
+  const till = await openHistory(tills, { desktop: true, local, sold: Array(18).fill({}) });
+  const seen = await numbers(till);
+  for (const page of ['2', '3']) {
+    await till.page.locator('#historyPaginationPages').getByText(page).click();
+    await loaded(till);
+    seen.push(...(await numbers(till)));
+  }
+  expect(seen).toEqual([
+    ...Array.from({ length: 25 }, (_, at) => `OFF-261226-${100_124 - at}`),
+    ...Array.from({ length: 18 }, (_, at) => String(10_018 - at)),
+  ]);
+});
+
+test('a sale that has arrived unnoticed shows once, and with the refund that its twin here got', async () => {
+  const sold = [{ more: { operation_id: 'OP-local-1' } }];
+  const till = await openHistory(tills, { desktop: true, local: [localSale(1)], sold });
+  await till.run(`localRefunds.push({ original_receipt: 'OFF-261226-100001', original_operation_id: 'OP-local-1' });
+    loadSalesHistory()`);
+  expect(await textsOf(till, '.history-row .history-number')).toEqual(['Чек №10001']);
+  expect(await textsOf(till, '.refunded')).toHaveLength(1);
+  await openCard(till, '10001');
+  expect(await till.run('[btnOpenRefund.disabled, btnOpenRefund.title]')).toEqual([
+    true,
+    'По этому чеку уже оформлен возврат (оффлайн)',
+  ]);
+});
+
+test('a scan finds receipts wherever the cursor is, and leaves the open receipt alone', async () => {
+  const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
+  const other = String(till.shop.db.prepare('SELECT barcode FROM products WHERE id = 2').get()!.barcode);
+  await till.scan(MILK);
+  await loaded(till);
+  expect(await numbers(till)).toEqual(['10001']);
+  await till.page.click('#historySearchInput');
+  await till.scanInKazakh(other);
+  await loaded(till);
+  expect([await till.value('historySearchInput'), await numbers(till)]).toEqual([other, ['10002']]);
+  await till.type('77777');
+  await till.pass(350);
+  await loaded(till);
+  expect(await till.text('historyList')).toContain('Чеки не найдены (товар или № чека) за сегодня.');
+  await till.page.click('#historySearchClear');
+  await loaded(till);
+  expect([await numbers(till), await till.run('cart')]).toEqual([['10002', '10001'], []]);
+});
+
+test('yesterday has its own sum, and the step forward ends in the shift', async () => {
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+  const till = await openHistory(tills, {
+    sold: [{}, {}, {}],
+    before: ({ db }) => db.prepare('UPDATE sales SET created_at = ? WHERE id < 3').run(yesterday),
+  });
+  const head = () => textsOf(till, '.history-modal-title, #historySummary');
+  await till.page.getByLabel('Предыдущий день').click();
+  await loaded(till);
+  expect(await head()).toEqual(['История продаж за Вчера', '2 чека за Вчера · 1 920 ₸']);
+  await till.page.getByLabel('Следующий день').click();
+  await loaded(till);
+  expect([await head(), await numbers(till)]).toEqual([
+    ['История продаж за смену'],
+    ['10003', '10002', '10001'],
+  ]);
+});
+
+test('when the server fails, this computer answers the same search, by goods or by number', async () => {
+  const local = [localSale(1, { synced: 1 }), localSale(77), localSale(3, { items: [{ name: 'Чай 77' }] })];
+  const till = await openHistory(tills, { desktop: true, local });
+  till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502' });
+  await till.type('77');
+  await till.press('Enter');
+  await loaded(till);
+  expect([await numbers(till), await till.run('isOnline')]).toEqual([
+    ['OFF-261226-100077', 'OFF-261226-100003'],
+    false,
+  ]);
+});
+
+test('a late answer fills neither the list nor the card', async () => {
+  const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
+  let release = await holdBack(till, /q=10001/);
+  await till.run(`posDeliverScannedCode('10001'); posDeliverScannedCode('1000')`);
+  await loaded(till);
+  await release();
+  expect(await numbers(till)).toEqual(['10002', '10001']);
+
+  release = await holdBack(till, /sale\/1$/);
+  await till.page.getByText('Чек №10001').click();
+  await openCard(till, '10002');
+  await release();
+  expect([await till.text('historyDetailId'), await till.run('currentHistorySaleId')]).toEqual(['10002', 2]);
+});
+
+test('each card tells all of its own and nothing of the one before', async () => {
+  const terminal = { terminal_transaction_id: '381', terminal_payment_method: 'qr' };
+  const repayment = { local_id: 'D', customer_id: 2, amount: 300, payment_method: 'cash', cashier_id: 1 };
+  const till = await openHistory(tills, {
+    desktop: true,
+    settings: { ...fiscalOnRequest, service_fee_enabled: true, service_fee_percent: 2.5 },
+    local: [
+      localSale(1, { payment_method: 'mixed', total: 12_000, cash_received: 10_000, change_amount: 1500 }),
+    ],
+    sold: [
+      { method: 'debt' },
+      { method: 'mixed', cash: 400, lines: [[1, 2, 96]], more: { received: 500, ...terminal } },
+    ],
+    async before({ db }, cashier) {
+      db.exec(`UPDATE customers SET name = '<b>Жанар</b>', current_debt = 984 WHERE id = 2`);
+      await cashier.post('/api/cashier-app/sync-debt-payment', {
+        ...repayment,
+        created_at: new Date().toISOString(),
+      });
+    },
+  });
+  const date = expect.stringMatching(/^Дата: ?\d\d\.\d\d\.\d{4},? \d\d:\d\d/);
+  await openCard(till, '10002');
+  expect(await facts(till)).toEqual([
+    ...['Смешанная', 'ОФД: ✓ Фискализирован · ФП: 700000000002', date, 'Способ оплаты:Смешанная'],
+    ...['Наличными:400 ₸', 'Картой:485 ₸', 'Наличными:500 ₸', 'Сдача:100 ₸'],
+    ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
+    'Обслуживание 2,5%: +21 ₸',
+  ]);
+  await openCard(till, 'Погашение долга');
+  expect(await facts(till)).toEqual(['Наличные', date, 'Способ оплаты:Наличные', 'Клиент:<b>Жанар</b>']);
+  expect(await textsOf(till, '.history-line, .history-keys > *')).toEqual([
+    'Клиент: <b>Жанар</b>',
+    'Чек №10001300 ₸',
+    'Печать',
+  ]);
+  await till.page.locator('.history-print').click();
+  await openCard(till, 'OFF-');
+  expect((await facts(till)).slice(3)).toEqual([
+    'Наличными:8 500 ₸',
+    'Картой:3 500 ₸',
+    'Наличными:10 000 ₸',
+    'Сдача:1 500 ₸',
+  ]);
+  expect(await textsOf(till, '.history-keys > *')).toEqual(['Печать', 'Возврат']);
+  await till.page.locator('.history-print').click();
+  // Neither asks for the drawer, and no row of this computer passes for a sale of the server.
+  expect(await till.spied()).toEqual([
+    ['printDebtPaymentReceipt', expect.objectContaining({ amount: 300 })],
+    ['printReceipt', expect.not.objectContaining({ sale_id: expect.anything() })],
+  ]);
+});
+
+test('a sale goes to the fiscal operator late, and the answer belongs to that sale alone', async () => {
+  const till = await openHistory(tills, {
+    settings: { ...fiscalOnRequest, ofd_reachable: false },
+    sold: [{}, {}],
+  });
+  await openCard(till, '10001');
+  await till.page.click('#btnSendToOfd');
+  await till.until(`said.includes('ОФД не отвечает')`);
+  expect(await textsOf(till, '#hdOfdChip.bad, #btnSendToOfd:enabled')).toEqual([
+    'ОФД: Не отправлен',
+    'Отправить в ОФД',
+  ]);
+
+  till.shop.change({ ofd_reachable: true });
+  const release = await holdBack(till, /1\/fiscalize/);
+  await till.page.click('#btnSendToOfd');
+  await openCard(till, '10002');
+  await release();
+  expect(await till.said()).toContain('Чек успешно отправлен в ОФД');
+  expect(await till.text('hdOfdChip')).toBe('ОФД: Не отправлен');
+
+  await till.page.click('#btnSendToOfd');
+  await till.until('currentHistorySaleData.fiscal');
+  expect(await textsOf(till, '#hdOfdChip.ok, #btnSendToOfd')).toEqual(['ОФД: Отправлен']);
+  await till.page.locator('.history-print').click();
+  expect(await till.spied()).toMatchObject([
+    ['printReceipt', { sale_id: 2, fiscal: { check_number: '700000000002' } }],
+  ]);
+});

@@ -1,0 +1,319 @@
+/** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Fault } from '../../practice-shop/faults.ts';
+import {
+  type HistoryOptions,
+  loaded,
+  localSale,
+  MILK,
+  openCard,
+  openHistory,
+  textsOf,
+} from './history-till.ts';
+import { type ShiftTill, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const REFUND = '/api/pos/refund';
+
+async function openRefund(till: ShiftTill, receipt = '10001'): Promise<void> {
+  await openCard(till, receipt);
+  await till.page.click('#btnOpenRefund');
+  await till.until(`refundModal.classList.contains('show')`);
+}
+
+/** With everything chosen. */
+async function aboutToRefund(options: HistoryOptions, receipt?: string): Promise<ShiftTill> {
+  const till = await openHistory(tills, options);
+  await openRefund(till, receipt);
+  await till.page.getByText('Вернуть всё').click();
+  return till;
+}
+
+async function submit(till: ShiftTill, step = 10): Promise<void> {
+  await till.page.click('#refundSubmitBtn');
+  await till.until('!isProcessingRefund', step);
+}
+
+/** Lets a request that the shop has got run into its time-out. */
+async function submitUnanswered(till: ShiftTill): Promise<void> {
+  const before = till.sent(REFUND, 'POST');
+  await till.page.click('#refundSubmitBtn');
+  await expect.poll(() => till.sent(REFUND, 'POST')).toBeGreaterThan(before);
+  await till.pass(30_000);
+  await till.until('!isProcessingRefund');
+}
+
+const booked = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM refunds').all();
+const kept = (till: ShiftTill) => till.run<Record<string, unknown>[]>('localRefunds');
+
+test('a part of a mixed sale goes back with its fee, and the card then names each way', async () => {
+  const till = await openHistory(tills, {
+    desktop: true,
+    settings: { service_fee_enabled: true },
+    sold: [
+      {
+        method: 'mixed',
+        cash: 1000,
+        lines: [
+          [1, 3, 100],
+          [2, 1],
+        ],
+      },
+    ],
+  });
+  await openRefund(till);
+  await till.run('submitRefund()');
+  expect(await till.said()).toContain('Выберите товары для возврата');
+  await till.page.locator('.refund-sold-row').first().click();
+  await till.page.locator('.refund-row').getByLabel('Меньше').click();
+  await till.page.getByRole('button', { name: 'Брак товара' }).click();
+  // Two of three pieces that cost 1 340 ₸ are 893 ₸; 1 057 ₸ of 2 057 ₸ were paid by card.
+  expect(await textsOf(till, '.refund-sums .figure')).toEqual([
+    'Обслуживание+89 ₸',
+    'Наличными477 ₸',
+    'Карта505 ₸',
+  ]);
+  await till.run('submitRefund(); submitRefund()');
+  await till.until('!historyDetails.hidden && btnOpenRefund.disabled');
+
+  expect(booked(till)).toMatchObject([
+    { total: 982, cash_amount: 477, card_amount: 505, reason: 'Брак товара' },
+  ]);
+  expect([till.sent(REFUND, 'POST'), await till.openWindows()]).toEqual([1, ['historyModal']]);
+  expect(await till.text('historyRefundInfo')).toContain('на 982 ₸ (наличными 477 ₸ + картой 505 ₸)');
+  expect(await till.spied()).toMatchObject([
+    ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
+  ]);
+  expect(await kept(till)).toMatchObject([{ refund_id: 1, original_sale_id: 1 }]);
+  expect(await till.hostCalls('updateProductStock')).toEqual([]);
+
+  // The link goes, and the same paper comes again.
+  const copy = localSale(5, {
+    server_sale_id: 1,
+    receipt_number: '10001',
+    operation_id: undefined,
+    synced: 1,
+  });
+  await till.run(`localSales.push(${JSON.stringify(copy)}); isOnline = false; loadSalesHistory()`);
+  await openCard(till, '10001');
+  expect(await till.run('btnOpenRefund.disabled')).toBe(true);
+});
+
+test('the keypad takes touches and keys but no scan, and a double tap on it pays nothing', async () => {
+  const till = await aboutToRefund({
+    sold: [{ lines: [[1, 0.35]] }],
+    before: ({ db }) => db.exec(`UPDATE sale_items SET unit = 'кг'`),
+  });
+  const pad = till.page.locator('#refundNumpadPopup');
+  await till.page.click('.refund-quantity');
+  for (const key of ['back', '.', '2']) await pad.locator(`[data-key="${key}"]`).click();
+  await till.scan(MILK);
+  expect(await till.value('numpadDisplay')).toBe('0.2');
+  await till.page.click('#refundSaleId');
+  expect(await till.text('refundTotal')).toBe('96 ₸');
+
+  await till.page.click('.refund-quantity');
+  await till.type('5');
+  await pad.getByText('Применить').dblclick();
+  expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), booked(till)]).toEqual([
+    '168 ₸',
+    false,
+    [],
+  ]);
+});
+
+test('the PIN is asked for the sale that was on the card at the press', async () => {
+  const till = await openHistory(tills, {
+    settings: { pos_require_admin_for_actions: true },
+    sold: [{}, { lines: [[2, 1]] }],
+  });
+  await openCard(till, '10001');
+  await till.page.click('#btnOpenRefund');
+  await till.until(`adminAuthModal.classList.contains('show')`);
+  await till.run('showSaleDetails(2)');
+  await till.type('9999');
+  await till.until(`refundModal.classList.contains('show')`);
+  await till.page.getByText('Вернуть всё').click();
+  await submit(till);
+  expect(booked(till)).toMatchObject([{ sale_id: 1, total: 960 }]);
+});
+
+test.each<[Fault, boolean]>([
+  ['not-json', false],
+  ['head-only', true],
+])(
+  'a refund that was recorded before the fault "%s" ends as if answered (program: %s)',
+  async (fault, desktop) => {
+    const till = await aboutToRefund({ desktop });
+    till.shop.misbehave({ path: REFUND, fault });
+    await (fault === 'head-only' ? submitUnanswered(till) : submit(till));
+    expect(booked(till)).toHaveLength(1);
+    expect(await till.said()).toContain('Возврат #1 оформлен на 960 ₸');
+    expect(await till.spied()).toMatchObject([
+      ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
+    ]);
+    expect((await kept(till)).filter((refund) => !refund.synced)).toEqual([]);
+  },
+);
+
+test('while a refund is out its window stays; saved here at last, it is the one that the shop has', async () => {
+  const till = await aboutToRefund({ desktop: true });
+  till.shop.misbehave({ path: REFUND, fault: 'head-only' });
+  till.shop.misbehave({ path: '/api/pos/sale/1', fault: 'html-502' });
+  await till.spy('reloadPosInterface');
+  await till.page.click('#refundSubmitBtn');
+  for (const key of ['Escape', 'F5']) await till.press(key);
+  await till.page.locator('#refundModal').getByText('Отмена').click();
+  await till.run('removeRefundItem(0)');
+  expect([await till.openWindows(), await till.spied(), await till.text('refundTotal')]).toEqual([
+    ['refundModal'],
+    [],
+    '960 ₸',
+  ]);
+
+  await expect.poll(() => booked(till)).toHaveLength(1);
+  await till.pass(30_000);
+  await till.until('!isProcessingRefund');
+  const refunds = await kept(till);
+  expect(refunds).toMatchObject([{ original_sale_id: 1, total: 960, synced: 0 }]);
+  const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', { refunds });
+  expect([body.synced_count, booked(till).length]).toEqual([1, 1]);
+});
+
+test.each([
+  ['a browser', { desktop: false }],
+  ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }],
+])(
+  '%s keeps an unanswered refund in its window, and sends it again under the same id',
+  async (_, options) => {
+    const till = await aboutToRefund(options);
+    till.shop.misbehave({ path: REFUND, fault: 'html-502', times: 1 });
+    const first = till.page.waitForRequest(`**${REFUND}`);
+    await submit(till);
+    await till.run('removeRefundItem(0)');
+    expect([(await till.said()).at(-1), await till.text('refundTotal'), await kept(till)]).toEqual([
+      'Ошибка сервера',
+      '960 ₸',
+      [],
+    ]);
+
+    await till.press('Escape');
+    await till.page.click('#historyTab');
+    await loaded(till);
+    await openRefund(till);
+    await till.page.getByText('Вернуть всё').click();
+    await submit(till);
+    expect(booked(till)).toMatchObject([{ operation_id: (await first).postDataJSON().operation_id }]);
+  },
+);
+
+test('a sale of this computer is refunded on it, with its fee and its split', async () => {
+  const items = [
+    { product_id: 1, name: 'Кефир', unit: 'л', quantity: 2, price: 500, total: 1000, service_fee: true },
+    { product_id: 9, name: 'Обед', quantity: 1, price: 900, total: 900, is_bundle: true },
+  ];
+  const fee = { service_fee_amount: 100, service_fee_percent: 10 };
+  const sale = localSale(1, {
+    items,
+    ...fee,
+    total: 2000,
+    payment_method: 'mixed',
+    cash_received: 1000,
+    change_amount: 400,
+  });
+  const till = await aboutToRefund({ desktop: true, local: [sale] }, 'OFF-');
+  await till.run('isDiskFull = true');
+  await submit(till);
+  expect([
+    (await till.said()).at(-1),
+    await till.spied(),
+    await till.hostCalls('updateProductStock'),
+  ]).toEqual(['Ошибка сохранения возврата', [], []]);
+
+  await till.run('isDiskFull = false');
+  await submit(till);
+  expect(await kept(till)).toMatchObject([
+    {
+      original_sale_id: null,
+      original_receipt: 'OFF-261226-100001',
+      total: 2000,
+      cash_amount: 600,
+      card_amount: 1400,
+    },
+  ]);
+  expect((await till.said()).at(-1)).toBe('Наличными: 600 ₸\nКарта: 1 400 ₸');
+  expect(await till.spied()).toMatchObject([
+    ['printRefundReceipt', { items: [{ unit: 'л' }, {}] }, false, { cashDrawer: true }],
+  ]);
+  expect([await till.hostCalls('updateProductStock'), till.sent(REFUND, 'POST')]).toEqual([[[1, 2]], 0]);
+  // The card that was left open behind it still has its key.
+  await till.run('openRefundModal()');
+  expect(await till.openWindows()).toEqual([]);
+});
+
+test('a sale on debt that only this computer has waits for its upload', async () => {
+  const till = await aboutToRefund(
+    { desktop: true, local: [localSale(1, { payment_method: 'debt' })] },
+    'OFF-',
+  );
+  await submit(till);
+  expect([(await till.said()).at(-1), await kept(till)]).toEqual([
+    'Возврат долгового чека будет доступен после синхронизации чека',
+    [],
+  ]);
+});
+
+test('the shift’s refunds show those that the server refused, too, and lead to the history', async () => {
+  const till = await aboutToRefund({
+    desktop: true,
+    sold: [{ method: 'debt' }],
+    before: ({ db }) => db.exec('UPDATE customers SET current_debt = 500 WHERE id = 2'),
+  });
+  expect((await textsOf(till, '.refund-sums .figure')).slice(3)).toEqual([
+    'Списать с долга500 ₸',
+    'Выдать наличными460 ₸',
+  ]);
+  await submit(till);
+  await till.until('!historyDetails.hidden');
+  await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был' },
+    { total: 5, synced: 1, created_at: '2020-01-01T00:00:00Z' }); closeHistoryModal(); showRefundsModal()`);
+  expect(await textsOf(till, '.refund-card, #refundsHeadChip')).toEqual([
+    '2 · −1 030 ₸',
+    'ВозвратКартачек №7оффлайнСервер не принял: Уже был−70 ₸',
+    expect.stringMatching(/^Возврат №1\d\d:\d\dС долга \+ нал 460 ₸чек №10001−960 ₸$/),
+  ]);
+  await till.page.locator('.refund-card').getByTitle('Печать').click();
+  await till.until(`said.includes('Чек возврата отправлен на печать')`);
+  await till.run('isOnline = false; loadRefundsHistory()');
+  expect(await textsOf(till, '.refund-card-sum')).toEqual(['−960 ₸', '−70 ₸']);
+  await till.page.click('.refund-start');
+  expect(await till.openWindows()).toEqual(['historyModal']);
+});
+
+test.each([true, false])(
+  'a removed line is logged with the held receipt that it ended (program: %s)',
+  async (desktop) => {
+    const till = await openHistory(tills, { desktop });
+    await till.press('Escape');
+    await till.run(`cart = [{ product_id: 1, name: 'Молоко', price: 480, quantity: 2, unit: 'шт.' }]; selectedIndex = 0;
+    renderCart(); _restoredPendingNumber = 'H-1'; deleteSelected()`);
+    const item = {
+      product_id: 1,
+      quantity: 2,
+      reason: 'Удалено из корзины',
+      pending_receipt_number: 'H-1',
+      register_id: 1,
+    };
+    const reports = till.shop.db.prepare(`SELECT body FROM reports WHERE kind = 'cancelled_item'`);
+    const logged = async () =>
+      desktop
+        ? (await till.hostCalls('saveCancelledItem')).flat()
+        : reports.all().map(({ body }) => JSON.parse(String(body)));
+    await expect.poll(logged).toMatchObject([item]);
+  },
+);
