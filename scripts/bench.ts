@@ -6,7 +6,18 @@ import { join } from 'node:path';
  * Every figure stands beside the bare thing that it can't beat, or beside its aim. Each bench is a program of
  * its own: none has to clear away what another one left in memory.
  */
-const BENCHES = ['store', 'download', 'bridge', 'start', 'scan', 'quick', 'sale', 'history', 'print', 'direct-print'];
+const BENCHES = [
+  'store',
+  'download',
+  'bridge',
+  'start',
+  'scan',
+  'quick',
+  'sale',
+  'history',
+  'print',
+  'direct-print',
+];
 const LIMIT_MINUTES = 10;
 const onWindows = process.platform === 'win32';
 

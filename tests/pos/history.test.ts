@@ -163,6 +163,8 @@ test('each card tells all of its own and nothing of the one before', async () =>
     'Клиент: <b>Жанар</b>',
     'Чек №10001300 ₸',
     'Печать',
+    'Отменить',
+    'Исправить оплату',
   ]);
   await till.page.locator('.history-print').click();
   await openCard(till, 'OFF-');

@@ -23,18 +23,19 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
 
 /**
  * `total` counts money alone: a log that the server won't take must not hold up a program update.
- * `refunds` leaves out those that were refused for good: no waiting brings them up, and the shift must close.
+ * Nor do refunds count that were refused for good: no waiting brings them up, and the shift must close.
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   const sales = getUnsyncedCount(db);
-  const refunds = countWaiting(db, 'refund');
+  const refunds = countWaiting(db, 'refund') - countRefusedRefunds(db);
   const debt_payments = countWaiting(db, 'debt_payment');
-  const refused = one<{ count: number }>(
-    db,
-    `SELECT count(*) AS count FROM outbox
-     WHERE kind = 'refund' AND synced = 0 AND iif(json_valid(record), record ->> 'rejected_for_good', 0)`,
-  )!.count;
-  return { sales, refunds: refunds - refused, debt_payments, total: sales + refunds + debt_payments };
+  return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
+}
+
+function countRefusedRefunds(db: Store): number {
+  const sql = `SELECT count(*) AS count FROM outbox
+    WHERE kind = 'refund' AND synced = 0 AND iif(json_valid(record), record ->> 'rejected_for_good', 0)`;
+  return one<{ count: number }>(db, sql)!.count;
 }
 
 /** What was done about a damaged database file at the last opening; answered once. */

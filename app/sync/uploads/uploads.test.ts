@@ -252,7 +252,7 @@ test('a refund that is refused for good keeps the reason, waits, and does not ho
   for (const _ of [1, 2]) await till.uploads.syncOfflineRefunds();
   expect(refuse).toHaveBeenCalledOnce();
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ synced: 0, reject_reason: 'Уже был' }]);
-  expect(await till.database.getAllUnsyncedCounts()).toMatchObject({ refunds: 0, total: 1 });
+  expect(await till.database.getAllUnsyncedCounts()).toMatchObject({ refunds: 0, total: 0 });
 
   till.uploads.forgetRejections();
   await till.uploads.syncOfflineRefunds();
