@@ -9,6 +9,9 @@ import { offlineSale, type Sale, type SalePayload, salePayload } from './records
 import { _saleRegisterIdForLocal } from './register.ts';
 import { _posNoteSaleLocal, saleAnswered } from './waits.ts';
 
+const FISCAL_UNSAVED = 'Не удалось сохранить чек';
+const FISCAL_UNSENT = 'Нет связи с сервером — чек не пробит. Повторите оплату';
+
 /** Without the server, or while the register sells on a shift of its own. */
 export async function sellHere(sale: Sale): Promise<void> {
   let saved: Saved;
@@ -19,13 +22,12 @@ export async function sellHere(sale: Sale): Promise<void> {
     return;
   }
   if (!saved.number) {
-    showToast(saved.error || 'Ошибка сохранения', 'error');
+    showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED : 'Ошибка сохранения'), 'error');
     window._warnTerminalChargedNoSale?.();
     return;
   }
   const debtor = sale.customer && ` — в долг: ${sale.customer.name}`;
-  showToast(`Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`, 'warning');
-  updateUnsyncedStatus();
+  announce(sale, saved.number, `Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`);
 }
 
 /**
@@ -40,16 +42,22 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
   if (isDesktop()) {
     const saved = await save(sale, payload).catch(unsaved);
     if (saved.number) {
-      showToast(`Сеть недоступна! Чек №${saved.number} сохранён оффлайн`, 'warning');
-      updateUnsyncedStatus();
+      announce(sale, saved.number, `Сеть недоступна! Чек №${saved.number} сохранён оффлайн`);
       return;
     }
-    showToast(saved.error || 'Ошибка сохранения оффлайн', 'error');
+    showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED : 'Ошибка сохранения оффлайн'), 'error');
   } else {
     keepGivenUp();
-    showToast('Ошибка сервера', 'error');
+    showToast(sale.force_ofd ? FISCAL_UNSENT : 'Ошибка сервера', 'error');
   }
   window._warnTerminalChargedNoSale?.();
+}
+
+function announce({ force_ofd }: Sale, number: string, usual: string): void {
+  if (force_ofd)
+    showToast(`Нет связи. Чек №${number} сохранён — уйдёт в ОФД, когда связь появится`, 'warning', 5000);
+  else showToast(usual, 'warning');
+  updateUnsyncedStatus();
 }
 
 /** The receipt number of a sale that is on the disk, or the reason why it is not. */

@@ -8,6 +8,7 @@ export { stoppedByUnusedCharge } from './charge.ts';
 export { _warnTerminalChargedNoSale, addOrphanCharge, refusedForUnrecordedCharge } from './charge-memory.ts';
 export { completeSale } from './complete.ts';
 export { keepEarlyScan, keepTypedScan } from './early-scans.ts';
+export { completeSaleWithOfd } from './fiscal.ts';
 export { forgetOperation } from './operation.ts';
 export { saleUnderWay } from './under-way.ts';
 

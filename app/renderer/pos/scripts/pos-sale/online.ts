@@ -11,12 +11,13 @@ import { _saleRegisterId } from './register.ts';
 import { postSale } from './send.ts';
 
 const SALE_TIMEOUT_MS = 5000;
+const FISCAL_SALE_TIMEOUT_MS = 2500;
 
 export async function sellOnline(sale: Sale): Promise<void> {
   const payload = salePayload(sale);
   let reply: Awaited<ReturnType<typeof postSale>>;
   try {
-    reply = await postSale(payload, SALE_TIMEOUT_MS);
+    reply = await postSale(payload, sale.force_ofd ? FISCAL_SALE_TIMEOUT_MS : SALE_TIMEOUT_MS);
   } catch (error) {
     await sellAfterFailure(sale, payload, error);
     return;
@@ -48,9 +49,10 @@ async function finish(sale: Sale, answer: SaleAnswer): Promise<void> {
   if (isOpen('historyModal')) safely(() => window.loadSalesHistory?.(1));
 }
 
-function announce(sale: Sale, number: string, { debt, fiscal_error }: SaleAnswer): void {
+function announce(sale: Sale, number: string, { debt, fiscal_error, fiscal_number }: SaleAnswer): void {
   if (sale.customer && debt) showToast(`Чек №${number} - в долг: ${debt.customer_name}`);
-  else if (fiscal_error) {
+  else if (sale.force_ofd && fiscal_number) showToast(`Чек №${number} фискализирован (${fiscal_number})`);
+  else if (fiscal_error || sale.force_ofd) {
     // The operator's shift may have run out.
     refreshOfdShiftTimer();
     const text = `Чек №${number} оформлен, но ОФД не ответил — чек попал в «Нефискализированные»`;

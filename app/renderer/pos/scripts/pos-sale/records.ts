@@ -40,6 +40,8 @@ export interface Sale extends Payment {
   /** The held receipt that was put back and is sold now. */
   held: { source_pending_receipt: string | null; source_chain_id: string | null };
   banks: { bank_account_id?: number; bank_account_id_left?: number };
+  /** A cash customer has asked for a fiscal receipt. */
+  force_ofd?: true;
   /** What a card terminal has taken for it. */
   charge?: Charge;
   loyalty?: unknown;
@@ -140,6 +142,7 @@ export function salePayload(sale: Sale): SalePayload {
     seller_id: sale.seller?.seller_id,
     ...sale.banks,
     customer_id: sale.customer?.id,
+    force_ofd: sale.force_ofd,
     ...terminalPart(sale),
   };
 }
@@ -153,7 +156,8 @@ export function offlineSale(
   terminal?: SaleTerminalFields,
 ): OfflineSale {
   return {
-    operation_id: sale.operation_id,
+    // An upload has no other place for that wish; with the mark or without, the server knows one sale.
+    operation_id: sale.operation_id + (sale.force_ofd ? '#ofd' : ''),
     receipt_number,
     items: sale.items,
     discount_amount: sale.discount_amount,
