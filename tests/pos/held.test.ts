@@ -157,6 +157,8 @@ test.each([
     till.shop.misbehave({ path: '/api/pos/restore-receipt/*', fault });
     await till.run(`void ${RESTORE}`);
     await eventually(() => till.sent('/api/pos/restore-receipt/1', 'POST')).toBe(1);
+    await till.press('F5');
+    expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
     await till.pass(8000);
     await till.until('cart[0]?.quantity === 3', 0);
     await eventually(() => atShop(till)).toEqual(['restore']);

@@ -58,8 +58,9 @@ export async function mergedView({ page, query }: Wanted): Promise<View> {
   const answer = await askForList(slice, null, query);
   const theirs = serverRows(answer, refunds).slice(0, need);
   // It has reached the server, and is only not marked here yet.
-  const isListed = ({ operation_id }: HistoryRow) =>
-    operation_id && theirs.some((row) => row.operation_id === operation_id);
+  // The mark that asks for a fiscal receipt is no part of a sale's name.
+  const idOf = (row: HistoryRow) => row.operation_id?.replace(/#ofd$/, '');
+  const isListed = (own: HistoryRow) => idOf(own) && theirs.some((row) => idOf(row) === idOf(own));
   const count = Number(answer.total_count ?? answer.total ?? 0) + local.length;
   return {
     rows: [...own.filter((row) => !isListed(row)), ...theirs].sort((a, b) => b._ts! - a._ts!),

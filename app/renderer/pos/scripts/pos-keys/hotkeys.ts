@@ -56,7 +56,9 @@ export function openQtyModalFromHotkey(): void {
 }
 
 function reload(): void {
-  if (!refusedForTerminal() && !window.refundStays?.()) reloadPosFromHotkey();
+  const restoring = window.restoreUnderWay?.();
+  if (restoring) window.showToast?.('Чек восстанавливается — дождитесь ответа', 'warning');
+  else if (!refusedForTerminal() && !window.refundStays?.()) reloadPosFromHotkey();
 }
 
 export function reloadPosFromHotkey(): void {
