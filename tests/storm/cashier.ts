@@ -143,7 +143,7 @@ function readGoods(shopData: string): Goods[] {
         .prepare(`SELECT id, name, barcode, price, stock_quantity AS stock FROM products WHERE ${where}`)
         .all() as unknown as Goods[];
     const plain = read("NOT is_bundle AND unit = 'шт.' AND stock_quantity > 0 ORDER BY id LIMIT 30");
-    const bundles = read('id IN (SELECT bundle_id FROM bundle_items) LIMIT 5');
+    const bundles = read('id IN (SELECT bundle_id FROM bundle_items WHERE NOT is_bonus) LIMIT 5');
     return [
       ...plain.map((one) => ({ ...one, parts: [{ id: one.id, quantity: 1 }] })),
       ...bundles.map((one) => ({ ...one, parts: parts.all(one.id) as unknown as Goods['parts'] })),
