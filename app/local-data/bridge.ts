@@ -13,6 +13,7 @@ import type {
   CancelledItem,
   DebtPayment,
   HeldReceipt,
+  ListedSale,
   LocalSale,
   OfflineSale,
   OnlineSaleMirror,
@@ -52,8 +53,9 @@ const catalogueRequests = {
   'get-offline-sales-history': ask<(limit?: number) => ListResult<'sales', LocalSale>>(),
   'get-offline-sales-history-by-product':
     ask<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),
-  /** By goods or by a part of the receipt's number, newest first. */
-  'search-offline-sales-history': ask<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),
+  /** By goods or by a part of the number, else all; newest first. The lines would take longer than the search. */
+  'search-offline-sales-history': ask<(query: string, limit?: number) => ListResult<'sales', ListedSale>>(),
+  'get-offline-sale': ask<(id: number) => SingleResult<'sale', LocalSale>>(),
   'get-offline-refunds': ask<() => ListResult<'refunds', RefundRecord>>(),
   'get-unsynced-sales': ask<() => ListResult<'sales', UnsyncedSale> & { count: number }>(),
 };

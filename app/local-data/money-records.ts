@@ -56,6 +56,8 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Hand
     'search-offline-sales-history': (query, limit) =>
       list('sales', () => host.database.searchSalesHistory(query, limit || 500)),
 
+    'get-offline-sale': (id) => single('sale', () => host.database.getLocalSale(id)),
+
     'get-offline-refunds': () => list('refunds', () => host.database.getOfflineRefunds()),
 
     async 'get-unsynced-sales'() {

@@ -66,6 +66,22 @@ export interface LocalSale extends Omit<OfflineSale, 'operation_id'> {
   synced: Flag;
 }
 
+/** What the history's list shows of a sale, and knows it by. */
+export type ListedSale = Pick<LocalSale, (typeof LISTED_FIELDS)[number]>;
+
+export const LISTED_FIELDS = [
+  'id',
+  'server_sale_id',
+  'operation_id',
+  'synced',
+  'receipt_number',
+  'created_at',
+  'total',
+  'discount_amount',
+  'service_fee_amount',
+  'payment_method',
+] as const;
+
 export interface RefundItem {
   product_id: number;
   quantity: number;

@@ -39,7 +39,7 @@ export async function benchHistory(): Promise<void> {
     }
     await page.locator('#statusDot.offline').waitFor({ timeout: 60_000 });
 
-    const opening = await slowest(page, () => 'closeHistoryModal(), showHistoryModal()');
+    const opening = await slowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
     reportTime('the history opens, 99th percentile', opening, 100);
     // A code, a word that nearly every sale has, a receipt of a week ago, and a name.
     const wanted = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
@@ -79,14 +79,17 @@ function someSale(at: number, goods: Goods[]): OnlineSaleMirror {
 }
 
 /** A load that finds nothing ends the bench. */
-async function slowest(page: Page, load: (at: number) => string): Promise<number> {
+async function slowest(page: Page, load: (at: number) => string, before = ''): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TRIES; at++) {
     times.push(
       await page.evaluate<number>(`(async () => {
+        const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+        ${before};
+        await painted();
         const start = performance.now();
         await (${load(at)});
-        await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+        await painted();
         if (!historyList.querySelector('.history-row')) throw new Error('Nothing for ' + historySearchQuery);
         return performance.now() - start;
       })()`),

@@ -1,9 +1,9 @@
-import type { LocalSale, SaleItem } from '../../records/sale.ts';
+import { LISTED_FIELDS, type ListedSale, type LocalSale, type SaleItem } from '../../records/sale.ts';
 import { findInList } from '../lists.ts';
 import { productByBarcode } from '../products.ts';
 import { isRecord, readRecord } from '../record.ts';
 import { productWord } from '../sale-words.ts';
-import { prepared, type Store } from '../store.ts';
+import { one, prepared, type Store } from '../store.ts';
 import { fold, wordsOf } from '../words.ts';
 
 /** Each count of words is a statement of its own. */
@@ -26,15 +26,17 @@ export function getSalesHistoryByProduct(db: Store, query: string, limit = 500):
   return query.trim() ? collect(db, limit, byProduct(db, query)) : [];
 }
 
-/** The same, and those with this text in their receipt number. */
-export function searchSalesHistory(db: Store, query: string, limit = 500): LocalSale[] {
-  const part = fold(query.trim());
-  if (!part) return [];
-  const goods = byProduct(db, query);
-  const isWanted = (sale: LocalSale) =>
-    fold(String(sale.receipt_number ?? '')).includes(part) || goods.isWanted(sale);
-  // The number stands among a sale's words, so the same rows come into question.
-  return collect(db, limit, { ...goods, isWanted });
+/** The same, and those with this text in their receipt number; without a text, all. */
+export function searchSalesHistory(db: Store, query: string, limit = 500): ListedSale[] {
+  const sales = query.trim() ? collect(db, limit, byProductOrNumber(db, query)) : getSalesHistory(db, limit);
+  return sales.map(
+    (sale) => Object.fromEntries(LISTED_FIELDS.map((field) => [field, sale[field]])) as ListedSale,
+  );
+}
+
+export function getLocalSale(db: Store, id: number): LocalSale | null {
+  const row = one<SaleRow>(db, 'SELECT id, server_sale_id, synced, record FROM sales WHERE id = ?', id);
+  return row ? toLocalSale(db, row) : null;
 }
 
 /** `where` tells by a sale's words whether its record is worth reading; `isWanted` decides. */
@@ -61,6 +63,14 @@ function byProduct(db: Store, query: string): Search {
     values: [...telling, ...(scanned ? [productWord(scanned.id)] : [])],
     isWanted: (sale) => (sale.items as SaleItem[]).some(isWantedItem),
   };
+}
+
+/** The number stands among a sale's words, so the same rows come into question. */
+function byProductOrNumber(db: Store, query: string): Search {
+  const goods = byProduct(db, query);
+  const part = fold(query.trim());
+  const hasNumber = (sale: LocalSale) => fold(String(sale.receipt_number ?? '')).includes(part);
+  return { ...goods, isWanted: (sale) => hasNumber(sale) || goods.isWanted(sale) };
 }
 
 /** A weight sticker begins with the seven digits under which the catalogue knows its product. */

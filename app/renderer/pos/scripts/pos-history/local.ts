@@ -39,9 +39,18 @@ export async function _fetchLocalSalesHistory(
   query = '',
 ): Promise<{ success: boolean; sales: LocalSaleRow[] }> {
   const wanted = query.trim();
-  const answer = wanted ? await search(wanted) : await newest();
   const most = wanted ? LOCAL_HISTORY_SEARCH_SHOW : LOCAL_HISTORY_SHOW;
+  const list = window.DesktopBridge?.searchOfflineSalesHistory;
+  const answer = await (list ? list(wanted, most) : wanted ? search(wanted) : newest());
   return { success: Boolean(answer?.success), sales: newestFirst(rowsOf(answer)).slice(0, most) };
+}
+
+/** The list's rows come without their lines, unless the host is an older one. Null: the sale is not there. */
+export async function wholeSale(row: LocalSaleRow): Promise<LocalSaleRow | null> {
+  const read = window.DesktopBridge?.getOfflineSale;
+  if (!read) return row;
+  const answer = await read(row.id).catch(() => null);
+  return answer?.sale ? { ...row, ...(answer.sale as Partial<LocalSaleRow>) } : null;
 }
 
 async function newest(): Promise<Read> {
@@ -49,10 +58,9 @@ async function newest(): Promise<Read> {
   return window.DesktopBridge!.getOfflineSalesHistory!(count);
 }
 
+/** An older host finds goods alone: the numbers are looked for here. */
 async function search(query: string): Promise<Read> {
   const host = window.DesktopBridge!;
-  if (host.searchOfflineSalesHistory) return host.searchOfflineSalesHistory(query, LOCAL_HISTORY_SEARCH_SHOW);
-  // An older host finds goods alone: the numbers are looked for here.
   const [byProduct, all] = await Promise.all([
     host.getOfflineSalesHistoryByProduct!(query, LOCAL_HISTORY_FETCH),
     host.getOfflineSalesHistory!(LOCAL_HISTORY_FETCH),

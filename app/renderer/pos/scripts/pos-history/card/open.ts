@@ -4,7 +4,7 @@ import { latestOnly } from '../../../lib/latest.ts';
 import { REFUNDED, readLocalRefunds, refundOf, type SaleNames, whyRefunded } from '../../../lib/refunded.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
-import { namesOf } from '../local.ts';
+import { namesOf, wholeSale } from '../local.ts';
 import type { HistoryDebtPayment, HistorySale } from '../records.ts';
 import { _histTs } from '../texts.ts';
 import { isBeingSent } from './actions.ts';
@@ -80,14 +80,13 @@ export async function showSaleDetails(saleId: number, operationId?: string | nul
   showCard(true);
 }
 
-export function showOfflineSaleDetails(index: number): void {
-  choose();
+export async function showOfflineSaleDetails(index: number): Promise<void> {
+  const isChosen = choose();
   _histMarkSelected('data-ofl-index', index);
-  const row = offlineSalesCache[index];
-  if (!row) {
-    refuse('Данные чека не найдены');
-    return;
-  }
+  const listed = offlineSalesCache[index];
+  const row = listed?.items ? listed : listed && (await wholeSale(listed));
+  if (!isChosen()) return;
+  if (!row) return refuse('Данные чека не найдены');
   const sale = localSale(row);
   names = namesOf(row);
   takeSale(row.id, sale, true);
