@@ -342,7 +342,8 @@ describe('articles', () => {
     [1, { pos_allow_discount: true }, ['articlesBtn']],
     [1, { pos_allow_discount: true, ...universal }, ['articlesCard', 'universalProductBtn']],
   ])('the entry finds its place: %i models, %o', async (total, storeSettings, shown) => {
-    till = await tills.open('browser', { data: { storeSettings }, server: { [LIST]: { body: { total } } } });
+    const server = { '/api/health': {}, [LIST]: { body: { total } } };
+    till = await tills.open('browser', { data: { storeSettings }, server });
     await till.run('initArticlesButton()');
     const entries = '[articlesBtn, articlesCard, universalProductBtn]';
     expect(await till.run(`${entries}.filter(({ hidden }) => !hidden).map(({ id }) => id)`)).toEqual(shown);

@@ -10,6 +10,9 @@ import { drawNote, drawPage, drawTabs, fitPage, type Group } from './draw.ts';
 import { takeSelection } from './selection.ts';
 import { fetchQuickPage } from './source.ts';
 
+/** A page that comes sooner replaces the last one directly: a note in between would only flicker. */
+const LOADING_NOTE_MS = 80;
+
 let quickCurrentCategoryId: number | null = null;
 let quickCurrentPage = 1;
 let quickTotalPages = 1;
@@ -66,8 +69,9 @@ function showGroup(group: Group | null): Promise<boolean> {
 /** False when a later touch has asked for something else: the goods must belong to the open tab. */
 async function loadQuickProducts(): Promise<boolean> {
   const isLatest = newLoad();
-  drawNote('Загрузка...');
+  const noting = setTimeout(() => isLatest() && drawNote('Загрузка...'), LOADING_NOTE_MS);
   const page = await fetchQuickPage(quickCurrentCategoryId, quickCurrentPage);
+  clearTimeout(noting);
   if (!isLatest()) return false;
   quickTotalPages = page.pages ?? 1;
   if ('groups' in page) groups = page.groups;
