@@ -86,6 +86,41 @@ export function cashierAt(page: Page) {
       return Number(cash.replace(/\D/g, ''));
     },
 
+    async sellOnDebt(customer: string): Promise<void> {
+      await page.keyboard.press('F12');
+      await page.locator('#paymentTabDebt').click();
+      await page.locator('#customerTiles').getByText(customer).click();
+      await page.getByRole('button', { name: 'Записать в долг' }).click();
+      await page.locator('#cartItems .cart-empty').waitFor();
+    },
+
+    /** In cash. Answers the debt that the till named before. */
+    async takeRepayment(customer: string, amount: string): Promise<number> {
+      await page.getByText('ДОП. ФУНКЦИИ').click();
+      await page.getByText('Погасить долг клиента').click();
+      const window = page.locator('#debtPaymentModal.show');
+      await window.locator('#debtPaymentCustomers').getByText(customer).click();
+      const debt = await window.locator('#debtPaymentDebt').innerText();
+      for (const digit of amount) await window.getByRole('button', { name: digit, exact: true }).click();
+      await window.getByRole('button', { name: 'ПОГАСИТЬ' }).click();
+      await window.waitFor({ state: 'hidden' });
+      return Number(debt.replace(/\D/g, ''));
+    },
+
+    /** From the repayment's card in the history; `key` is the card's, `choices` are the dialog's. */
+    async correctRepayment(
+      id: number,
+      key: 'Отменить' | 'Исправить оплату',
+      ...choices: string[]
+    ): Promise<void> {
+      await page.getByRole('button', { name: 'История', exact: true }).click();
+      await page.locator(`[data-dp-id="${id}"]`).click();
+      await page.locator('#historyDetails').getByRole('button', { name: key, exact: true }).click();
+      for (const name of [...choices, 'Готово'])
+        await page.locator('#debtCancelModal').getByRole('button', { name }).click();
+      await page.keyboard.press('Escape');
+    },
+
     /** Takes money out of the drawer for the first purpose of the list. */
     async takeOut(amount: string): Promise<void> {
       await page.getByText('ДОП. ФУНКЦИИ').click();

@@ -165,3 +165,61 @@ test('the next cashier closes her shift once, though the answer to it gets lost'
   await till.page.getByText('Смена закрыта').first().waitFor();
   expect(await till.page.getByText('Смена открыта').count()).toBe(0);
 });
+
+test('the notebook: goods on debt and repayments, with the server and without, and every debt is right', {
+  timeout: 180_000,
+}, async () => {
+  const [bakyt, roza] = ['Бакытжан Сеитов', 'Роза Касенова'];
+  const debtsOf = (rows: Record<string, unknown>[]) =>
+    Object.fromEntries(rows.map(({ name, current_debt }) => [name, current_debt])) as Record<string, number>;
+  const inShop = () => debtsOf(shop.db.prepare('SELECT * FROM customers').all());
+  const onTill = async () =>
+    debtsOf(
+      await till.page.evaluate('DesktopBridge.getCustomersOffline().then(({ customers }) => customers)'),
+    );
+  const repayment = (amount: number) =>
+    Number(shop.db.prepare('SELECT id FROM debt_payments WHERE amount = ?').get(amount)!.id);
+  const owed = inShop();
+  const [first, second] = goods(
+    "unit = 'шт.' AND price BETWEEN 400 AND 2000 AND NOT is_bundle AND promotion_id IS NULL",
+    2,
+  );
+
+  async function sell({ barcode, price }: Goods, customer: string): Promise<void> {
+    await cashier.scan(barcode);
+    await cashier.receiptHas(1);
+    await cashier.sellOnDebt(customer);
+    owed[customer]! += price;
+  }
+  async function repay(customer: string, amount: number): Promise<void> {
+    expect(await cashier.takeRepayment(customer, String(amount))).toBe(owed[customer]);
+    owed[customer]! -= amount;
+  }
+
+  await cashier.signIn('Данияр Ахметов', '3333');
+  await sell(first!, bakyt);
+  await shop.unplug();
+  await sell(second!, roza);
+  await repay(bakyt, 1500);
+  await till.page.locator('#unsyncedCount', { hasText: '2' }).waitFor();
+  expect(await onTill()).toEqual(owed);
+  // After a blink of the line that the host has not noticed, a repayment would wait for the next round of minutes.
+  await expect
+    .poll(() => till.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
+    .toMatchObject({ online: false });
+
+  await shop.plugIn();
+  await vi.waitFor(() => expect(inShop()).toEqual(owed), { timeout: 60_000, interval: 500 });
+  await till.page.locator('#statusDot:not(.offline, .syncing)').waitFor();
+  await repay(roza, 700);
+  await cashier.correctRepayment(repayment(700), 'Отменить', 'Ошиблись суммой', 'Отменить погашение');
+  owed[roza]! += 700;
+  await repay(roza, 70);
+  await cashier.correctRepayment(repayment(1500), 'Исправить оплату', 'Исправить');
+  expect(inShop()).toEqual(owed);
+  await vi.waitFor(async () => expect(await onTill()).toEqual(owed), { timeout: 10_000 });
+
+  await cashier.closeShift(70);
+  await cashier.readReport();
+  expect(lastShift()).toEqual({ closed: 1, closing_cash: 70, expected: 70 });
+});

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { IpcResult } from '../../app/records/result.ts';
 import type { DebtPayment, OfflineSale, RefundRecord } from '../../app/records/sale.ts';
 import type { Child } from './child.ts';
+import { DEBTORS } from './debts.ts';
 
 export interface Goods {
   id: number;
@@ -46,7 +47,7 @@ export function createCashier(till: Child, shopData: string) {
     const entry = { sent: sale, saved: false };
     ledger.sales.set(sale.operation_id, entry);
     entry.saved = await save('save-offline-sale', sale);
-    if (entry.saved) refundable.push(sale);
+    if (entry.saved && !sale.customer_id) refundable.push(sale);
     if (Math.random() < 0.1 && refundable.length > 0) await takeBack();
     if (Math.random() < 0.05) await takeRepayment();
     // Now and then the cashier presses "send", or opens the window that closes the shift.
@@ -79,6 +80,12 @@ export function createCashier(till: Child, shopData: string) {
       cashier_id: 1,
       cashier_name: 'Айгерим Сулейменова',
       register_id: 1,
+      ...(Math.random() < 0.15 && {
+        payment_method: 'debt',
+        cash_received: 0,
+        customer_id: someDebtor(),
+        debt_amount: total,
+      }),
     };
   }
 
@@ -103,10 +110,9 @@ export function createCashier(till: Child, shopData: string) {
     }
   }
 
-  /** Never tried twice: each attempt is a repayment of its own. */
   async function takeRepayment(): Promise<void> {
     const payment: DebtPayment = {
-      customer_id: 1,
+      customer_id: someDebtor(),
       amount: ledger.repayments.size + 1,
       payment_method: 'cash',
       cashier_id: 1,
@@ -114,8 +120,7 @@ export function createCashier(till: Child, shopData: string) {
     };
     const entry = { sent: payment, saved: false };
     ledger.repayments.set(String(payment.amount), entry);
-    const answer = await till.ask<IpcResult>('save-offline-debt-payment', payment).catch(() => null);
-    entry.saved = answer?.success === true;
+    entry.saved = await save('save-offline-debt-payment', payment);
   }
 
   /** Without a good answer the cashier mostly tries again with the same receipt, and sometimes gives up. */
@@ -152,6 +157,8 @@ function readGoods(shopData: string): Goods[] {
     db.close();
   }
 }
+
+const someDebtor = () => DEBTORS[random(DEBTORS.length)]!;
 
 function random(below: number): number {
   return Math.floor(Math.random() * below);

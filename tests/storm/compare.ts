@@ -20,7 +20,9 @@ export async function compare(sides: { till: Child; shopData: string; ledger: Le
     const booked = {
       sales: read('SELECT operation_id AS id FROM sales'),
       refunds: read('SELECT local_id AS id FROM refunds'),
-      repayments: read('SELECT CAST(amount AS INTEGER) AS id FROM debt_payments'),
+      repayments: read(
+        "SELECT CAST(amount AS INTEGER) AS id FROM debt_payments WHERE local_id LIKE 'DEBT-%'",
+      ),
     };
     const left = stockLeft(ledger, booked);
     const wrongStock: string[] = [];

@@ -101,7 +101,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
   };
 }
 
-async function ask<Fields>(
+export async function ask<Fields>(
   url: string,
   session: string,
   { body, method }: Question = {},

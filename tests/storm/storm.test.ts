@@ -3,5 +3,5 @@ import { storm } from './storm.ts';
 
 test('whatever dies, no record of money is lost or booked twice', { timeout: 180_000 }, async () => {
   const report = await storm({ sales: 200 });
-  expect(report).toMatchObject({ lost: [], doubled: [], wrongStock: [] });
+  expect(report).toMatchObject({ lost: [], doubled: [], wrongStock: [], wrongDebts: [] });
 });

@@ -7,6 +7,7 @@ import { parseArgs } from 'node:util';
 import { createCashier } from './cashier.ts';
 import { type Child, createChild } from './child.ts';
 import { compare, type Verdict } from './compare.ts';
+import { startRepaying } from './debts.ts';
 import { startDisasters } from './disasters.ts';
 import { createLine } from './line.ts';
 import { startParking } from './parking.ts';
@@ -15,6 +16,9 @@ export interface StormReport extends Verdict {
   sales: number;
   refunds: number;
   repayments: number;
+  /** With their corrections. */
+  onlineRepayments: number;
+  wrongDebts: string[];
   held: number;
   doubts: number;
   disasters: Record<string, number>;
@@ -24,8 +28,8 @@ export interface StormReport extends Verdict {
 /**
  * A day of sales in which everything dies that can die: the till's program, its database thread, the shop
  * server and the line between them, each at any moment. Afterwards the shop must hold every record that was
- * answered as saved exactly once, and both sides must count the same stock. No parked receipt may be lost
- * or handed out twice.
+ * answered as saved exactly once, and both sides must count the same stock and the same debts. No parked
+ * receipt may be lost or handed out twice.
  */
 export async function storm({ sales }: { sales: number }): Promise<StormReport> {
   const started = Date.now();
@@ -43,12 +47,15 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
   try {
     await till.ask('sync-products');
     const cashier = createCashier(till, shopData);
-    const parking = startParking(till, line.url, await shop.ask('signIn'));
+    const session = await shop.ask<string>('signIn');
+    const parking = startParking(till, line.url, session);
+    const repaying = startRepaying({ till, shopData, shopUrl: line.url, session });
     const disasters = startDisasters({ till, shop, line });
     while (cashier.ledger.sales.size < sales || !disasters.eachHappened()) await cashier.serve();
     const counts = await disasters.end();
 
     const parked = await parking.end();
+    await repaying.end();
     await settle(till);
     const verdict = await compare({ till, shopData, ledger: cashier.ledger });
     return {
@@ -62,6 +69,7 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
       lost: [...verdict.lost, ...parked.lost],
       doubled: [...verdict.doubled, ...parked.doubled],
       wrongStock: verdict.wrongStock,
+      ...(await repaying.compare(cashier.ledger)),
     };
   } finally {
     await Promise.all([till.kill(), shop.kill()]);
@@ -70,7 +78,7 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
   }
 }
 
-/** The till sends what it still has by itself; then it asks for the stock that changed, as ever. */
+/** The till sends what it still has by itself; then it asks for the stock that changed and the debts, as ever. */
 async function settle(till: Child): Promise<void> {
   const deadline = Date.now() + 60_000;
   const soon = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {
@@ -84,6 +92,7 @@ async function settle(till: Child): Promise<void> {
   };
   await soon('get-all-unsynced-counts', ({ total }) => total === 0);
   await soon('sync-stock', ({ success }) => success === true);
+  await soon('sync-customers', ({ success }) => success === true);
 }
 
 async function freePort(): Promise<number> {
@@ -98,5 +107,6 @@ if (import.meta.main) {
   const { values } = parseArgs({ options: { sales: { type: 'string', default: '300' } } });
   const report = await storm({ sales: Number(values.sales) });
   console.log(report);
-  if (report.lost.length || report.doubled.length || report.wrongStock.length) process.exitCode = 1;
+  if ([report.lost, report.doubled, report.wrongStock, report.wrongDebts].flat().length > 0)
+    process.exitCode = 1;
 }

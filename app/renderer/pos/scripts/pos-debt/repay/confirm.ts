@@ -7,14 +7,14 @@ import { LATE_NOTICE_MS } from './done.ts';
 import { readForm } from './form.ts';
 import { earlierSave, repayHere } from './here.ts';
 import { repayments, repayOnline, sendRepayment } from './online.ts';
-import { isRecording } from './window.ts';
+import { isRecording, WAIT_TEXT } from './window.ts';
 
 /** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
 export async function confirmDebtPayment(): Promise<void> {
   dropFocus();
   const repayment = readForm();
   if (!repayment) return showToast('Клиент не выбран', 'error');
-  if (isRecording(repayment.id)) return sayWhy('Погашение записывается — дождитесь ответа');
+  if (isRecording(repayment.id)) return sayWhy(WAIT_TEXT);
   const note = repayments.waiting(repayment.id);
   if (note && keepsOnTill()) {
     const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда появится связь. Второй раз деньги не берите.`;

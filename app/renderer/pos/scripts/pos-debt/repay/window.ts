@@ -12,6 +12,7 @@ import { nameOf, phoneOf } from '../parts.ts';
 import { createSheet, type Picked } from '../sheet.ts';
 import { amountField, fillForm, readForm } from './form.ts';
 
+export const WAIT_TEXT = 'Погашение записывается — дождитесь ответа';
 const WINDOW = 'debtPaymentModal';
 const step = latestOnly();
 /** The customers whose repayment is being recorded. It stops nobody else's. */
@@ -115,7 +116,9 @@ export async function whileRecording<Result>(id: number, record: () => Promise<R
 
 function drawBusy(): void {
   const form = readForm();
-  find<HTMLButtonElement>('debtPaymentConfirmBtn')!.disabled = form !== null && recording.has(form.id);
+  const button = find<HTMLButtonElement>('debtPaymentConfirmBtn')!;
+  button.disabled = form !== null && recording.has(form.id);
+  button.title = button.disabled ? WAIT_TEXT : '';
 }
 
 /** This customer's debt has changed under the open window: the sum that it shows must not be paid once more. */

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+test('the till’s own page pages its buyers, shows all debtors at once, and keeps a repayment', async () => {
+  const customers = Array.from({ length: 45 }, (_, at) => ({
+    id: at + 1,
+    name: `Клиент ${at + 1}`,
+    phone: `+7 701 ${100 + at}`,
+    current_debt: 1234.5,
+  }));
+  const list = { success: true, customers };
+  const till = await tills.open('offline', {
+    host: {
+      getOnlineStatus: { online: false },
+      getCustomersOffline: list,
+      getCustomersWithDebtOffline: list,
+    },
+  });
+  const tiles = () => till.page.locator('.customer-tile:visible').count();
+  await till.run('openCustomerSelectModal(); loadCustomerTiles(7)');
+  expect([await tiles(), await till.text('customerTilesPagination')]).toEqual([5, '123']);
+  await till.press('Escape');
+
+  await till.run('openDebtPaymentModal()');
+  expect(await tiles()).toBe(45);
+  await till.page.fill('#debtCustomerSearchInput', '144');
+  await till.press('Enter');
+  await expect.poll(tiles).toBe(1);
+  for (const text of ['Клиент 45', 'Под расчёт', 'ПОГАСИТЬ'])
+    await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
+  await expect.poll(() => till.openWindows()).toEqual([]);
+  expect(await till.hostCalls('saveOfflineDebtPayment')).toMatchObject([
+    [{ customer_id: 45, amount: 1234.5, cashier_id: 7, cashier_name: 'Айгерим Сулейменова' }],
+  ]);
+  expect(till.errors).toEqual([]);
+});
