@@ -203,23 +203,25 @@ test('the notebook: goods on debt and repayments, with the server and without, a
   await repay(bakyt, 1500);
   await till.page.locator('#unsyncedCount', { hasText: '2' }).waitFor();
   expect(await onTill()).toEqual(owed);
-  // After a blink of the line that the host has not noticed, a repayment would wait for the next round of minutes.
+  // The host has noticed too, and will tell the page when the line is back.
   await expect
     .poll(() => till.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
     .toMatchObject({ online: false });
 
+  // After a short outage sales go up at once, repayments with the next round: the lists count them meanwhile.
   await shop.plugIn();
-  await vi.waitFor(() => expect(inShop()).toEqual(owed), { timeout: 60_000, interval: 500 });
-  await till.page.locator('#statusDot:not(.offline, .syncing)').waitFor();
-  await repay(roza, 700);
+  await vi.waitFor(() => expect(inShop()[roza]).toBe(owed[roza]), { timeout: 60_000, interval: 500 });
+  await till.page.locator('#statusDot:not(.offline)').waitFor();
+  await repay(bakyt, 700);
   await cashier.correctRepayment(repayment(700), 'Отменить', 'Ошиблись суммой', 'Отменить погашение');
-  owed[roza]! += 700;
-  await repay(roza, 70);
-  await cashier.correctRepayment(repayment(1500), 'Исправить оплату', 'Исправить');
-  expect(inShop()).toEqual(owed);
+  owed[bakyt]! += 700;
+  await repay(bakyt, 70);
+  await repay(roza, 300);
+  await cashier.correctRepayment(repayment(300), 'Исправить оплату', 'Исправить');
   await vi.waitFor(async () => expect(await onTill()).toEqual(owed), { timeout: 10_000 });
 
-  await cashier.closeShift(70);
+  await cashier.closeShift(1570);
   await cashier.readReport();
-  expect(lastShift()).toEqual({ closed: 1, closing_cash: 70, expected: 70 });
+  expect(lastShift()).toEqual({ closed: 1, closing_cash: 1570, expected: 1570 });
+  expect([inShop(), await onTill()]).toEqual([owed, owed]);
 });
