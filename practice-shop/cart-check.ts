@@ -36,7 +36,7 @@ export function inWindow(now: string, start: string, end: string): boolean {
   return start === end || now >= start || now < end;
 }
 
-function checkStock({ db }: CashierCall, items: SaleItem[]): void {
+export function checkStock({ db }: CashierCall, items: SaleItem[]): void {
   const needed = new Map<number, number>();
   for (const { product_id, quantity } of items.flatMap((item) => stockOfLine(db, item))) {
     needed.set(product_id, (needed.get(product_id) ?? 0) + quantity);

@@ -1,5 +1,7 @@
 import { catalogue } from './endpoints/catalogue.ts';
 import { customers } from './endpoints/customers.ts';
+import { delivery } from './endpoints/delivery.ts';
+import { deliveryForm } from './endpoints/delivery-form.ts';
 import { frame } from './endpoints/frame.ts';
 import { goods } from './endpoints/goods.ts';
 import { held } from './endpoints/held.ts';
@@ -33,6 +35,8 @@ const areas: Routes[] = [
   sale,
   history,
   refunds,
+  deliveryForm,
+  delivery,
   papers,
   held,
   loyalty,

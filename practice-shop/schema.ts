@@ -156,6 +156,20 @@ CREATE TABLE held_receipts (
   left_by TEXT CHECK (left_by IN ('restore', 'sale', 'delete')), left_at TEXT, admin_id INTEGER
 ) STRICT;
 
+/* The couriers' address book; it has nothing to do with the customers who buy on debt. */
+CREATE TABLE delivery_customers (
+  id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL
+) STRICT;
+/* Its goods are off the stock from its making on. It is paid once it names a sale. */
+CREATE TABLE delivery_orders (
+  id INTEGER PRIMARY KEY, client_token TEXT UNIQUE, created_at TEXT NOT NULL,
+  status TEXT NOT NULL DEFAULT 'new' CHECK (status IN ('new', 'preparing', 'shipped', 'delivered', 'cancelled')),
+  customer_id INTEGER REFERENCES delivery_customers, recipient_name TEXT NOT NULL, recipient_phone TEXT NOT NULL,
+  delivery_address TEXT NOT NULL, courier_name TEXT NOT NULL, delivery_time TEXT NOT NULL, notes TEXT NOT NULL,
+  items TEXT NOT NULL, delivery_cost REAL NOT NULL, total_amount REAL NOT NULL,
+  sale_id INTEGER REFERENCES sales, cancel_reason TEXT
+) STRICT;
+
 /* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
 CREATE TABLE reports (
   id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,

@@ -78,6 +78,10 @@ function fillPeople(db: DatabaseSync): void {
   db.exec(`UPDATE loyalty_members SET status = 'blocked', blocked_reason = 'карта утеряна' WHERE id = 4;
     UPDATE loyalty_members SET balance = 512.5 WHERE id = 2;
     UPDATE loyalty_members SET balance = -20 WHERE id = 5;
+    INSERT INTO delivery_customers (name, phone, address) VALUES
+      ('Гульнара Сатпаева', '+7 (701) 348-12-05', 'ул. Жандосова 58, кв. 14, подъезд 2'),
+      ('Ерлан Абдрахманов', '+7 (777) 905-44-18', 'мкр. Самал-2, д. 77, офис 305'),
+      ('Наталья Кузнецова', '+7 (705) 220-61-73', 'пр. Абая 150, вход со двора');
     INSERT INTO bank_accounts (id, name) VALUES (1, 'Алатау Банк'), (2, 'Банк «Дала»');
     INSERT INTO payment_purposes (id, name) VALUES
       (1, 'Размен'), (2, 'Инкассация'), (3, 'Закуп товара'), (4, 'Заработная плата'), (5, 'Прочее');`);

@@ -239,6 +239,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-refunds/index.ts'
 interface Scripts extends Exports<typeof import('./scripts/pos-debt/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-delivery/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */

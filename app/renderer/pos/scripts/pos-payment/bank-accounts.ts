@@ -1,6 +1,7 @@
 /** Which of the shop's bank accounts receives the card money, and on the mixed tab the left part too. */
 import type { BankAccount } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
+import { getRelevantBankAccounts } from '../../lib/banks.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
@@ -23,13 +24,6 @@ export function initBankAccounts(accounts: BankAccount[] | null | undefined, ena
   splitBankAccountsEnabled = Boolean(enabled);
   selectedBankAccountId = null;
   selectedBankAccountIdLeft = null;
-}
-
-/** The accounts of this register; all of them when none is kept for it. */
-function getRelevantBankAccounts(): BankAccount[] {
-  const register = currentShift?.register_id;
-  const own = register ? bankAccounts.filter((account) => account.cash_register_ids?.includes(register)) : [];
-  return own.length > 0 ? own : bankAccounts;
 }
 
 const isSplit = () => splitBankAccountsEnabled && bankAccounts.length > 0;

@@ -1,0 +1,24 @@
+/** Text fields that the on-screen keyboard may be serving. */
+import { find } from './dom.ts';
+
+export function fieldText(id: string): string {
+  return find<HTMLInputElement>(id)?.value ?? '';
+}
+
+/** The keyboard has a copy of its field's text, and would write the old one back. */
+export function setFieldText(id: string, text: string): void {
+  const field = find<HTMLInputElement>(id);
+  if (field) field.value = text;
+  if (window._vkTargetInputId !== id) return;
+  keyboardValue = text;
+  window.updateKeyboardPreview?.();
+}
+
+export function isKeyboardShown(): boolean {
+  return find('virtualKeyboard')?.classList.contains('show') ?? false;
+}
+
+/** Only a keyboard that is shown: a hidden one would write its last text into the product search. */
+export function closeShownKeyboard(): void {
+  if (isKeyboardShown()) window.closeVirtualKeyboard?.();
+}

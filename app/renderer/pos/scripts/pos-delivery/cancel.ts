@@ -1,0 +1,61 @@
+import { find, setShown } from '../../lib/dom.ts';
+import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { latestOnly } from '../../lib/latest.ts';
+import { markActive } from '../../lib/parts.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { listedOrder } from './list.ts';
+import { isPaid, readOrder } from './order.ts';
+import { refusedWhilePaying } from './payment/under-way.ts';
+import { takeStep } from './steps.ts';
+
+let orderId: number | undefined;
+const ask = latestOnly();
+
+defineWindow('deliveryCancelModal', { close: closeDeliveryCancelModal });
+
+/** The order may have been paid since the list came: the main key waits until that is known. */
+export async function cancelDeliveryOrder(id: number): Promise<void> {
+  if (refusedWhilePaying(id)) return;
+  const isLatest = ask();
+  const wasPaid = isPaid(listedOrder(id));
+  orderId = id;
+  setDeliveryCancelReason('');
+  setShown('deliveryCancelPaidWarning', wasPaid);
+  setShown('deliveryCancelUnknownWarning', false);
+  holdMainKey(true);
+  dropFocus();
+  showWindow('deliveryCancelModal');
+
+  const order = await readOrder(id);
+  if (!isLatest()) return;
+  setShown('deliveryCancelPaidWarning', order ? isPaid(order) : wasPaid);
+  setShown('deliveryCancelUnknownWarning', !order && !wasPaid);
+  holdMainKey(false);
+}
+
+function holdMainKey(isHeld: boolean): void {
+  const main = find('deliveryCancelSubmitBtn');
+  if (main) Object.assign(main, { disabled: isHeld, title: isHeld ? 'Проверяем, оплачен ли заказ' : '' });
+}
+
+export function setDeliveryCancelReason(reason: string): void {
+  setFieldText('deliveryCancelReason', reason);
+  markActive('.dlv-reason-chip', (chip) => chip.textContent === reason);
+}
+
+export async function submitDeliveryCancel(): Promise<void> {
+  const id = orderId;
+  const reason = fieldText('deliveryCancelReason').trim();
+  closeDeliveryCancelModal();
+  if (id !== undefined)
+    await takeStep(`${id}/cancel`, 'Заказ отменён. Остатки возвращены на склад', { reason });
+}
+
+export function closeDeliveryCancelModal(): void {
+  closeShownKeyboard();
+  dropFocus();
+  showWindow('deliveryCancelModal', false);
+  orderId = undefined;
+}

@@ -1,0 +1,25 @@
+/** The order that is being typed. It has nothing to do with the receipt on the sale screen. */
+import type { ChosenComponent } from '../../../../../records/product.ts';
+import { hundredths } from '../../../lib/money.ts';
+
+export interface DeliveryCartLine {
+  product_id: number;
+  name: string;
+  price: number;
+  quantity: number;
+  unit: string;
+  chosen_components: ChosenComponent[] | null;
+}
+
+export const draft = {
+  lines: [] as DeliveryCartLine[],
+  /** The entry of the address book that was taken. */
+  customerId: null as number | null,
+  cost: 0,
+};
+
+export const lineTotal = ({ price, quantity }: DeliveryCartLine) => hundredths(price * quantity);
+
+/** Lines with a choice stay apart: each has its own. */
+export const plainLineOf = (productId: number) =>
+  draft.lines.find((line) => line.product_id === productId && !line.chosen_components);

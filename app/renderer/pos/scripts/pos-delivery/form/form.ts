@@ -1,0 +1,94 @@
+/** The form as a whole: what it says, and when it is emptied. */
+import { find, setShown } from '../../../lib/dom.ts';
+import { fieldText, setFieldText } from '../../../lib/fields.ts';
+import { readJson, writeJson } from '../../../lib/storage.ts';
+import { setDeliveryCostPreset } from './cart.ts';
+import { setDeliveryProductSource } from './categories.ts';
+import { type DeliveryCartLine, draft } from './draft.ts';
+import { _clearProductSearch } from './goods.ts';
+import { clearCustomerSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
+
+/** The request's texts by the ids of their fields. */
+const texts = {
+  recipient_name: 'deliveryRecipientName',
+  recipient_phone: 'deliveryRecipientPhone',
+  delivery_address: 'deliveryAddress',
+  courier_name: 'deliveryCourierName',
+  delivery_time: 'deliveryTime',
+  notes: 'deliveryNotes',
+};
+
+export interface Form extends Record<keyof typeof texts, string> {
+  delivery_customer_id: number | null;
+  save_customer: boolean;
+  delivery_cost: number;
+  lines: DeliveryCartLine[];
+}
+
+/** An order that has left the till without an answer. Typed anew, it would be cooked and carried out twice. */
+export interface SentOrder {
+  form: Form;
+  token: string;
+  at: number;
+}
+
+const KEY = 'pos_delivery_unanswered_order';
+/** Nobody waits for yesterday's order: it must not be made now. */
+const REMEMBERED_MS = 12 * 3600_000;
+
+let unanswered = readJson<SentOrder>(KEY);
+/** The form holds what the cashier has typed since the page was loaded. */
+let isFilled = false;
+let staysOnce = false;
+
+export function unansweredOrder(): SentOrder | null {
+  return unanswered && Date.now() - unanswered.at < REMEMBERED_MS ? unanswered : null;
+}
+
+export function setUnansweredOrder(sent: SentOrder | null): void {
+  unanswered = sent;
+  writeJson(KEY, sent);
+}
+
+/** Lets the cashier go to the list and come back to what she has typed. */
+export function keepFormOnce(stays: boolean): void {
+  staysOnce = stays;
+}
+
+export function drawUnansweredNote(): void {
+  setShown('dlvUnansweredNote', Boolean(unansweredOrder()));
+}
+
+export function enterForm(): void {
+  const sent = unansweredOrder();
+  if (!(isFilled && (sent || staysOnce))) fillForm(sent?.form);
+  isFilled = true;
+  staysOnce = false;
+  drawUnansweredNote();
+  showDeliveryPart('goods');
+  clearCustomerSearch();
+  _clearProductSearch();
+  setDeliveryProductSource('all');
+}
+
+export function readForm(): Form {
+  const typed = Object.entries(texts).map(([name, id]) => [name, fieldText(id).trim()]);
+  return {
+    ...Object.fromEntries(typed),
+    delivery_customer_id: draft.customerId,
+    save_customer: find<HTMLInputElement>('deliverySaveCustomer')?.checked ?? false,
+    delivery_cost: draft.cost,
+    lines: structuredClone(draft.lines),
+  };
+}
+
+/** Without a form to bring back, everything is emptied. */
+function fillForm(form?: Form): void {
+  for (const [name, id] of Object.entries(texts)) setFieldText(id, form?.[name as keyof typeof texts] ?? '');
+  const tick = find<HTMLInputElement>('deliverySaveCustomer');
+  if (tick) tick.checked = form?.save_customer ?? false;
+  draft.customerId = form?.delivery_customer_id ?? null;
+  draft.lines = structuredClone(form?.lines ?? []);
+  setDeliveryCostPreset(form?.delivery_cost ?? 0);
+  drawRecipientCrumb();
+}

@@ -1,0 +1,47 @@
+/** The search for goods, and the tap on a tile. */
+import type { ChosenComponent, Product } from '../../../../../records/product.ts';
+import { find, setShown } from '../../../lib/dom.ts';
+import { setFieldText } from '../../../lib/fields.ts';
+import { sayIn } from '../../../lib/parts.ts';
+import { _addProductToDeliveryCart } from './cart.ts';
+import { _deliveryProductsCache, showTiles } from './tiles.ts';
+import { typedSearch } from './typed-search.ts';
+
+const RESULTS = 'deliveryProductResults';
+
+const search = typedSearch<{ products: Product[] }>('/api/pos/search', ({ products }) => {
+  if (products?.length) showTiles(RESULTS, products);
+  else sayIn(RESULTS, 'Ничего не найдено');
+});
+
+export function setDeliverySource(mode: 'cats' | 'search'): void {
+  setShown('deliveryCatsView', mode === 'cats');
+  setShown('deliverySearchView', mode === 'search');
+}
+
+export function searchProductForDelivery(text: string): void {
+  search(text);
+  if (!text) find(RESULTS)?.replaceChildren();
+  setDeliverySource(text ? 'search' : 'cats');
+}
+
+export function _clearProductSearch(): void {
+  setFieldText('deliveryProductSearch', '');
+  searchProductForDelivery('');
+}
+
+export function addProductToDelivery(productId: number): void {
+  const product = _deliveryProductsCache.get(productId);
+  if (!product) return;
+  const add = (chosen: ChosenComponent[]) => {
+    _addProductToDeliveryCart(product, 1, chosen);
+    _clearProductSearch();
+  };
+  if (!asksForChoice(product) || !window.openBundleChoiceModal) add([]);
+  else window.openBundleChoiceModal(product, (chosen) => chosen && add(chosen));
+}
+
+function asksForChoice({ is_bundle, bundle_choices, bonus_components, components }: Product): boolean {
+  const hasGifts = bonus_components?.length || components?.some((part) => part.is_bonus);
+  return Boolean(is_bundle && (bundle_choices?.length || hasGifts));
+}

@@ -1,0 +1,111 @@
+/** The server makes the sale of an order. The till's part is to ask for it exactly once. */
+import type { PaperSale } from '../../../../../receipts/sale.ts';
+import { pause } from '../../../../lib/pause.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { printReceipt } from '../../pos-print/index.ts';
+import { loadDeliveryOrders } from '../list.ts';
+import { askDelivery, complain, isPaid, isUnanswered, NO_LINK, readOrder, tenge } from '../order.ts';
+import { isInDoubt, PAYING, running, setInDoubt } from './under-way.ts';
+import {
+  closeDeliveryPaymentModal,
+  correctTotal,
+  drawPayment,
+  type Payment,
+  shownPayment,
+} from './window.ts';
+
+const LOOK_EVERY_MS = 5000;
+/** For what changes whether the cashier keeps the money. */
+const LONG_TOAST_MS = 8000;
+
+export async function submitDeliveryPayment(): Promise<void> {
+  const payment = shownPayment();
+  if (!payment || running.has(payment.orderId)) return;
+  running.add(payment.orderId);
+  drawPayment();
+  try {
+    if (await isStillDue(payment)) await pay(payment);
+  } finally {
+    running.delete(payment.orderId);
+    drawPayment();
+  }
+}
+
+/** Another till may have taken the money or cancelled the order since the list came. */
+async function isStillDue({ orderId, total }: Payment): Promise<boolean> {
+  const order = await readOrder(orderId);
+  if (!order) showToast(NO_LINK, 'error');
+  else if (isPaid(order)) {
+    const receipt = order.receipt_number ? ` Чек #${order.receipt_number}.` : '';
+    showToast(`Заказ уже оплачен.${receipt}`, 'warning', LONG_TOAST_MS);
+    settle(orderId);
+  } else if (order.status === 'cancelled') {
+    showToast('Заказ отменён — оплата не принята', 'error', LONG_TOAST_MS);
+    settle(orderId);
+  } else if (isInDoubt(orderId)) {
+    showToast(PAYING, 'warning', LONG_TOAST_MS);
+    await awaitBooking(orderId);
+  } else if (Math.abs(Number(order.total_amount) - total) >= 0.01) {
+    correctTotal(orderId, Number(order.total_amount));
+    showToast(`Сумма заказа изменилась: ${tenge(order.total_amount)}`, 'warning', LONG_TOAST_MS);
+  } else return true;
+  return false;
+}
+
+async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
+  const isCash = method === 'cash';
+  const body = {
+    payment_method: method,
+    cash_amount: isCash ? total : 0,
+    card_amount: isCash ? 0 : total,
+    received: total,
+    bank_account_id: isCash ? null : bankId,
+  };
+  setInDoubt(orderId, true);
+  const reply = await askDelivery<{ receipt_number: string; sale_data: PaperSale }>(`${orderId}/deliver`, {
+    body,
+  });
+  setInDoubt(orderId, isUnanswered(reply));
+  const { success, receipt_number, sale_data } = reply.answer;
+  if (success) {
+    showToast(`Заказ оплачен. Чек #${receipt_number}`);
+    settle(orderId);
+    if (sale_data) print(sale_data, isCash);
+  } else {
+    complain(reply);
+    if (isUnanswered(reply)) await awaitBooking(orderId);
+  }
+}
+
+/** A slow fiscal operator books a payment long after a proxy has given up on it. */
+async function awaitBooking(orderId: number): Promise<void> {
+  while (true) {
+    const isLastLook = !isInDoubt(orderId);
+    const order = await readOrder(orderId);
+    if (order && isPaid(order)) {
+      showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
+      showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
+      return settle(orderId);
+    }
+    if (isLastLook) {
+      const outcome = order ? 'не записана' : 'не подтверждена';
+      return showToast(`Оплата заказа #${orderId} ${outcome} — повторите её`, 'error', LONG_TOAST_MS);
+    }
+    await pause(LOOK_EVERY_MS);
+  }
+}
+
+/** Nothing is left to pay. By now the window may stand open for another order. */
+function settle(orderId: number): void {
+  setInDoubt(orderId, false);
+  if (shownPayment()?.orderId === orderId) closeDeliveryPaymentModal();
+  loadDeliveryOrders();
+}
+
+function print(sale: PaperSale, cashDrawer: boolean): void {
+  try {
+    printReceipt(sale, { cashDrawer });
+  } catch (error) {
+    console.error('[delivery] the receipt was not printed', error);
+  }
+}

@@ -1,0 +1,32 @@
+/**
+ * A payment carries no token, so the server takes a second one for another sale. Each order is therefore held from
+ * the press until its payment is answered, or until a lost one has had its time to be booked.
+ */
+import { sayWhy } from '../../../lib/say-why.ts';
+import { isRecord, readJson, writeJson } from '../../../lib/storage.ts';
+
+export const DOUBT_MS = 60_000;
+export const PAYING =
+  'Оплата этого заказа уже отправлена — ждём ответа сервера. Второй раз деньги не берите.';
+/** By order, when its payment left or was lost. Stored, for a reload must not end the wait. */
+const KEY = 'pos_delivery_unanswered_payments';
+
+export const running = new Set<number>();
+
+function recentPayments(): Record<string, number> {
+  const stored = readJson<Record<string, number>>(KEY);
+  const isRecent = (at: number) => Math.abs(Date.now() - at) < DOUBT_MS;
+  return Object.fromEntries(Object.entries(isRecord(stored) ? stored : {}).filter(([, at]) => isRecent(at)));
+}
+
+export function setInDoubt(id: number, isUnknown: boolean): void {
+  writeJson(KEY, { ...recentPayments(), [id]: isUnknown ? Date.now() : undefined });
+}
+
+export const isInDoubt = (id: number) => id in recentPayments();
+
+export function refusedWhilePaying(id: number): boolean {
+  const isHeld = running.has(id) || isInDoubt(id);
+  if (isHeld) sayWhy(PAYING);
+  return isHeld;
+}

@@ -1,0 +1,67 @@
+import { getRelevantBankAccounts } from '../../../lib/banks.ts';
+import { find, setShown, setText } from '../../../lib/dom.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { formatNumber } from '../../../lib/format.ts';
+import { key, markActive, setSum } from '../../../lib/parts.ts';
+import { showWindow } from '../../../lib/windows.ts';
+import { defineWindow } from '../../pos-keys/index.ts';
+import { PAYING, running } from './under-way.ts';
+
+export interface Payment {
+  orderId: number;
+  total: number;
+  method: 'cash' | 'card';
+  bankId: number | null;
+}
+
+let shown: Payment | undefined;
+
+defineWindow('deliveryPaymentModal', { close: closeDeliveryPaymentModal });
+
+/** A copy: the window may show another order by the time the server answers. */
+export const shownPayment = (): Payment | undefined => shown && { ...shown };
+
+export function openDeliveryPayment(orderId: number, total: number): void {
+  shown = { orderId, total, method: 'cash', bankId: getRelevantBankAccounts()[0]?.id ?? null };
+  drawPayment();
+  dropFocus();
+  showWindow('deliveryPaymentModal');
+}
+
+export function setDeliveryPaymentMethod(method: Payment['method']): void {
+  change({ method });
+}
+
+/** Nothing when the window has gone on to another order. */
+export function correctTotal(orderId: number, total: number): void {
+  if (shown?.orderId === orderId) change({ total });
+}
+
+function change(changes: Partial<Payment>): void {
+  if (shown) Object.assign(shown, changes);
+  drawPayment();
+}
+
+export function drawPayment(): void {
+  if (!shown) return;
+  const { orderId, total, method, bankId } = shown;
+  const accounts = getRelevantBankAccounts();
+  const isHeld = running.has(orderId);
+  setText('deliveryPaymentInfo', `Заказ #${orderId}`);
+  setSum('deliveryPaymentAmount', formatNumber(total));
+  markActive('.dlv-method-btn', (button) => button.dataset.method === method);
+  setShown('deliveryBankSelectGroup', method === 'card' && splitBankAccountsEnabled && accounts.length > 0);
+  find('deliveryBankButtons')?.replaceChildren(
+    ...accounts.map(({ id, name }) =>
+      key(`choice${id === bankId ? ' active' : ''}`, () => change({ bankId: id }), name),
+    ),
+  );
+  const main = find('deliveryPaymentSubmitBtn');
+  if (main) Object.assign(main, { disabled: isHeld, title: isHeld ? PAYING : '' });
+}
+
+export function closeDeliveryPaymentModal(): void {
+  dropFocus();
+  showWindow('deliveryPaymentModal', false);
+  shown = undefined;
+}

@@ -1,0 +1,41 @@
+import { find, isVisible, setShown } from '../../lib/dom.ts';
+import { closeShownKeyboard } from '../../lib/fields.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { focusSearchInput } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { enterForm } from './form/form.ts';
+import { loadDeliveryOrders } from './list.ts';
+
+/** While the page bears it, the on-screen keyboard is small enough to leave the form in view. */
+const COMPACT_KEYBOARD = 'dlv-kb-compact';
+
+defineWindow('deliveryModal', { close: closeDeliveryModal });
+
+export function showDeliveryModal(): Promise<void> {
+  dropFocus();
+  showWindow('deliveryModal');
+  document.body.classList.add(COMPACT_KEYBOARD);
+  return switchDeliveryView('list');
+}
+
+export function closeDeliveryModal(): void {
+  closeShownKeyboard();
+  dropFocus();
+  showWindow('deliveryModal', false);
+  document.body.classList.remove(COMPACT_KEYBOARD);
+  focusSearchInput();
+}
+
+export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {
+  const isList = view === 'list';
+  // A stray touch on the open tab must not cost the order that is being typed.
+  if (!isList && isVisible(find('deliveryFormView'))) return;
+  closeShownKeyboard();
+  setShown('deliveryListView', isList);
+  setShown('deliveryFormView', !isList);
+  find('deliveryTabList')?.classList.toggle('active', isList);
+  find('deliveryTabNew')?.classList.toggle('active', !isList);
+  if (isList) await loadDeliveryOrders();
+  else enterForm();
+}

@@ -1,0 +1,128 @@
+/** What the till needs to take an order: goods by category, the address book, and the order's making. */
+import type { SaleItem } from '../../app/records/sale.ts';
+import { hundredths } from '../../app/renderer/pos/lib/money.ts';
+import { fold } from '../../app/store/words.ts';
+import { checkCart, checkStock } from '../cart-check.ts';
+import { dayAndTime, findOrders, type Order, orderById, orderNumber } from '../deliveries.ts';
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { type Routes, refuse } from '../http.ts';
+import { findProducts, moveStock } from '../products.ts';
+
+const text = (value: unknown) => String(value ?? '').trim();
+
+/** A known token is answered by its first order, whatever else the request says. */
+function create(call: CashierCall): object {
+  const order = findOrders(call.db, 'client_token = ?', text(call.body.client_token))[0] ?? record(call);
+  return {
+    success: true,
+    order_id: order.id,
+    order_number: orderNumber(order.id),
+    total: order.total_amount,
+  };
+}
+
+/** The goods leave the stock at once: they are promised. */
+function record(call: CashierCall): Order {
+  const { db, body } = call;
+  if (!text(body.recipient_name)) refuse(400, 'Не указан получатель');
+  checkCart(call, body.items);
+  checkStock(call, body.items);
+  const nameOf = db.prepare('SELECT name FROM products WHERE id = ?');
+  const items = (body.items as SaleItem[]).map((item) => {
+    if (!(item.quantity > 0 && item.price >= 0)) refuse(400, 'Неверное количество или цена');
+    moveStock(db, item, -1);
+    return {
+      ...item,
+      name: nameOf.get(item.product_id)?.name,
+      total: hundredths(item.price * item.quantity),
+    };
+  });
+  const cost = Math.max(0, Number(body.delivery_cost) || 0);
+  const texts = [
+    'recipient_name',
+    'recipient_phone',
+    'delivery_address',
+    'courier_name',
+    'delivery_time',
+    'notes',
+  ];
+  const { lastInsertRowid } = db
+    .prepare(
+      `INSERT INTO delivery_orders (${texts.join(', ')}, client_token, customer_id, items, delivery_cost,
+         total_amount, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      ...texts.map((name) => text(body[name])),
+      text(body.client_token) || null,
+      customerOf(call),
+      JSON.stringify(items),
+      cost,
+      hundredths(items.reduce((sum, item) => sum + item.total, cost)),
+      new Date().toISOString(),
+    );
+  return orderById(db, lastInsertRowid);
+}
+
+/** The entry of the address book that the order counts for. Saving writes the order's recipient into it. */
+function customerOf({ db, body }: CashierCall): number | null {
+  const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(text);
+  const known = db
+    .prepare(`SELECT id FROM delivery_customers WHERE id = ? OR (phone = ? AND phone != '')`)
+    .get(Number(body.delivery_customer_id) || 0, phone!);
+  const id = known ? Number(known.id) : null;
+  if (!body.save_customer) return id;
+  const saved = db
+    .prepare(
+      `INSERT INTO delivery_customers (id, name, phone, address) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET name = excluded.name, phone = excluded.phone, address = excluded.address
+       RETURNING id`,
+    )
+    .get(id, name!, phone!, address!);
+  return Number(saved?.id);
+}
+
+function searchCustomers({ db, settings, query }: CashierCall): object {
+  const asked = fold(query.get('q') ?? '').trim();
+  const digits = asked.replace(/\D/g, '').replace(/^8(?=7)/, '7');
+  const customers = db
+    .prepare(
+      `SELECT book.*, count(orders.id) AS total_orders, max(created_at) AS last FROM delivery_customers AS book
+       LEFT JOIN delivery_orders AS orders ON customer_id = book.id GROUP BY book.id ORDER BY name`,
+    )
+    .all()
+    .filter(
+      ({ name, phone }) =>
+        fold(String(name)).includes(asked) || (digits && String(phone).replace(/\D/g, '').includes(digits)),
+    )
+    .slice(0, 10)
+    .map(({ last, ...customer }) => ({
+      ...customer,
+      last_order_at: last && dayAndTime(String(last), settings),
+    }));
+  return { success: true, customers };
+}
+
+function categories({ db }: CashierCall): object {
+  const all = db.prepare(`SELECT 0 AS id, 'Все товары' AS name, count(*) AS count FROM products`).get();
+  const each = db
+    .prepare(
+      `SELECT categories.id, categories.name, count(*) AS count FROM categories
+       JOIN products ON category_id = categories.id GROUP BY categories.id`,
+    )
+    .all();
+  return { success: true, categories: [all, ...each] };
+}
+
+function products({ db, query }: CashierCall): object {
+  const category = Number(query.get('category_id')) || 0;
+  const limit = Math.trunc(Number(query.get('limit'))) || 300;
+  const items = findProducts(db, 'WHERE ? IN (0, category_id) ORDER BY name_lower LIMIT ?', category, limit);
+  return { success: true, items };
+}
+
+export const deliveryForm: Routes = forCashiers({
+  'GET /api/pos/delivery/categories': categories,
+  'GET /api/pos/delivery/products': products,
+  'GET /api/pos/delivery/customers/search': searchCustomers,
+  'POST /api/pos/delivery/create': create,
+});
