@@ -106,8 +106,12 @@ export function cardPart({ payment_method, cash_amount, card_amount }: SaleFacts
 }
 
 export function bookRefund(db: DatabaseSync, sale: SaleFacts, { lines, sent, ...refund }: NewRefund): number {
+  // The goods of a cancelled delivery have come back with its cancellation.
+  const areBack = db
+    .prepare(`SELECT 1 FROM delivery_orders WHERE sale_id = ? AND status = 'cancelled'`)
+    .get(sale.id);
   for (const line of lines) {
-    moveStock(db, line, 1);
+    if (!areBack) moveStock(db, line, 1);
     db.prepare('UPDATE sale_items SET refunded = ? WHERE id = ?').run(line.quantity, line.id);
   }
   if (refund.from_debt > 0) addDebt(db, sale.customer_id, -refund.from_debt);

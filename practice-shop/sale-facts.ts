@@ -64,6 +64,7 @@ export function saleFacts(db: DatabaseSync, id: unknown) {
     bank_name_left: bank(sent.bank_account_id_left),
     service_fee_percent: Number(sent.service_fee_percent) || 0,
     service_fee_name: sent.service_fee_name ?? null,
+    delivery_cost: Number(sent.delivery_cost) || 0,
     items: linesOf(db, row.id),
   };
 }

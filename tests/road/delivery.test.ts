@@ -3,7 +3,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';
-import { savePaper } from '../paper.ts'; // SHOT
 import { type Machine, newMachine, startTill, type Till } from '../till.ts';
 import { cashierAt } from './cashier.ts';
 
@@ -33,12 +32,10 @@ const milkInStock = () =>
 
 test('an order is taken, cooked, carried out and paid: its goods leave once, its money is in the shift', async () => {
   const { page } = till;
-  const shot = (name: string) => page.screenshot({ path: `/tmp/dl-shots/${name}.png` }); // SHOT
   const press = (name: string | RegExp) =>
     page.locator('.modal-overlay.show').last().getByRole('button', { name }).click();
   const stock = milkInStock();
 
-  await shot('0'); // SHOT
   await page.getByRole('button', { name: 'ДОСТАВКА' }).click();
   await page.getByText('Заказов нет').waitFor();
   await press('Новый заказ');
@@ -48,35 +45,24 @@ test('an order is taken, cooked, carried out and paid: its goods leave once, its
   await cashierAt(page).scan(MILK);
   await page.locator('#deliveryProductResults').getByText('Молоко 2,5%').click();
   await page.locator('#deliveryCart').getByTitle('Увеличить').last().click();
-  await shot('1'); // SHOT
   await press('Кому и куда');
   await page.locator('#deliveryCustomerSearch').pressSequentially('348');
-  await page.getByText('Гульнара Сатпаева').waitFor(); // SHOT
-  await shot('2'); // SHOT
   await press('Гульнара Сатпаева');
   await page.getByLabel('Курьер', { exact: true }).fill('Руслан Ким');
   await press(/^500$/);
-  await press('Виртуальная клавиатура'); // SHOT
-  await page.getByLabel('Примечание').click(); // SHOT
-  await page.locator('.vk-key').nth(15).click(); // SHOT
-  await shot('3'); // SHOT
-  await page.locator('.vk-enter').click(); // SHOT
   await press('Создать и готовить');
   await page.getByText('Заказ Д-0001 создан на 1 780 ₸').waitFor();
   expect(milkInStock()).toBe(stock - 2);
 
   await press('Выдать курьеру');
-  await shot('4'); // SHOT
   await press('Выдать и распечатать');
   expect((await counter.printer.paper(1)).title).toBe('Чек доставки Д-0001');
   await page.locator('.dlv-status', { hasText: 'У курьера' }).waitFor();
 
   await press('Принять оплату');
-  await shot('5'); // SHOT
   await page.locator('#deliveryPaymentSubmitBtn').dblclick();
   await page.getByText('Заказ оплачен. Чек #10001').waitFor();
   expect((await counter.printer.paper(2)).title).toContain('10001');
-  for (const n of [1, 2]) savePaper(await counter.printer.paper(n), `/tmp/dl-shots/p${n}.png`); // SHOT
   await press('Доставленные');
   await page.getByText('Доставлен · оплачен').waitFor();
 

@@ -1,6 +1,6 @@
 /** Small pieces of what scripts draw. */
 import { make } from '../../lib/elements.ts';
-import { find, withTenge } from './dom.ts';
+import { find } from './dom.ts';
 
 export const icon = (name: string) => make('span', { className: `icon icon-${name}` });
 
@@ -27,9 +27,4 @@ export function markActive(selector: string, isChosen: (choice: HTMLElement) => 
 /** A line of text in place of an area's rows. */
 export function sayIn(id: string, text: string, isError = false): void {
   find(id)?.replaceChildren(make('p', { className: `area-note${isError ? ' bad' : ''}` }, text));
-}
-
-export function setSum(id: string, amount: string): void {
-  find(id)?.replaceChildren(...withTenge(amount));
-  find(id)?.classList.toggle('long', amount.length > 7);
 }

@@ -20,8 +20,8 @@ export type Sent<Fields> = Reply<Fields> & {
   isRepeat: boolean;
 };
 
-/** `repeat` is called for each note that waits, again and again; it sends when there is a link. */
-export function unansweredRequests<Own extends Note>(name: string, repeat: (note: Own) => void) {
+/** `repeat` is called for each note that waits, again and again; it sends when there is a link. Without it only a press repeats. */
+export function unansweredRequests<Own extends Note>(name: string, repeat?: (note: Own) => void) {
   const running = new Set<number>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   // One server may serve several stores, and another store's ids name other people.
@@ -46,7 +46,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat: (note
 
   function repeatLater(): void {
     clearTimeout(timer);
-    if (all().length === 0) return;
+    if (!repeat || all().length === 0) return;
     timer = setTimeout(() => {
       for (const note of all()) if (!running.has(note.id)) repeat(note);
       repeatLater();
@@ -65,7 +65,13 @@ export function unansweredRequests<Own extends Note>(name: string, repeat: (note
     return { ...reply, outcome, isRepeat };
   }
 
-  return { send, waiting, isRunning: (id: number) => running.has(id), repeatLater };
+  return {
+    send,
+    waiting,
+    isRunning: (id: number) => running.has(id),
+    repeatLater,
+    forget: (id: number) => write(id, null),
+  };
 }
 
 function outcomeOf(

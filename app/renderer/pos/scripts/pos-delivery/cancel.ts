@@ -1,8 +1,9 @@
-import { find, setShown } from '../../lib/dom.ts';
+import { setShown } from '../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { markActive } from '../../lib/parts.ts';
+import { setEnabled } from '../../lib/tiles.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { listedOrder } from './list.ts';
@@ -36,8 +37,7 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
 }
 
 function holdMainKey(isHeld: boolean): void {
-  const main = find('deliveryCancelSubmitBtn');
-  if (main) Object.assign(main, { disabled: isHeld, title: isHeld ? 'Проверяем, оплачен ли заказ' : '' });
+  setEnabled('deliveryCancelSubmitBtn', !isHeld, 'Проверяем, оплачен ли заказ');
 }
 
 export function setDeliveryCancelReason(reason: string): void {

@@ -1,7 +1,8 @@
 /** One order in the list: which one, for whom, and what to do now. */
 import { make } from '../../../lib/elements.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { icon, key } from '../../lib/parts.ts';
-import { type DeliveryOrder, isPaid, tenge } from './order.ts';
+import { type DeliveryOrder, isPaid } from './order.ts';
 
 const statuses = new Map([
   ['new', { label: 'Новый', sign: 'receipt-text' }],

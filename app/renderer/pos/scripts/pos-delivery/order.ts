@@ -1,6 +1,5 @@
 /** An order lives on the shop server, which decides every step of it. */
 import type { PaperOrder } from '../../../../receipts/courier.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { askServer, type Question, type Reply } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 
@@ -16,8 +15,6 @@ export const WAIT_MS = 30_000;
 const READ_MS = 5000;
 
 export const isPaid = (order?: DeliveryOrder | null) => order?.payment_status === 'paid';
-
-export const tenge = (amount: unknown) => `${formatNumber(Number(amount) || 0)} ₸`;
 
 export function askDelivery<Fields = object>(path: string, question?: Question): Promise<Reply<Fields>> {
   return askServer<Fields>(`/api/pos/delivery/${path}`, { timeoutMs: WAIT_MS, ...question });

@@ -1,11 +1,10 @@
 /** The slip at the right: the order's lines, the delivery cost and the sum. */
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { make } from '../../../../lib/elements.ts';
+import { setAmount, tenge } from '../../../lib/amounts.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
-import { formatNumber } from '../../../lib/format.ts';
-import { icon, markActive, setSum, signKey } from '../../../lib/parts.ts';
-import { tenge } from '../order.ts';
+import { icon, markActive, signKey } from '../../../lib/parts.ts';
 import { type DeliveryCartLine, draft, lineTotal, plainLineOf } from './draft.ts';
 import { _refreshDeliveryTileBadges, priceOf, unitOf } from './tiles.ts';
 import { readCost } from './typed.ts';
@@ -64,7 +63,7 @@ export function _renderDeliveryCart(): void {
   setText('dlvCartSubtotal', tenge(goods));
   setShown('dlvCartDeliveryCostRow', cost > 0);
   setText('dlvCartDeliveryCost', tenge(cost));
-  setSum('deliveryCartTotal', formatNumber(goods + cost));
+  setAmount('deliveryCartTotal', goods + cost);
   const withoutGoods = cost > 0 ? `только доставка · ${tenge(cost)}` : '—';
   setText('dlvCartMeta', lines.length ? `${lines.length} поз. · ${tenge(goods + cost)}` : withoutGoods);
   markActive('.dlv-cost-chip', (chip) => Number(chip.dataset.cost) === cost);

@@ -1,23 +1,17 @@
+import { tenge } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
 import { closeShownKeyboard } from '../../../lib/fields.ts';
 import type { Reply } from '../../../lib/server.ts';
 import { openWindows } from '../../../lib/windows.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
-import { askDelivery, complain, isUnanswered, tenge } from '../order.ts';
+import { complain } from '../order.ts';
 import { openDeliveryPayment } from '../payment/window.ts';
 import { startCookingOrder } from '../steps.ts';
 import { switchDeliveryView } from '../window.ts';
-import { lineTotal } from './draft.ts';
-import {
-  drawUnansweredNote,
-  type Form,
-  keepFormOnce,
-  readForm,
-  type SentOrder,
-  setUnansweredOrder,
-  unansweredOrder,
-} from './form.ts';
+import type { Form } from './draft.ts';
+import { drawUnansweredNote, keepFormOnce, readForm } from './form.ts';
 import { showDeliveryPart } from './recipient.ts';
+import { newOrder, sendOrder, unansweredOrder } from './sent.ts';
 
 interface Created {
   order_id: number;
@@ -54,14 +48,18 @@ async function create(): Promise<Created | null> {
   const form = readForm();
   if (!isComplete(form)) return null;
   _deliveryClientToken ??= posClientToken();
-  const sent = unansweredOrder() ?? { form, token: _deliveryClientToken, at: Date.now() };
+  const sent = unansweredOrder() ?? newOrder(form, _deliveryClientToken);
 
-  const reply = await send(sent);
-  if (!reply.answer.success) {
+  setBusy(true);
+  const reply = await sendOrder<Created>(sent);
+  setBusy(false);
+  drawUnansweredNote();
+  // Only a refusal frees the token: else it belongs to the order that was made, or to the noted request.
+  if (reply.outcome !== 'refused') _deliveryClientToken = undefined;
+  if (reply.outcome !== 'booked') {
     explain(reply);
     return null;
   }
-  _deliveryClientToken = undefined;
   const order = reply.answer as Created;
   const hasChanged = JSON.stringify(readForm()) !== JSON.stringify(sent.form);
   keepFormOnce(hasChanged);
@@ -81,27 +79,6 @@ function isComplete({ recipient_name, lines }: Form): boolean {
     showDeliveryPart('goods');
   } else return true;
   return false;
-}
-
-async function send(sent: SentOrder): Promise<Reply<Created>> {
-  const { lines, ...fields } = sent.form;
-  const items = lines.map((line) => {
-    const { product_id, quantity, price, unit, chosen_components } = line;
-    return { product_id, quantity, price, unit, total: lineTotal(line), chosen_components };
-  });
-  const isRepeated = sent === unansweredOrder();
-  setUnansweredOrder(sent);
-  setBusy(true);
-  const reply = await askDelivery<Created>('create', {
-    body: { ...fields, client_token: sent.token, items },
-  });
-  setBusy(false);
-  // A session that has ended says nothing about what the first request did.
-  if (!isUnanswered(reply) && !(isRepeated && reply.signedOut)) setUnansweredOrder(null);
-  // From here on the token belongs to the noted request alone.
-  else _deliveryClientToken = undefined;
-  drawUnansweredNote();
-  return reply;
 }
 
 function setBusy(isBusy: boolean): void {

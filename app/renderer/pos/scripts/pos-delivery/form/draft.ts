@@ -11,6 +11,20 @@ export interface DeliveryCartLine {
   chosen_components: ChosenComponent[] | null;
 }
 
+/** All that the form says at one moment. */
+export interface Form {
+  recipient_name: string;
+  recipient_phone: string;
+  delivery_address: string;
+  courier_name: string;
+  delivery_time: string;
+  notes: string;
+  delivery_customer_id: number | null;
+  save_customer: boolean;
+  delivery_cost: number;
+  lines: DeliveryCartLine[];
+}
+
 export const draft = {
   lines: [] as DeliveryCartLine[],
   /** The entry of the address book that was taken. */

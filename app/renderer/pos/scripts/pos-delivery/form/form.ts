@@ -1,12 +1,12 @@
 /** The form as a whole: what it says, and when it is emptied. */
 import { find, setShown } from '../../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../../lib/fields.ts';
-import { readJson, writeJson } from '../../../lib/storage.ts';
 import { setDeliveryCostPreset } from './cart.ts';
 import { setDeliveryProductSource } from './categories.ts';
-import { type DeliveryCartLine, draft } from './draft.ts';
+import { draft, type Form } from './draft.ts';
 import { _clearProductSearch } from './goods.ts';
 import { clearCustomerSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
+import { unansweredOrder } from './sent.ts';
 
 /** The request's texts by the ids of their fields. */
 const texts = {
@@ -18,37 +18,9 @@ const texts = {
   notes: 'deliveryNotes',
 };
 
-export interface Form extends Record<keyof typeof texts, string> {
-  delivery_customer_id: number | null;
-  save_customer: boolean;
-  delivery_cost: number;
-  lines: DeliveryCartLine[];
-}
-
-/** An order that has left the till without an answer. Typed anew, it would be cooked and carried out twice. */
-export interface SentOrder {
-  form: Form;
-  token: string;
-  at: number;
-}
-
-const KEY = 'pos_delivery_unanswered_order';
-/** Nobody waits for yesterday's order: it must not be made now. */
-const REMEMBERED_MS = 12 * 3600_000;
-
-let unanswered = readJson<SentOrder>(KEY);
 /** The form holds what the cashier has typed since the page was loaded. */
 let isFilled = false;
 let staysOnce = false;
-
-export function unansweredOrder(): SentOrder | null {
-  return unanswered && Date.now() - unanswered.at < REMEMBERED_MS ? unanswered : null;
-}
-
-export function setUnansweredOrder(sent: SentOrder | null): void {
-  unanswered = sent;
-  writeJson(KEY, sent);
-}
 
 /** Lets the cashier go to the list and come back to what she has typed. */
 export function keepFormOnce(stays: boolean): void {

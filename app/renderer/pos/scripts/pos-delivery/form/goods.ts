@@ -1,8 +1,10 @@
 /** The search for goods, and the tap on a tile. */
+
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { find, setShown } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
 import { sayIn } from '../../../lib/parts.ts';
+import { needsChoice } from '../../pos-cart/index.ts';
 import { _addProductToDeliveryCart } from './cart.ts';
 import { _deliveryProductsCache, showTiles } from './tiles.ts';
 import { typedSearch } from './typed-search.ts';
@@ -37,11 +39,6 @@ export function addProductToDelivery(productId: number): void {
     _addProductToDeliveryCart(product, 1, chosen);
     _clearProductSearch();
   };
-  if (!asksForChoice(product) || !window.openBundleChoiceModal) add([]);
+  if (!needsChoice(product) || !window.openBundleChoiceModal) add([]);
   else window.openBundleChoiceModal(product, (chosen) => chosen && add(chosen));
-}
-
-function asksForChoice({ is_bundle, bundle_choices, bonus_components, components }: Product): boolean {
-  const hasGifts = bonus_components?.length || components?.some((part) => part.is_bonus);
-  return Boolean(is_bundle && (bundle_choices?.length || hasGifts));
 }

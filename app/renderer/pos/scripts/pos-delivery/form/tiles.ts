@@ -1,8 +1,8 @@
 import type { Product } from '../../../../../records/product.ts';
 import { make } from '../../../../lib/elements.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
 import { key } from '../../../lib/parts.ts';
-import { tenge } from '../order.ts';
 import { plainLineOf } from './draft.ts';
 
 /** Every product that was shown, so that a tap needs no request. */

@@ -1,10 +1,11 @@
 /** The server makes the sale of an order. The till's part is to ask for it exactly once. */
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
-import { askDelivery, complain, isPaid, isUnanswered, NO_LINK, readOrder, tenge } from '../order.ts';
+import { askDelivery, complain, isPaid, isUnanswered, NO_LINK, readOrder } from '../order.ts';
 import { isInDoubt, PAYING, running, setInDoubt } from './under-way.ts';
 import {
   closeDeliveryPaymentModal,

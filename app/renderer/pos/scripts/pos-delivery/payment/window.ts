@@ -1,8 +1,9 @@
+import { setAmount } from '../../../lib/amounts.ts';
 import { getRelevantBankAccounts } from '../../../lib/banks.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { formatNumber } from '../../../lib/format.ts';
-import { key, markActive, setSum } from '../../../lib/parts.ts';
+import { key, markActive } from '../../../lib/parts.ts';
+import { setEnabled } from '../../../lib/tiles.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { PAYING, running } from './under-way.ts';
@@ -46,9 +47,8 @@ export function drawPayment(): void {
   if (!shown) return;
   const { orderId, total, method, bankId } = shown;
   const accounts = getRelevantBankAccounts();
-  const isHeld = running.has(orderId);
   setText('deliveryPaymentInfo', `Заказ #${orderId}`);
-  setSum('deliveryPaymentAmount', formatNumber(total));
+  setAmount('deliveryPaymentAmount', total);
   markActive('.dlv-method-btn', (button) => button.dataset.method === method);
   setShown('deliveryBankSelectGroup', method === 'card' && splitBankAccountsEnabled && accounts.length > 0);
   find('deliveryBankButtons')?.replaceChildren(
@@ -56,8 +56,7 @@ export function drawPayment(): void {
       key(`choice${id === bankId ? ' active' : ''}`, () => change({ bankId: id }), name),
     ),
   );
-  const main = find('deliveryPaymentSubmitBtn');
-  if (main) Object.assign(main, { disabled: isHeld, title: isHeld ? PAYING : '' });
+  setEnabled('deliveryPaymentSubmitBtn', !running.has(orderId), PAYING);
 }
 
 export function closeDeliveryPaymentModal(): void {

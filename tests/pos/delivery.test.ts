@@ -1,0 +1,313 @@
+/** Deliveries against the practice shop, which books whatever it is asked twice. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Client } from '../../practice-shop/client.ts';
+import { shiftSums } from '../../practice-shop/shift-sums.ts';
+import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const API = '/api/pos/delivery';
+const MILK = 1;
+const cash = { payment_method: 'cash', cash_amount: 960 };
+
+const order = (cashier: Client, recipient_name = 'Гульнара') =>
+  cashier.post(`${API}/create`, { recipient_name, items: [{ product_id: MILK, quantity: 2, price: 480 }] });
+
+/** The list of so many orders, each of two packs of milk. */
+async function openList(orders: number, options: ShiftTillOptions = {}): Promise<ShiftTill> {
+  const till = await tills.open(options);
+  await till.until('currentShift?.id');
+  for (let made = 0; made < orders; made++) await order(till.cashier);
+  await till.spy('printReceipt', 'printDeliveryReceipt');
+  await till.run('showDeliveryModal()');
+  return till;
+}
+
+async function press(till: ShiftTill, name: string | RegExp): Promise<void> {
+  await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
+}
+
+async function typeOrder(till: ShiftTill, name = 'Гульнара'): Promise<void> {
+  for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Кому и куда'])
+    await press(till, key);
+  await till.page.getByLabel('ФИО клиента').fill(name);
+}
+
+const hears = (till: ShiftTill, text: string, step?: number) =>
+  till.until(`said.some((toast) => toast.includes(${JSON.stringify(text)}))`, step);
+const rows = ({ shop }: ShiftTill, table: string) =>
+  shop.db.prepare(`SELECT * FROM ${table} ORDER BY id`).all();
+const stock = (till: ShiftTill) => Number(rows(till, 'products')[0]?.stock_quantity);
+const cardKeys = (till: ShiftTill) =>
+  till.run<string[]>(`[...document.querySelectorAll('.dlv-card')].map((card) =>
+    [...card.querySelectorAll('.dlv-paid, button')].map((part) => part.textContent).join(' | '))`);
+
+test('a card offers what its status and payment allow, and shows the server’s texts as text', async () => {
+  const till = await openList(0);
+  const cases = [
+    ['new', '', 'Начать готовить | Принять оплату | Чек | Отменить'],
+    ['preparing', 'paid', 'Оплачен | Выдать курьеру | Чек | Отменить'],
+    ['shipped', '', 'Принять оплату | Чек | Отменить'],
+    ['shipped', 'paid', 'Оплачен | Завершить | Чек | Отменить'],
+    ['delivered', 'paid', 'Чек'],
+    ['cancelled', 'paid', 'Оплачен'],
+    ['constructor', '', ''],
+  ];
+  const orders = cases.map(([status, payment_status], id) => ({
+    id,
+    status,
+    payment_status,
+    recipient_name: '<i>',
+  }));
+  till.shop.misbehave({ path: `${API}/list`, fault: 'refuse', status: 200, body: { success: true, orders } });
+  await till.run('loadDeliveryOrders()');
+  expect(await cardKeys(till)).toEqual(cases.map(([, , keys]) => keys));
+  expect(await till.text('deliveryOrdersList')).toMatch(/constructor.*<i>$/);
+});
+
+test('the list and the goods show the answer to the last question', async () => {
+  const till = await openList(1);
+  const overtake = async (path: string, slow: string, quick: string) => {
+    till.shop.misbehave({ path: `${API}/${path}`, fault: 'slow', delay: 400, times: 1 });
+    const asked = till.sent(`${API}/${path}`);
+    const first = till.run(slow);
+    await expect.poll(() => till.sent(`${API}/${path}`)).toBe(asked + 1);
+    await Promise.all([first, till.run(quick)]);
+  };
+  await overtake('list', 'loadDeliveryOrders()', `setDeliveryFilter('cancelled'); loadDeliveryOrders()`);
+  expect(await till.text('deliveryOrdersList')).toBe('Заказов нет');
+  await till.run(`switchDeliveryView('new'); setDeliveryProductSource('all')`);
+  await overtake('products', 'selectDeliveryCategory(1)', 'selectDeliveryCategory(2)');
+  expect(await till.text('deliveryProductsGrid')).toMatch(/^(?!.*Айран).*Хлеб/);
+});
+
+test('a prepaid order keeps its status, goes to the chosen account, and is closed without a second sale', async () => {
+  const till = await openList(0, { settings: { split_bank_accounts: true } });
+  const before = stock(till);
+  await typeOrder(till);
+  await till.page.locator('#deliveryRecipientPhone').fill('701 123 45 67');
+  await till.page.getByLabel('Сохранить клиента').check();
+  await press(till, /^300$/);
+  await press(till, 'Создать и оплатить');
+  await till.until(`deliveryPaymentModal.matches('.show')`);
+  for (const key of ['Безналичная', 'Банк «Дала»', 'ОПЛАТА']) await press(till, key);
+  await hears(till, 'Заказ оплачен. Чек #10001');
+  expect(await till.spied('printReceipt')).toMatchObject([
+    [expect.anything(), { total: 780 }, { cashDrawer: false }],
+  ]);
+
+  for (const key of [
+    'Начать готовить',
+    'Начать готовить',
+    'Выдать курьеру',
+    'Выдать и распечатать',
+    'Завершить',
+    'Завершить',
+  ]) {
+    await press(till, key);
+  }
+  await hears(till, 'Заказ завершён');
+  expect(await till.spied('printDeliveryReceipt')).toMatchObject([
+    [expect.anything(), { payment_status: 'paid' }],
+  ]);
+  expect(rows(till, 'delivery_orders')).toMatchObject([{ status: 'delivered' }]);
+  expect(rows(till, 'delivery_customers').at(-1)).toMatchObject({ phone: '+7 (701) 123-45-67' });
+  expect(stock(till)).toBe(before - 1);
+  expect(shiftSums(till.shop.db, { id: 1, opening_cash: 0 })).toMatchObject({
+    sales: { count: 1, by_bank: [{ name: 'Банк «Дала»', total: 780 }] },
+    expected_cash: 0,
+  });
+});
+
+test('a form without a name, without goods or beyond the stock makes no order and stays', async () => {
+  const till = await openList(0);
+  await typeOrder(till, ' ');
+  await press(till, 'Товары');
+  await press(till, /^СОЗДАТЬ/);
+  expect(await till.run('document.activeElement.id')).toBe('deliveryRecipientName');
+  await till.page.keyboard.insertText('Ерлан');
+  await press(till, 'Уменьшить');
+  await press(till, /^СОЗДАТЬ/);
+  till.shop.db.exec(`UPDATE products SET stock_quantity = 0 WHERE id = ${MILK}`);
+  await press(till, 'Молоко 2,5%');
+  await press(till, 'Новый заказ');
+  await press(till, /^СОЗДАТЬ/);
+  await hears(till, 'Недостаточно');
+  expect((await till.said()).slice(-3)).toEqual([
+    'Заполните ФИО клиента',
+    'Добавьте товары в заказ',
+    'Недостаточно остатков:\n• Молоко 2,5%, 1 л: доступно 0 шт., нужно 1',
+  ]);
+  expect(await till.text('dlvCartMeta')).toBe('1 поз. · 480 ₸');
+  expect(rows(till, 'delivery_orders')).toEqual([]);
+});
+
+test('a bundle goes through its wizard into the order, not into the receipt', async () => {
+  const till = await openList(0);
+  await press(till, 'Новый заказ');
+  await till.page.locator('#deliveryProductSearch').fill('Түскі');
+  await till.until('deliveryProductResults.children.length', 100);
+  await press(till, 'Обед');
+  await till.until(`bundleChoiceModal.matches('.show')`);
+  await press(till, 'Айран');
+  while (await till.isShown('bundleChoiceModal')) {
+    await till.pass(1000);
+    await till.run('bcNextBtn.click()');
+  }
+  expect(await till.text('deliveryCart')).toMatch(/Обед.*Айран.*\(подарок\)/);
+  expect(await till.run('[cart.length, deliveryProductSearch.value]')).toEqual([0, '']);
+});
+
+test('what the on-screen keyboard typed follows the touched field and never reaches the product search', async () => {
+  const till = await openList(0);
+  await typeOrder(till);
+  await press(till, 'Виртуальная клавиатура');
+  await till.page.locator('#deliveryRecipientPhone').click();
+  await till.run(`for (const key of '87011234567') keyboardPress(key)`);
+  await till.page.locator('#deliveryAddress').click();
+  await till.run(`keyboardPress('ё')`);
+  await till.press('Escape');
+  const seen =
+    '[deliveryRecipientPhone.value, deliveryAddress.value, searchInput.value, document.body.className]';
+  expect(await till.run(seen)).toEqual(['+7 (701) 123-45-67', 'ё', '', expect.not.stringContaining('dlv')]);
+});
+
+test('an order whose answer was lost is made once, also after a reload, and a change is not passed over', async () => {
+  const till = await openList(0);
+  await typeOrder(till);
+  till.shop.misbehave({ path: `${API}/create`, fault: 'lost-answer' });
+  await press(till, /^СОЗДАТЬ/);
+  await hears(till, 'Ошибка соединения');
+  till.shop.behave();
+  await till.page.reload();
+  await till.run('showDeliveryModal()');
+  await press(till, 'Новый заказ');
+  await press(till, 'Увеличить');
+  for (const key of ['Заказы', 'Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
+  await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+  expect(rows(till, 'delivery_orders')).toHaveLength(1);
+
+  for (const key of ['Заказы', 'Отменить', 'Отменить заказ']) await press(till, key);
+  await hears(till, 'Заказ отменён');
+  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
+  await hears(till, 'Заказ Д-0002 создан на 960 ₸');
+  await press(till, 'Новый заказ');
+  expect(await till.text('dlvCartMeta')).toBe('—');
+});
+
+test.each([
+  ['paid', `${API}/1/deliver`, 'Заказ уже оплачен. Чек #10001.'],
+  ['cancelled', `${API}/1/cancel`, 'Заказ отменён — оплата не принята'],
+])('an order that was %s since the list came takes no payment', async (_, path, told) => {
+  const till = await openList(1);
+  await till.cashier.post(path, cash);
+  till.shop.requests.length = 0;
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await hears(till, told);
+  expect(till.sent(`${API}/1/deliver`, 'POST')).toBe(0);
+  expect(await till.openWindows()).toEqual(['deliveryModal']);
+});
+
+test('an unanswered payment holds its order for a minute, over a reload too, and is found when it is booked late', async () => {
+  const till = await openList(1);
+  till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await hears(till, 'Ошибка соединения');
+  expect(await till.page.locator('#deliveryPaymentSubmitBtn').isDisabled()).toBe(true);
+
+  await till.page.reload();
+  await till.run('showDeliveryModal()');
+  await press(till, 'Отменить');
+  expect(await till.openWindows()).toEqual(['deliveryModal']);
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await till.until(`said.filter((toast) => toast.includes('уже отправлена')).length === 2`);
+  expect(till.sent(`${API}/1/deliver`, 'POST')).toBe(1);
+
+  await till.cashier.post(`${API}/1/deliver`, cash);
+  await hears(till, 'Заказ оплачен. Чек #10001', 500);
+  expect(rows(till, 'sales')).toHaveLength(1);
+});
+
+test('a payment that never arrived can be repeated after the minute', async () => {
+  const till = await openList(1);
+  till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await hears(till, 'Ошибка соединения');
+  await hears(till, 'повторите её', 1000);
+  await press(till, 'ОПЛАТА');
+  await hears(till, 'Заказ оплачен');
+  expect(await till.spied('printReceipt')).toMatchObject([
+    [expect.anything(), { total: 960 }, { cashDrawer: true }],
+  ]);
+});
+
+/** Keeps the page's requests for this path from the shop until the result is called. */
+async function hold(till: ShiftTill, path: string): Promise<() => void> {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  await till.page.route(`**${API}/${path}`, (route) => promise.then(() => route.continue()));
+  return resolve;
+}
+
+test('a slow payment neither stops another order’s nor closes its window', async () => {
+  const till = await openList(3);
+  const release = await hold(till, '1/deliver');
+  await till.run('openDeliveryPayment(1, 960); void submitDeliveryPayment(); void submitDeliveryPayment()');
+  await till.run('openDeliveryPayment(2, 960); submitDeliveryPayment()');
+  await till.run('openDeliveryPayment(3, 960)');
+  release();
+  await hears(till, 'Чек #10002');
+  expect(rows(till, 'delivery_orders').map(({ sale_id }) => sale_id)).toEqual([2, 1, null]);
+  expect(rows(till, 'sales')).toHaveLength(2);
+  expect(await till.openWindows()).toContain('deliveryPaymentModal');
+});
+
+test('the payment of a new order does not replace one that was opened meanwhile', async () => {
+  const till = await openList(1);
+  await typeOrder(till);
+  const release = await hold(till, 'list*');
+  const created = till.run('submitDeliveryOrderAndPay()');
+  await hears(till, 'открываю оплату');
+  await till.run('openDeliveryPayment(1, 960)');
+  release();
+  await created;
+  expect(await till.text('deliveryPaymentInfo')).toBe('Заказ #1');
+});
+
+test('the courier gets his slip although the answer was lost', async () => {
+  const till = await openList(1);
+  await till.cashier.post(`${API}/1/start-cooking`);
+  till.shop.misbehave({ path: `${API}/1/ship`, fault: 'not-json' });
+  await till.run('shipOrder(1); acceptDeliveryConfirm(); acceptDeliveryConfirm()');
+  await hears(till, 'Заказ выдан курьеру. Чек распечатан');
+  expect(till.sent(`${API}/1/ship`, 'POST')).toBe(1);
+  expect(await till.spied('printDeliveryReceipt')).toMatchObject([
+    [expect.anything(), { total_amount: 960 }],
+  ]);
+});
+
+test('a cancellation warns of a payment that the list does not know; with its refund the goods come back once', async () => {
+  const till = await openList(1);
+  const held = stock(till);
+  await till.cashier.post(`${API}/1/deliver`, cash);
+  const release = await hold(till, '1');
+  await press(till, 'Отменить');
+  expect(await till.page.locator('#deliveryCancelSubmitBtn').isDisabled()).toBe(true);
+  release();
+  await till.page.getByText('Заказ уже оплачен.').waitFor();
+  for (const key of ['Не дозвонились', 'Отменить заказ']) await press(till, key);
+  await hears(till, 'Остатки возвращены');
+  expect(rows(till, 'delivery_orders')).toMatchObject([
+    { status: 'cancelled', cancel_reason: 'Не дозвонились' },
+  ]);
+
+  const refund = await till.cashier.post('/api/pos/refund', {
+    sale_id: 1,
+    items: [{ product_id: MILK, quantity: 2 }],
+  });
+  expect(refund.body).toMatchObject({ success: true });
+  expect(stock(till)).toBe(held + 2);
+});
