@@ -17,6 +17,7 @@ import { repayments } from './endpoints/repayments.ts';
 import { sale } from './endpoints/sale.ts';
 import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
+import { supply } from './endpoints/supply.ts';
 import { uploads } from './endpoints/uploads.ts';
 import { type Routes, router } from './http.ts';
 
@@ -37,6 +38,7 @@ const areas: Routes[] = [
   refunds,
   deliveryForm,
   delivery,
+  supply,
   papers,
   held,
   loyalty,

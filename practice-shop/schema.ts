@@ -170,6 +170,21 @@ CREATE TABLE delivery_orders (
   sale_id INTEGER REFERENCES sales, cancel_reason TEXT
 ) STRICT;
 
+CREATE TABLE suppliers (id INTEGER PRIMARY KEY, name TEXT NOT NULL, last_supply_at TEXT) STRICT;
+CREATE TABLE supplier_goods (
+  supplier_id INTEGER NOT NULL REFERENCES suppliers,
+  product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE, purchase_price REAL NOT NULL
+) STRICT;
+/* The id is its number, so a deleted one is not given again. "has_payments": the administrator has begun on it. */
+CREATE TABLE supply_requests (
+  id INTEGER PRIMARY KEY AUTOINCREMENT, cashier_id INTEGER NOT NULL REFERENCES people,
+  supplier_id INTEGER NOT NULL REFERENCES suppliers, date TEXT NOT NULL, has_payments INTEGER NOT NULL DEFAULT 0
+) STRICT;
+CREATE TABLE supply_request_items (
+  request_id INTEGER NOT NULL REFERENCES supply_requests ON DELETE CASCADE,
+  product_id INTEGER NOT NULL, quantity REAL NOT NULL, purchase_price REAL NOT NULL
+) STRICT;
+
 /* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
 CREATE TABLE reports (
   id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,

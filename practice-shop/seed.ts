@@ -5,6 +5,7 @@ import { articles } from './goods/articles.ts';
 import { bundles } from './goods/bundles.ts';
 import { ean13 } from './goods/codes.ts';
 import { departments, promotions } from './goods/departments.ts';
+import { fillSuppliers } from './goods/suppliers.ts';
 import { hashPin } from './pins.ts';
 import { saveSettings } from './settings.ts';
 
@@ -49,6 +50,7 @@ export function fillShop(db: DatabaseSync, productCount: number): void {
   for (const id of [1, 2, 3]) register.run(id, `Касса ${id}`);
   fillPeople(db);
   fillGoods(db);
+  fillSuppliers(db);
   fillUp(db, productCount);
 }
 

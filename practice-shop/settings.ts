@@ -29,6 +29,7 @@ export const defaultSettings = {
   pos_max_discount_percent: 50,
   pos_allow_cash_operations: true,
   pos_allow_x_report: true,
+  pos_allow_cashier_supply_requests: true,
   pos_auto_closing_cash: false,
   pos_skip_salary_step: false,
   pos_print_webkassa_receipt: false,

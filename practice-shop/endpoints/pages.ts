@@ -25,6 +25,7 @@ const pageSettings = [
   'pos_max_discount_percent',
   'pos_allow_cash_operations',
   'pos_allow_x_report',
+  'pos_allow_cashier_supply_requests',
   'pos_auto_closing_cash',
   'pos_skip_salary_step',
   'pos_print_webkassa_receipt',

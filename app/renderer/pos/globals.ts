@@ -45,6 +45,7 @@ export type StoreSettings = Partial<ShopRules> & {
   pos_max_discount_percent?: number;
   pos_allow_cash_operations?: boolean;
   pos_allow_x_report?: boolean;
+  pos_allow_cashier_supply_requests?: boolean;
   pos_auto_closing_cash?: boolean;
   pos_skip_salary_step?: boolean;
   pos_print_webkassa_receipt?: boolean;
@@ -240,6 +241,7 @@ interface Scripts extends Exports<typeof import('./scripts/pos-debt/index.ts')> 
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-delivery/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-supply-request/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
 
 /** Functions of scripts that are still to come, as far as others call them. */

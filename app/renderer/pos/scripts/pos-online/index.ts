@@ -16,6 +16,7 @@ function start(): void {
     setText('receiptNumber', POS_NEXT_RECEIPT);
   }
 
+  setShown('supplyRequestBtn', Boolean(rules.pos_allow_cashier_supply_requests));
   setShown('cashOpsBtn', Boolean(rules.pos_allow_cash_operations));
   window.applyXReportAllowed?.(Boolean(rules.pos_allow_x_report));
   if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProduct();

@@ -1,0 +1,29 @@
+/** The cashier asks a supplier for goods. The request is kept on the shop server, so only its page has this. */
+export { csrToggleExchange } from './cart.ts';
+export { csrCustomDateChanged, csrSelectDate } from './date.ts';
+export { csrCloseDeleteConfirm, csrConfirmDelete, csrDeleteDraft } from './drafts.ts';
+export {
+  csrFilterProducts,
+  csrOpenQtyModal,
+  csrRemoveFromCart,
+  csrTileDecrement,
+  csrTileTap,
+} from './goods.ts';
+export {
+  csrClosePreview,
+  csrOpenPreview,
+  csrSubmitRequest,
+  csrSubmitRequest as csrSubmitFromPreview,
+} from './preview.ts';
+export { csrCloseQtyModal, csrQtyAppend, csrQtyBackspace, csrQtyConfirm } from './quantity.ts';
+export { csrBackStep, csrGoToStep, csrNextStep } from './steps.ts';
+export {
+  csrClearSupplierInput,
+  csrCloseSupplierPicker,
+  csrOpenSupplierPicker,
+  csrPickerFilter,
+  csrPickSupplier,
+  csrSupplierSearchInput,
+} from './supplier.ts';
+export { closeSupplyRequestModal, openSupplyRequestModal } from './window.ts';
+export { csrEditDraft, csrStartNewDraft } from './wizard.ts';

@@ -1,0 +1,71 @@
+/** The last look at the request, and the only place from which it is sent. */
+import { find, setText } from '../../lib/dom.ts';
+import { closeShownKeyboard } from '../../lib/fields.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { requestDocument } from './document.ts';
+import { ask, complain, REQUESTS } from './server.ts';
+import { _resolveDateISO, missingBefore, orderLines, state } from './state.ts';
+import { closeSupplyRequestModal } from './window.ts';
+
+const SENDING = 4;
+const creating = {
+  method: 'POST',
+  label: 'Создать заявку',
+  done: 'создана',
+  refused: 'Не удалось создать заявку',
+} as const;
+const saving = {
+  method: 'PUT',
+  label: 'Сохранить',
+  done: 'сохранена',
+  refused: 'Не удалось сохранить',
+} as const;
+
+let _submitInflight = false;
+
+defineWindow('csrPreviewModal', { keys: 'own' });
+
+const sending = () => (state.editingId === null ? creating : saving);
+
+export function csrOpenPreview(): void {
+  if (missingBefore(SENDING)) return;
+  closeShownKeyboard();
+  dropFocus();
+  find('csrPreviewBody')?.replaceChildren(...requestDocument());
+  setText('csrPreviewSubmitBtn', sending().label);
+  showWindow('csrPreviewModal');
+}
+
+export function csrClosePreview(): void {
+  dropFocus();
+  showWindow('csrPreviewModal', false);
+}
+
+export async function csrSubmitRequest(): Promise<void> {
+  if (_submitInflight || missingBefore(SENDING)) return;
+  const { method, done, refused } = sending();
+  const { editingId, cart: sentCart } = state;
+  const body = {
+    supplier_id: state.selectedSupplier?.id,
+    requested_date: _resolveDateISO(),
+    items: orderLines().map(({ product, qty }) => ({ product_id: product.id, quantity: qty })),
+  };
+  setBusy(true);
+  const path = editingId === null ? REQUESTS : `${REQUESTS}/${editingId}`;
+  const reply = await ask<{ number: string }>('submit', path, { method, body });
+  setBusy(false);
+  if (!reply.ok || !reply.answer.success) return complain(reply, refused);
+  showToast(`Заявка №${reply.answer.number} ${done}`);
+  // Each request has a cart of its own: one that was begun meanwhile stays.
+  if (state.cart !== sentCart) return;
+  csrClosePreview();
+  closeSupplyRequestModal();
+}
+
+function setBusy(isBusy: boolean): void {
+  _submitInflight = isBusy;
+  find('csrPreviewSubmitBtn')?.toggleAttribute('disabled', isBusy);
+}

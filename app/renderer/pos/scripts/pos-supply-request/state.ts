@@ -1,0 +1,82 @@
+/** The request that is being made. Closing the window keeps it; the next opening begins anew. */
+import { amountOf } from '../../lib/amounts.ts';
+import { localDay } from '../../lib/format.ts';
+
+export interface SupplierSuggestion {
+  id: number;
+  name: string;
+  last_supply_at?: string | null;
+}
+
+/** Something that the supplier has delivered before. */
+export interface SupplierProduct {
+  id: number;
+  name: string;
+  barcode?: string | null;
+  unit?: string | null;
+  purchase_price?: number | string | null;
+}
+
+export interface SupplyCartEntry {
+  product: SupplierProduct;
+  qty: number;
+  /** To be handed back to the supplier: it stands on the document, and is never sent. */
+  isExchange: boolean;
+}
+
+export type Step = 1 | 2 | 3;
+export type DateMode = 'today' | 'tomorrow' | 'custom';
+
+export interface SupplyWizardState {
+  step: Step;
+  selectedDate: DateMode | null;
+  customDateStr: string;
+  allSuppliers: SupplierSuggestion[];
+  selectedSupplier: SupplierSuggestion | null;
+  supplierProducts: SupplierProduct[];
+  productSearchTerm: string;
+  cart: Map<number, SupplyCartEntry>;
+  /** The draft that is being changed; null for a new request. */
+  editingId: number | null;
+}
+
+export const freshRequest = (): Omit<SupplyWizardState, 'allSuppliers'> => ({
+  step: 1,
+  selectedDate: null,
+  customDateStr: '',
+  selectedSupplier: null,
+  supplierProducts: [],
+  productSearchTerm: '',
+  cart: new Map(),
+  editingId: null,
+});
+
+export const state: SupplyWizardState = { ...freshRequest(), allSuppliers: [] };
+
+const lines = () => [...state.cart.values()].sort((a, b) => a.product.id - b.product.id);
+export const orderLines = () => lines().filter((line) => !line.isExchange);
+export const exchangeLines = () => lines().filter((line) => line.isExchange);
+
+export const lineAmount = ({ product, qty }: SupplyCartEntry) => amountOf(product.purchase_price) * qty;
+export const orderTotal = () => orderLines().reduce((sum, line) => sum + lineAmount(line), 0);
+
+export const _todayLocalISO = () => localDay(new Date());
+
+export function _tomorrowLocalISO(): string {
+  const day = new Date();
+  day.setDate(day.getDate() + 1);
+  return localDay(day);
+}
+
+/** Worked out at every reading: "today" that was chosen before midnight means the new day after it. */
+export function _resolveDateISO(): string {
+  if (state.selectedDate === 'today') return _todayLocalISO();
+  return state.selectedDate === 'tomorrow' ? _tomorrowLocalISO() : state.customDateStr;
+}
+
+/** What must still be said before a step can be reached, 4 being the sending; empty when nothing. */
+export function missingBefore(step: number): string {
+  if (step > 1 && !_resolveDateISO()) return 'Выберите дату';
+  if (step > 2 && !state.selectedSupplier) return 'Выберите поставщика';
+  return step > 3 && orderLines().length === 0 ? 'Добавьте товары в заявку' : '';
+}

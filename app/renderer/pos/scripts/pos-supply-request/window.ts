@@ -1,0 +1,33 @@
+import { closeShownKeyboard } from '../../lib/fields.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { askWaitingWeights } from '../pos-cart/index.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { loadDrafts, showDrafts } from './drafts.ts';
+import { showView } from './frame.ts';
+import { loadSuppliers } from './supplier.ts';
+import { _resetWizardState } from './wizard.ts';
+
+// A request of forty lines is not lost to one Escape, and what is scanned for it is not sold.
+defineWindow('supplyRequestModal', { keys: 'own' });
+
+export async function openSupplyRequestModal(): Promise<void> {
+  if (window.isOnline === false) return showToast('Создание заявок доступно только в онлайн-режиме', 'error');
+  window.closeExtraFunctionsModal?.();
+  const isCurrent = _resetWizardState();
+  showView('waiting');
+  showWindow('supplyRequestModal');
+  const drafts = await loadDrafts();
+  if (!isCurrent()) return;
+  showDrafts(drafts);
+  await loadSuppliers();
+}
+
+export function closeSupplyRequestModal(): void {
+  closeShownKeyboard();
+  dropFocus();
+  showWindow('supplyRequestModal', false);
+  focusSearchInput();
+  askWaitingWeights();
+}

@@ -1,0 +1,102 @@
+/** Cashiers' requests to suppliers. A request is only a draft for the administrator: it moves no stock. */
+import { type CashierCall, forCashiers } from '../guards.ts';
+import { type Routes, refuse } from '../http.ts';
+
+const PATH = '/api/pos/cashier-supply-request';
+
+function list({ db, session }: CashierCall): object {
+  const drafts = db
+    .prepare(
+      `SELECT request.id, request.id AS number, date, name AS supplier_name, has_payments,
+         count(*) AS items_count, round(total(quantity * purchase_price), 2) AS total_amount
+       FROM supply_requests AS request JOIN suppliers ON suppliers.id = supplier_id
+       JOIN supply_request_items ON request_id = request.id
+       WHERE cashier_id = ? GROUP BY request.id ORDER BY request.id DESC`,
+    )
+    .all(session.cashier_id);
+  return {
+    success: true,
+    drafts: drafts.map((draft) => ({ ...draft, has_payments: Boolean(draft.has_payments) })),
+  };
+}
+
+/** Another cashier's request is not found; one that the administrator has begun is out of reach. */
+function ownDraft({ db, session, params }: CashierCall) {
+  const draft = db
+    .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')
+    .get(Number(params.id), session.cashier_id);
+  if (!draft) refuse(404, 'Заявка не найдена');
+  if (draft.has_payments) refuse(409, 'Заявка уже в работе у администратора');
+  return { id: Number(draft.id), date: draft.date, supplier_id: Number(draft.supplier_id) };
+}
+
+function read(call: CashierCall): object {
+  const { id, date, supplier_id } = ownDraft(call);
+  const supplier = call.db.prepare('SELECT id, name FROM suppliers WHERE id = ?').get(supplier_id);
+  const items = call.db
+    .prepare(
+      `SELECT product_id, name AS product_name, barcode, unit, purchase_price, price AS sale_price, quantity
+       FROM supply_request_items JOIN products ON products.id = product_id WHERE request_id = ?`,
+    )
+    .all(id);
+  return { success: true, id, date, supplier, items };
+}
+
+/** Without an id the request is a new one. */
+function write({ db, session, body }: CashierCall, known: number | null): object {
+  const supplier = Number(body.supplier_id) || 0;
+  if (!db.prepare('SELECT 1 FROM suppliers WHERE id = ?').get(supplier)) refuse(400, 'Поставщик не найден');
+  if (!/^\d{4}-\d\d-\d\d$/.test(body.requested_date)) refuse(400, 'Неверная дата');
+  if (!Array.isArray(body.items) || !body.items.length) refuse(400, 'В заявке нет товаров');
+  const { id } = db
+    .prepare(
+      `INSERT INTO supply_requests (id, cashier_id, supplier_id, date) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET supplier_id = excluded.supplier_id, date = excluded.date RETURNING id`,
+    )
+    .get(known, session.cashier_id, supplier, body.requested_date) as { id: number };
+  db.prepare('DELETE FROM supply_request_items WHERE request_id = ?').run(id);
+  const line = db.prepare(
+    `INSERT INTO supply_request_items (request_id, product_id, quantity, purchase_price)
+     SELECT ?, products.id, ?, coalesce(purchase_price, 0) FROM products
+     LEFT JOIN supplier_goods ON product_id = products.id AND supplier_id = ? WHERE products.id = ?`,
+  );
+  for (const { product_id, quantity } of body.items) {
+    if (!(quantity > 0)) refuse(400, 'Неверное количество');
+    const { changes } = line.run(id, Number(quantity), supplier, Number(product_id));
+    if (!changes) refuse(400, `Товар № ${product_id} удалён из каталога`);
+  }
+  return { success: true, id, number: id };
+}
+
+function remove(call: CashierCall): object {
+  call.db.prepare('DELETE FROM supply_requests WHERE id = ?').run(ownDraft(call).id);
+  return { success: true };
+}
+
+function products({ db, params }: CashierCall): object {
+  const goods = db.prepare(
+    `SELECT id, name, barcode, unit, purchase_price, price AS sale_price FROM supplier_goods
+     JOIN products ON products.id = product_id WHERE supplier_id = ? ORDER BY name_lower`,
+  );
+  return { success: true, products: goods.all(Number(params.id)) };
+}
+
+function suppliers({ db }: CashierCall): object {
+  return {
+    success: true,
+    suppliers: db.prepare('SELECT * FROM suppliers ORDER BY last_supply_at DESC').all(),
+  };
+}
+
+const ifAllowed = (handle: (call: CashierCall) => object) => (call: CashierCall) =>
+  call.settings.pos_allow_cashier_supply_requests ? handle(call) : refuse(403, 'Заявки с кассы отключены');
+
+export const supply: Routes = forCashiers({
+  [`GET ${PATH}/list`]: ifAllowed(list),
+  [`GET ${PATH}/:id`]: ifAllowed(read),
+  [`POST ${PATH}`]: ifAllowed((call) => write(call, null)),
+  [`PUT ${PATH}/:id`]: ifAllowed((call) => write(call, ownDraft(call).id)),
+  [`DELETE ${PATH}/:id`]: ifAllowed(remove),
+  'GET /api/pos/supplier-suggestions': ifAllowed(suppliers),
+  'GET /api/pos/supplier-products/:id': ifAllowed(products),
+});
