@@ -71,7 +71,7 @@ export async function answerWrongly(
   how: Misbehaviour,
   url: string,
   response: ServerResponse,
-  handle: () => Answer,
+  handle: () => Answer | Promise<Answer>,
 ): Promise<void> {
   if (how.fault === 'silence') return;
   const made = instead[how.fault]?.(how, url);
@@ -80,7 +80,7 @@ export async function answerWrongly(
     if (how.fault === 'late') await wait(how.delay ?? 20_000, null, { ref: false }).then(handle);
     return;
   }
-  const right = handle();
+  const right = await handle();
   const length = Buffer.byteLength(right.body);
   switch (how.fault) {
     case 'slow':

@@ -18,6 +18,7 @@ import { sale } from './endpoints/sale.ts';
 import { shifts } from './endpoints/shifts.ts';
 import { signingIn } from './endpoints/sign-in.ts';
 import { supply } from './endpoints/supply.ts';
+import { terminals } from './endpoints/terminals.ts';
 import { uploads } from './endpoints/uploads.ts';
 import { type Routes, router } from './http.ts';
 
@@ -44,6 +45,7 @@ const areas: Routes[] = [
   loyalty,
   customers,
   repayments,
+  terminals,
 ];
 
 export const findRoute = router(Object.assign({}, ...areas));

@@ -74,6 +74,13 @@ CREATE TABLE loyalty_members (
   discount_percent REAL NOT NULL, bonus_percent REAL NOT NULL, balance REAL NOT NULL DEFAULT 0
 ) STRICT;
 CREATE TABLE bank_accounts (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;
+CREATE TABLE terminals (
+  id INTEGER PRIMARY KEY, name TEXT NOT NULL, terminal_type TEXT NOT NULL, ip_address TEXT NOT NULL,
+  port INTEGER NOT NULL, account_id INTEGER REFERENCES bank_accounts, is_enabled INTEGER NOT NULL DEFAULT 1,
+  access_token TEXT NOT NULL DEFAULT '', refresh_token TEXT NOT NULL DEFAULT '',
+  registered_name TEXT NOT NULL DEFAULT '', token_expires TEXT NOT NULL DEFAULT '',
+  kaspi_device_terminal_id TEXT NOT NULL DEFAULT ''
+) STRICT;
 
 /* Starts at the time of birth, so that no till takes another shop's catalogue for this one's. */
 CREATE TABLE catalogue (revision INTEGER NOT NULL) STRICT;

@@ -96,9 +96,9 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
         return wholeOrNothing(db, () => route.handler(call));
       });
 
-    if (path.startsWith('/practice/')) return send(response, handleBy(findControl)());
+    if (path.startsWith('/practice/')) return send(response, await handleBy(findControl)());
     const addition = added.find(({ find }) => find(method, path));
-    if (addition) return send(response, handleBy(addition.find)());
+    if (addition) return send(response, await handleBy(addition.find)());
     const entry: LogEntry = { method, path, query: search, status: 0 };
     if (requests.push(entry) > 10_000) requests.shift();
     response.on('finish', () => {
@@ -106,7 +106,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     });
     const fault = faults.hitting(path);
     if (fault) return answerWrongly(fault, url, response, handleBy(findRoute));
-    await send(response, handleBy(findRoute)());
+    await send(response, await handleBy(findRoute)());
   }
 
   const server = createServer((request, response) => {
@@ -165,9 +165,10 @@ function openData(path: string, products: number): DatabaseSync {
 }
 
 /** Refusals and mistakes are answers too, so that a fault can spoil them like any other. */
-function answerSafely(handle: () => object): Answer {
+async function answerSafely(handle: () => object): Promise<Answer> {
   try {
-    const result = handle();
+    // Only who asks a card terminal answers later, and outside of any transaction.
+    const result = await handle();
     return result instanceof Answer ? result : json(result);
   } catch (error) {
     return refusalOf(error);

@@ -12,6 +12,7 @@ import { createConfigStore } from '../app/config/store.ts';
 import { findBrowser } from '../app/shell/browser.ts';
 import { openCounter } from '../practice-shop/counter/counter.ts';
 import { USUAL_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
+import { connectTerminals } from '../practice-shop/counter/terminals/connect.ts';
 import { people } from '../practice-shop/seed.ts';
 import { createShop, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
@@ -27,6 +28,8 @@ mkdirSync(tillData, { recursive: true });
 
 const shop = await openShop();
 const counter = await openCounter(shop, { rawPort: USUAL_RAW_PORT });
+connectTerminals(shop, counter);
+for (const bank of ['kaspi', 'halyk'] as const) counter[bank].keepLedgerIn(join(home, `${bank}.json`));
 const log = openSync(logFile, 'w');
 await buildPages();
 const isPaired = await tellTillItsShop(shop.url);

@@ -3,6 +3,8 @@ import type { Shop } from '../server.ts';
 import type { Device } from './device.ts';
 import { counterRoutes } from './page.ts';
 import { createPrinter } from './printer/printer.ts';
+import { createHalyk } from './terminals/halyk.ts';
+import { createKaspi } from './terminals/kaspi.ts';
 
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
@@ -11,6 +13,8 @@ export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
   // One line for each device, in the order of the page.
   const devices = {
     printer: await createPrinter(rawPort),
+    kaspi: await createKaspi(),
+    halyk: await createHalyk(),
   } satisfies Record<string, Device>;
 
   const all: Device[] = Object.values(devices);

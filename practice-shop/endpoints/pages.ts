@@ -5,6 +5,7 @@ import { findSession, sessionCookie } from '../guards.ts';
 import { Answer, type Call, cookie, html, json, type Routes, redirect } from '../http.ts';
 import { nextReceiptNumber } from '../sales.ts';
 import { readSettings, type Settings } from '../settings.ts';
+import { listTerminals } from '../terminals.ts';
 import { pageVersions } from '../versions.ts';
 import { saleBans } from './catalogue.ts';
 import { sessionHeader, signIn } from './sign-in.ts';
@@ -82,6 +83,7 @@ function pos(call: Call): object {
     POS_STATIC_VERSION: versions.version,
     POS_SETTINGS_VERSION: versions.settings_version,
     POS_NEXT_RECEIPT: nextReceiptNumber(db),
+    POS_TERMINALS: listTerminals(db),
     POS_BANK_ACCOUNTS: db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all(),
   });
 }

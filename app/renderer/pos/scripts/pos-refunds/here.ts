@@ -5,6 +5,7 @@ import { printRefundReceipt } from '../pos-print/index.ts';
 import { endAttempt } from './attempts.ts';
 import { _refundDrawerOpts, localRefundData, type Refund, refundRecord } from './records.ts';
 import { hasSplit, refundWays } from './sums.ts';
+import { endTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
 
 /** True once the refund is on the disk; nothing that fails afterwards takes that back. */
@@ -14,6 +15,7 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   endAttempt(refund);
   endRefundWindow();
   showToast(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`, 'success');
+  endTerminalRefund(refund);
   if (left > 0 && right > 0) {
     // The window with the split is gone, and the whole sum must not leave the drawer.
     const ways = refundWays(sale, refund).map(([name, amount]) => `${name}: ${tenge(amount)}`);

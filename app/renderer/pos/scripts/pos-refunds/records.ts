@@ -1,6 +1,7 @@
 /** A refund is taken down once, at the press; the records in which it leaves the page are all made from that. */
 import type { PaperRefund } from '../../../../receipts/refund.ts';
 import type { RefundRecord } from '../../../../records/sale.ts';
+import type { SaleTerminalFields } from '../../../../records/terminal.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { cashier } from '../../lib/context.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
@@ -8,20 +9,13 @@ import type { Attempt } from './attempts.ts';
 import type { RefundedSale } from './state.ts';
 import { calcRefundItemSum, type RefundSums, refundMethodOf, refundSums } from './sums.ts';
 
-/** Of a refund that the card terminal has made. */
-export interface TerminalFields {
-  terminal_transaction_id?: string;
-  terminal_process_id?: string;
-  terminal_cheque_data: string;
-  payment_terminal_id: number;
-}
-
 /** `rows` are the chosen ones alone. */
 export interface Refund extends RefundedSale, RefundSums {
   attempt: Attempt;
   reason: string;
   sellerId: number | null;
-  terminal?: TerminalFields;
+  /** There once the card part has gone back; empty when the cashier has done that by hand. */
+  terminal?: SaleTerminalFields;
 }
 
 export type RefundData = PaperRefund & { bank_name?: string | null; bank_name_left?: string | null };

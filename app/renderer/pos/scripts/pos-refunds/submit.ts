@@ -14,7 +14,7 @@ import { keep, saveRefundOffline } from './here.ts';
 import { _refundDrawerOpts, fixRefund, type Refund, type RefundAnswer } from './records.ts';
 import { sendRefund } from './send.ts';
 import { type RefundedSale, saleInWindow } from './state.ts';
-import { forgetTerminalRefund, refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
+import { endTerminalRefund, refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
 
 export async function submitRefund(): Promise<void> {
@@ -35,7 +35,7 @@ export async function submitRefund(): Promise<void> {
   drawRefund();
   try {
     if (!isLocal || !isDesktop()) await refundOnline(refund, opened);
-    else if (!(await saveRefundOffline(refund))) showToast('Ошибка сохранения возврата', 'error');
+    else await refundHere(refund);
   } catch (error) {
     console.error('[refund]', error);
     showToast('Ошибка при оформлении возврата', 'error');
@@ -47,6 +47,13 @@ export async function submitRefund(): Promise<void> {
 
 /** Only the server's online refund lowers a debt; the upload of a saved one never does. */
 const isOnDebt = ({ sale }: RefundedSale) => sale.payment_method === 'debt';
+
+async function refundHere(wanted: Refund): Promise<void> {
+  const refund = await refundOnTerminal(wanted, true);
+  if (!refund || (await saveRefundOffline(refund))) return;
+  showToast('Ошибка сохранения возврата', 'error');
+  warnOfTerminalRefund(refund);
+}
 
 async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void> {
   const refund = await refundOnTerminal(wanted);
@@ -61,7 +68,7 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
 
 async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
   const { refund_id, refund_data, total = refund.total } = answer;
-  forgetTerminalRefund();
+  endTerminalRefund(refund);
   endAttempt(refund);
   // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
   await keep(refund, { refund_id: refund_id ?? 0, total });

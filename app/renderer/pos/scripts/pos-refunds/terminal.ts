@@ -1,49 +1,110 @@
 /** What was paid on a card terminal goes back on it, before the refund is recorded. */
-import type { TerminalResult } from '../../../../records/terminal.ts';
+import { type TerminalResult, terminalFieldsOf } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
+import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { Refund } from './records.ts';
 
-/** Money that has gone back to a card and is on no record yet: the next press must not send it again. */
-let _terminalRefundedFor: { saleId: string; amount: number; result: TerminalResult } | null = null;
+/** A success, or the cashier's word that she has made it on the terminal. */
+type Returned = { amount: number; result: TerminalResult };
 
-/** The refund with the terminal's fields, or as it was where no terminal takes part. Null: record nothing. */
-export async function refundOnTerminal(refund: Refund): Promise<Refund | null> {
-  const { sale } = refund;
-  const { terminal_transaction_id: transaction, payment_terminal_id } = sale;
-  if (!window.startTerminalRefund || !transaction || !payment_terminal_id) return refund;
-  const terminal = window.getTerminals?.().find(({ id }) => id === payment_terminal_id);
-  const amount = Math.round(refund.right);
-  if (!terminal?.has_token || amount <= 0) return refund;
+const STORAGE_KEY = 'posUnrecordedRefunds';
+/** A press sooner than this is the second half of a double tap. */
+const READING_MS = 2000;
+const WARNING_MS = 15_000;
 
-  const saleId = String(refund.id);
-  const earlier = _terminalRefundedFor;
-  const isDone = earlier?.saleId === saleId && earlier.amount === amount;
+const stored = readJson<Record<string, Returned>>(STORAGE_KEY);
+/** Money that has gone back to a card and is on no record yet, by its payment: no press may send it again. */
+const _terminalRefundedFor = new Map(Object.entries(isRecord(stored) ? stored : {}));
+let warned: { about: string; at: number } | undefined;
+
+/** The same for the server's sale and for this computer's copy of it. Empty where no terminal took the money. */
+function paymentOf({ sale }: Refund): string {
+  const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = sale;
+  return transaction && terminal ? `${terminal}|${transaction}` : '';
+}
+
+const cardPartOf = (refund: Refund) => Math.round(refund.right);
+
+function remember(refund: Refund, returned: Returned | null): void {
+  if (returned) _terminalRefundedFor.set(paymentOf(refund), returned);
+  else if (!_terminalRefundedFor.delete(paymentOf(refund))) return;
+  // The bank's cheque names the card.
+  const notes = [..._terminalRefundedFor].map(([payment, { amount, result }]) => [
+    payment,
+    { amount, result: { ...result, chequeInfo: undefined } },
+  ]);
+  writeJson(STORAGE_KEY, notes.length > 0 ? Object.fromEntries(notes) : null);
+}
+
+/**
+ * The refund with the terminal's fields, or as it was where no terminal takes part. Null: record nothing.
+ * One that is only saved on this computer (`isLocal`) goes to no terminal, but takes what one has returned already.
+ */
+export async function refundOnTerminal(refund: Refund, isLocal = false): Promise<Refund | null> {
+  const amount = cardPartOf(refund);
+  if (!paymentOf(refund) || amount <= 0) return refund;
+  const earlier = _terminalRefundedFor.get(paymentOf(refund));
+  const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
-  const method = sale.terminal_payment_method || 'qr';
-  const result = isDone
-    ? earlier.result
-    : await window.startTerminalRefund(terminal, amount, method, transaction, sale);
-  if (result.cancelled) return null;
-  if (!result.success) return result.skipTerminal ? refund : null;
-  _terminalRefundedFor = { saleId, amount, result };
-  return {
-    ...refund,
-    terminal: {
-      terminal_transaction_id: result.transactionId,
-      terminal_process_id: result.processId,
-      terminal_cheque_data: JSON.stringify(result.chequeInfo ?? {}),
-      payment_terminal_id,
-    },
-  };
+  else if (stoppedByOtherSum(refund, earlier)) return null;
+
+  const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
+  if (!result) return refund;
+  if (!result.success && !result.skipTerminal) return null;
+  remember(refund, { amount, result });
+  const { terminal_payment_method, ...terminal } = terminalFieldsOf(result, refund.sale.payment_terminal_id!);
+  return { ...refund, terminal };
 }
 
-export function forgetTerminalRefund(): void {
-  _terminalRefundedFor = null;
+async function askTerminal(refund: Refund, isLocal: boolean): Promise<TerminalResult | undefined> {
+  const { sale } = refund;
+  const [terminalId, transaction] = [sale.payment_terminal_id!, sale.terminal_transaction_id!];
+  const amount = cardPartOf(refund);
+  if (isLocal) return window.claimTerminalRefund?.(terminalId, transaction, amount);
+  const terminal = window.getTerminals?.().find(({ id }) => id === terminalId);
+  if (!terminal?.has_token) return window.askForRefundByHand?.(stillOwedText(amount));
+  return window.startTerminalRefund?.(
+    terminal,
+    amount,
+    sale.terminal_payment_method || 'qr',
+    transaction,
+    sale,
+  );
 }
 
-export function warnOfTerminalRefund({ terminal }: Refund): void {
-  if (!terminal || !_terminalRefundedFor) return;
-  const returned = `Терминал уже вернул ${tenge(_terminalRefundedFor.amount)}, возврат не записан.`;
+/** Warns, and lets a later press pass. */
+function stoppedByOtherSum(refund: Refund, earlier?: Returned): boolean {
+  const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = refund.sale;
+  const amount = cardPartOf(refund);
+  const late = window.unclaimedRefundSums?.(terminalId!, transaction!) ?? [];
+  const other = earlier?.amount ?? (late.includes(amount) ? undefined : late[0]);
+  if (!other) return false;
+  const about = `${paymentOf(refund)}|${other}|${amount}`;
+  const isKnown = warned?.about === about;
+  if (isKnown && performance.now() - warned!.at >= READING_MS) return false;
+  warned = { about, at: performance.now() };
+  if (isKnown) return true;
+  const text =
+    `Терминал уже вернул ${tenge(other)} по этому чеку — возврат тогда не записался. ` +
+    `Чтобы вернуть ещё ${tenge(amount)}, нажмите «Оформить возврат» ещё раз.`;
+  showToast(text, 'warning', WARNING_MS);
+  return true;
+}
+
+const stillOwedText = (amount: number) =>
+  `Касса не вернула деньги на карту — верните ${tenge(amount)} на терминале.`;
+
+/** The refund is on record, with the server or on this computer. */
+export function endTerminalRefund(refund: Refund): void {
+  const amount = cardPartOf(refund);
+  if (paymentOf(refund) && amount > 0 && !refund.terminal)
+    showToast(stillOwedText(amount), 'warning', WARNING_MS);
+  remember(refund, null);
+}
+
+export function warnOfTerminalRefund(refund: Refund): void {
+  if (!refund.terminal) return;
+  const returned = `Терминал уже вернул ${tenge(cardPartOf(refund))}, возврат не записан.`;
   showToast(`${returned} Исправьте и повторите — повторного возврата на терминале не будет`, 'warning', 8000);
 }

@@ -15,8 +15,14 @@ export {
   terminalMethodLabel,
   terminalNotReadyText,
 } from './list.ts';
-export { releaseUnclaimedPayment, terminalCartChanged } from './memory/unclaimed.ts';
+export {
+  claimTerminalRefund,
+  releaseUnclaimedPayment,
+  terminalCartChanged,
+  unclaimedRefundSums,
+} from './memory/unclaimed.ts';
 export { startTerminalPayment, startTerminalRefund, terminalOperationAlive } from './start.ts';
+export { askForRefundByHand } from './windows/decision.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';
 
 // The goods that the page before has kept a payment for are gone with it.

@@ -5,8 +5,7 @@ import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.t
 import { isRefund, type Operation } from '../operation.ts';
 import { runOperation } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
-import { REFUNDED_BY_HAND, waitTerminalUserAction } from '../windows/decision.ts';
-import { _terminalConfirm } from '../windows/messages.ts';
+import { askForRefundByHand, REFUNDED_BY_HAND, waitTerminalUserAction } from '../windows/decision.ts';
 import { updateTerminalStatus } from '../windows/wait.ts';
 import {
   _halykPaid,
@@ -38,7 +37,7 @@ export async function _halykRefund(op: Operation, sale?: PaidSale): Promise<Term
   const question =
     `Этот чек касса не может вернуть через терминал Halyk сама: ${plan.manual}. Сделайте возврат на самом терминале, ` +
     `затем нажмите «${REFUNDED_BY_HAND}» — касса запишет возврат без обращения к терминалу.`;
-  return (await _terminalConfirm(question, REFUNDED_BY_HAND)) ? { skipTerminal: true } : { cancelled: true };
+  return askForRefundByHand(question);
 }
 
 function _halykRun(op: HalykOperation, request: () => object): Promise<TerminalResult> {

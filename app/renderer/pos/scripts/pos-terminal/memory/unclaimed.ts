@@ -2,6 +2,7 @@
  * What went through on a terminal after the cashier had left it. A payment waits for its own goods and then becomes
  * the sale's orphan; a refund belongs to a receipt of the past, and waits for that without end.
  */
+import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { type Attempt, isRefund, now, type Unclaimed } from '../operation.ts';
 import { readNotes, withoutCheque, writeNotes } from './stored.ts';
@@ -41,8 +42,23 @@ export function recall({ terminalId, operation, amount, refundRrn }: Attempt): U
   );
 }
 
-export function unclaimedRefundsOf(terminalId: number, rrn: string): Unclaimed[] {
+function refundsOf(terminalId: number, rrn: string): Unclaimed[] {
   return unclaimed.filter((one) => isRefund(one) && one.terminalId === terminalId && one.refundRrn === rrn);
+}
+
+export function unclaimedRefundSums(terminalId: number, rrn: string): number[] {
+  return refundsOf(terminalId, rrn).map(({ amount }) => amount);
+}
+
+/** For a refund that is recorded without going to the terminal. */
+export function claimTerminalRefund(
+  terminalId: number,
+  rrn: string,
+  amount: number,
+): TerminalResult | undefined {
+  const known = refundsOf(terminalId, rrn).find((one) => one.amount === amount);
+  forget(known);
+  return known?.result;
 }
 
 /** The receipt is about to be paid otherwise, `unless` by just such a payment. */

@@ -5,6 +5,7 @@ import { setShown, setText, withTenge } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { track } from '../telemetry.ts';
+import { _terminalConfirm } from './messages.ts';
 import { answerButton, show } from './parts.ts';
 import { hideTerminalWaitModal } from './wait.ts';
 
@@ -67,6 +68,11 @@ export function waitTerminalUserAction(op: Operation, decision: Decision): Promi
     _terminalActionClose = decision.mayRecheck ? close : null;
     show('terminalActionModal');
   });
+}
+
+/** For a refund that the till can't make itself. */
+export async function askForRefundByHand(why: string): Promise<TerminalResult> {
+  return (await _terminalConfirm(why, REFUNDED_BY_HAND)) ? { skipTerminal: true } : { cancelled: true };
 }
 
 const mayRepeat = (op: Operation, decision: Decision) => decision.mayRepeat ?? !isRefund(op);

@@ -1,0 +1,30 @@
+import type { Shop } from '../../server.ts';
+import type { createHalyk } from './halyk.ts';
+import type { createKaspi } from './kaspi.ts';
+
+export interface PracticeTerminals {
+  kaspi: Awaited<ReturnType<typeof createKaspi>>;
+  halyk: Awaited<ReturnType<typeof createHalyk>>;
+}
+
+/**
+ * What a shop's owner would set up: Kaspi takes the first bank account's money, Halyk the second's, and both are
+ * ready. Until then a shop has no terminals, and sells by card without one.
+ */
+export function connectTerminals(shop: Shop, { kaspi, halyk }: PracticeTerminals): void {
+  shop.change({ split_bank_accounts: true });
+  // Their ports and tokens are new at every start. What was changed at the till stays.
+  const put = shop.db.prepare(
+    `INSERT INTO terminals (id, account_id, name, terminal_type, ip_address, port, kaspi_device_terminal_id)
+     VALUES (?1, ?1, ?2, ?3, '127.0.0.1', ?4, ?5) ON CONFLICT DO UPDATE SET port = excluded.port`,
+  );
+  put.run(1, 'Kaspi POS', 'kaspi', kaspi.port, kaspi.terminalId);
+  put.run(2, 'Halyk POS', 'halyk', halyk.port, halyk.terminalId);
+  const name = 'Torvel-Касса 1';
+  const { accessToken, refreshToken, expirationDate } = kaspi.issue(name);
+  shop.db
+    .prepare(
+      'UPDATE terminals SET registered_name = ?, access_token = ?, refresh_token = ?, token_expires = ? WHERE id = 1',
+    )
+    .run(name, accessToken, refreshToken, expirationDate);
+}

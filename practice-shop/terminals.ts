@@ -1,0 +1,68 @@
+/** The shop's card terminals, and its own way to a Kaspi one for the tills that stand in a browser. */
+import type { DatabaseSync } from 'node:sqlite';
+import { kaspiRequest } from '../app/devices/terminals/kaspi.ts';
+import type { Loose } from '../app/records/result.ts';
+import type { KaspiAnswer, TerminalRecord } from '../app/records/terminal.ts';
+import { refuse } from './http.ts';
+
+export function listTerminals(db: DatabaseSync): TerminalRecord[] {
+  return db
+    .prepare(
+      `SELECT terminals.*, bank_accounts.name AS account_name FROM terminals
+       LEFT JOIN bank_accounts ON bank_accounts.id = account_id ORDER BY terminals.id`,
+    )
+    .all()
+    .map((row) => ({
+      ...row,
+      id: Number(row.id),
+      is_enabled: Boolean(row.is_enabled),
+      has_token: Boolean(row.access_token),
+    }));
+}
+
+export function findTerminal(db: DatabaseSync, id: unknown): TerminalRecord {
+  return (
+    listTerminals(db).find((terminal) => terminal.id === Number(id)) ?? refuse(404, 'Терминал не найден')
+  );
+}
+
+/** A renewal may come without a new refresh token. */
+export function saveRegistration(db: DatabaseSync, id: number, given: KaspiAnswer & { name?: string }): void {
+  if (given.terminalId) {
+    db.prepare('UPDATE terminals SET kaspi_device_terminal_id = ? WHERE id = ?').run(
+      String(given.terminalId),
+      id,
+    );
+  }
+  if (!given.accessToken) return;
+  db.prepare(
+    `UPDATE terminals SET registered_name = ?, access_token = ?, token_expires = ?,
+       refresh_token = coalesce(nullif(?, ''), refresh_token) WHERE id = ?`,
+  ).run(
+    ...[given.name, given.accessToken, given.expirationDate, given.refreshToken].map((value) =>
+      String(value ?? ''),
+    ),
+    id,
+  );
+}
+
+/** Renews a token that the terminal refuses. */
+export async function askKaspi(
+  db: DatabaseSync,
+  id: unknown,
+  path: string,
+  params?: Loose,
+): Promise<KaspiAnswer> {
+  const terminal = findTerminal(db, id);
+  // A practice shop must not move real money, nor be a way into the network around it.
+  if (!terminal.ip_address?.startsWith('127.')) return { error: 'Не удалось подключиться к терминалу.' };
+  const answer = await kaspiRequest(terminal, path, params);
+  const isExpired =
+    answer.statusCode === 403 || /session expires/i.test(`${answer.errorText} ${answer.message}`);
+  if (!isExpired) return answer;
+  const { registered_name: name, refresh_token: refreshToken } = terminal;
+  const renewed = await kaspiRequest({ ...terminal, access_token: '' }, '/v2/revoke', { name, refreshToken });
+  if (!renewed.accessToken) return answer;
+  saveRegistration(db, terminal.id, { ...renewed, name });
+  return kaspiRequest(findTerminal(db, id), path, params);
+}
