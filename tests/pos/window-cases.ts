@@ -88,6 +88,8 @@ export const windowCases: WindowCase[] = [
   { id: 'debtPaymentModal', step: 'form', open: `await openDebtPaymentModal(); selectDebtCustomer(${customer})`, digits: '#debtPaymentAmount', scan: 'ignored' },
   { id: 'debtCancelModal', digits: 'nowhere', scan: 'ignored' },
   { id: 'printerSettingsModal', open: 'await openPrinterSettingsModal()' },
+  { id: 'terminalSettingsModal', open: 'openTerminalSettings()', digits: 'nowhere', scan: 'ignored' },
+  { id: 'terminalHelpModal', open: 'openTerminalHelpModal()' },
   { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },

@@ -21,6 +21,14 @@ export {
   terminalCartChanged,
   unclaimedRefundSums,
 } from './memory/unclaimed.ts';
+export {
+  aimTerminalKeypad,
+  closeTerminalForm,
+  onNewTerminalTypeChange,
+  terminalIpNumpadPress,
+} from './settings/form.ts';
+export { closeTerminalHelpModal, openTerminalHelpModal, showTerminalHelpTab } from './settings/help.ts';
+export { closeTerminalSettingsModal, openTerminalSettings, saveTerminalForm } from './settings/window.ts';
 export { startTerminalPayment, startTerminalRefund, terminalOperationAlive } from './start.ts';
 export { askForRefundByHand } from './windows/decision.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';

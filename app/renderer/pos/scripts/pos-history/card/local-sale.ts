@@ -19,6 +19,9 @@ export function localSale(row: LocalSaleRow): HistorySale {
     service_fee_amount: row.service_fee_amount,
     service_fee_percent: row.service_fee_percent,
     service_fee_name: row.service_fee_name,
+    terminal_transaction_id: row.terminal_transaction_id,
+    terminal_payment_method: row.terminal_payment_method,
+    payment_terminal_id: row.payment_terminal_id,
     ...(row.payment_method === 'mixed' && {
       cash_amount: cash,
       card_amount: hundredths(total - cash),
