@@ -1,11 +1,13 @@
 /** What the history reads. The server may leave out any field. */
+
 import type { LoyaltyReceiptInfo } from '../../../../receipts/loyalty.ts';
 import type { PaperSale } from '../../../../receipts/sale.ts';
 import type { ChosenComponent } from '../../../../records/product.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
+import type { SaleTerminalFields } from '../../../../records/terminal.ts';
 
 /** A sale made on this computer, or its copy of one that the server has. */
-export interface LocalSaleRow {
+export interface LocalSaleRow extends SaleTerminalFields {
   id: number;
   receipt_number: string;
   /** ISO, in UTC or with an offset. */

@@ -1,0 +1,321 @@
+/** A Halyk terminal answers once, when the customer is done. The till finds out what it said when that is lost. */
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import type { LineFault } from '../../practice-shop/counter/terminals/line.ts';
+import { startShiftTills } from './shift-till.ts';
+import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const UNCLEAR = 'мог уже принять оплату';
+const UNKNOWN = 'не сообщил, чем закончилась прошлая операция';
+
+async function paying(prepare?: (halyk: TerminalTill['halyk']) => unknown) {
+  const till = await openTerminalTill(tills);
+  await prepare?.(till.halyk);
+  await till.ring();
+  await till.pay('halyk');
+  return till;
+}
+
+const count = ({ halyk }: TerminalTill, task: string) => halyk.asked.filter((asked) => asked === task).length;
+const asked = (till: TerminalTill, task: string, times = 1) =>
+  expect.poll(() => count(till, task), { timeout: 10_000 }).toBe(times);
+
+async function expectOneCharge(till: TerminalTill, method = 'halyk_card') {
+  await till.until('cart.length === 0 && !isProcessingSale');
+  expect(till.halyk.ledger).toMatchObject([{ amount: 5000 }]);
+  expect(till.sales()).toMatchObject([
+    { terminal_transaction_id: till.halyk.ledger[0]!.number, terminal_payment_method: method },
+  ]);
+}
+
+async function leave(till: TerminalTill, by = 'Отменить') {
+  await till.choose(by);
+  await till.idle();
+}
+
+test('a payment is checked, sent once and recorded, also when its answer comes wrapped', async () => {
+  const till = await paying((halyk) => {
+    halyk.manners.wrapsInData = true;
+    halyk.customer('card');
+  });
+  await expectOneCharge(till);
+  expect(till.halyk.asked).toEqual(['echo', 'preResp', 'purchase']);
+  expect(till.sales()[0]!.terminal_process_id).toMatch(/^\d{12}$/);
+});
+
+test('a cancel ends the checks at once, stops a terminal that waits, and comes too late for a PIN', async () => {
+  const till = await paying((halyk) => halyk.misbehave({ path: 'echo', fault: 'held', times: 1 }));
+  await asked(till, 'echo');
+  await leave(till);
+  till.halyk.release();
+  await till.pay('halyk');
+  await asked(till, 'purchase');
+  await leave(till);
+  expect([await till.shown(), till.halyk.deals.map(({ state }) => state)]).toEqual([null, ['cancel']]);
+
+  till.halyk.customer('pin');
+  await till.pay('halyk');
+  await asked(till, 'purchase', 2);
+  await till.choose('Отменить');
+  expect((await till.see('Отмена отправлена')).buttons).toEqual([]);
+  till.halyk.act('card');
+  await expectOneCharge(till);
+  expect(await till.said()).toContain('Отмена не успела — оплата на терминале прошла');
+});
+
+test('a terminal that is off, and a decline, leave nothing open', async () => {
+  const till = await paying((halyk) => halyk.unplug());
+  expect((await till.see('не принимает подключение кассы')).buttons).toEqual([
+    'Повторить',
+    'Без терминала',
+    'Отменить',
+  ]);
+  await leave(till, 'Повторить');
+  await till.halyk.plugIn();
+  till.halyk.customer('decline');
+  await till.pay('halyk');
+  await till.see('Сообщение терминала: «Insufficient funds»');
+  await leave(till, 'Повторить');
+  till.halyk.customer('card');
+  await till.pay('halyk');
+  await expectOneCharge(till);
+});
+
+test.each<LineFault>(['lost-answer', 'cut-body', 'not-json'])(
+  'a payment is found by its number after "%s"',
+  async (fault) => {
+    const till = await paying((halyk) => {
+      halyk.customer('card');
+      halyk.misbehave({ path: 'purchase', fault });
+    });
+    await expectOneCharge(till);
+    expect(await till.said()).toContain('Терминал подтвердил: оплата прошла');
+  },
+);
+
+test('without a number the cashier is asked, and the payment before is never taken for this one', async () => {
+  const till = await paying((halyk) => {
+    halyk.manners.without = ['uniqueId'];
+    halyk.customer('card');
+    halyk.misbehave({ path: 'purchase', fault: 'lost-answer', times: 1 });
+  });
+  await till.see('Это оплата этого покупателя?');
+  await till.choose('Да, это эта оплата');
+  await expectOneCharge(till);
+
+  for (const without of [['uniqueId'], []]) {
+    till.halyk.manners.without = without;
+    till.halyk.customer('card');
+    await till.ring();
+    await till.pay('halyk');
+    await till.idle();
+    till.halyk.customer('decline');
+    till.halyk.misbehave({ path: 'purchase', fault: 'stale', times: 1 });
+    await till.ring();
+    await till.pay('halyk');
+    await till.see('Терминал · ошибка');
+    await leave(till);
+    await till.empty();
+  }
+  expect(till.sales()).toHaveLength(3);
+});
+
+describe('an answer that comes after the cashier has closed the wait', () => {
+  async function abandoned() {
+    const till = await paying((halyk) => {
+      halyk.customer('pin');
+      halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
+    });
+    await asked(till, 'purchase');
+    await till.choose('Отменить');
+    await till.see('С кассы отменить не удалось');
+    await till.pass(8000);
+    await till.choose('Закрыть ожидание');
+    expect((await till.see(UNCLEAR)).buttons).toEqual([
+      'Проверить на терминале',
+      'Клиент оплатил на терминале',
+      'Отменить',
+    ]);
+    return till;
+  }
+
+  test('ends the open window', async () => {
+    const till = await abandoned();
+    till.halyk.act('card');
+    await expectOneCharge(till);
+    expect(await till.said()).toContain('Терминал ответил: оплата прошла');
+  });
+
+  test('keeps the page and the terminal until it is there, and then pays for the same goods', async () => {
+    const till = await abandoned();
+    await leave(till);
+    expect(await till.run('terminalOperationAlive()')).toBe(true);
+    await till.pay('halyk');
+    await till.see('ещё не ответил по прошлой операции');
+    await till.pass(20_000);
+    await till.see('ещё занят прошлой операцией');
+    await leave(till, 'Повторить');
+    await till.pay('halyk');
+    await till.see('ещё не ответил по прошлой операции');
+    till.halyk.act('card');
+    await till.choose('Понятно');
+    await till.choose('Да, записать чек');
+    await expectOneCharge(till);
+  });
+
+  test('is silent about a sale that was recorded by hand', async () => {
+    const till = await abandoned();
+    await leave(till, 'Клиент оплатил на терминале');
+    till.halyk.act('card');
+    await till.until('!terminalOperationAlive()');
+    till.halyk.customer('card');
+    await till.ring();
+    await till.pay('halyk');
+    await till.idle();
+    expect(till.sales()).toHaveLength(2);
+  });
+
+  test('names the customer before, once another is served', async () => {
+    const till = await abandoned();
+    await leave(till);
+    await till.empty();
+    await till.ring();
+    till.halyk.act('card');
+    await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
+  });
+
+  test('stops a payment in cash', async () => {
+    const till = await abandoned();
+    await leave(till);
+    till.halyk.act('card');
+    await till.choose('Понятно');
+    await till.pay('cash');
+    await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
+    expect(till.sales()).toEqual([]);
+  });
+});
+
+describe('a line that is lost while the customer types his PIN', () => {
+  async function cut() {
+    const till = await paying((halyk) => {
+      halyk.customer('pin');
+      halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
+    });
+    await till.see('новая пока не завершена');
+    await leave(till);
+    return till;
+  }
+
+  test('lets no second charge follow, even when the cashier insists', async () => {
+    const till = await cut();
+    await till.pay('halyk');
+    await till.see(UNKNOWN);
+    expect(count(till, 'purchase')).toBe(1);
+    await leave(till, 'Повторить');
+    await till.pay('halyk');
+    await till.see('Terminal busy');
+    await leave(till, 'Повторить');
+    till.halyk.act('card');
+    await till.pay('halyk');
+    await till.choose('Да, записать чек');
+    await expectOneCharge(till);
+  });
+
+  test('is asked about five minutes later, though nobody uses that terminal', async () => {
+    const till = await cut();
+    await till.pay('cash');
+    await till.idle();
+    till.halyk.act('card');
+    await till.pass(302_000);
+    await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
+  });
+
+  test('is known after a reload, without the card', async () => {
+    const till = await cut();
+    await till.reload();
+    till.halyk.act('card');
+    await till.ring(3);
+    await till.pay('halyk');
+    await till.see('покупателя на 5 000 ₸ (оплата 5000.00 ₸');
+    await till.choose('Понятно');
+    await asked(till, 'purchase', 2);
+    expect(await till.run('JSON.stringify(localStorage)')).not.toMatch(/4400|PURCHASE/);
+  });
+});
+
+test('a QR bill is asked for until it is paid', async () => {
+  const till = await paying((halyk) => halyk.customer('leave-qr'));
+  await till.see('клиент ещё может его оплатить');
+  await till.choose('Проверить на терминале');
+  await asked(till, 'getSpecialQR', 2);
+  await till.see(UNCLEAR);
+  till.halyk.act('qr');
+  await till.choose('Проверить на терминале');
+  await expectOneCharge(till, 'halyk_qr');
+});
+
+test('a cancelled QR that is confirmed a moment later is found', async () => {
+  const till = await paying((halyk) => halyk.customer('scan'));
+  await asked(till, 'purchase');
+  await leave(till);
+  till.halyk.act('qr');
+  await till.pass(120_000);
+  await till.see('оплата на 5 000 ₸ ПРОШЛА');
+  await till.choose('Понятно');
+  await till.pay('halyk');
+  await till.choose('Да, записать чек');
+  await expectOneCharge(till, 'halyk_qr');
+});
+
+describe('a refund whose answer is lost', () => {
+  async function lost(baseline: boolean) {
+    const till = await paying((halyk) => halyk.customer('card'));
+    await till.idle();
+    till.halyk.customer((deal) => {
+      till.halyk.act('card', deal);
+      till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
+    });
+    if (!baseline) till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
+    till.halyk.misbehave({ path: 'refund', fault: 'lost-answer' });
+    await till.refund(1, 4);
+    await till.see('Терминал сейчас не отвечает кассе');
+    await leave(till);
+    await till.refund(1, 4);
+    await till.see(UNKNOWN);
+    await leave(till);
+    till.halyk.behave();
+    till.halyk.customer('card');
+    return till;
+  }
+
+  test('is found by the next operation, and waits for its receipt', async () => {
+    const till = await lost(true);
+    await till.run('closeRefundModal()');
+    await till.ring();
+    await till.pay('halyk');
+    await till.see('прошлый возврат на 2 000 ₸');
+    await leave(till, 'Понятно');
+    await till.reload();
+    await till.refund(1, 4);
+    await leave(till, 'Да, записать возврат');
+    expect(count(till, 'refund')).toBe(1);
+    expect(till.refunds()).toMatchObject([
+      { total: 2000, terminal_transaction_id: till.halyk.ledger[1]!.number },
+    ]);
+  });
+
+  test('is put to the cashier when nothing tells it from the operations before', async () => {
+    const till = await lost(false);
+    await till.pass(400_000);
+    await till.refund(1, 4);
+    await till.see('Возврат мог уже пройти');
+    await leave(till, 'Возврат сделан на терминале');
+    expect([count(till, 'refund'), till.refunds().length]).toEqual([1, 1]);
+  });
+});

@@ -1,0 +1,239 @@
+/** A Kaspi terminal charges once, whatever becomes of its answers. */
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const WAITING = 'Ожидание клиента';
+const UNCLEAR = 'мог уже принять оплату';
+
+async function paying(options?: ShiftTillOptions, prepare?: (till: TerminalTill) => unknown) {
+  const till = await openTerminalTill(tills, options);
+  await prepare?.(till);
+  await till.ring();
+  await till.pay('kaspi');
+  return till;
+}
+
+const starts = ({ kaspi }: TerminalTill) => kaspi.asked.filter((path) => path === '/v2/payment').length;
+
+/** The one charge is on the one sale. */
+async function expectOneCharge(till: TerminalTill) {
+  await till.until('cart.length === 0 && !isProcessingSale', 100);
+  expect(till.kaspi.ledger).toMatchObject([{ amount: 5000 }]);
+  expect(till.sales()).toMatchObject([
+    { total: 5000, terminal_transaction_id: till.kaspi.ledger[0]!.number },
+  ]);
+}
+
+test.each([true, false])(
+  'the sale waits for the customer, and nothing takes its windows away (in the program: %s)',
+  async (desktop) => {
+    const till = await paying({ desktop });
+    expect((await till.see(WAITING)).text).toContain('5 000 ₸');
+    for (const key of ['Escape', 'Enter', 'F5']) await till.press(key);
+    await till.scan('4870004110250');
+    expect(await till.openWindows()).toEqual(['paymentModal', 'terminalWaitModal']);
+    expect(await till.said()).toContain('Идёт операция на терминале — дождитесь её завершения');
+    expect(await till.run('startTerminalPayment(getTerminals()[1], 10)')).toEqual({ cancelled: true });
+    till.kaspi.act('pin');
+    await till.see('Ожидание ввода PIN-кода...', 100);
+    till.kaspi.act('card');
+    await expectOneCharge(till);
+    const [sale] = till.sales();
+    expect(sale).toMatchObject({
+      terminal_payment_method: 'card',
+      payment_terminal_id: 1,
+      terminal_process_id: till.kaspi.ledger[0]!.tag,
+    });
+    expect(
+      await till.run(
+        '[terminalOperationAlive(), localStorage.posTerminalOpen, localStorage.posUnrecordedCharges]',
+      ),
+    ).toEqual([false, undefined, undefined]);
+  },
+);
+
+test('only the card part goes to the terminal, and only for goods that the shop will sell', async () => {
+  const refusal = { path: '/api/pos/sale/precheck', fault: 'refuse', times: 1 } as const;
+  const till = await paying({}, ({ shop }) =>
+    shop.misbehave({ ...refusal, status: 409, body: { error: 'Нет товара' } }),
+  );
+  await till.hear('Нет товара');
+  expect(till.kaspi.asked).toEqual([]);
+  till.shop.misbehave({ ...refusal, status: 500 });
+  till.kaspi.customer('qr');
+  await till.run(
+    `selectPaymentMethod('mixed'); for (const key of '1200') paymentNumpadPress(key); completeSale()`,
+  );
+  expect(till.kaspi.ledger).toMatchObject([{ amount: 3800 }]);
+  expect(till.sales()).toMatchObject([{ card_amount: 3800, terminal_payment_method: 'qr' }]);
+});
+
+test('a decline may be repeated at once, or paid without the terminal', async () => {
+  const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
+  expect((await till.see('Недостаточно средств')).buttons).toEqual([
+    'Повторить',
+    'Без терминала',
+    'Отменить',
+  ]);
+  await till.choose('Повторить');
+  await till.idle();
+  await till.pay('kaspi');
+  await till.choose('Без терминала');
+  await till.idle();
+  expect([starts(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([2, [undefined]]);
+});
+
+test('a cancelled payment is not followed by a second while it waits, and is recorded when it goes through', async () => {
+  const till = await paying({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
+  expect((await till.see('Подключение')).buttons).toEqual([]);
+  await expect.poll(() => starts(till)).toBe(1);
+  till.kaspi.release();
+  await till.choose('Отменить');
+  await till.idle();
+  await till.pay('kaspi');
+  await till.see('ещё выполняется предыдущая операция');
+  await till.choose('Отменить');
+  till.kaspi.act('qr');
+  await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+  await till.choose('Понятно');
+  await till.pay('kaspi');
+  await till.choose('Да, записать чек');
+  await expectOneCharge(till);
+});
+
+test('an answer that was under way at the cancel still counts', async () => {
+  const till = await paying({}, ({ kaspi }) => {
+    kaspi.customer('qr');
+    kaspi.misbehave({ path: '/v2/status', fault: 'held' });
+  });
+  await expect.poll(() => till.kaspi.asked).toContain('/v2/status');
+  await till.choose('Отменить');
+  await till.pay('kaspi');
+  till.kaspi.release();
+  await expectOneCharge(till);
+});
+
+test('what goes through after its customer has gone never pays for the next one', async () => {
+  const till = await paying();
+  await till.choose('Отменить');
+  await till.idle();
+  await till.empty();
+  await till.ring();
+  till.kaspi.act('qr');
+  till.kaspi.customer('card');
+  await till.pay('kaspi');
+  await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
+  expect(starts(till)).toBe(1);
+  await till.choose('Понятно');
+  await till.until('cart.length === 0');
+  expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[1]!.number }]);
+});
+
+test('after a start without an answer nothing is sent again until the cashier has said so, seven seconds later', async () => {
+  const till = await paying({}, ({ kaspi }) => {
+    kaspi.customer('card');
+    kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+  });
+  expect((await till.see(UNCLEAR)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+  await till.choose('Отменить');
+  await till.idle();
+  await till.ring(1);
+  await till.pay('kaspi');
+  await till.see('прошлая операция (оплата на 5 000 ₸)');
+  await till.pass(6500);
+  expect([starts(till), (await till.shown())!.buttons.includes('Повторить')]).toEqual([1, false]);
+  await till.pass(500);
+  await till.choose('Повторить');
+  await till.until('cart.length === 0');
+  expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([5000, 5500]);
+});
+
+test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', async () => {
+  const till = await paying();
+  await till.see(WAITING);
+  // The page's clock runs as fast as the terminal answers.
+  while ((await till.shown())?.id === 'terminalWaitModal') await till.pass(1000);
+  expect((await till.see('Таймаут ожидания')).buttons[0]).toBe('Проверить статус');
+  till.kaspi.act('qr');
+  await till.choose('Проверить статус');
+  await expectOneCharge(till);
+
+  till.kaspi.customer('bank-silent');
+  await till.ring();
+  await till.pay('kaspi');
+  await till.see('Банк не ответил');
+  await till.kaspi.unplug();
+  await till.choose('Проверить статус');
+  await till.see('Деньги могли уже списаться');
+  await till.choose('Понятно');
+  await till.kaspi.plugIn();
+  await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+});
+
+test('a page that dies while the customer pays leaves word for the next, without a token', async () => {
+  const till = await paying();
+  await till.see(WAITING);
+  expect(await till.run('JSON.stringify(localStorage)')).not.toMatch(/[AR]-[\da-f]{8}/);
+  await till.reload();
+  till.kaspi.act('card');
+  await till.ring();
+  await till.pay('kaspi');
+  await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+  expect(starts(till)).toBe(1);
+});
+
+test.each<[string, (till: TerminalTill) => unknown, string[]]>([
+  [
+    'is refused',
+    ({ kaspi }) => kaspi.expireToken(),
+    ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+  [
+    'is refused with a page',
+    ({ kaspi }) => {
+      kaspi.manners.expiryAsHtml = true;
+      kaspi.expireToken();
+    },
+    ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+  [
+    'is about to end',
+    (till) => till.run(`getTerminals()[0].token_expires = '2020-01-01T10:00'`),
+    ['/v2/revoke', '/v2/payment'],
+  ],
+  [
+    'another till has renewed',
+    ({ kaspi, shop }) =>
+      shop.db
+        .prepare('UPDATE terminals SET access_token = ? WHERE id = 1')
+        .run(kaspi.issue('Torvel-2').accessToken),
+    ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+])('a token that %s is replaced unnoticed, here and on the server', async (_, spoil, asked) => {
+  const till = await paying({}, async (till) => {
+    till.kaspi.customer('card');
+    await spoil(till);
+  });
+  await expectOneCharge(till);
+  expect(till.kaspi.asked).toEqual([...asked, '/v2/status']);
+  const { access_token } = till.shop.db.prepare('SELECT access_token FROM terminals').get()!;
+  expect(await till.run('getTerminals()[0].access_token')).toBe(access_token);
+});
+
+test('a token that can’t be renewed is named, and the terminal is then left alone', async () => {
+  const till = await paying({}, ({ kaspi }) => kaspi.issue('Somebody'));
+  await till.see('Токен терминала истёк, продлить его не удалось');
+  await till.choose('Отменить');
+  await till.idle();
+  await till.pay('kaspi');
+  await till.see('Токен терминала истёк');
+  expect(till.kaspi.asked).toEqual(['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment']);
+});

@@ -1,0 +1,201 @@
+/** Money that a terminal has moved ends in one record, or in a warning that names its sum. */
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { setLink } from './store-till.ts';
+import { type Bank, openTerminalTill, type TerminalTill } from './terminal-till.ts';
+
+let tills: Awaited<ReturnType<typeof startShiftTills>>;
+beforeAll(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  tills = await startShiftTills();
+});
+afterAll(() => tills.stop());
+
+const SALE = '/api/pos/sale';
+const REFUND = '/api/pos/refund';
+const ORPHAN = 'Терминал уже списал 5 000 ₸ по прошлой попытке';
+
+async function open(options?: ShiftTillOptions) {
+  const till = await openTerminalTill(tills, options);
+  till.kaspi.customer('card');
+  till.halyk.customer('card');
+  return till;
+}
+
+const refuseOnce = ({ shop }: TerminalTill, path: string) =>
+  shop.misbehave({ path, fault: 'refuse', status: 409, times: 1 });
+const moved = ({ kaspi, halyk }: TerminalTill) =>
+  [...kaspi.ledger, ...halyk.ledger].map(({ amount }) => amount);
+
+async function paid(till: TerminalTill, by: Bank | 'cash') {
+  await till.pay(by);
+  await till.idle();
+}
+
+describe('a charge whose sale is refused', () => {
+  async function refused(options?: ShiftTillOptions) {
+    const till = await open(options);
+    refuseOnce(till, SALE);
+    await till.ring();
+    await paid(till, 'kaspi');
+    expect((await till.said()).at(-1)).toContain('Терминал уже списал 5 000 ₸, чек не записан');
+    return till;
+  }
+
+  test('pays for the same receipt at the next press, and keeps it from being held', async () => {
+    const till = await refused();
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    expect(await till.run('cart.length')).toBe(1);
+    await paid(till, 'kaspi');
+    expect([moved(till), till.sent(`${SALE}/precheck`, 'POST')]).toEqual([[5000], 1]);
+    expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[0]!.number }]);
+    await till.ring();
+    await paid(till, 'cash');
+    expect(till.sales()).toHaveLength(2);
+  });
+
+  test('goes with the sale when that is saved on the computer', async () => {
+    const till = await refused();
+    await setLink(till, false);
+    await paid(till, 'kaspi');
+    const { number } = till.kaspi.ledger[0]!;
+    expect(await till.host.database.getUnsyncedSales()).toMatchObject([
+      { terminal_transaction_id: number, payment_terminal_id: 1 },
+    ]);
+  });
+
+  test.each<[string, Bank | 'cash', (till: TerminalTill) => Promise<unknown>]>([
+    ['in cash', 'cash', async () => {}],
+    ['in cash without the server', 'cash', (till) => setLink(till, false)],
+    ['on the other terminal', 'halyk', async () => {}],
+    ['with more goods', 'kaspi', (till) => till.ring(1)],
+    ['by the next customer, who buys the same', 'kaspi', (till) => till.empty().then(() => till.ring())],
+    ['after a reload', 'kaspi', (till) => till.reload().then(() => till.ring())],
+  ])('stops a payment %s until its warning could be read', async (_, by, meanwhile) => {
+    const till = await refused();
+    await meanwhile(till);
+    for (const _tap of [1, 2]) {
+      await paid(till, by);
+      expect((await till.said()).at(-1)).toContain(ORPHAN);
+      expect([moved(till), await till.run('cart.length')]).toEqual([[5000], 1]);
+    }
+    await till.pass(2000);
+    await paid(till, by);
+    const [sale, ...more] = [...till.sales(), ...(await till.host.database.getUnsyncedSales())];
+    expect([moved(till).length, more]).toEqual([by === 'cash' ? 1 : 2, []]);
+    expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
+  });
+
+  test('is not made again when the cashier had vouched for it', async () => {
+    const till = await open();
+    till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+    refuseOnce(till, SALE);
+    await till.ring();
+    await till.pay('kaspi');
+    await till.choose('Клиент оплатил на терминале');
+    await till.idle();
+    await paid(till, 'kaspi');
+    expect([moved(till), till.sales().map(({ total }) => total)]).toEqual([[5000], [5000]]);
+  });
+});
+
+test.each([true, false])(
+  'a page that dies between the charge and its sale is finished by the next, without alarm (in the program: %s)',
+  async (desktop) => {
+    const till = await open({ desktop });
+    till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
+    await till.ring();
+    await till.pay('kaspi');
+    await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+    await till.reload();
+    await till.until(`said.some((text) => /оформлен|сохранён/.test(text)) && !isProcessingSale`);
+    await till.ring();
+    await paid(till, 'cash');
+    await till.host.uploads.uploadAll();
+    expect(
+      till
+        .sales()
+        .map((sale) => sale.terminal_transaction_id ?? null)
+        .sort(),
+    ).toEqual([till.kaspi.ledger[0]!.number, null]);
+  },
+);
+
+describe('a refund', () => {
+  async function sold(...banks: Bank[]) {
+    const till = await open();
+    for (const bank of banks) {
+      await till.ring();
+      await paid(till, bank);
+    }
+    return till;
+  }
+
+  async function refunded(till: TerminalTill, saleId: number, quantity?: number) {
+    await till.refund(saleId, quantity);
+    await till.idle();
+  }
+
+  test('that the shop refused is not sent to the terminal again, whatever happens in between', async () => {
+    const till = await sold('kaspi', 'halyk');
+    refuseOnce(till, REFUND);
+    await refunded(till, 1, 6);
+    expect((await till.said()).at(-1)).toContain('Терминал уже вернул 3 000 ₸, возврат не записан');
+    await refunded(till, 2);
+    await till.reload();
+    for (const _tap of [1, 2]) await refunded(till, 1, 4);
+    expect((await till.said()).at(-1)).toContain(
+      'уже вернул 3 000 ₸ по этому чеку — возврат тогда не записался. Чтобы вернуть ещё 2 000 ₸',
+    );
+    await refunded(till, 1, 6);
+    expect(moved(till)).toEqual([5000, 3000, 5000, 5000]);
+    expect(till.refunds()).toMatchObject([
+      { total: 5000, terminal_transaction_id: till.halyk.ledger[1]!.number, payment_terminal_id: 2 },
+      { total: 3000, terminal_transaction_id: till.kaspi.ledger[1]!.number, payment_terminal_id: 1 },
+    ]);
+  });
+
+  test('whose answer is lost is recorded by hand, and not sent again', async () => {
+    const till = await sold('kaspi');
+    till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
+    await till.refund(1, 4);
+    expect((await till.see('Возврат мог уже пройти')).buttons).toEqual([
+      'Возврат сделан на терминале',
+      'Отменить',
+    ]);
+    await till.choose('Отменить');
+    await till.idle();
+    await till.refund(1, 4);
+    await till.see('прошлая операция (возврат на 2 000 ₸)');
+    await till.choose('Возврат сделан на терминале');
+    await till.idle();
+    expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
+  });
+
+  test('that no terminal can make is not reported as done', async () => {
+    const OWED = 'Касса не вернула деньги на карту — верните 5 000 ₸ на терминале.';
+    const till = await sold('kaspi', 'kaspi', 'kaspi');
+    await till.run('getTerminals()[0].has_token = false');
+    await till.refund(1);
+    expect((await till.see(OWED)).buttons).toEqual(['Отмена', 'Возврат сделан на терминале']);
+    await till.choose('Отмена');
+    await till.idle();
+    expect(till.refunds()).toEqual([]);
+
+    // One that the terminal has made is saved with its number, and leaves nothing owed.
+    await till.run('getTerminals()[0].has_token = true');
+    till.shop.misbehave({ path: REFUND, fault: 'html-502' });
+    await refunded(till, 2);
+    expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
+      { terminal_transaction_id: till.kaspi.ledger[3]!.number },
+    ]);
+    expect(await till.said()).not.toContain(OWED);
+
+    await setLink(till, false);
+    await till.run('showHistoryModal()');
+    await till.page.locator('.history-row').first().click();
+    await till.until('currentHistoryIsOfflineUnsynced');
+    await till.run('openRefundModal().then(refundSelectAll).then(submitRefund)');
+    expect(await till.said()).toContain(OWED);
+  });
+});
