@@ -66,7 +66,7 @@ export async function openTerminalTill(
     },
   });
   const { page, shop } = till;
-  const ready = () => till.until('currentShift?.id && getTerminals');
+  const ready = () => till.until('currentShift?.id && getTerminals().length');
   await ready();
   const milk = shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK);
   const shown = () => till.run<Shown | null>(UPPER_WINDOW);
