@@ -76,6 +76,7 @@ export async function openTerminalTill(
     kaspi,
     halyk,
     host,
+    handlers,
     shown,
     idle,
     /** Milk at 500 ₸. */

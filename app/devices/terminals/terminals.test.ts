@@ -1,0 +1,159 @@
+import { createServer as createHttp, type IncomingMessage, type RequestListener } from 'node:http';
+import { createServer as createHttps } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { selfSignedCertificate } from '../../../practice-shop/certificate.ts';
+import { send } from '../../server/send.ts';
+import { kaspiRequest } from './kaspi.ts';
+import { terminalRawRequest } from './terminal-raw.ts';
+
+let logged: string[];
+beforeEach(() => {
+  logged = [];
+  for (const level of ['log', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((...words) => void logged.push(words.join(' ')));
+  }
+});
+afterEach(() => vi.restoreAllMocks());
+
+async function terminal(protocol: 'http' | 'https', answer: RequestListener) {
+  const server = protocol === 'https' ? createHttps(selfSignedCertificate(), answer) : createHttp(answer);
+  const asked: IncomingMessage[] = [];
+  server.on('request', (request) => asked.push(request));
+  await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
+  const close = () => void server.close().closeAllConnections();
+  onTestFinished(close);
+  return { asked, close, port: (server.address() as AddressInfo).port };
+}
+
+describe('the channel to Kaspi', () => {
+  const at = (port: number) => ({
+    ip_address: '127.0.0.1',
+    port,
+    access_token: 'A-secret',
+    kaspi_device_terminal_id: '7',
+  });
+
+  test('sends what has a value, the device’s number only with a status, and trusts the certificate for itself alone', async () => {
+    const { port, asked } = await terminal('https', (_, response) => response.end('{}'));
+    await kaspiRequest(at(port), '/v2/refund', { amount: 0, method: '', transactionId: null, name: 'a б&' });
+    await kaspiRequest({ ...at(port), access_token: '' }, '/v2/status');
+    expect(asked.map(({ url, headers }) => [url, headers.accesstoken, headers.terminalid])).toEqual([
+      ['/v2/refund?amount=0&name=a+%D0%B1%26', 'A-secret', undefined],
+      ['/v2/status', undefined, '7'],
+    ]);
+    const url = new URL(`https://127.0.0.1:${port}/`);
+    await expect(
+      send({ url, method: 'GET', headers: {} }, { signal: AbortSignal.timeout(5000) }),
+    ).rejects.toThrow(/self.signed/);
+  });
+
+  test.each([
+    [200, '{"statusCode":0,"data":{"processId":"p1"}}', { processId: 'p1' }],
+    [
+      200,
+      '{"statusCode":107,"errorText":"Busy","data":null}',
+      { statusCode: 107, errorText: 'Busy', data: null },
+    ],
+    [500, '{"data":{"status":"wait"}}', { data: { status: 'wait' } }],
+    [403, '<h1>No</h1>', { raw: '<h1>No</h1>', statusCode: 403 }],
+    [302, '', { raw: '', statusCode: 302 }],
+  ])('hands on the answer %i %s, and asks once', async (status, body, expected) => {
+    const { port, asked } = await terminal('https', (_, response) =>
+      response.writeHead(status, { location: '/v2/payment' }).end(body),
+    );
+    expect([await kaspiRequest(at(port), '/v2/payment', { amount: 5 }), asked.length]).toEqual([expected, 1]);
+  });
+
+  test('ends a silence, and tells a closed port from a broken line', async () => {
+    const { port, asked, close } = await terminal(
+      'https',
+      ({ url }, response) => void (url === '/cut' && response.destroy()),
+    );
+    expect(await kaspiRequest(at(port), '/v2/status', null, { timeoutMs: 1 })).toEqual({
+      error: 'Terminal request timeout',
+    });
+    expect((await kaspiRequest(at(port), '/cut')).error).toBe('socket hang up');
+    expect(asked.filter(({ url }) => url === '/cut')).toHaveLength(1);
+    close();
+    expect((await kaspiRequest(at(port), '/v2/status')).error).toBe(`connect ECONNREFUSED 127.0.0.1:${port}`);
+  });
+
+  test('lets a token go to no other address, and into no log or error', async () => {
+    const { port } = await terminal('https', ({ url, headers }, response) =>
+      response.end(JSON.stringify({ errorText: `Bad ${url} ${headers.accesstoken}` })),
+    );
+    const tokens = { refreshToken: 'R-secret' };
+    const answers = [
+      await kaspiRequest({ ...at(port), ip_address: '' }, '/v2/revoke', tokens),
+      await kaspiRequest({ ...at(port), ip_address: '192.0.2.1' }, '/v2/revoke', tokens),
+      await kaspiRequest({ ...at(port), port: 70_000 }, '/v2/revoke', tokens),
+      await kaspiRequest(at(port), '@shop.test/?refreshToken=R-secret', tokens),
+      await kaspiRequest(at(port), '/v2/revoke', tokens),
+    ];
+    expect(answers.map(({ error, errorText }) => error ?? errorText)).toEqual([
+      'Не указан IP терминала',
+      'Неверный IP терминала',
+      'Неверный порт терминала',
+      `Invalid URL: https://127.0.0.1:${port}@shop.test/`,
+      'Bad /v2/revoke?refreshToken=*** ***',
+    ]);
+    expect(logged.join()).not.toContain('secret');
+  });
+});
+
+describe('the raw channel', () => {
+  const ip = '127.0.0.1';
+
+  test.each<[object, string]>([
+    ...['127.0.0.001', '192.0.2.1', '172.32.0.1', '100.128.0.1', '0.0.0.0', 'localhost'].map(
+      (ip): [object, string] => [{ ip }, 'EBADIP'],
+    ),
+    [{ ip, port: 80.5 }, 'EBADPORT'],
+    [{ ip, protocol: 'ftp' }, 'EBADPROTO'],
+    [{ ip, method: 'PUT' }, 'EBADMETHOD'],
+    [{ ip, path: '@shop.test/' }, 'EBADPATH'],
+    [{ ip, path: '/a\r\nb' }, 'EBADPATH'],
+    [{ ip, body: 'я'.repeat(32_769) }, 'EBODYTOOBIG'],
+    [{ ip, body: { amount: 1n } }, 'EEXCEPTION'],
+    [{ ip, protocol: 'https', pfxBase64: 'AAAA' }, 'EEXCEPTION'],
+  ])('refuses request %# before anything is sent', async (request, code) => {
+    expect([await terminalRawRequest(request), logged]).toMatchObject([{ code }, []]);
+  });
+
+  test.each(['http', 'https'] as const)(
+    'carries JSON over %s, each request on its own connection, and logs no body',
+    async (protocol) => {
+      const { port, asked } = await terminal(protocol, async (request, response) =>
+        response.writeHead(500).end(await text(request)),
+      );
+      const ask = (body: unknown) =>
+        terminalRawRequest({ ip: ` ${ip} `, port: String(port), protocol, body });
+      const body = { task: 'purchase', data: { card: '4400' } };
+      expect(await ask(body)).toEqual({ ok: true, status: 500, data: body });
+      expect(await ask('5')).toEqual({ ok: true, status: 500, data: null, raw: '5' });
+      expect(asked[0]!.socket).not.toBe(asked[1]!.socket);
+      expect(logged.join()).not.toContain('card');
+    },
+  );
+
+  test('gives a request that has left no code of one that has not', async () => {
+    const { port, close } = await terminal('http', ({ url }, response) => {
+      if (url === '/cut') response.destroy();
+      if (url === '/long') response.end('x'.repeat(2 * 1024 * 1024 + 1));
+      if (url !== '/trickle') return;
+      const drip = setInterval(() => response.write(' '), 100);
+      response.on('close', () => clearInterval(drip));
+    });
+    const ask = (path: string, timeoutMs?: number) => terminalRawRequest({ ip, port, path, timeoutMs });
+    expect(await ask('/cut')).toEqual({ code: 'ECONNRESET', error: 'ECONNRESET socket hang up' });
+    expect(await ask('/long')).toMatchObject({ code: 'ERESPTOOBIG' });
+    expect(await ask('/trickle', 1)).toEqual({ code: 'ETIMEDOUT', error: 'Terminal request timeout' });
+    close();
+    expect(await ask('/')).toEqual({
+      code: 'ECONNREFUSED',
+      error: `ECONNREFUSED connect ECONNREFUSED ${ip}:${port}`,
+    });
+  });
+});

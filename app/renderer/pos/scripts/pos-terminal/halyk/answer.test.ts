@@ -1,0 +1,113 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { newOperation } from '../operation.ts';
+import { _halykPaid, _halykParseAmount, _halykSuccess, _halykUncertain, _halykUniqueId } from './answer.ts';
+import { _halykRefundRequest } from './refund-plan.ts';
+import { _halykDeclineText, _halykDescribe, _halykNetErrorText } from './texts.ts';
+
+afterEach(() => vi.useRealTimers());
+
+const terminal = { id: 1, ip_address: '10.0.0.5', terminal_type: 'halyk' };
+
+test('amounts are read however the terminal writes them', () => {
+  const written = [
+    '3.00 тг.',
+    '1 234,50 ₸',
+    '1,234 ₸',
+    '1.234.567',
+    '1.234,5',
+    '1,234.5',
+    '12,5',
+    '0.500',
+    'тг.',
+    undefined,
+  ];
+  expect(written.map(_halykParseAmount)).toEqual([
+    3,
+    1234.5,
+    1234,
+    1234567,
+    1234.5,
+    1234.5,
+    12.5,
+    500,
+    Number.NaN,
+    Number.NaN,
+  ]);
+});
+
+test.each([
+  [{ result: 0 }, 'paid'],
+  [{ result: ' 0 ', status: 'SUCCESS' }, 'paid'],
+  [{ result: '0', status: 'Pending' }, 'open'],
+  [{ result: '0', msg: 'No response from host' }, 'open'],
+  [{ result: '1', status: 'Reversal' }, 'open'],
+  [{ status: 'Success' }, 'open'],
+  [{}, 'open'],
+  [{ result: 1, msg: 'Time out' }, 'declined'],
+])('%j is %s', (d, verdict) => {
+  expect([_halykPaid(d), _halykUncertain(d)]).toEqual([verdict === 'paid', verdict === 'open']);
+});
+
+test('a success always has a number and a method', () => {
+  const payment = { ...newOperation(terminal, 'payment', 5), number: 'U1' };
+  const refund = { ...newOperation(terminal, 'refund', 5), refundRrn: 'R1', fallbackMethod: 'halyk_qr' };
+  expect(_halykSuccess({ channel: '9' }, payment)).toMatchObject({
+    transactionId: 'NO-RRN-U1',
+    method: 'halyk_qr_inst',
+  });
+  expect(_halykSuccess({ channel: 8 }, refund)).toMatchObject({ transactionId: 'R1', method: 'halyk_qr' });
+});
+
+test('identifiers rise, also within one millisecond and when the clock is set back', () => {
+  vi.useFakeTimers({ now: new Date(2028, 11, 31, 14, 7, 33, 456) });
+  const ids = [_halykUniqueId(), _halykUniqueId()];
+  vi.setSystemTime(new Date(2028, 0, 1));
+  expect([...ids, _halykUniqueId()]).toEqual(['283661407334', '283661407335', '283661407336']);
+});
+
+const bonuses = (paidFromAccount: string, amount = '3000') => ({
+  channel: 6,
+  amount,
+  goCardInfo: { xlsId: '123', paidFromAccount },
+});
+const rest = { amount: '3000', printFirstReceipt: true };
+
+test.each<[object | string, string, string, object]>([
+  [{ channel: 5 }, 'qr', '636', { data: { tagRRN: '636', method: 0, ...rest } }],
+  [{ channel: 12 }, '', '636', { data: { tagRRN: '636', method: 5, ...rest } }],
+  ['{', 'halyk_qr_inst', '636', { data: { tagRRN: '636', method: 1, ...rest } }],
+  [{}, 'halyk', 'QR636', { data: { tagRRN: 'QR636', method: 1, ...rest } }],
+  [{ channel: 10, ePayId: 17 }, '', '', { data: { ePayId: '17', method: 3, ...rest } }],
+  [bonuses('0'), '', '636', { data: { xlsId: 123, method: 2, printFirstReceipt: true } }],
+  [bonuses('0', '5000'), '', '636', { manual: 'оплата бонусами Halyk' }],
+  [bonuses('10'), '', '636', { manual: 'оплата картой вместе с бонусами Halyk' }],
+  [{ channel: 10 }, '', '636', { manual: 'оплата FacePay' }],
+  [{ channel: 11 }, '', '636', { manual: 'оплата WeChat Pay' }],
+  [{ channel: 5 }, '', 'NO-RRN-1', { manual: 'терминал не передал номер операции (RRN)' }],
+])('the refund of %j (%s) goes its own way', (cheque, method, rrn, plan) => {
+  const terminal_cheque_data = typeof cheque === 'string' ? cheque : JSON.stringify(cheque);
+  expect(_halykRefundRequest(3000, method, rrn, { terminal_cheque_data })).toEqual(plan);
+});
+
+test('the terminal’s words are put into the cashier’s', () => {
+  const answers = [
+    { amount: 4350, dateTime: '05.03.26 14:07:33', channel: 7, receiptInfo: 'PURCHASE' },
+    { amount: '3.00 тг.', cardNo: '****4417', receiptInfo: 'REFUND' },
+    { receiptInfo: 'Amount: 1 200\nDate and time: 05.03.2026 14:07' },
+    { tagRRN: '636', channel: 8 },
+    {},
+  ];
+  expect(answers.map(_halykDescribe)).toEqual([
+    'оплата 4350 ₸, 05.03.26 14:07, Halyk QR',
+    'возврат 3.00 тг., карта ****4417',
+    '1 200 ₸, 05.03.2026 14:07',
+    'возврат операция № 636',
+    '',
+  ]);
+  expect(_halykDeclineText({}, 'refund')).toBe('Терминал не провёл возврат (код —).');
+  // Only a terminal that was never reached may be used by hand.
+  expect(_halykNetErrorText('ETIMEDOUT connect ETIMEDOUT', terminal, 'payment')).toMatch(
+    /не нашла.*10\.0\.0\.5:8080.*Без терминала/,
+  );
+  expect(_halykNetErrorText('Terminal request timeout', terminal, 'payment')).not.toContain('Без терминала');
+});
