@@ -1,5 +1,6 @@
 import type { Handlers, Payload, PushName } from './bridge/contract.ts';
 import type { AppConfig } from './config/schema.ts';
+import type { Devices } from './devices/devices.ts';
 import type { Printing } from './printing/printing.ts';
 import type { SelectedCashier } from './records/people.ts';
 import type { SyncResult } from './records/result.ts';
@@ -31,6 +32,7 @@ export interface Host {
   uploads: Uploads;
   session: Session;
   printing: Printing;
+  devices: Devices;
   /** Registers a module's part of the bridge; refuses a request that already has a handler. */
   handle(handlers: Handlers): void;
 }

@@ -2,16 +2,17 @@ import { type Host, SYNC_SETTINGS } from './host.ts';
 
 /** A process that hangs in its last steps would keep the instance lock, and the till would not start again. */
 const HARD_EXIT_MS = 8000;
+const CLOSE_DEVICES_MS = 2000;
 const CLOSE_DATABASE_MS = 5000;
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
-/** Opens the window, and alongside its first page the database and the first look at the server. */
+/** Opens the window, and alongside its first page the database, the first look at the server and the devices. */
 export async function startUp(host: Host): Promise<void> {
   await Promise.all([host.window.create(), openData(host)]);
 }
 
-async function openData({ database, link, state }: Host): Promise<void> {
+async function openData({ database, devices, link, state }: Host): Promise<void> {
   try {
     await database.init();
     console.log('Локальная БД инициализирована');
@@ -32,10 +33,11 @@ async function openData({ database, link, state }: Host): Promise<void> {
   }
   link.connForceState(await link.checkConnection());
   console.log('Начальный статус онлайн:', state.isOnline);
+  await devices.open();
 }
 
 /** Whoever ends the program, and however often: what is open is closed once, in a bounded time. */
-export function watchQuit({ shell, database, handle }: Host): void {
+export function watchQuit({ shell, database, devices, handle }: Host): void {
   let flushing = false;
   // Whoever starts the till while it still closes wants it open.
   shell.onSecondCopy(() => {
@@ -44,6 +46,7 @@ export function watchQuit({ shell, database, handle }: Host): void {
 
   async function flush(): Promise<void> {
     setTimeout(() => shell.exit(0), HARD_EXIT_MS).unref();
+    await Promise.race([devices.close(), wait(CLOSE_DEVICES_MS)]);
     await Promise.race([database.close().catch(() => {}), wait(CLOSE_DATABASE_MS)]);
     shell.exit(0);
   }

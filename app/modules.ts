@@ -1,5 +1,6 @@
 import type { Handlers, RequestName } from './bridge/contract.ts';
 import type { Protection } from './config/protection.ts';
+import { createDevices } from './devices/devices.ts';
 import { addTerminals } from './devices/terminals/terminals.ts';
 import { type ConfigStore, type Host, startingState } from './host.ts';
 import { createLink } from './link/link.ts';
@@ -45,5 +46,6 @@ export function buildHost({ version, userDataPath, config, protection }: Ground)
   host.session = createSession(host);
   createLocalData(host);
   addTerminals(host);
+  host.devices = createDevices(host);
   return { host, handlers };
 }

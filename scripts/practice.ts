@@ -56,10 +56,9 @@ async function tellTillItsShop(url: string): Promise<boolean> {
   const protection = await systemProtection(tillData);
   const store = createConfigStore({ userDataPath: tillData, protection });
   const config = store.load();
-  // What was chosen at the till stays. A first start leaves room on the screen for the counter.
-  const unset = Object.entries(counter.config).filter(([key]) => !config[key as keyof typeof config]);
+  // A first start leaves room on the screen for the counter.
   const fullscreen = config.print_settings !== null && config.fullscreen;
-  store.save({ ...config, ...Object.fromEntries(unset), fullscreen, server_url: url });
+  store.save({ ...config, ...counter.newTo(config), fullscreen, server_url: url });
   return store.isConfigured();
 }
 

@@ -1,4 +1,5 @@
 /** The one way to a serial port. Most tills have none, so the native module is loaded only when it is asked for. */
+import { basename, join } from 'node:path';
 import type { SerialPort } from 'serialport';
 import { errorText } from '../records/result.ts';
 
@@ -18,9 +19,17 @@ export function loadSerial(): Promise<SerialModule> {
   return loading;
 }
 
+/** A folder whose entries are this machine's ports, in place of the system's own: it lists no pseudo-terminals. */
+export const portsFolder = () => process.env.TORVEL_PORTS;
+
+function located(path: string): string {
+  const folder = portsFolder();
+  return folder && path && path === basename(path) ? join(folder, path) : path;
+}
+
 /** Eight data bits, no parity, one stop bit, no flow control. Not open yet; throws for a bad path or speed. */
 export function serialPort(Port: typeof SerialPort, path: string, baudRate: number): SerialPort {
-  const port = new Port({ path, baudRate, autoOpen: false });
+  const port = new Port({ path: located(path), baudRate, autoOpen: false });
   // Every call has its own answer; an event that nobody hears would end the program.
   return port.on('error', () => {});
 }

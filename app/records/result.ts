@@ -33,5 +33,3 @@ export function errorText(error: unknown): string {
 /** A record whose fields only its two ends know; the room that builds them gives it a type of its own. */
 export type Loose = Record<string, unknown>;
 export type LooseResult = IpcResult & Loose;
-/** Device modules answer `ok` in place of `success`. */
-export type DeviceResult = { ok: boolean; error?: string } & Loose;

@@ -202,6 +202,8 @@ declare global {
   // pos-scanner-hw
   /** The register's label in telemetry; unknown until the host has answered. */
   var posScannerRegister: string | undefined;
+  /** The last three or more characters that Enter ended in the search field. */
+  var posLastInputBurst: { chars: number; perChar: number; at: number; scan: boolean } | undefined;
 
   // pos-terminal
   var _posTerminalBusy: boolean | undefined;
@@ -238,6 +240,8 @@ interface Scripts extends Exports<typeof import('./scripts/pos-escpos/index.ts')
 interface Scripts extends Exports<typeof import('./scripts/pos-history/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-refunds/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-debt/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-customer-display/index.ts')> {}
+interface Scripts extends Exports<typeof import('./scripts/pos-scanner-hw/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-sync/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-delivery/index.ts')> {}
@@ -246,14 +250,6 @@ interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.t
 
 /** Functions of scripts that are still to come, as far as others call them. */
 interface Expected {
-  // pos-customer-display
-  cdClear?(): void;
-  cdShowItemPrice?(amount: number): void;
-  cdShowCartTotal?(amount: number): void;
-  // pos-scanner-hw
-  posScannerHwNote?(code: string, source: string): void;
-  posInputWasScanSpeed?(length?: number): boolean;
-  posScanNoteRepeat?(dropped: boolean): void;
   // pos-sync
   reloadPosInterface?(): Promise<void>;
 }

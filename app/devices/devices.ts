@@ -1,0 +1,43 @@
+import type { Host } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { addDisplay } from './display/display.ts';
+import { type Ports, systemPorts } from './ports.ts';
+import { addScanner } from './scanner/scanner.ts';
+
+/** The customer's display and the scanner on a cable. Neither call fails. */
+export interface Devices {
+  /** Opens what this machine's settings have switched on. */
+  open(): Promise<void>;
+  /** Leaves no amount lit, and the ports free for the next start. */
+  close(): Promise<void>;
+}
+
+export function createDevices(
+  host: Pick<Host, 'config' | 'handle' | 'window'>,
+  ports: Ports = systemPorts,
+): Devices {
+  const display = addDisplay(host, ports);
+  const scanner = addScanner(host, ports);
+
+  async function openDisplay(): Promise<void> {
+    const { ok, port, error } = await display.applyCustomerDisplaySettings();
+    const state = port ? `открыт ${port}` : 'выключен';
+    console.log('Дисплей покупателя:', ok ? state : `не открылся — ${error}`);
+  }
+
+  async function openScanner(): Promise<void> {
+    const { ok, enabled, port, baud, error } = await scanner.applyScannerSettings();
+    if (enabled) console.log('Сканер (COM):', ok ? `открыт ${port} ${baud}` : `не открылся — ${error}`);
+  }
+
+  const logAs = (name: string) => (error: unknown) => console.error(`${name} exception:`, errorText(error));
+  return {
+    async open() {
+      await openDisplay().catch(logAs('applyCustomerDisplaySettings'));
+      await openScanner().catch(logAs('applyScannerSettings'));
+    },
+    async close() {
+      await Promise.allSettled([display.clear().then(display.close), scanner.close()]);
+    },
+  };
+}

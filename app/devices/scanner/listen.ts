@@ -1,0 +1,138 @@
+/** Listening to ports that nobody holds: what does this one send, and which one is the scanner? */
+import type { Line, Ports } from '../ports.ts';
+import { isSamePort } from '../records.ts';
+import { decodeFrame } from './frames.ts';
+import {
+  DEFAULT_BAUD,
+  type FindOptions,
+  KNOWN_BAUDS,
+  type ScannerFindResult,
+  type ScannerProbeResult,
+} from './records.ts';
+import { describeOpenError, STOPPED } from './texts.ts';
+
+/** At a wrong speed most bytes fall outside of what can be printed. */
+const READABLE_SHARE = 0.7;
+const WAIT_MS = 20_000;
+const PER_BAUD_MS = 6000;
+/** After its first byte, for the rest of the code. */
+const TAIL_MS = 250;
+
+/** Ends early when `stop` says so. */
+export function pause(ms: number, stop: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (stop.aborted) return resolve();
+    const timer = setTimeout(end, ms).unref();
+    stop.addEventListener('abort', end);
+    function end(): void {
+      clearTimeout(timer);
+      stop.removeEventListener('abort', end);
+      resolve();
+    }
+  });
+}
+
+function printableShare(bytes: Buffer): number {
+  return bytes.filter((byte) => byte >= 0x20 && byte <= 0x7e).length / (bytes.length || 1);
+}
+
+export function probeResult(port: string, baud: number, chunks: Buffer[]): ScannerProbeResult {
+  const bytes = Buffer.concat(chunks);
+  const share = printableShare(bytes);
+  const readable = share >= READABLE_SHARE;
+  const unreadable = bytes.length
+    ? 'Байты идут, но читаются как мусор: порт верный, а скорость (baud) — нет. Попробуйте другую скорость или «Найти сканер».'
+    : 'Ничего не пришло. Либо сканер не в режиме COM-порта, либо это другой порт, либо он не отправляет по этому кабелю.';
+  return {
+    ok: true,
+    port,
+    baud,
+    bytes: bytes.length,
+    text: decodeFrame(bytes).slice(0, 200),
+    hex: Array.from(bytes.subarray(0, 64), (byte) => byte.toString(16).padStart(2, '0')).join(' '),
+    printable: Math.round(share * 100),
+    readable,
+    verdict: readable ? 'Порт и скорость верные — код читается.' : unreadable,
+  };
+}
+
+export async function probePort(
+  ports: Ports,
+  { port, baud, ms }: { port: string; baud: number; ms: number },
+  stop: AbortSignal,
+): Promise<ScannerProbeResult> {
+  const chunks: Buffer[] = [];
+  try {
+    const line = await ports.open(port, baud, { data: (chunk) => chunks.push(chunk) });
+    await pause(ms, stop);
+    await line.close();
+  } catch (error) {
+    return { ok: false, error: describeOpenError(error, port) };
+  }
+  return probeResult(port, baud, chunks);
+}
+
+/** The port that speaks first, with what it said; `refusals` are those of the ports that took no part. */
+async function raceForData(ports: Ports, paths: string[], baud: number, waitMs: number, stop: AbortSignal) {
+  const lines: Line[] = [];
+  const refusals: string[] = [];
+  const chunks: Buffer[] = [];
+  const spoke = new AbortController();
+  let winner = undefined as string | undefined;
+
+  for (const path of paths) {
+    if (stop.aborted) break;
+    const data = (chunk: Buffer) => {
+      winner ??= path;
+      if (winner === path) chunks.push(chunk);
+      spoke.abort();
+    };
+    try {
+      lines.push(await ports.open(path, baud, { data }));
+    } catch (error) {
+      refusals.push(describeOpenError(error, path));
+    }
+  }
+  if (lines.length > 0) await pause(waitMs, AbortSignal.any([stop, spoke.signal]));
+  if (winner) await pause(TAIL_MS, stop);
+  for (const line of lines) await line.close();
+
+  const bytes = Buffer.concat(chunks);
+  const isReadable = printableShare(bytes) >= READABLE_SHARE;
+  return { winner, isReadable, sample: decodeFrame(bytes).slice(0, 120), refusals };
+}
+
+/** The cashier scans once to show the port, and once more for each speed that has to be tried. */
+export async function searchPorts(
+  ports: Ports,
+  { waitMs, perBaudMs, exclude = [] }: FindOptions,
+  stop: AbortSignal,
+): Promise<ScannerFindResult> {
+  const all = (await ports.list()).map(({ path }) => path);
+  const tried = all.filter((path) => !exclude.some((taken) => isSamePort(taken, path)));
+  if (tried.length === 0) {
+    const error = all.length
+      ? 'Все COM-порты в системе заняты другими устройствами (например, дисплеем покупателя).'
+      : 'В системе нет ни одного COM-порта. Скорее всего, сканер работает как клавиатура (USB-HID) — переведите его в режим USB-VCP штрихкодом из инструкции к модели.';
+    return { ok: false, ports_total: all.length, error };
+  }
+
+  const first = await raceForData(ports, tried, DEFAULT_BAUD, waitMs || WAIT_MS, stop);
+  const port = first.winner;
+  if (!port) {
+    const error =
+      first.refusals.length === tried.length
+        ? first.refusals[0]!
+        : 'За время ожидания ни в один порт ничего не пришло. Проверьте, что сканер переведён в режим COM-порта и вы сканировали штрихкод.';
+    return { ok: false, tried, error };
+  }
+  if (first.isReadable) return { ok: true, port, baud: DEFAULT_BAUD, sample: first.sample, tried };
+
+  for (const baud of KNOWN_BAUDS.slice(1)) {
+    if (stop.aborted) return STOPPED;
+    const { isReadable, sample } = await raceForData(ports, [port], baud, perBaudMs || PER_BAUD_MS, stop);
+    if (isReadable) return { ok: true, port, baud, sample, retried_baud: true, tried };
+  }
+  const error = `Порт ${port} отвечает, но ни на одной скорости код не читается. Возможно, у сканера включён другой формат передачи (проверьте инструкцию: 8 бит, без чётности, 1 стоп-бит).`;
+  return { ok: false, port, error };
+}

@@ -1,0 +1,160 @@
+import { DatabaseSync } from 'node:sqlite';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { hasCables } from '../../../practice-shop/counter/cable.ts';
+import { createDisplay } from '../../../practice-shop/counter/display/display.ts';
+import { createScanner } from '../../../practice-shop/counter/scanner/scanner.ts';
+import type { AppConfig } from '../../config/schema.ts';
+import { type Line, type Ports, systemPorts } from '../ports.ts';
+import { NOT_SAVED } from '../records.ts';
+import { soon, testDevices, withoutDriver } from '../test-devices.ts';
+import { STOPPED } from './texts.ts';
+
+const direct = { scanner_mode: 'serial', scanner_port: 'COM3' };
+const CODE = '4870004110250';
+
+const opening = (open: Ports['open']): Ports => ({ ...withoutDriver, load: async () => null, open });
+
+test('a missing port is tried again after 2, 5, 10 and then every 30 s, until the mode is switched off', async () => {
+  vi.useFakeTimers();
+  const start = Date.now();
+  const tried: number[] = [];
+  const open = async () => {
+    tried.push((Date.now() - start) / 1000);
+    throw new Error('Opening COM3: File not found');
+  };
+  const { ask } = testDevices({}, opening(open));
+  const answer = await ask['scanner:save-config']({ mode: 'serial', port: 'COM3' });
+  expect(answer.error).toMatch(/^COM3 в системе нет/);
+  await vi.advanceTimersByTimeAsync(80_000);
+  await ask['scanner:save-config']({ mode: 'trap' });
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect(tried).toEqual([0, 2, 7, 17, 47, 77]);
+});
+
+test.each(['switched off', 'quit'])(
+  'a port that opens after the till has %s is closed again',
+  async (how) => {
+    const late = Promise.withResolvers<Line>();
+    const open = vi.fn(() => late.promise);
+    const { ask, devices } = testDevices(direct, opening(open));
+    const starting = devices.open();
+    await soon(() => expect(open).toHaveBeenCalled());
+    const ending = how === 'quit' ? devices.close() : ask['scanner:save-config']({ mode: 'trap' });
+    const close = vi.fn(async () => {});
+    late.resolve({ write: async () => {}, close });
+    await Promise.all([starting, ending]);
+    expect(close).toHaveBeenCalledOnce();
+    expect(await ask['scanner:status']()).toMatchObject({ is_open: false });
+  },
+);
+
+test('settings are refused without the module, on the port of the display, and on a full disk', async () => {
+  const { ask, config } = testDevices({ customer_display_enabled: true }, withoutDriver);
+  const save = ask['scanner:save-config'];
+  expect(await save({ mode: 'serial', port: 'COM3' })).toMatchObject({
+    ok: false,
+    load_error: 'no such module',
+  });
+  expect((await save({ port: ' com2 ', baud: 'fast' as never })).error).toMatch(/^com2 занят дисплеем/);
+  config.save = () => false;
+  expect(await save({ mode: 'trap' })).toMatchObject({ ok: false, error: NOT_SAVED });
+  expect(await ask['scanner:get-config']()).toMatchObject({ mode: 'serial', port: 'com2', baud: 9600 });
+});
+
+describe.runIf(hasCables)('on a cable', () => {
+  async function plugged(settings: Partial<AppConfig> = direct) {
+    const till = testDevices(settings);
+    const scanner = createScanner(till.sockets, new DatabaseSync(':memory:'));
+    onTestFinished(scanner.close);
+    await till.devices.open();
+    return {
+      ...till,
+      scanner,
+      codes: () => till.pushed('scanner:code').map(({ code }) => code),
+      status: async () => till.ask['scanner:status'](),
+      /** As a cashier does while the till listens. */
+      async scanUntil<Answer>(answer: Answer): Promise<Awaited<Answer>> {
+        const hand = setInterval(() => scanner.scan(CODE), 40);
+        return Promise.resolve(answer).finally(() => clearInterval(hand));
+      },
+    };
+  }
+
+  test('a flood of codes arrives whole, once and in order', async () => {
+    const { scanner, codes, pushed, status } = await plugged();
+    const sent = Array.from({ length: 200 }, (_, at) => `${4870000000000 + at}`);
+    for (const code of sent) scanner.scan(code);
+    await soon(() => expect(codes()).toEqual(sent));
+    expect(pushed('scanner:code')[0]).toMatchObject({
+      source: 'serial',
+      port: 'COM3',
+      baud: 9600,
+      reason: 'suffix',
+    });
+    expect((await status()).stats).toMatchObject({ codes: 200, bytes: 3000 });
+  });
+
+  test('pulled in the middle of a code it says so, and plugged in again it works by itself', async () => {
+    const { scanner, codes, pushed, status } = await plugged();
+    scanner.send('48700');
+    scanner.plugInto('');
+    await soon(() => expect(pushed('scanner:lost')).toEqual([{ port: 'COM3' }]));
+    expect((await status()).last_error).toMatch(/^COM3 отключился/);
+    scanner.plugInto('COM3');
+    await soon(async () => expect(await status()).toMatchObject({ is_open: true, last_error: null }));
+    scanner.scan(CODE);
+    await soon(() => expect(codes().at(-1)).toBe(CODE));
+  });
+
+  test('the search finds another socket and another speed, and keeps off the display', async () => {
+    const { scanner, ask, scanUntil, sockets, codes } = await plugged({
+      ...direct,
+      customer_display_enabled: true,
+    });
+    onTestFinished(createDisplay(sockets).close);
+    scanner.plugInto('COM4');
+    scanner.setSpeed(19200);
+    const found = await scanUntil(ask['scanner:find']({}));
+    expect(found).toMatchObject({ ok: true, port: 'COM4', baud: 19200, retried_baud: true, tried: ['COM4'] });
+    expect(codes()).toEqual([]);
+  });
+
+  test('after a search in vain the port is open again', async () => {
+    const { ask, status } = await plugged();
+    expect((await ask['scanner:find']({ waitMs: 30 })) as object).toMatchObject({
+      ok: false,
+      tried: ['COM3'],
+    });
+    expect(await ask['scanner:find']({ exclude: ['com3'] })).toMatchObject({ ok: false, ports_total: 1 });
+    expect(await status()).toMatchObject({ enabled: true, port: 'COM3', is_open: true });
+  });
+
+  test('settings that change during a search end it, and hold', async () => {
+    const { ask, status } = await plugged();
+    const search = ask['scanner:find']({ waitMs: 60_000 });
+    await soon(async () => expect((await status()).is_open).toBe(false));
+    expect(await ask['scanner:save-config']({ mode: 'trap' })).toMatchObject({ ok: true });
+    expect(await search).toEqual(STOPPED);
+    expect(await status()).toMatchObject({ enabled: false, is_open: false });
+    await (await systemPorts.open('COM3', 9600)).close();
+  });
+
+  test('a probe listens to the open port without stopping its codes, and hears rubbish at a wrong speed', async () => {
+    const { ask, scanUntil, codes, status } = await plugged();
+    expect(await scanUntil(ask['scanner:probe']({ ms: 1 }))).toMatchObject({ port: 'COM3', readable: true });
+    expect(codes()).toContain(CODE);
+    const wrong = await scanUntil(ask['scanner:probe']({ baud: 4800, ms: 1 }));
+    expect(wrong).toMatchObject({ readable: false, verdict: expect.stringContaining('мусор') });
+    expect(await status()).toMatchObject({ baud: 9600, is_open: true });
+  });
+
+  test('a port that another program holds is named as that, and taken when it is free', async () => {
+    const { ask, status } = await plugged({});
+    const other = await systemPorts.open('COM3', 9600);
+    const busy = { ok: false, error: expect.stringMatching(/^COM3 занят другой программой/) };
+    expect(await ask['scanner:find']({})).toMatchObject(busy);
+    expect(await ask['scanner:save-config']({ mode: 'serial', port: 'COM3' })).toMatchObject(busy);
+    await other.close();
+    await soon(async () => expect((await status()).is_open).toBe(true));
+  });
+});

@@ -1,0 +1,22 @@
+import { errorText } from '../../records/result.ts';
+import { type Refusal, saysBusy, saysMissing } from '../records.ts';
+
+export const NO_DRIVER =
+  'Драйвер serialport не собран под эту сборку кассы — прямой режим недоступен, сканер работает как клавиатура.';
+
+export const STOPPED: Refusal = { ok: false, error: 'Остановлено: настройки сканера изменились.' };
+
+export function describeOpenError(error: unknown, port: string): string {
+  const message = errorText(error);
+  if (saysBusy(message)) {
+    return `${port} занят другой программой (дисплей покупателя, весы, утилита сканера). Закройте её или выберите другой порт. Подробно: ${message}`;
+  }
+  if (saysMissing(message)) {
+    return `${port} в системе нет. Сканер либо не в режиме COM-порта (USB-VCP), либо ему нужен драйвер производителя. Подробно: ${message}`;
+  }
+  return message;
+}
+
+export function describeLoss(port: string): string {
+  return `${port} отключился. Проверьте кабель сканера; если он теперь в другом разъёме, нажмите «Найти сканер».`;
+}

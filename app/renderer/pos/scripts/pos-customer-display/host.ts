@@ -1,0 +1,30 @@
+import type { DisplayAnswer } from '../../../../devices/display/records.ts';
+import type { PortEntry } from '../../../../devices/records.ts';
+import type { Host } from '../../../lib/bridge.ts';
+
+export type Display = Required<Host['customerDisplay']>;
+
+export const NO_DRIVER = 'Драйвер дисплея не загрузился на этой кассе — напишите в поддержку';
+export const PROBE_MAX_PORTS = 16;
+
+export function display(): Display | undefined {
+  const group = window.DesktopBridge?.customerDisplay;
+  return group?.status ? (group as Display) : undefined;
+}
+
+/** Ask this before the status: it loads the host's driver, which counts as missing until then. */
+export async function realPorts(host: Display): Promise<PortEntry[]> {
+  const answer = await host.listPorts().catch(() => undefined);
+  return answer?.ports?.filter(({ path }) => path) ?? [];
+}
+
+/** How to rebuild a driver is nothing for a cashier. */
+export function friendlyError(answer: DisplayAnswer): string {
+  if ('load_error' in answer || /serialport/i.test(answer.error ?? '')) return NO_DRIVER;
+  return answer.error || 'Не удалось открыть порт';
+}
+
+/** The system's own words, without our advice before them. */
+export function errTail(error = '', length = 100): string {
+  return error.split('Подробно: ').at(-1)!.slice(0, length);
+}

@@ -1,0 +1,39 @@
+import { track } from '../../lib/track.ts';
+import { display, PROBE_MAX_PORTS, realPorts } from './host.ts';
+
+export function trackDisplay(event: 'diag' | 'test' | 'probe', details: Record<string, unknown>): void {
+  track(`pos.cd.${event}`, { register: window.posScannerRegister ?? '', ...details });
+}
+
+/** What support needs to tell a missing port from a missing driver. Never fails. */
+export async function sendDiag(
+  trigger: 'start' | 'open' | 'save',
+  extra: { error?: string } = {},
+): Promise<void> {
+  const host = display();
+  if (!host || !window.posDebugTrack) return;
+  try {
+    const ports = await realPorts(host);
+    const status = await host.status();
+    const { enabled, port = '' } = await host.getConfig();
+    trackDisplay('diag', {
+      trigger,
+      enabled,
+      port,
+      is_open: status.is_open,
+      open_port: status.port ?? '',
+      driver: status.serial_driver_loaded,
+      load_error: status.load_error?.slice(0, 160) ?? '',
+      port_in_system: ports.length > 0 ? ports.some(({ path }) => path === port) : null,
+      ports: ports.slice(0, PROBE_MAX_PORTS).map(({ path, manufacturer, vendorId, productId }) => ({
+        path,
+        mfr: manufacturer.slice(0, 40),
+        vid: vendorId,
+        pid: productId,
+      })),
+      ...extra,
+    });
+  } catch {
+    // The next report will tell.
+  }
+}

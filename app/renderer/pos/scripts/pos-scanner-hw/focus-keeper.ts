@@ -1,0 +1,29 @@
+/** A scanner types where the cursor stands, so the cursor goes back to the search whenever no field needs it. */
+import { find, isVisible } from '../../lib/dom.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { focusKeeperEnabled, storeFocusKeeper } from './state.ts';
+import { renderStatus } from './status.ts';
+
+const FOCUS_TICK_MS = 800;
+const AFTER_TAP_MS = 30;
+
+/** `focusSearchInput` itself keeps out of an ordinary browser, an open window and a scan that is half typed. */
+function focusKeeperTick(): void {
+  const focused = document.activeElement as HTMLElement | null;
+  if (focused?.matches('input, textarea, select') || focused?.isContentEditable) return;
+  if (focusKeeperEnabled() && isVisible(find('searchInput'))) focusSearchInput();
+}
+
+export function startFocusKeeper(): void {
+  setInterval(focusKeeperTick, FOCUS_TICK_MS);
+  document.addEventListener('pointerup', () => setTimeout(focusKeeperTick, AFTER_TAP_MS), { capture: true });
+}
+
+export function setScannerFocusKeeper(on: boolean): void {
+  storeFocusKeeper(on);
+  focusKeeperTick();
+  renderStatus();
+  showToast(
+    on ? 'Курсор будет держаться в поле поиска' : 'Курсор больше не удерживается — сканы примет ловушка',
+  );
+}

@@ -1,0 +1,58 @@
+/** Today's scans at this page. Only one day is kept: the first scan of the next one replaces it. */
+import { readJson, writeJson } from '../../lib/storage.ts';
+
+const STATS_KEY = 'torvel_scanner_stats';
+
+const nothingYet = {
+  keyboard: 0,
+  serial: 0,
+  last_at: null as number | null,
+  last_code: null as string | null,
+  /** Typed straight into the search field. */
+  native: 0,
+  /** Caught elsewhere on the page. */
+  trap: 0,
+  /** Came soon after a touch that ended a long silence: the scanner may have been dead until then. */
+  tap: 0,
+  tap_streak_max: 0,
+  no_focus: 0,
+  nofocus_rescued: 0,
+  rep_dropped: 0,
+  rep_ok: 0,
+  ms_sum: 0,
+  ms_n: 0,
+  max_gap: 0,
+};
+
+export type ScanDayStats = typeof nothingYet & { date: string };
+
+function today(): string {
+  const now = new Date();
+  return [now.getFullYear(), now.getMonth() + 1, now.getDate()]
+    .map((part) => String(part).padStart(2, '0'))
+    .join('-');
+}
+
+export function loadStats(): ScanDayStats {
+  const date = today();
+  const stored = readJson<Partial<ScanDayStats>>(STATS_KEY);
+  return { ...nothingYet, ...(stored?.date === date && stored), date };
+}
+
+export function changeStats(change: (stats: ScanDayStats) => void): void {
+  const stats = loadStats();
+  change(stats);
+  writeJson(STATS_KEY, stats);
+}
+
+export function agoText(time: number | null): string {
+  if (!time) return 'сканов ещё не было';
+  const seconds = Math.max(0, Math.round((Date.now() - time) / 1000));
+  if (seconds < 60) return `${seconds} сек назад`;
+  const minutes = Math.round(seconds / 60);
+  return minutes < 60 ? `${minutes} мин назад` : `${Math.round(minutes / 60)} ч назад`;
+}
+
+export function countsText({ keyboard, serial }: ScanDayStats): string {
+  return `${keyboard + serial} (клавиатура ${keyboard}, COM ${serial})`;
+}

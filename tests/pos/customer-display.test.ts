@@ -1,0 +1,148 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+let till: Till;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+const ports = (...paths: string[]) => ({
+  ok: true,
+  ports: paths.map((path) => ({ path, manufacturer: '' })),
+});
+const saved = { enabled: true, port: 'COM2' };
+
+async function open(answers: Record<string, unknown> = {}, more: TillOptions['host'] = {}): Promise<void> {
+  const usual = {
+    getConfig: saved,
+    status: { serial_driver_loaded: true, is_open: true, port: 'COM2' },
+    listPorts: ports('COM10', 'COM2', 'COM3'),
+    saveConfig: { ok: true },
+    test: { ok: true },
+    clear: null,
+  };
+  const own = Object.entries({ ...usual, ...answers }).map(([name, answer]) => [
+    `customerDisplay.${name}`,
+    answer,
+  ]);
+  till = await tills.open('online', { host: { ...Object.fromEntries(own), ...more } });
+  await till.spy('posDebugTrack');
+  await till.run('openCustomerDisplayModal()');
+}
+
+const says = (text: string | RegExp) => expect.poll(() => till.text('cdSettingsStatus')).toMatch(text);
+const calls = async (method: string) =>
+  (await till.hostCalls(`customerDisplay.${method}`)).map(([first]) => first);
+const choices = () => till.page.locator('#cdSettingsPort option').allTextContents();
+
+async function answer(port: string, key: string): Promise<void> {
+  await till.page.getByText(`${port}: на табло горит`).waitFor();
+  await till.page.locator('#cdProbeBox').getByRole('button', { name: key, exact: true }).click();
+}
+
+test('a browser has no display, and no amount that is none reaches one', async () => {
+  till = await tills.open('browser');
+  await till.run('cdShowItemPrice(5); cdClear(); openExtraFunctionsModal()');
+  expect(await till.isShown('customerDisplayBtn')).toBe(false);
+  expect(till.errors).toEqual([]);
+
+  await open({ showAmount: 'fails' });
+  await till.run(`for (const amount of [NaN, Infinity, '5', 480]) cdShowItemPrice(amount)`);
+  expect(await calls('showAmount')).toEqual([480]);
+  expect(till.errors).toEqual([]);
+});
+
+test('the list has the ports in their order, and the saved one even when it is gone', async () => {
+  const usb = { path: 'COM10', vendorId: '1a86', manufacturer: '<b>Мост</b>' };
+  await open({ listPorts: { ports: [usb, { path: 'COM1', manufacturer: '' }] } });
+  expect(await choices()).toEqual(['COM1 — встроенный', 'COM2 (нет в системе)', 'COM10 — USB (<b>Мост</b>)']);
+  expect(await till.value('cdSettingsPort')).toBe('COM2');
+  await open({ listPorts: 'fails' });
+  expect(await choices()).toEqual(['COM1', 'COM2', 'COM3', 'COM4']);
+});
+
+test('a port that a test left open gives way to the saved one when the page starts', async () => {
+  await open();
+  expect(await calls('saveConfig')).toEqual([]);
+  await open({ status: { is_open: true, port: 'COM3' } });
+  expect(await calls('saveConfig')).toEqual([saved]);
+});
+
+test('what did not happen is not reported as done', async () => {
+  await open({ clear: { ok: false, skipped: true }, saveConfig: { ok: false, error: 'Диск полон' } });
+  await till.page.click('#cdClearBtn');
+  await says(/^Дисплей не очищен: порт не открыт/);
+  await till.page.click('#cdSettingsEnabled');
+  await says('Диск полон');
+  expect(await till.isShown('cdSettingsStatus')).toBe(true);
+});
+
+test('a port that is chosen during a test is saved after it', async () => {
+  await open();
+  await till.run(
+    `DesktopBridge.customerDisplay.test = () => new Promise((end) => { window.endTest = end }); 0`,
+  );
+  await till.page.click('#cdTestBtn');
+  await till.page.selectOption('#cdSettingsPort', 'COM3');
+  expect(await calls('saveConfig')).toEqual([]);
+  await till.run('endTest({ ok: true })');
+  await says('Сохранено — порт COM3');
+});
+
+test('the search keeps off the scanner, asks at each port, and saves the one that is lit', async () => {
+  await open(
+    { listPorts: ports('COM1', 'COM3', 'COM4', 'COM5') },
+    { 'scanner.getConfig': { mode: 'serial', port: 'com3' } },
+  );
+  await till.page.dblclick('#cdProbeBtn');
+  await answer('COM1', 'Нет');
+  await answer('COM4', 'Да, горит');
+  await says('Дисплей найден на COM4 и сохранён');
+  expect(await calls('test')).toEqual([{ port: 'COM1' }, { port: 'COM4' }]);
+  expect(await calls('saveConfig')).toEqual([{ enabled: true, port: 'COM4' }]);
+  const [, event, details] = (await till.spied()).at(-1)!;
+  expect([event, details]).toMatchObject([
+    'pos.cd.probe',
+    {
+      register: 'Касса 1',
+      result: 'found',
+      skipped_scanner_port: 'com3',
+      steps: [{ answer: 'no' }, { answer: 'yes' }],
+    },
+  ]);
+});
+
+test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
+  ['nothing is lit', {}, () => answer('COM1', 'Нет'), 'Табло не ответило ни на одном порту'],
+  [
+    'Escape',
+    {},
+    () =>
+      till.page
+        .getByText('на табло горит')
+        .waitFor()
+        .then(() => till.press('Escape')),
+    'Поиск остановлен, настройки прежние',
+  ],
+  [
+    'all ports are held',
+    { test: { ok: false, error: 'Подробно: Access denied' } },
+    async () => {},
+    'его держит другая программа',
+  ],
+  [
+    'the way back fails',
+    { saveConfig: 'fails' },
+    () => answer('COM1', 'Остановить поиск'),
+    'Прежние настройки вернуть не удалось',
+  ],
+])('a search that ends without a display puts the old settings back: %s', async (_, answers, act, text) => {
+  await open({ listPorts: ports('COM1'), ...answers });
+  await till.page.click('#cdProbeBtn');
+  await act();
+  await says(text);
+  expect(await calls('saveConfig')).toEqual([saved]);
+  expect(await till.page.isEnabled('#cdSettingsEnabled')).toBe(true);
+});

@@ -1,0 +1,196 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { type Edition, startTills, type Till } from './till.ts';
+
+const CODE = '4870004110250';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+let till: Till;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterAll(() => tills.stop());
+
+async function open(answers: Record<string, unknown> = {}, edition: Edition = 'online'): Promise<void> {
+  const usual = {
+    getConfig: { mode: 'trap', port: '', baud: 9600, bauds: [9600, 19200] },
+    status: { serial_driver_loaded: true, stats: { codes: 4 } },
+    listPorts: {
+      ports: [{ path: 'COM3', friendlyName: 'Сканер (com3) ', vendorId: '1EAB', productId: '1A06' }],
+    },
+    saveConfig: { ok: true },
+  };
+  const own = Object.entries({ ...usual, ...answers }).map(([name, answer]) => [`scanner.${name}`, answer]);
+  const server = { '/api/shift/current': { body: { shift: { id: 1, opened_at: '2026-12-21T09:00:00' } } } };
+  till = await tills.open(edition, { host: Object.fromEntries(own), server });
+  await till.spy('posDebugTrack', 'handleSearchKeydown', 'handleSearch');
+}
+
+const stats = () =>
+  till.run<Record<string, unknown> | null>('JSON.parse(localStorage.torvel_scanner_stats ?? null)');
+const events = async (type: string) =>
+  (await till.spied('posDebugTrack')).filter((call) => call[1] === type).map((call) => call[2]);
+const focused = () => till.run('document.activeElement.id');
+const press = (name: string) => till.page.locator('#scannerHwModal').getByText(name, { exact: true }).click();
+
+describe('in the sale', () => {
+  test('each scan is counted once, by the way it came, and support gets the sum', async () => {
+    await open();
+    await till.run(
+      `localStorage.torvel_scanner_stats = '{"date":"2026-12-20","keyboard":900}'; searchInput.focus()`,
+    );
+    await till.scan('AB-12');
+    expect(await till.run('[3, 4, 6, 7, 0].map((length) => posInputWasScanSpeed(length))')).toEqual([
+      false,
+      true,
+      true,
+      false,
+      true,
+    ]);
+    await till.pass(1600);
+    expect(await till.run('posInputWasScanSpeed()')).toBe(false);
+    await till.scan('hand', 31);
+    await till.run('searchInput.blur(); localStorage.torvel_scanner_focus_keeper = "off"');
+    await till.scan(CODE);
+    await till.press('Enter');
+    await till.push('scanner:code', { code: CODE });
+    await till.pass(120_000);
+    expect(await events('pos.scan.summary')).toMatchObject([
+      {
+        register: 'Касса 1',
+        total: 3,
+        native: 1,
+        trap: 1,
+        serial: 1,
+        avg_ms_per_char: 5,
+        focus_keeper: false,
+      },
+    ]);
+  });
+
+  test('a scanner that wakes only after a touch is reported at the third time', async () => {
+    await open();
+    for (let scan = 0; scan < 5; scan++) {
+      await till.page.clock.fastForward(21_000);
+      await till.page.dispatchEvent('#cartItems', 'pointerdown');
+      await till.push('scanner:code', { code: CODE });
+    }
+    expect(await events('pos.scan.recovered_by_tap')).toMatchObject([{ streak: 3, silence_sec: 21 }]);
+    expect(await stats()).toMatchObject({ tap: 4, tap_streak_max: 4 });
+  });
+
+  test.each<[string, Edition, string, string]>([
+    ['comes back to the search', 'online', '', 'searchInput'],
+    ['stays away in a browser', 'browser', '', ''],
+    ['stays away when that is wished', 'online', 'setScannerFocusKeeper(false)', ''],
+    ['stays out from under a window', 'online', 'openHotkeysHelp()', ''],
+  ])('the cursor %s', async (_, edition, script, id) => {
+    await open({}, edition);
+    await till.pass(2000);
+    await till.run(`${script}; searchInput.blur()`);
+    await till.pass(900);
+    expect(await focused()).toBe(id);
+  });
+});
+
+describe('the check', () => {
+  test.each<[string, () => Promise<unknown>, string[], number]>([
+    ['a good scanner', () => till.scan(CODE, 25), ['25 мс/символ — это сканер', 'штрихкод (13 цифр)'], 0],
+    [
+      'a slow one without Enter',
+      () => till.type('12345', 151),
+      ['печатает человек', 'Суффикса Enter нет', 'символами 151 мс'],
+      3,
+    ],
+    ['the Russian layout', () => till.scan('01фы<i>'), ['01фы<i>', 'русские буквы'], 1],
+    [
+      'the cable',
+      () => till.push('scanner:code', { code: CODE, port: 'COM3', baud: 9600 }),
+      ['COM3 @ 9600', 'через COM-порт'],
+      0,
+    ],
+  ])('judges %s, and sells nothing', async (_, scan, texts, warnings) => {
+    await open();
+    await till.run('openScannerHwModal()');
+    await press('Начать проверку');
+    await scan();
+    await till.pass(500);
+    for (const text of texts) expect(await till.text('shwReport')).toContain(text);
+    expect(await till.page.locator('#shwReport [data-tone=warning]').count()).toBe(warnings);
+    expect(await till.text('shwTestState')).toBe('Скан принят.');
+    expect(await till.spied('handleSearchKeydown')).toEqual([]);
+    expect((await stats())?.last_at ?? null).toBeNull();
+  });
+
+  test('in a browser it keeps the last five scans and copies them', async () => {
+    await open({}, 'browser');
+    await till.run(
+      `document.addEventListener('copy', () => { window.copied = document.activeElement.value }); openScannerHwModal()`,
+    );
+    for (const code of '123456') await till.scan(code.repeat(6));
+    await press('Скопировать отчёт');
+    await expect.poll(() => till.toasts()).toContain('Отчёт скопирован — можно отправить в поддержку');
+    const copied = await till.run<string>('copied');
+    expect(copied).toContain('Касса: браузер');
+    expect(copied.match(/\| \d{6} \|/g)).toEqual([...'65432'].map((code) => `| ${code.repeat(6)} |`));
+    await press('Сложные случаи: сканы теряются');
+    expect([await till.isShown('shwWebHint'), await till.isShown('shwModeBlock')]).toEqual([true, false]);
+  });
+
+  test('the only keyboard on USB is taken for the scanner', async () => {
+    const devices = [{ name: 'PS/2' }, { name: 'HID', usb: true, vid: '1234', pid: '0001' }];
+    await open({ listDevices: { ok: true, devices } });
+    await till.run('showScannerDevices()');
+    expect(await till.text('shwDevices')).toContain(
+      'PS/2встроенная / PS-2HID — похоже, это сканерUSB · VID_1234 PID_0001',
+    );
+  });
+});
+
+describe('the direct mode', () => {
+  const says = (text: string | RegExp) => expect.poll(() => till.text('shwSerialStatus')).toMatch(text);
+  const saves = async () => (await till.hostCalls('scanner.saveConfig')).map(([choice]) => choice);
+
+  async function choose(answers?: Record<string, unknown>): Promise<void> {
+    await open(answers);
+    await till.run('openScannerHwModal()');
+    await press('Сложные случаи: сканы теряются');
+    await press('Прямой (COM-порт)');
+  }
+
+  test.each([
+    [4, ['serial', 'trap']],
+    [5, ['serial']],
+  ])('takes itself back after a minute without a code: with %i codes it saves %j', async (codes, modes) => {
+    await choose();
+    await says('✓ Порт COM3 открыт на 9600');
+    expect(await till.text('shwPort')).toBe('COM3 — Сканер · VID_1EAB PID_1A06');
+    await till.press('Escape');
+    await till.run(`hostAnswers['scanner.status'] = { stats: { codes: ${codes} } }`);
+    await till.pass(61_000);
+    expect(await saves()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
+  });
+
+  test('is not saved without a port', async () => {
+    await choose({ listPorts: { ports: [] } });
+    await says('Сначала выберите порт или нажмите «Найти сканер».');
+    expect(await saves()).toEqual([]);
+  });
+
+  test('a way back that the disk refuses is not reported as done', async () => {
+    await choose();
+    await till.run(`hostAnswers['scanner.saveConfig'] = { ok: false, unsaved: true, error: 'Диск полон' }`);
+    await press('Вернуть обычный режим');
+    await says('⚠ Диск полон');
+    expect(await till.page.isChecked('#shwModeSerial')).toBe(true);
+    expect(await till.toasts()).toEqual([]);
+  });
+
+  test("a probe's tone follows its verdict, and a second press waits for the first", async () => {
+    await choose({
+      probe: { ok: true, bytes: 23, text: 'x', printable: 70, readable: false, verdict: 'Мусор.' },
+    });
+    await till.run('Promise.all([probeScannerPort(), findScannerPort()])');
+    await says('⚠ Пришло 23 байт: «x». Мусор.');
+    expect(await till.hostCalls('scanner.find')).toEqual([]);
+  });
+});
