@@ -4,10 +4,10 @@ import type { Device } from './device.ts';
 import { createDisplay } from './display/display.ts';
 import { counterRoutes } from './page.ts';
 import { createPrinter } from './printer/printer.ts';
-import { createHalyk } from './terminals/halyk.ts';
-import { createKaspi } from './terminals/kaspi.ts';
 import { createScanner } from './scanner/scanner.ts';
 import { createSockets } from './sockets.ts';
+import { createHalyk } from './terminals/halyk.ts';
+import { createKaspi } from './terminals/kaspi.ts';
 
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 

@@ -1,4 +1,6 @@
 import type { Page } from 'playwright-core';
+import { hasCables } from '../../practice-shop/counter/cable.ts';
+import { openCounter } from '../../practice-shop/counter/counter.ts';
 import { createShop } from '../../practice-shop/server.ts';
 import { newMachine, startTill } from '../../tests/till.ts';
 import { median, percentile, report, reportTime } from './report.ts';
@@ -16,7 +18,8 @@ const KEY_MS = 3;
  */
 export async function benchScan(): Promise<void> {
   const shop = await createShop({ products: PRODUCTS });
-  const machine = await newMachine(shop);
+  const counter = await openCounter(shop);
+  const machine = await newMachine(shop, counter);
   const till = await startTill(machine);
   const { page } = till;
   try {
@@ -42,12 +45,20 @@ export async function benchScan(): Promise<void> {
       .map((row) => String(row.barcode));
     await shop.unplug();
     await page.evaluate(stopwatch);
-    await scanAll(page, codes);
+    await scanAll(page, codes, async (code) => {
+      await page.keyboard.type(code, { delay: KEY_MS });
+      await page.keyboard.press('Enter');
+    });
     await pressBareKeys(page);
     const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
     reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
     report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
     console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
+    if (!hasCables) return;
+    const cable = await scanByCable(page, codes, counter.scanner.scan);
+    reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
+    report('cable to painted line, against a bare key', percentile(cable, 0.99), percentile(bare, 0.99), 1.5);
+    console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
   } finally {
     await till.kill();
     await shop.close();
@@ -55,14 +66,13 @@ export async function benchScan(): Promise<void> {
   }
 }
 
-async function scanAll(page: Page, codes: string[]): Promise<void> {
+async function scanAll(page: Page, codes: string[], scan: (code: string) => unknown): Promise<void> {
   for (let at = 0; at < codes.length; at += LINES) {
     const receipt = codes.slice(at, at + LINES);
     await page.evaluate('cart = []; renderCart()');
     for (const code of receipt) {
       const next = performance.now() + 1000 / SCANS_PER_SECOND;
-      await page.keyboard.type(code, { delay: KEY_MS });
-      await page.keyboard.press('Enter');
+      await scan(code);
       await page.waitForTimeout(Math.max(0, next - performance.now()));
     }
     await page.waitForTimeout(500);
@@ -71,6 +81,18 @@ async function scanAll(page: Page, codes: string[]): Promise<void> {
     const wrong = [...expected.filter((line) => !sold.includes(line)), ...sold.slice(expected.length)];
     if (wrong.length > 0) throw new Error(`Scans were lost or doubled: ${wrong.join(', ')}`);
   }
+}
+
+/** From the moment at which the code was put on the wire, by the clock that both processes share. */
+async function scanByCable(page: Page, codes: string[], scan: (code: string) => void): Promise<number[]> {
+  const sent = new Map<string, number>();
+  await page.evaluate('window.painted = {}');
+  await scanAll(page, codes, (code) => {
+    sent.set(code, performance.timeOrigin + performance.now());
+    scan(code);
+  });
+  const painted = await page.evaluate<Record<string, number>>('painted');
+  return Object.entries(painted).map(([code, at]) => at - sent.get(code)!);
 }
 
 async function pressBareKeys(page: Page): Promise<void> {
@@ -94,13 +116,16 @@ const stopwatch = `{
     receiptNumber.replaceChildren(word);
   }, { capture: true });
   new MutationObserver(() => {
-    if (enterAt) watch(cartItems.lastElementChild.querySelector('.cart-name'), 'scan', enterAt);
+    const name = cartItems.lastElementChild?.querySelector('.cart-name');
+    if (enterAt) watch(name, 'scan', enterAt);
+    else if (window.painted) watch(name, 'cable', cart.at(-1)?.barcode);
     enterAt = 0;
   }).observe(cartItems, { childList: true });
   new PerformanceObserver((list) => {
     for (const { identifier, renderTime } of list.getEntries()) {
       const [what, from] = identifier.split(' ');
-      times[what].push(renderTime - from);
+      if (what === 'cable') painted[from] ??= performance.timeOrigin + renderTime;
+      else times[what].push(renderTime - from);
     }
   }).observe({ type: 'element' });
 }`;

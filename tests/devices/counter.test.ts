@@ -29,6 +29,8 @@ async function openTile(name: string): Promise<void> {
 describe.runIf(hasCables)('devices on cables', () => {
   beforeAll(async () => {
     shop = await createShop();
+    // Else every unknown number would become a line without a price.
+    shop.change({ quick_add_product_enabled: false });
     counter = await openCounter(shop);
     machine = await newMachine(shop, counter);
     till = await startTill(machine);

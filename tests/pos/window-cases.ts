@@ -91,7 +91,7 @@ export const windowCases: WindowCase[] = [
   { id: 'terminalSettingsModal', open: 'openTerminalSettings()', digits: 'nowhere', scan: 'ignored' },
   { id: 'terminalHelpModal', open: 'openTerminalHelpModal()' },
   { id: 'customerDisplaySettingsModal', open: 'await openCustomerDisplayModal()' },
-  { id: 'scannerHwModal', open: 'await openScannerHwModal()', digits: 'nowhere', scan: 'captured' },
+  { id: 'scannerHwModal', open: 'await openScannerHwModal()', digits: 'nowhere', scan: 'ignored' },
   { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },

@@ -8,7 +8,7 @@ import { createPlug, type Sockets } from '../sockets.ts';
 
 interface Thing {
   label: string;
-  /** Its name in the catalogue, where the label says more. */
+  /** Its name in the catalogue, where that is not its label. */
   product?: string;
   code?(barcode: string): string;
 }
@@ -18,7 +18,7 @@ let packs = Date.now() % 1_000_000;
 
 const things: Thing[] = [
   { label: 'Молоко 2,5%, 1 л' },
-  { label: 'Хлеб «Бородинский», 400 г' },
+  { label: 'Хлеб «Бородинский»', product: 'Хлеб «Бородинский», 400 г' },
   { label: 'Чай кенийский, 250 г' },
   {
     label: 'Яблоки «Апорт», 0,845 кг',

@@ -23,5 +23,5 @@ export async function showScannerDevices(): Promise<void> {
 function row({ name, vendor, usb, vid, pid }: InputDevice, hasOneUsb: boolean): HTMLElement {
   const guess = vendor || (usb && hasOneUsb) ? [' ', make('b', {}, '— похоже, это сканер')] : [];
   const tag = [vendor, usb ? `USB · VID_${vid} PID_${pid}` : 'встроенная / PS-2'].filter(Boolean).join(' · ');
-  return make('p', {}, name, ...guess, make('small', {}, tag));
+  return make('p', {}, name, ...guess, make('span', { className: 'shw-tag' }, tag));
 }

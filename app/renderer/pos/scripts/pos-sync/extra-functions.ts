@@ -1,8 +1,15 @@
 import { dropFocus } from '../../lib/focus.ts';
+import { take } from '../../lib/keys.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { defineWindow } from '../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 
 defineWindow('extraFunctionsModal', { close: closeExtraFunctionsModal, closesBeside: true });
+
+/** The tiles open under the finger: the second half of a double touch on the key would choose one. */
+function spareTiles(click: MouseEvent): void {
+  if (isSecondTouch(click) && (click.target as Element).closest('#extraFunctionsModal .card')) take(click);
+}
+document.addEventListener('click', spareTiles, { capture: true });
 
 export function openExtraFunctionsModal(): void {
   showWindow('extraFunctionsModal');
