@@ -8,12 +8,13 @@ import { iconStyles } from './icons.ts';
 const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'app', 'renderer');
 const posFolder = join(source, 'pos', 'scripts');
+const siteFolder = join(source, 'site', 'scripts');
 export const rendererOutput = join(root, 'build', 'renderer');
 
 /**
  * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
- * becomes a classic script of the POS pages. Answers the names of the files written. A test that names its
- * pages doesn't wait for the others.
+ * becomes a classic script of the POS pages, every one of `site/scripts/` a script of the shop's web site.
+ * Answers the names of the files written. A test that names its pages, or "site", doesn't wait for the others.
  */
 export async function buildPages(output = rendererOutput, only?: readonly string[]): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
@@ -34,6 +35,10 @@ export async function buildPages(output = rendererOutput, only?: readonly string
   }
   for (const name of names) {
     const folder = join(posFolder, name);
+    written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
+  }
+  for (const name of !only || only.includes('site') ? await folders(siteFolder) : []) {
+    const folder = join(siteFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
   // The browser edition's sign-in, which shop servers load into a page of their own.

@@ -5,6 +5,7 @@ const checks = {
   'Format and lint': 'biome check .',
   'Types of the host': 'tsc --noEmit',
   'Types of the pages': 'tsc --noEmit -p app/renderer',
+  'Types of the site': 'tsc --noEmit -p app/renderer/site',
   'Build of the pages': 'node scripts/build.ts',
   'Unit tests': 'vitest run --passWithNoTests',
   'Whole program': 'vitest run --passWithNoTests --config vitest.e2e.config.ts',

@@ -1,0 +1,16 @@
+/** Fills the site's header with one request: hands each piece of the answer to the page's function for it. */
+
+import { invalidate } from './cache.ts';
+import { fetchBootstrap, init } from './start.ts';
+
+export const TorvelBootstrap = {
+  invalidate,
+  /** For a page that has changed something which the header shows. */
+  refresh() {
+    invalidate();
+    return fetchBootstrap();
+  },
+};
+
+if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', init);
+else init();

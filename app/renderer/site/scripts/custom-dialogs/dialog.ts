@@ -1,0 +1,96 @@
+import { createDialogHTML } from './markup.ts';
+import { type DialogOptions, withDefaults } from './options.ts';
+
+interface Dialog {
+  id: number;
+  overlay: HTMLElement;
+  options: DialogOptions;
+  /** What had the focus before. */
+  opener: Element | null;
+  settle(confirmed: boolean): void;
+}
+
+const CANCELLING = '.dialog-cancel-btn, .modal-close';
+
+/** Those that still wait for their answer, the topmost last. */
+const dialogs = new Map<number, Dialog>();
+let lastId = 0;
+
+const topmost = () => [...dialogs.values()].at(-1);
+
+/** Settles when the dialog has left the page: true if it was confirmed. */
+export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean> {
+  const options = withDefaults(given);
+  const id = ++lastId;
+  document.body.insertAdjacentHTML('beforeend', createDialogHTML(id, options));
+  const overlay = document.getElementById(`dialog-overlay-${id}`)!;
+
+  overlay.addEventListener('click', (event) => {
+    const target = event.target as Element;
+    if (target.closest('.dialog-confirm-btn')) answer(id, true);
+    else if (target.closest(CANCELLING) || (target === overlay && options.closeOnOverlay)) answer(id, false);
+  });
+  setTimeout(() => overlay.classList.add('show'), 10);
+  setTimeout(() => {
+    // Who has gone to "Отмена" meanwhile must not find his Enter on the other button.
+    if (topmost()?.id !== id || overlay.contains(document.activeElement)) return;
+    overlay.querySelector<HTMLElement>('.dialog-confirm-btn')?.focus();
+  }, 300);
+
+  return new Promise((settle) => {
+    dialogs.set(id, { id, overlay, options, opener: document.activeElement, settle });
+  });
+}
+
+function answer(id: number, confirmed: boolean): void {
+  const dialog = dialogs.get(id);
+  if (!dialog) return;
+  dialogs.delete(id);
+  try {
+    (confirmed ? dialog.options.onConfirm : dialog.options.onCancel)?.();
+  } finally {
+    closeDialog(dialog, confirmed);
+  }
+}
+
+function closeDialog({ overlay, opener, settle }: Dialog, confirmed: boolean): void {
+  overlay.classList.add('closing');
+  setTimeout(() => {
+    if (overlay.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
+    overlay.remove();
+    settle(confirmed);
+  }, 200);
+}
+
+export function closeAllDialogs(): void {
+  for (const dialog of dialogs.values()) closeDialog(dialog, false);
+  dialogs.clear();
+}
+
+/** Only the topmost dialog hears a key; neither the dialogs under it nor the page do. */
+export function hearKey(event: KeyboardEvent): void {
+  const dialog = topmost();
+  if (!dialog || !['Enter', 'Escape', 'Tab'].includes(event.key)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (event.key === 'Tab') {
+    moveFocus(dialog.overlay, event.shiftKey);
+    return;
+  }
+  // A key that is still held has answered something else: it may be the one that opened this dialog.
+  if (event.repeat) return;
+  if (event.key === 'Escape') {
+    if (dialog.options.closeOnEscape) answer(dialog.id, false);
+  } else if (!event.shiftKey) {
+    const focused = document.activeElement;
+    answer(dialog.id, !(dialog.overlay.contains(focused) && focused?.matches(CANCELLING)));
+  }
+}
+
+/** The focus stays inside: on a button of the page behind, Enter would seem to mean that button. */
+function moveFocus(overlay: HTMLElement, backwards: boolean): void {
+  const stops = [...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea')];
+  if (backwards) stops.reverse();
+  const at = stops.indexOf(document.activeElement as HTMLElement);
+  stops[(at + 1) % stops.length]?.focus();
+}

@@ -1,0 +1,39 @@
+/** Title, message and labels are markup: whoever puts a text from outside there passes it through `escapeHtml`. */
+export interface DialogOptions {
+  /** "success", "error", "warning", "info" or "question". */
+  type: string;
+  title: string;
+  message: string;
+  /** One of the types, or "trash"; null for that of the type, false for none. */
+  icon: string | false | null;
+  confirmText: string;
+  cancelText: string;
+  showCancel: boolean;
+  danger: boolean;
+  blur: boolean;
+  closeOnOverlay: boolean;
+  closeOnEscape: boolean;
+  onConfirm: (() => void) | null;
+  onCancel: (() => void) | null;
+}
+
+const DEFAULTS: DialogOptions = {
+  type: 'info',
+  title: '',
+  message: '',
+  icon: null,
+  confirmText: 'ОК',
+  cancelText: 'Отмена',
+  showCancel: false,
+  danger: false,
+  blur: true,
+  closeOnOverlay: true,
+  closeOnEscape: true,
+  onConfirm: null,
+  onCancel: null,
+};
+
+export function withDefaults(given: Partial<DialogOptions>): DialogOptions {
+  const stated = Object.entries(given).filter(([, value]) => value !== undefined);
+  return { ...DEFAULTS, ...Object.fromEntries(stated) };
+}

@@ -1,0 +1,47 @@
+type Value = number | string | null | undefined;
+
+function toNumber(value: Value): number | null {
+  const number = String(value ?? '').trim() === '' ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+/** Rounds the decimal that a person reads, not the binary fraction behind it, and never writes "-0". */
+function grouped(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
+  const text = number.toLocaleString('en-US', {
+    minimumFractionDigits: leastDecimals,
+    maximumFractionDigits: mostDecimals,
+    signDisplay: 'negative',
+  });
+  return text.replaceAll(',', ' ');
+}
+
+export function formatNumber(value: Value, decimals = 0): string {
+  const number = toNumber(value);
+  return number === null ? '0' : grouped(number, decimals);
+}
+
+export function formatMoney(value: Value, currency = '₸'): string {
+  return `${formatNumber(value)} ${currency}`;
+}
+
+/** Tiyn only where there are some. */
+export function formatMoneyAdaptive(value: Value, withCurrency = false): string {
+  const number = toNumber(value);
+  if (number === null) return '0';
+  return grouped(number, Number.isInteger(number) ? 0 : 2) + (withCurrency ? ' ₸' : '');
+}
+
+export function formatWeight(value: Value): string {
+  return grouped(toNumber(value) ?? 0, 0, 3);
+}
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' };
+
+/** For text between tags. Quotes stay, so it is not enough for an attribute. */
+export function escapeHtml(text: unknown): string {
+  return String(text ?? '').replace(/[&<>\u00a0]/g, (sign) => ENTITIES[sign]!);
+}
+
+export function isWeightUnit(unit?: string | null): boolean {
+  return /^(кг|г|л|мл)\.?$/i.test(unit ?? '');
+}

@@ -1,0 +1,53 @@
+import { make } from '../../../../lib/elements.ts';
+import { crossButton } from '../../../lib/cross-button.ts';
+import { showToast } from '../toasts.ts';
+import { randomCode } from './codes.ts';
+import { field, write } from './fields.ts';
+
+export function initModalAdditionalCodes(): void {
+  window.modalAdditionalCodes = [];
+  renderModalCodeTags();
+}
+
+export function addModalCode(text: string): boolean {
+  const code = text.trim();
+  if (!code) return false;
+  if (window.modalAdditionalCodes.includes(code)) {
+    showToast('Этот код уже добавлен', 'warning');
+    return false;
+  }
+  window.modalAdditionalCodes.push(code);
+  renderModalCodeTags();
+  return true;
+}
+
+export function removeModalCode(position: number): void {
+  if (position >= 0) window.modalAdditionalCodes.splice(position, 1);
+  renderModalCodeTags();
+}
+
+export function generateModalCode(): void {
+  const code = randomCode();
+  if (addModalCode(code)) showToast(`Добавлен код: ${code}`, 'success');
+}
+
+export function handleModalCodeInput(event: KeyboardEvent): void {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  event.stopPropagation();
+  const entry = event.target as HTMLInputElement;
+  if (addModalCode(entry.value)) entry.value = '';
+}
+
+function renderModalCodeTags(): void {
+  const tags = window.modalAdditionalCodes.map((code, position) => {
+    const remove = crossButton('code-tag-remove', 'Удалить', () => removeModalCode(position));
+    return make('span', { className: 'code-tag' }, code, remove);
+  });
+  document.getElementById('modal-additional-codes-tags')?.replaceChildren(...tags);
+  updateModalHiddenInput();
+}
+
+function updateModalHiddenInput(): void {
+  write(field('additional-code'), window.modalAdditionalCodes.join('; '));
+}

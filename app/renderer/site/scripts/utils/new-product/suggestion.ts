@@ -1,0 +1,48 @@
+import { byId } from '../../../../lib/elements.ts';
+import type { Suggestion } from '../../../globals.ts';
+import { showToast } from '../toasts.ts';
+import { askSite, field, list, write } from './fields.ts';
+
+const BANNER = 'global-suggestion-banner';
+
+let lookups = 0;
+
+export async function checkGlobalProductSuggestion(barcode?: string | null): Promise<void> {
+  if (!barcode || barcode.length < 8) return;
+  const lookup = ++lookups;
+  try {
+    const answer = await askSite<{ found?: boolean; suggestion?: Suggestion }>(
+      `/api/products/global-suggest/${encodeURIComponent(barcode)}`,
+    );
+    // A scan asks at each of its last digits, and the answers may overtake each other.
+    if (lookup !== lookups) return;
+    const suggestion = (answer.found && answer.suggestion) || null;
+    const banner = byId(BANNER);
+    if (suggestion) {
+      const { name = '', category } = suggestion;
+      byId('global-suggestion-name').textContent = category ? `${name} (${category})` : name;
+    }
+    banner.classList.toggle('hidden', !suggestion);
+    window.globalSuggestionData = suggestion;
+  } catch (error) {
+    console.error('Error checking global product:', error);
+  }
+}
+
+export function applyGlobalSuggestion(): void {
+  if (!window.globalSuggestionData) return;
+  const { name, unit, global_category_id } = window.globalSuggestionData;
+  if (name) write(field('name'), name);
+  if (unit) chooseUnit(unit.endsWith('.') ? unit : `${unit}.`);
+  if (global_category_id) write(field('global-category-id'), global_category_id);
+  document.getElementById(BANNER)?.classList.add('hidden');
+  field('purchase-price')?.focus();
+  showToast('Данные подставлены из глобальной базы', 'success');
+}
+
+/** Lists spell a unit with its point or without. */
+function chooseUnit(unit: string): void {
+  const options = [...(list('unit')?.options ?? [])];
+  const match = options.find(({ value }) => value.replace('.', '') === unit.replace('.', ''));
+  if (match) match.selected = true;
+}

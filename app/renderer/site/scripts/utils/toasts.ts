@@ -1,0 +1,55 @@
+import { make } from '../../../lib/elements.ts';
+import { crossButton } from '../../lib/cross-button.ts';
+import { drawing } from '../../lib/drawings.ts';
+
+const MOST_TOASTS = 5;
+const SLIDE_MS = 300;
+const COLOURS = new Map([
+  ['success', '#10b981'],
+  ['error', '#ef4444'],
+  ['warning', '#f59e0b'],
+]);
+
+const STYLES = `
+@keyframes toastSlideIn { from { transform: translateX(100%); opacity: 0 } to { transform: none; opacity: 1 } }
+@keyframes toastSlideOut { from { transform: none; opacity: 1 } to { transform: translateX(100%); opacity: 0 } }
+.toast-notification .toast-icon, .toast-notification .toast-message, .toast-notification .toast-close { color: #fff }
+.toast-notification .toast-icon, .toast-notification .toast-close { display: flex; flex: none }
+.toast-notification .toast-message { min-width: 0; overflow-wrap: anywhere }
+.toast-notification .toast-close { padding: 4px; border: 0; background: none; cursor: pointer }`;
+
+const bottomOf = (place: number) => `${20 + 60 * place}px`;
+
+/** Above the others. No toast moves, so after one has left that place may be held: then the lowest free one. */
+function freePlace(shown: HTMLElement[]): string {
+  const held = new Set(shown.filter((toast) => toast.isConnected).map((toast) => toast.style.bottom));
+  const places = [shown.length, ...shown.keys()].map(bottomOf);
+  return places.find((place) => !held.has(place))!;
+}
+
+export function showToast(message: unknown, type = 'info', duration = 3000): HTMLElement {
+  const shown = [...document.querySelectorAll<HTMLElement>('.toast-notification')];
+  if (shown.length >= MOST_TOASTS) shown[0]!.remove();
+
+  const colour = COLOURS.get(type);
+  const toast: HTMLElement = make(
+    'div',
+    { className: `toast-notification toast-${type}`, role: 'status' },
+    make('span', { className: 'toast-icon', innerHTML: drawing(colour ? type : 'info', 20) }),
+    make('span', { className: 'toast-message' }, String(message ?? '')),
+    crossButton('toast-close', 'Закрыть', () => toast.remove()),
+  );
+  toast.style.cssText = `position: fixed; right: 20px; bottom: ${freePlace(shown)}; z-index: 10000;
+    display: flex; align-items: center; gap: 10px; box-sizing: border-box; max-width: 400px; padding: 10px 16px;
+    border-radius: 8px; background: ${colour ?? '#3b82f6'}; color: #fff; font-size: 14px; font-weight: 500;
+    line-height: 18px; box-shadow: 0 4px 12px rgb(0 0 0 / 15%); animation: toastSlideIn ${SLIDE_MS}ms ease`;
+
+  if (!document.getElementById('toast-styles'))
+    document.head.append(make('style', { id: 'toast-styles' }, STYLES));
+  document.body.append(toast);
+  setTimeout(() => {
+    toast.style.animation = `toastSlideOut ${SLIDE_MS}ms ease forwards`;
+    setTimeout(() => toast.remove(), SLIDE_MS);
+  }, duration);
+  return toast;
+}
