@@ -3,6 +3,8 @@ import { systemProtection } from './config/protection.ts';
 import { createConfigStore } from './config/store.ts';
 import { openShell, userDataFolder } from './shell/desktop.ts';
 import { pageFile } from './shell/page-files.ts';
+import { validateRendererOverride } from './updates/installed-pages.ts';
+import { version } from './version.ts';
 
 // An error that nobody waits for must not take the window from under a cashier's hands.
 process.on('unhandledRejection', (error) => console.error('Необработанная ошибка:', error));
@@ -17,6 +19,7 @@ if (!shell) process.exit(0);
 
 const protection = await systemProtection(userDataPath);
 const config = createConfigStore({ userDataPath, protection });
+validateRendererOverride(userDataPath, version);
 shell.beginWindow({
   firstPage: pageFile(userDataPath, config.isConfigured() ? 'loading' : 'setup'),
   developerTools: process.argv.includes('--dev'),

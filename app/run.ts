@@ -6,6 +6,7 @@ import { createPrinting } from './printing/printing.ts';
 import { createFocusKeeper } from './shell/focus.ts';
 import { createMainWindow } from './shell/main-window.ts';
 import type { Shell } from './shell/shell.ts';
+import { addUpdates } from './updates/updates.ts';
 import { version } from './version.ts';
 
 /** Puts the host together around a shell whose browser is starting, and sets it to work. */
@@ -15,6 +16,7 @@ export async function runHost(shell: Shell, config: ConfigStore, protection: Pro
   host.focus = createFocusKeeper(host);
   host.window = createMainWindow(host, handlers);
   host.printing = createPrinting(host);
+  addUpdates(host);
 
   watchQuit(host);
   host.link.start();

@@ -43,6 +43,8 @@ export interface Shop {
   url: string;
   /** The shop's data, to read back what it recorded or to change what it sells. */
   db: DatabaseSync;
+  /** Where the built pages lie. */
+  pages: string;
   requests: LogEntry[];
   settings(): Settings;
   change(settings: Partial<Settings>): void;
@@ -134,6 +136,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     ...inside,
     url: `http://127.0.0.1:${port}`,
     db,
+    pages,
     requests,
     settings: () => readSettings(db),
     pairingCode: (registerId = 1) => pairingCode(db, registerId),

@@ -77,6 +77,10 @@ export const defaultSettings = {
   sync: { bundle: true, full_every_ms: 600_000 } as Record<string, unknown> | null,
   /** Switches of the POS page's newer behaviours; only those named here as false are off. */
   flags: {} as Record<string, unknown>,
+  /** Tills below this version are told to update; empty, none is. */
+  min_cashier_version: '',
+  /** How often new pages were released at the counter; they say so in a corner. */
+  page_release: 0,
   /** Whether the fiscal operator answers. */
   ofd_reachable: true,
   /** An address that the tills are told to move to. */

@@ -36,7 +36,12 @@ const isPaired = await tellTillItsShop(shop.url);
 console.log(welcome(shop, isPaired));
 
 showCounter();
+let startAgain = false;
 let till = startTill();
+counter.updates.restartTill = () => {
+  startAgain = true;
+  till.kill();
+};
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
 
 async function openShop(): Promise<Shop> {
@@ -84,10 +89,16 @@ function showCounter(): void {
 function startTill(): ChildProcess {
   const child = spawn(process.execPath, ['app/start.mjs', ...process.argv.slice(2)], {
     cwd: resolve(import.meta.dirname, '..'),
-    env: { ...process.env, ...counter.env, TORVEL_USERDATA: tillData, TORVEL_BESIDE: String(COUNTER_WIDTH) },
+    env: {
+      ...process.env,
+      ...counter.env,
+      TORVEL_USERDATA: tillData,
+      TORVEL_DOWNLOADS: join(home, 'downloads'),
+      TORVEL_BESIDE: String(COUNTER_WIDTH),
+    },
     stdio: ['ignore', log, log, 'ipc'],
   });
-  let startAgain = false;
+  startAgain = false;
   child.on('message', (message) => {
     startAgain = message === 'relaunch';
   });

@@ -35,7 +35,12 @@ export async function newMachine(shop: Shop, counter?: Counter): Promise<Machine
   return {
     userDataPath,
     // Without a counter nobody listens there: no test may print on this computer's real printer.
-    env: { TORVEL_CUPS: '127.0.0.1:1', ...counter?.env },
+    env: {
+      TORVEL_CUPS: '127.0.0.1:1',
+      TORVEL_UPDATE_BASES: '',
+      TORVEL_DOWNLOADS: join(userDataPath, 'downloads'),
+      ...counter?.env,
+    },
     remove() {
       if (process.env.TORVEL_KEEP) console.log('Left to look at:', userDataPath);
       else rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

@@ -57,7 +57,8 @@ const catalogueRequests = {
   'search-offline-sales-history': ask<(query: string, limit?: number) => ListResult<'sales', ListedSale>>(),
   'get-offline-sale': ask<(id: number) => SingleResult<'sale', LocalSale>>(),
   'get-offline-refunds': ask<() => ListResult<'refunds', RefundRecord>>(),
-  'get-unsynced-sales': ask<() => ListResult<'sales', UnsyncedSale> & { count: number }>(),
+  'get-unsynced-sales':
+    ask<() => ListResult<'sales', UnsyncedSale> & { count: number; set_aside?: number }>(),
 };
 
 const peopleRequests = {

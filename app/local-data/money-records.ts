@@ -1,6 +1,6 @@
 import type { Handlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
-import { guarded, list, single } from './answers.ts';
+import { guarded, list, single, valueOr } from './answers.ts';
 
 /**
  * Sales, refunds and repayments that the server does not have yet. `success` means that the record is on
@@ -62,7 +62,9 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Hand
 
     async 'get-unsynced-sales'() {
       const answer = await list('sales', () => host.database.getUnsyncedSales());
-      return { ...answer, count: answer.sales.length };
+      // After the reading, which is what sets a record aside.
+      const set_aside = await valueOr(() => host.database.countSetAside(), 0);
+      return { ...answer, count: answer.sales.length, ...(set_aside > 0 && { set_aside }) };
     },
 
     'get-unsynced-debt-payments': () => list('payments', () => host.database.getUnsyncedDebtPayments()),

@@ -13,6 +13,12 @@ export const ALLOWED_SERVER_HOSTS: readonly string[] = [
 /** The platform's former domain answers with a redirect, which a pairing request can't follow. */
 export const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';
 
+/** Deployment setting: a till that is still paired with one of these hosts moves to the target by itself. */
+export const DOMAIN_MIGRATION = {
+  legacyHosts: [PAIR_LEGACY_DOMAIN, `www.${PAIR_LEGACY_DOMAIN}`],
+  target: 'https://torvel.example',
+};
+
 /** The same text for all addresses of one server: with http or https, with "www", under any of the platform's domains. */
 export function serverName(address: string): string {
   const url = URL.parse(address);

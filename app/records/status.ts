@@ -19,6 +19,10 @@ export interface DebugEvent {
 export interface DbInfo {
   productsCount: number;
   db_mode?: 'worker' | 'direct';
+  isOnline?: boolean;
+  /** The last real change of the catalogue. */
+  lastSync?: string | null;
+  /** The last look at the server, in the shop's time. */
   lastSyncTime?: string | null;
   [key: string]: unknown;
 }

@@ -8,6 +8,7 @@ import { createScanner } from './scanner/scanner.ts';
 import { createSockets } from './sockets.ts';
 import { createHalyk } from './terminals/halyk.ts';
 import { createKaspi } from './terminals/kaspi.ts';
+import { createUpdates } from './updates/updates.ts';
 
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
@@ -21,6 +22,7 @@ export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
     scanner: createScanner(sockets, shop.db),
     kaspi: await createKaspi(),
     halyk: await createHalyk(),
+    updates: await createUpdates(shop),
   } satisfies Record<string, Device>;
 
   const all: Device[] = Object.values(devices);

@@ -6,7 +6,7 @@ import { Answer, type Call, cookie, html, json, type Routes, redirect } from '..
 import { nextReceiptNumber } from '../sales.ts';
 import { readSettings, type Settings } from '../settings.ts';
 import { listTerminals } from '../terminals.ts';
-import { pageVersions } from '../versions.ts';
+import { pageVersions, releaseMark } from '../versions.ts';
 import { saleBans } from './catalogue.ts';
 import { sessionHeader, signIn } from './sign-in.ts';
 
@@ -44,7 +44,7 @@ const pageSettings = [
 ] as const satisfies (keyof Settings)[];
 
 /** Fills the built page with its data; the page must not stay in a cache, for it belongs to one cashier. */
-function page(pages: string, name: string, data: Record<string, unknown>): object {
+function page(pages: string, name: string, data: Record<string, unknown>, mark = ''): object {
   const constants = Object.entries(data).map(
     ([constant, value]) => `const ${constant} = ${JSON.stringify(value).replaceAll('<', '\\u003c')};`,
   );
@@ -56,7 +56,7 @@ function page(pages: string, name: string, data: Record<string, unknown>): objec
   }
   const script = `<script>\n${constants.join('\n')}\n</script>`;
   return html(
-    template.replace('<!-- page-data -->', () => script),
+    template.replace('<!-- page-data -->', () => script + mark),
     200,
     { 'cache-control': 'no-store' },
   );
@@ -72,7 +72,7 @@ function pos(call: Call): object {
     .get(session.cashier_id)!;
   const register = db.prepare('SELECT name FROM registers WHERE id = ?').get(session.register_id);
   const versions = pageVersions(pages, settings);
-  return page(pages, 'pos_online', {
+  const data = {
     storeSettings: Object.fromEntries(pageSettings.map((setting) => [setting, settings[setting]])),
     currentUser: { id, username, full_name: name, display_name: name, register_id: session.register_id ?? 0 },
     POS_RESTRICTIONS: saleBans(db),
@@ -82,10 +82,12 @@ function pos(call: Call): object {
     POS_STORE_NAME: settings.shop_name,
     POS_STATIC_VERSION: versions.version,
     POS_SETTINGS_VERSION: versions.settings_version,
+    POS_MIN_CASHIER_VERSION: settings.min_cashier_version,
     POS_NEXT_RECEIPT: nextReceiptNumber(db),
     POS_TERMINALS: listTerminals(db),
     POS_BANK_ACCOUNTS: db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all(),
-  });
+  };
+  return page(pages, 'pos_online', data, releaseMark(settings.page_release));
 }
 
 function login({ db, pages }: Call): object {

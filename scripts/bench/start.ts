@@ -25,6 +25,7 @@ export async function benchStart(): Promise<void> {
     const tillMs = await firstPaint(process.execPath, ['app/start.mjs'], join(home, 'browser'), {
       TORVEL_USERDATA: home,
       TORVEL_DEBUG_PORT: '0',
+      TORVEL_UPDATE_BASES: '',
     });
     if (round === 0) continue;
     bare.push(bareMs);

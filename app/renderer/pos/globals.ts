@@ -88,6 +88,9 @@ declare global {
   var POS_STORE_ID: number | undefined;
   var POS_STORE_NAME: string | undefined;
   var POS_STATIC_VERSION: string | undefined;
+  var POS_SETTINGS_VERSION: string | undefined;
+  /** Empty when the server wants none. */
+  var POS_MIN_CASHIER_VERSION: string | undefined;
   /** The number that the next receipt will get. */
   var POS_NEXT_RECEIPT: string | number | undefined;
   var POS_BANK_ACCOUNTS: BankAccount[] | undefined;
@@ -205,15 +208,19 @@ declare global {
   /** The last three or more characters that Enter ended in the search field. */
   var posLastInputBurst: { chars: number; perChar: number; at: number; scan: boolean } | undefined;
 
+  // pos-sync
+  /** Unknown until the first check. */
+  var _posBelowMinVersion: boolean | undefined;
+
   // pos-terminal
   var _posTerminalBusy: boolean | undefined;
 
-  interface Window extends Scripts, Expected {}
+  interface Window extends Scripts {}
 }
 
 /**
  * The functions of the scripts as `window` offers them: `window.cdClear?.()` calls one where the page has it.
- * A new script adds its line here and drops from `Expected` what it brings.
+ * A new script adds its line here.
  */
 type Exports<Script> = Partial<Omit<Script, 'default'>>;
 interface Scripts extends Exports<typeof import('./scripts/pos-core/index.ts')> {}
@@ -247,9 +254,3 @@ interface Scripts extends Exports<typeof import('./scripts/pos-terminal/index.ts
 interface Scripts extends Exports<typeof import('./scripts/pos-delivery/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-supply-request/index.ts')> {}
 interface Scripts extends Exports<typeof import('./scripts/pos-go-online/index.ts')> {}
-
-/** Functions of scripts that are still to come, as far as others call them. */
-interface Expected {
-  // pos-sync
-  reloadPosInterface?(): Promise<void>;
-}

@@ -1,6 +1,6 @@
 import type { UnsyncedCounts } from '../../records/sale.ts';
 import { countWaiting } from '../outbox.ts';
-import type { SetAside } from '../set-aside.ts';
+import { SET_ASIDE, type SetAside } from '../set-aside.ts';
 import { getSetting, one, putSetting, type Store } from '../store.ts';
 import { getUnsyncedCount } from './sales-queue.ts';
 
@@ -50,4 +50,10 @@ export function getAndClearSetAside(db: Store): SetAside | null {
   const note = getSetting<SetAside>(db, 'set_aside');
   if (note) putSetting(db, 'set_aside', null);
   return note;
+}
+
+/** All of them that lie in the file, reported or not. */
+export function countSetAside(db: Store): number {
+  const of = (table: keyof SetAside) => `(SELECT count(*) FROM ${table} WHERE synced = ${SET_ASIDE})`;
+  return one<{ count: number }>(db, `SELECT ${of('sales')} + ${of('outbox')} AS count`)!.count;
 }

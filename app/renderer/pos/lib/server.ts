@@ -10,7 +10,7 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** Never throws. */
 export async function askServer<Fields = object>(
   path: string,
-  { body, method = body ? 'POST' : 'GET', timeoutMs, noted = true }: Question = {},
+  { body, method = body ? 'POST' : 'GET', timeoutMs, noted = true, fresh }: Question = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
   const timer =
@@ -19,6 +19,7 @@ export async function askServer<Fields = object>(
     const response = await fetch(path, {
       method,
       signal: cancel.signal,
+      ...(fresh && { cache: 'no-store' }),
       ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
     });
     return replyOf(response, await response.text());

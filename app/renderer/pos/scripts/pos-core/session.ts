@@ -1,5 +1,6 @@
 import { make } from '../../../lib/elements.ts';
 import { find } from '../../lib/dom.ts';
+import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
@@ -35,8 +36,8 @@ export function closeSessionInvalidModal(): void {
   find('sessionInvalidModal')?.remove();
 }
 
-export function restartCashierApp(): void {
-  window.DesktopBridge?.restartApp?.();
+export async function restartCashierApp(): Promise<void> {
+  if (await mayLeavePage()) window.DesktopBridge?.restartApp?.();
 }
 
 function button(className: string, text: string, onclick: () => void): HTMLButtonElement {

@@ -1,6 +1,8 @@
 /** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
+
 import { pause } from '../../../lib/pause.ts';
 import { find } from '../../lib/dom.ts';
+import { isPageHeld } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
@@ -36,7 +38,7 @@ function _initAutoOnlineBridge(): void {
 /** An empty cart, nobody at the till and no window open but the offer itself. */
 function _autoOnlineSafeNow(): boolean {
   const [first] = openWindows();
-  const working = first !== undefined && first.id !== 'goOnlineModal';
+  const working = isPageHeld() || (first !== undefined && first.id !== 'goOnlineModal');
   return _goOnlineCartCount() === 0 && !working && Date.now() - _lastUserActivityAt >= QUIET_MS;
 }
 

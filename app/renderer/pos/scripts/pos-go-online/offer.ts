@@ -1,5 +1,6 @@
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { mayLeavePage } from '../../lib/way-out.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -34,6 +35,7 @@ export function closeGoOnlineModal(): void {
 }
 
 export async function goOnlineNow(): Promise<void> {
+  if (!(await mayLeavePage())) return;
   // Counted now: scans reach the cart while the window is open.
   if (_goOnlineCartCount() > 0 && !_goOnlineCartConfirmed) {
     _goOnlineCartConfirmed = true;

@@ -1,7 +1,7 @@
 /** The keys of the sale screen itself. */
 import { find } from '../../lib/dom.ts';
 import { take } from '../../lib/keys.ts';
-import { refusedForTerminal } from '../../lib/terminal-guard.ts';
+import { refusedToLeave } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { toggleHotkeysHelp } from './help.ts';
 
@@ -56,9 +56,7 @@ export function openQtyModalFromHotkey(): void {
 }
 
 function reload(): void {
-  const restoring = window.restoreUnderWay?.();
-  if (restoring) window.showToast?.('Чек восстанавливается — дождитесь ответа', 'warning');
-  else if (!refusedForTerminal() && !window.refundStays?.()) reloadPosFromHotkey();
+  if (!refusedToLeave()) reloadPosFromHotkey();
 }
 
 export function reloadPosFromHotkey(): void {

@@ -4,6 +4,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { askServer } from '../../lib/server.ts';
+import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { askHost } from './host-step.ts';
 
@@ -18,6 +19,7 @@ export function _canExitApp(): boolean {
 
 /** Ends the cashier's session, so that the next one chooses himself. */
 export async function _leavePosToCashiers(): Promise<void> {
+  if (!(await mayLeavePage())) return;
   dropFocus();
   // In a browser the administrator's own session comes back instead.
   if (!isDesktop()) return restoreAdminSessionAndRedirect();
@@ -27,13 +29,14 @@ export async function _leavePosToCashiers(): Promise<void> {
 }
 
 export async function closeShiftReceiptModal(): Promise<void> {
+  if (!(await mayLeavePage())) return;
   showWindow('shiftReceiptModal', false);
   await _leavePosToCashiers();
 }
 
 /** Both sessions end first, or the next start would sign the same cashier in and open a shift. */
 export async function exitPosAfterShift(): Promise<void> {
-  if (_exitingApp) return;
+  if (!(await mayLeavePage()) || _exitingApp) return;
   _exitingApp = true;
   dropFocus();
   const host = window.DesktopBridge;
@@ -58,7 +61,8 @@ async function endServerSession(): Promise<void> {
 }
 
 /** Back to the sign-in, with both sessions left as they are. */
-export function _goCashierLogin(): void {
+export async function _goCashierLogin(): Promise<void> {
+  if (!(await mayLeavePage())) return;
   if (window.DesktopBridge?.navigateTo) window.DesktopBridge.navigateTo('select_cashier');
   else restoreAdminSessionAndRedirect();
 }

@@ -1,8 +1,9 @@
 /** The way out of the sale screen. The shift stays open; the cart would be lost, so the page asks first. */
 
 import { isDesktop } from '../../lib/context.ts';
-import { setShown, setText } from '../../lib/dom.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
@@ -35,31 +36,31 @@ export function askBeforeLosingReceipt({ title, after, go, mayHold }: Wording, a
   showWindow('exitConfirmModal');
 }
 
-export function exitPos(): void {
-  // Only its end tells whether there is still a receipt to ask about.
-  const sale = window.saleUnderWay?.() ?? window.restoreUnderWay?.();
-  if (sale) {
-    sale.then(exitPos);
-    return;
-  }
-  if (cart.length === 0) _doExitPos();
+export async function exitPos(): Promise<void> {
+  if (!(await mayLeavePage())) return;
+  if (cart.length === 0 || !find('exitConfirmModal')) _doExitPos();
   else askBeforeLosingReceipt(EXIT, _doExitPos);
 }
 
 /** Leaves only when the whole cart could be put aside; else a notice has told why it could not. */
 export async function exitConfirmHold(): Promise<void> {
   closeExitConfirm();
+  if (await holdWholeCart()) goOn();
+}
+
+/** Answers whether the page can go now without a loss. */
+export async function holdWholeCart(): Promise<boolean> {
   try {
     await window.holdCurrentReceipt?.();
   } catch (error) {
     console.warn('[exit] the receipt could not be held:', error);
   }
-  if (cart.length === 0) goOn();
+  return (await mayLeavePage()) && cart.length === 0;
 }
 
-export function exitConfirmGo(): void {
+export async function exitConfirmGo(): Promise<void> {
   closeExitConfirm();
-  goOn();
+  if (await mayLeavePage()) goOn();
 }
 
 export function closeExitConfirm(): void {
@@ -67,7 +68,7 @@ export function closeExitConfirm(): void {
   showWindow('exitConfirmModal', false);
 }
 
-function _doExitPos(): void {
+export function _doExitPos(): void {
   window.cdClear?.();
   // The host stops this navigation, ends the session and shows the cashier page.
   if (isDesktop()) location.href = '/logout';

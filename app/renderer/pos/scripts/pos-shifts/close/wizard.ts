@@ -8,6 +8,7 @@ import { cashier } from '../../../lib/context.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
+import { mayLeavePage } from '../../../lib/way-out.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -46,9 +47,8 @@ defineWindow('closeShiftModal', {
 
 /** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {
-  // Its money belongs to this shift.
-  const sale = window.saleUnderWay?.();
-  if (sale) await sale;
+  // The money of a sale under way belongs to this shift.
+  if (!(await mayLeavePage())) return;
   const losesReceipt = cart.length > 0 && currentShift && !preparing && !isOpen('closeShiftModal');
   if (!losesReceipt) return prepareClose();
   if (await isRefusedWithoutServer('closeWindow')) return;

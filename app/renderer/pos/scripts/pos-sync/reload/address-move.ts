@@ -1,0 +1,44 @@
+/** A till whose server's address was retired moves to the successor by itself, once that has answered for its shop. */
+import { errorText } from '../../../../../records/result.ts';
+import { DOMAIN_MIGRATION } from '../../../../../records/servers.ts';
+import { isPageHeld } from '../../../lib/way-out.ts';
+
+let _domainMigrationSettled = false;
+
+/** Never fails. What does not succeed is tried again at the next tick. */
+export async function migrateServerDomain(): Promise<void> {
+  if (_domainMigrationSettled) return;
+  try {
+    if (await move()) _domainMigrationSettled = true;
+  } catch (error) {
+    console.warn('Переезд на новый домен отложен:', errorText(error));
+  }
+}
+
+/** Answers whether the till is where it belongs. */
+async function move(): Promise<boolean> {
+  const host = window.DesktopBridge;
+  if (!host?.getConfig || !host.testConnection || !host.saveConnection) return false;
+  const { server_url, shop_code, token, store_id } = await host.getConfig();
+  const from = URL.parse(server_url)?.host;
+  if (!from || !shop_code || !token) return false;
+  if (!DOMAIN_MIGRATION.legacyHosts.includes(from)) return true;
+
+  const to = DOMAIN_MIGRATION.target;
+  function failed(reason: string): false {
+    window.posDebugTrack?.('pos.domain.migrate_failed', { from, to, reason: reason.slice(0, 200) });
+    return false;
+  }
+
+  // A provider's stub page answers too.
+  const probe = await host.testConnection(to, shop_code, token);
+  if (probe?.success !== true) return failed(probe?.message || 'no_response');
+  // The host would put the first store in its place, and that may be another one.
+  if (!store_id) return failed('no_store_id');
+  if (isPageHeld()) return false;
+  const saved = await host.saveConnection(to, shop_code, token, store_id);
+  if ((await host.getConfig()).server_url !== to) return failed(saved?.error || 'not_saved');
+  console.log('Адрес сервера переключён на', to);
+  window.posDebugTrack?.('pos.domain.migrated', { from, to, store_id });
+  return true;
+}

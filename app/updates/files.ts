@@ -1,0 +1,37 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { stat, unlink } from 'node:fs/promises';
+
+export const DAMAGED = 'Файл повреждён при закачке — попробуйте скачать ещё раз';
+
+/** Null when the file can't be read. */
+export async function sha256File(path: string): Promise<string | null> {
+  const hash = createHash('sha256');
+  try {
+    for await (const chunk of createReadStream(path)) hash.update(chunk);
+    return hash.digest('hex');
+  } catch {
+    return null;
+  }
+}
+
+/** 0 for whatever is no readable file. */
+export async function sizeOf(path: string): Promise<number> {
+  const found = await stat(path).catch(() => null);
+  return found?.isFile() ? found.size : 0;
+}
+
+/** Whether the file is the one that a manifest names. A size of 0 is unknown; a digest is never optional. */
+export async function verifyInstallerFile(path: string, size: number, sha256: string): Promise<boolean> {
+  const actual = await sizeOf(path);
+  if (actual === 0 || (size > 0 && actual !== size) || !sha256) return false;
+  return (await sha256File(path)) === sha256.toLowerCase();
+}
+
+/** Never a folder. A file that an antivirus holds stays for the next time. */
+export function removeFile(path: string): Promise<boolean> {
+  return unlink(path).then(
+    () => true,
+    () => false,
+  );
+}

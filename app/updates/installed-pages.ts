@@ -1,0 +1,84 @@
+/**
+ * The page bundle on the disk. Its folder changes by renaming alone and brings its record along, so whenever
+ * the power goes, the next start finds the old pages or the new ones, whole, and knows which.
+ * The start waits for this file: it imports next to nothing.
+ */
+import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { syncFolder, writeSynced } from '../config/files.ts';
+import { pageFolders } from '../shell/page-files.ts';
+
+const RECORD = 'renderer-version.json';
+
+export interface RendererVersion {
+  version: string;
+  /** The program that installed it. Another one may have another bridge. */
+  app_version?: string;
+  updated_at: string;
+}
+
+export function bundlePlaces(userDataPath: string) {
+  const [installed, builtIn] = pageFolders(userDataPath);
+  return {
+    installed,
+    builtIn,
+    record: join(userDataPath, RECORD),
+    archive: join(userDataPath, 'renderer-bundle.zip'),
+    /** Being unpacked. */
+    next: `${installed}.next`,
+    /** Whole, and out of the way of the next. */
+    previous: `${installed}.previous`,
+    /** Being deleted. */
+    gone: `${installed}.gone`,
+  };
+}
+
+export function installedVersion(userDataPath: string): Partial<RendererVersion> | null {
+  const { installed, record } = bundlePlaces(userDataPath);
+  const broughtAlong = join(installed, RECORD);
+  try {
+    return JSON.parse(readFileSync(existsSync(broughtAlong) ? broughtAlong : record, 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** Puts the folder `next` in the place of the installed one; when that fails, the old pages stand as before. */
+export function swapIn(userDataPath: string, version: RendererVersion): void {
+  const { installed, next, previous } = bundlePlaces(userDataPath);
+  writeSynced(join(next, RECORD), JSON.stringify(version, null, 2));
+  syncFolder(next);
+  if (existsSync(installed)) renameSync(installed, previous);
+  try {
+    renameSync(next, installed);
+  } catch (error) {
+    if (existsSync(previous)) renameSync(previous, installed);
+    throw error;
+  }
+  syncFolder(userDataPath);
+}
+
+/** Ends a swap, forwards or backwards, and answers what is left to delete. */
+export function settleBundle(userDataPath: string): string[] {
+  const { installed, record, archive, next, previous, gone } = bundlePlaces(userDataPath);
+  if (!existsSync(installed) && existsSync(previous)) renameSync(previous, installed);
+  if (existsSync(join(installed, RECORD))) renameSync(join(installed, RECORD), record);
+  return [archive, next, previous, gone];
+}
+
+/** Before the window opens, with a network or without: no page made for another program is ever shown. */
+export function validateRendererOverride(userDataPath: string, running: string): void {
+  const { installed, record, gone } = bundlePlaces(userDataPath);
+  const remove = (path: string) => rmSync(path, { recursive: true, force: true });
+  try {
+    for (const leftover of settleBundle(userDataPath)) remove(leftover);
+    const installedBy = installedVersion(userDataPath)?.app_version;
+    if (!installedBy || installedBy === running) return;
+    if (existsSync(installed)) renameSync(installed, gone);
+    remove(record);
+    remove(gone);
+    console.log(`Страницы, установленные версией ${installedBy}, удалены`);
+  } catch (error) {
+    console.error('Проверка установленных страниц:', error);
+  }
+}

@@ -1,0 +1,104 @@
+/** An installer grows under another name and gets its own only when it is whole: nobody can open half of one. */
+import { mkdir, open, rename } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { errorText } from '../records/result.ts';
+import type { DownloadResult } from './bridge.ts';
+import type { Build } from './channel.ts';
+import { type Arriving, fetchFile, type Patience, percentTeller } from './fetch-file.ts';
+import { DAMAGED, removeFile, sizeOf, verifyInstallerFile } from './files.ts';
+
+const PATIENCE: Patience = {
+  answer: { ms: 75_000, error: 'Нет ответа от сервера (75 сек)' },
+  body: { ms: 60_000, error: 'Закачка зависла: нет данных 60 секунд' },
+};
+
+type Progress = (percent: number) => void;
+
+/** What has come stays for the next try, unless it can't be the beginning of this build. Never throws. */
+export async function downloadInstaller(
+  build: Build,
+  path: string,
+  progress: Progress,
+): Promise<DownloadResult> {
+  const partial = `${path}.partial`;
+  const isWhole = (file: string) => verifyInstallerFile(file, build.size, build.sha256);
+  try {
+    if (await isWhole(path)) {
+      progress(100);
+      return { success: true, path, reused: true };
+    }
+    await removeFile(path);
+    // The program may have stopped between the last byte and the renaming.
+    const reused = await isWhole(partial);
+    if (reused) progress(100);
+    else {
+      await fetchRest(build, partial, progress);
+      if (!(await isWhole(partial))) {
+        await removeFile(partial);
+        throw new Error(DAMAGED);
+      }
+    }
+    await _finalizeInstallerPartial(partial, path);
+    return { success: true, path, ...(reused && { reused }) };
+  } catch (error) {
+    console.error('Закачка обновления:', errorText(error));
+    return { success: false, error: errorText(error) };
+  }
+}
+
+async function fetchRest({ url, size }: Build, partial: string, progress: Progress): Promise<void> {
+  const present = await sizeOf(partial);
+  const offset = size > 0 && present >= size ? 0 : present;
+  if (offset === 0) await removeFile(partial);
+
+  await fetchFile(url, offset > 0 ? { Range: `bytes=${offset}-` } : {}, PATIENCE, async (arriving) => {
+    const { status, length } = arriving;
+    if (status === 416) {
+      await removeFile(partial);
+      throw new Error('Сервер отверг докачку — нажмите «Скачать» ещё раз');
+    }
+    const goesOn = status === 206 && offset > 0;
+    if (!goesOn && status !== 200) throw new Error(`Сервер ответил HTTP ${status}`);
+    const from = goesOn ? offset : 0;
+    const total = size || (length && from + length);
+
+    await write(arriving, partial, from, percentTeller(total, progress)).catch((error) => {
+      // A line that drops leaves a short file, and the cashier is better told that.
+      if (total === 0 || error.code !== 'ECONNRESET') throw error;
+    });
+    const actual = await sizeOf(partial);
+    if (total === 0 || actual === total) return;
+    throw new Error(
+      `Файл скачан не полностью: ${actual} из ${total} байт. Нажмите «Скачать» ещё раз — закачка продолжится с этого места`,
+    );
+  });
+}
+
+async function write({ chunks }: Arriving, partial: string, from: number, tell: Progress): Promise<void> {
+  const failsWith = (lead: string) => (error: unknown) => {
+    throw new Error(`${lead}: ${errorText(error)}`);
+  };
+  const file = await mkdir(dirname(partial), { recursive: true })
+    .then(() => open(partial, from > 0 ? 'a' : 'w'))
+    .catch(failsWith('Не удалось открыть файл для записи'));
+  try {
+    let received = from;
+    for await (const chunk of chunks) {
+      await file.appendFile(chunk).catch(failsWith('Ошибка записи файла'));
+      received += chunk.length;
+      tell(received);
+    }
+  } finally {
+    await file.close();
+  }
+}
+
+async function _finalizeInstallerPartial(partial: string, path: string): Promise<void> {
+  try {
+    await rename(partial, path);
+  } catch (error) {
+    throw new Error(
+      `Не удалось сохранить установщик (файл занят другой программой?): ${errorText(error)}. Скачанное сохранено — попробуйте ещё раз через минуту`,
+    );
+  }
+}

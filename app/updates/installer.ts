@@ -1,0 +1,106 @@
+/** New versions of the program. A page only says when: which file is fetched and opened, the channel says. */
+import { join } from 'node:path';
+import type { Handlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { errorText, type IpcResult } from '../records/result.ts';
+import type { DownloadResult, UpdateCheck } from './bridge.ts';
+import { type Build, buildOf, fetchUpdateManifest, NO_UPDATE_INFO } from './channel.ts';
+import { verifyInstallerFile } from './files.ts';
+import { downloadInstaller } from './installer-download.ts';
+import { installerFileNameFromUrl } from './installer-files.ts';
+import { compareVersions } from './versions.ts';
+
+/** The page gets its answer, and the installer its window, before this one goes. */
+const QUIT_AFTER_MS = 1000;
+
+export interface Machine {
+  bases: readonly string[];
+  downloads: string;
+  arch: string;
+  /** Answers the empty text, or why the file was not opened. */
+  open(path: string): Promise<string>;
+}
+
+export function installerHandlers(
+  host: Pick<Host, 'version' | 'http' | 'window' | 'shell'>,
+  { bases, downloads, open, ...machine }: Machine,
+) {
+  const arch = ['ia32', 'arm64'].includes(machine.arch) ? machine.arch : 'x64';
+  /** What the last check offered. */
+  let offered: Build | null = null;
+  /** By their file. A page forgets its download when it reloads, and asks again. */
+  const _updateDownloadJobs = new Map<string, Promise<DownloadResult>>();
+  let opening: Promise<IpcResult> | null = null;
+
+  const latest = () => fetchUpdateManifest(host.http, bases, 'latest.json');
+  const pathOf = ({ url }: Build) => join(downloads, installerFileNameFromUrl(url));
+  const isThere = (build: Build) => verifyInstallerFile(pathOf(build), build.size, build.sha256);
+
+  async function check(): Promise<UpdateCheck> {
+    const manifest = await latest();
+    if (!manifest) return { error: NO_UPDATE_INFO };
+    const build = buildOf(manifest.builds?.[arch] ?? manifest);
+    const hasUpdate = compareVersions(manifest.version, host.version) > 0;
+    offered = hasUpdate && build.sha256 && build.url ? build : null;
+    if (hasUpdate && !offered) return { error: NO_UPDATE_INFO };
+    const alreadyDownloaded = hasUpdate && (await isThere(build));
+    return {
+      hasUpdate,
+      currentVersion: host.version,
+      latestVersion: manifest.version,
+      downloadUrl: build.url,
+      size: build.size,
+      sha256: build.sha256,
+      arch,
+      alreadyDownloaded,
+      ...(alreadyDownloaded && { installerPath: pathOf(build) }),
+      changelog: manifest.changelog,
+    };
+  }
+
+  function download(url: string, _size?: number, sha256?: string): DownloadResult | Promise<DownloadResult> {
+    const isOffered = offered?.url === url && String(sha256).toLowerCase() === offered?.sha256.toLowerCase();
+    if (!offered || !isOffered) return { success: false, error: NO_UPDATE_INFO };
+    const path = pathOf(offered);
+    const job =
+      _updateDownloadJobs.get(path) ??
+      downloadInstaller(offered, path, (percent) => host.window.push('download-progress', percent)).finally(
+        () => _updateDownloadJobs.delete(path),
+      );
+    _updateDownloadJobs.set(path, job);
+    return job;
+  }
+
+  /** Anybody may write into the downloads folder, and the file may have lain there for days. */
+  async function install(path: string): Promise<IpcResult> {
+    if (!offered || path !== pathOf(offered) || !(await isThere(offered))) {
+      return { success: false, error: 'Установщик не найден или повреждён. Скачайте обновление заново.' };
+    }
+    const error = await open(path).catch(errorText);
+    if (error) return { success: false, error };
+    setTimeout(() => host.shell.quit(), QUIT_AFTER_MS);
+    return { success: true };
+  }
+
+  return {
+    'check-for-updates': check,
+    'download-update': download,
+
+    async 'run-installer'(path) {
+      // One that has been opened stays in `opening`: nobody wants two installers.
+      opening ??= install(path);
+      const result = await opening;
+      if (!result.success) opening = null;
+      return result;
+    },
+
+    async 'auto-check-updates'() {
+      const manifest = await latest();
+      if (!manifest) return { hasUpdate: false };
+      const { version: latestVersion, changelog } = manifest;
+      const hasUpdate = compareVersions(latestVersion, host.version) > 0;
+      if (hasUpdate) host.window.push('update-available', { latestVersion, changelog });
+      return { hasUpdate, latestVersion };
+    },
+  } satisfies Handlers;
+}

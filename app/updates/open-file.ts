@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process';
+
+/** An opener that refuses does so at once; one that is still there has the file open. */
+const REFUSAL_MS = 3000;
+
+/**
+ * Hands a file to the system, as a double click does. Answers the empty text, or why it was not opened.
+ * `TORVEL_OPENER`, a command as a JSON list, gets the file in place of the system.
+ */
+export async function openFile(path: string, env = process.env): Promise<string> {
+  if (env.TORVEL_OPENER) return openWith(JSON.parse(env.TORVEL_OPENER), path);
+  if (process.platform === 'win32') return (await import('./open-file-windows.ts')).shellOpen(path);
+  return openWith([process.platform === 'darwin' ? 'open' : 'xdg-open'], path);
+}
+
+function openWith([program = '', ...switches]: string[], path: string): Promise<string> {
+  return new Promise((resolve) => {
+    const opener = spawn(program, [...switches, path], {
+      detached: true,
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+    let said = '';
+    opener.stderr.setEncoding('utf8').on('data', (text) => {
+      said += text;
+    });
+    opener.on('error', (error) => resolve(error.message));
+    opener.on('close', (code) => resolve(code === 0 ? '' : said.trim() || `${program}: код ${code}`));
+    setTimeout(resolve, REFUSAL_MS, '').unref();
+  });
+}

@@ -1,0 +1,163 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { zip } from '../../practice-shop/counter/updates/zip.ts';
+import { pageFile } from '../shell/page-files.ts';
+import { NO_UPDATE_INFO } from './channel.ts';
+import { DAMAGED } from './files.ts';
+import { installedVersion, validateRendererOverride } from './installed-pages.ts';
+import { pageHandlers } from './pages.ts';
+import { withChannel } from './test-channel.ts';
+import { unpackPages } from './unpack.ts';
+
+const FILES = ['pin.html', 'static/js/pin.js', 'static/fonts/a', 'static/img/a'];
+const TIDY = ['renderer-override', 'renderer-version.json'];
+/** Every file holds its bundle's version. */
+const pagesOf = (version: string) => Object.fromEntries(FILES.map((name) => [name, version]));
+
+afterEach(() => void vi.useRealTimers());
+
+/** The one version that the record and every file agree on; else all that were found. */
+function standing(userDataPath: string): string {
+  const files = FILES.map((name) => readFileSync(join(userDataPath, 'renderer-override', name), 'utf8'));
+  return [...new Set([installedVersion(userDataPath)?.version, ...files])].join();
+}
+
+/** A till that has the bundle 3.1.4-r120. */
+async function till() {
+  const ground = await withChannel();
+  const userDataPath = join(ground.folder, 'till');
+  mkdirSync(userDataPath);
+  const ask = pageHandlers(ground.host, { bases: [ground.channel.base], userDataPath });
+  function release(version: string, archive = zip(pagesOf(version)), more = {}): void {
+    ground.publish('renderer-latest.json', { version, ...ground.channel.offer('p.zip', archive), ...more });
+  }
+  async function update() {
+    const { url = '', latestVersion = '' } = await ask['check-renderer-update']();
+    return ask['download-renderer-update'](url, latestVersion);
+  }
+  release('3.1.4-r120');
+  expect(await update()).toEqual({ success: true });
+  return { ...ground, userDataPath, ask, release, update };
+}
+
+test.each([
+  ['3.1.4-r120', {}, false],
+  ['3.1.4-r110', {}, true],
+  ['3.1.5-r10', {}, true],
+  ['3.1.3-r200', {}, false],
+  ['3.1.4-r121', { sha256: '' }, false],
+])('the bundle %s %o is an update: %s', async (latestVersion, more, hasUpdate) => {
+  const { ask, release } = await till();
+  release(latestVersion, undefined, more);
+  const currentVersion = '3.1.4-r120';
+  expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate, currentVersion, latestVersion });
+});
+
+test('a bundle takes the place of the one before, once for two who ask, and only the one that was offered', async () => {
+  const { ask, release, userDataPath, downloads, pushed, channel } = await till();
+  writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
+  release('3.1.4-r121');
+  const { url = '' } = await ask['check-renderer-update']();
+  const download = (address: string) => ask['download-renderer-update'](address, '3.1.4-r121');
+  expect(await download(`${channel.base}/other.zip`)).toEqual({ success: false, error: NO_UPDATE_INFO });
+  expect(await Promise.all([download(url), download(url)])).toEqual([{ success: true }, { success: true }]);
+
+  expect(downloads()).toHaveLength(2);
+  expect(pushed('renderer-download-progress').at(-1)).toBe(100);
+  expect(standing(userDataPath)).toBe('3.1.4-r121');
+  expect(readdirSync(userDataPath)).toEqual(TIDY);
+  expect(pageFile(userDataPath, 'pin')).toContain('renderer-override');
+  expect(pageFile(userDataPath, 'setup')).not.toContain('renderer-override');
+});
+
+const wicked = (name: string) => zip({ ...pagesOf('new'), [name]: 'evil' });
+
+test.each([
+  ['another digest', { more: { sha256: 'ab'.repeat(32) } }, DAMAGED],
+  ['another size', { more: { size: 7 } }, DAMAGED],
+  ['a cut line', { line: { cutAt: 200 } }, 'aborted'],
+  ['a missing file', { served: { status: 404 } }, 'HTTP 404'],
+  ['no archive', { archive: Buffer.from('<html>') }, 'central directory'],
+  ['a name above the folder', { archive: wicked('../evil') }, 'invalid relative path'],
+  ['the same with backslashes', { archive: wicked('a\\..\\..\\evil') }, 'invalid relative path'],
+  ['an absolute name', { archive: wicked('/tmp/evil') }, 'absolute path'],
+  ['a drive', { archive: wicked('C:/evil') }, 'absolute path'],
+])('%s leaves the working pages as they are', async (_, trouble, error) => {
+  const { release, update, userDataPath, channel } = await till();
+  release(
+    '3.1.4-r121',
+    'archive' in trouble ? trouble.archive : undefined,
+    'more' in trouble ? trouble.more : {},
+  );
+  if ('line' in trouble) channel.line = trouble.line;
+  if ('served' in trouble) channel.files.set('p.zip', trouble.served);
+  expect(await update()).toEqual({ success: false, error: expect.stringContaining(error) });
+  expect(standing(userDataPath)).toBe('3.1.4-r120');
+  expect(readdirSync(userDataPath)).toEqual(TIDY);
+});
+
+test('silence is told by the word that the start-up page knows', async () => {
+  const { release, update, userDataPath, channel, pushed } = await till();
+  release('3.1.4-r121');
+  channel.line = { stallAt: 100 };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const result = update();
+  while (pushed('renderer-download-progress').at(-1) === 100) await new Promise(setImmediate);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await result).toEqual({ success: false, error: 'timeout' });
+  expect(standing(userDataPath)).toBe('3.1.4-r120');
+});
+
+test('fonts and pictures that a bundle lacks come from the program', async () => {
+  const { folder } = await withChannel();
+  const at = (path: string) => join(folder, path);
+  for (const name of ['fonts/deep', 'img']) {
+    mkdirSync(at(`built/static/${name}`), { recursive: true });
+    writeFileSync(at(`built/static/${name}/built`), 'built');
+  }
+  writeFileSync(at('p.zip'), zip({ 'static/img/': '', 'static/img/own': 'own' }));
+  await unpackPages(at('p.zip'), at('next'), at('built'));
+  expect(readFileSync(at('next/static/fonts/deep/built'), 'utf8')).toBe('built');
+  expect(readdirSync(at('next/static/img'))).toEqual(['own']);
+});
+
+test('pages that another program has installed are gone before the window opens', async () => {
+  const { userDataPath } = await till();
+  const record = join(userDataPath, 'renderer-version.json');
+  const installed = readFileSync(record);
+  writeFileSync(record, '{"version":"3.1.4-r120"}');
+  validateRendererOverride(userDataPath, '3.1.5');
+  writeFileSync(record, installed);
+  validateRendererOverride(userDataPath, '3.1.4');
+  expect(standing(userDataPath)).toBe('3.1.4-r120');
+  validateRendererOverride(userDataPath, '3.1.5');
+  expect(readdirSync(userDataPath)).toEqual([]);
+});
+
+test('killed before any step of an update, the till starts with the old pages or the new', async () => {
+  const { release, userDataPath, folder, channel } = await till();
+  release('3.1.4-r121');
+  const env = { ...process.env, NODE_EXTRA_CA_CERTS: join(folder, 'ca.pem') };
+  writeFileSync(env.NODE_EXTRA_CA_CERTS, channel.certificate);
+  const found: string[] = [];
+  let sawNoPages = false;
+
+  for (let step = 1, isKilled = true; isKilled; step++) {
+    const copy = join(folder, `step-${step}`);
+    cpSync(userDataPath, copy, { recursive: true });
+    const args = [join(import.meta.dirname, 'test-updater.ts'), copy, channel.base, String(step)];
+    const [code] = await once(spawn(process.execPath, args, { env, stdio: 'ignore' }), 'close');
+    isKilled = code !== 0;
+    expect(step).toBeLessThan(60);
+    sawNoPages ||= !existsSync(join(copy, 'renderer-override'));
+    validateRendererOverride(copy, '3.1.4');
+    expect(readdirSync(copy), `step ${step}`).toEqual(TIDY);
+    found.push(standing(copy));
+  }
+  expect([...new Set(found)]).toEqual(['3.1.4-r120', '3.1.4-r121']);
+  // The worst moment, between the two renamings, was among them.
+  expect(sawNoPages).toBe(true);
+}, 90_000);

@@ -1,0 +1,21 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import tls from 'node:tls';
+import { onTestFinished } from 'vitest';
+import { openChannel } from '../../practice-shop/counter/updates/channel.ts';
+import { createTestHost } from '../test-host.ts';
+
+/** A host of version 3.1.4, an empty folder, and a real channel that this process trusts. They end with the test. */
+export async function withChannel() {
+  const channel = await openChannel();
+  tls.setDefaultCACertificates([channel.certificate]);
+  const folder = mkdtempSync(join(tmpdir(), 'till-updates-'));
+  onTestFinished(async () => {
+    await channel.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  const publish = (name: string, manifest: object) => channel.files.set(name, JSON.stringify(manifest));
+  const downloads = () => channel.requests.filter(({ name }) => !name.endsWith('.json'));
+  return { ...createTestHost(), channel, folder, publish, downloads };
+}

@@ -1,0 +1,50 @@
+import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { mkdir, readdir } from 'node:fs/promises';
+import { dirname, join, relative } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import yauzl from 'yauzl';
+import { syncFolder } from '../config/files.ts';
+
+/** Pages name them by relative paths, which end inside the bundle's own folder. */
+const STATIC_FOLDERS = ['static/fonts', 'static/img', 'static/emoji'];
+
+/** Makes `folder` a complete set of pages, and returns when the disk has all of it. */
+export async function unpackPages(archive: string, folder: string, builtIn: string): Promise<void> {
+  const folders = new Set([folder]);
+  await mkdir(folder);
+
+  async function makeFolder(path: string): Promise<void> {
+    if (folders.has(path)) return;
+    await mkdir(path, { recursive: true });
+    for (let made = path; made.length > folder.length; made = dirname(made)) folders.add(made);
+  }
+
+  /** Always a plain file: a link of the archive could lead a later entry out of the folder. */
+  async function put(name: string, open: () => Readable | Promise<Readable>): Promise<void> {
+    const path = join(folder, name);
+    await makeFolder(dirname(path));
+    await pipeline(await open(), createWriteStream(path, { flush: true }));
+  }
+
+  // The reader itself refuses absolute names, drives and "..", with either kind of slash.
+  const zip = await yauzl.openPromise(archive, { autoClose: false });
+  try {
+    for await (const entry of zip.eachEntry()) {
+      if (entry.fileName.endsWith('/')) await makeFolder(join(folder, entry.fileName));
+      else await put(entry.fileName, () => zip.openReadStreamPromise(entry));
+    }
+  } finally {
+    zip.close();
+  }
+
+  for (const name of STATIC_FOLDERS) {
+    if (existsSync(join(folder, name)) || !existsSync(join(builtIn, name))) continue;
+    for (const found of await readdir(join(builtIn, name), { recursive: true, withFileTypes: true })) {
+      const source = join(found.parentPath, found.name);
+      if (found.isFile()) await put(relative(builtIn, source), () => createReadStream(source));
+    }
+    console.log(`Обновление страниц: ${name} взята из программы`);
+  }
+  for (const made of folders) syncFolder(made);
+}

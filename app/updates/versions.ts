@@ -1,0 +1,9 @@
+/** 1 when the first is the later one, -1 when the second is. A part that is no plain number, "4-beta", counts 0. */
+export function compareVersions(first: string, second: string): number {
+  const [a = [], b = []] = [first, second].map((text) => text.split('.').map((part) => Number(part) || 0));
+  for (let at = 0; at < Math.max(a.length, b.length); at++) {
+    const difference = (a[at] ?? 0) - (b[at] ?? 0);
+    if (difference) return Math.sign(difference);
+  }
+  return 0;
+}

@@ -1,0 +1,81 @@
+/** The maker's download server in small: HTTPS under a certificate of its own, with ranges, and a bad line on request. */
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { selfSignedCertificate } from '../../certificate.ts';
+
+const PATH = '/downloads/cashier';
+const PIECE = 64 * 1024;
+
+/** What happens to downloads; manifests always come whole. */
+export interface Line {
+  /** The connection breaks, or falls silent, before this byte of the file. */
+  cutAt?: number;
+  stallAt?: number;
+  ignoresRange?: boolean;
+  bytesPerSecond?: number;
+}
+
+/** A file's content, what makes it when it is asked for, or a bare status with its headers. */
+export type Served = Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };
+
+export type Channel = Awaited<ReturnType<typeof openChannel>>;
+
+export async function openChannel() {
+  const { key, cert } = selfSignedCertificate();
+  const server = createServer({ key, cert }, (request, response) => void answer(request, response));
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+
+  const channel = {
+    base: `https://127.0.0.1:${(server.address() as AddressInfo).port}${PATH}`,
+    /** Whoever is to believe this server must trust it. */
+    certificate: cert,
+    files: new Map<string, Served>(),
+    line: {} as Line,
+    requests: [] as { name: string; range?: string }[],
+
+    /** Puts a file up, and answers what a manifest says of it. */
+    offer(name: string, content: Buffer) {
+      channel.files.set(name, content);
+      const sha256 = createHash('sha256').update(content).digest('hex');
+      return { url: `${channel.base}/${name}`, size: content.length, sha256 };
+    },
+
+    async close(): Promise<void> {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+
+  async function answer({ url = '', headers }: IncomingMessage, response: ServerResponse): Promise<void> {
+    const name = url.split('?')[0]!.slice(PATH.length + 1);
+    channel.requests.push({ name, range: headers.range });
+    const served = channel.files.get(name);
+    const found = (typeof served === 'function' ? served() : served) ?? { status: 404 };
+    if (typeof found === 'object' && 'status' in found) {
+      response.writeHead(found.status, found.location ? { location: found.location } : {}).end();
+      return;
+    }
+    const content = Buffer.from(found);
+    const line = name.endsWith('.json') ? {} : channel.line;
+    const from = line.ignoresRange ? 0 : Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0);
+    if (from > 0 && from >= content.length) return void response.writeHead(416).end();
+    response.writeHead(from > 0 ? 206 : 200, {
+      'content-length': content.length - from,
+      ...(from > 0 && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }),
+    });
+    response.flushHeaders();
+    const end = Math.min(line.cutAt ?? line.stallAt ?? content.length, content.length);
+    for (let at = from; at < end && !response.destroyed; at += PIECE) {
+      response.write(content.subarray(at, Math.min(at + PIECE, end)));
+      if (line.bytesPerSecond) await wait((PIECE / line.bytesPerSecond) * 1000);
+    }
+    if (end === content.length) response.end();
+    else if (line.cutAt !== undefined) response.socket?.end();
+  }
+
+  return channel;
+}

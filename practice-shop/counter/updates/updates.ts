@@ -1,0 +1,113 @@
+/** The maker's side of the counter: a newcomer releases new pages or a new program, and watches the till take them. */
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, relative } from 'node:path';
+import { version } from '../../../app/version.ts';
+import type { Shop } from '../../server.ts';
+import { releaseMark } from '../../versions.ts';
+import type { Device } from '../device.ts';
+import { openChannel } from './channel.ts';
+import { zip } from './zip.ts';
+
+const INSTALLER_BYTES = 12 * 1024 * 1024;
+/** Slow enough to watch the bar, and to fold the window away meanwhile. */
+const BYTES_PER_SECOND = 2 * 1024 * 1024;
+const [major, minor] = version.split('.');
+const NEXT_VERSION = `${major}.${Number(minor) + 1}.0`;
+const CHANGELOG = '• Это учебный выпуск: его можно скачать и проверить\n• Установщик при этом не открывается';
+
+export async function createUpdates(shop: Shop) {
+  const channel = await openChannel();
+  const folder = mkdtempSync(join(tmpdir(), 'torvel-channel-'));
+  const certificateFile = join(folder, 'certificate.pem');
+  writeFileSync(certificateFile, channel.certificate);
+  channel.line = { bytesPerSecond: BYTES_PER_SECOND };
+  channel.files.set('latest.json', JSON.stringify({ version }));
+  channel.files.set('renderer-latest.json', pagesManifest);
+  let hint = '';
+
+  /** The shop remembers the release, for the till keeps its bundle between two starts too. */
+  function pagesManifest(): string | null {
+    const release = shop.settings().page_release;
+    if (!release) return null;
+    const bundle = channel.offer('pages.zip', zip(markedPages(shop.pages, release)));
+    // With the digest in its name, pages that were built anew are a new bundle, and no old one hides them.
+    return JSON.stringify({ version: `${version}-r${release}.${bundle.sha256.slice(0, 8)}`, ...bundle });
+  }
+
+  function releaseProgram(minimum: string): void {
+    const name = `Torvel-Cashier-${NEXT_VERSION}-x64.exe`;
+    if (!channel.files.has(name)) {
+      const build = channel.offer(name, randomBytes(INSTALLER_BYTES));
+      channel.files.set(
+        'latest.json',
+        JSON.stringify({ version: NEXT_VERSION, changelog: CHANGELOG, ...build }),
+      );
+    }
+    shop.change({ min_cashier_version: minimum });
+    hint = `Версия ${NEXT_VERSION} вышла. Касса смотрит раз в час; нажмите на ней F5, чтобы не ждать.`;
+  }
+
+  const releases = {
+    pages() {
+      shop.change({ page_release: shop.settings().page_release + 1 });
+      hint = 'Через полминуты в шапке кассы появится «Обновить». Свои страницы она скачает при запуске.';
+    },
+    program: () => releaseProgram(''),
+    required: () => releaseProgram(NEXT_VERSION),
+  };
+  let released = 0;
+
+  const updates = {
+    channel,
+    /** Set by whoever has started the till. */
+    restartTill: null as (() => void) | null,
+    release(what: keyof typeof releases): void {
+      released++;
+      releases[what]();
+    },
+
+    place: 'hands' as const,
+    styles: new URL('updates.css', import.meta.url),
+    // The number makes each release a new view, whose list stands at its first line again.
+    view: (): string => `<select data-act="release" data-released="${released}" aria-label="Обновления">
+<option value="">Выпустить обновление…</option>
+<option value="pages">Новые страницы</option>
+<option value="program">Версию ${NEXT_VERSION}</option>
+<option value="required">Обязательную версию ${NEXT_VERSION}</option>
+</select>
+${hint && updates.restartTill ? '<button type="button" class="key" data-act="restart">Перезапустить кассу</button>' : ''}
+${hint && `<p>${hint}</p>`}`,
+    actions: {
+      release(what: string): void {
+        if (Object.hasOwn(releases, what)) updates.release(what as keyof typeof releases);
+      },
+      restart: (): void => updates.restartTill?.(),
+    },
+    env: {
+      TORVEL_UPDATE_BASES: channel.base,
+      NODE_EXTRA_CA_CERTS: certificateFile,
+      TORVEL_OPENER: JSON.stringify([process.execPath, join(import.meta.dirname, 'opener.ts')]),
+    },
+    async close(): Promise<void> {
+      rmSync(folder, { recursive: true, force: true });
+      await channel.close();
+    },
+  };
+  return updates satisfies Device;
+}
+
+function markedPages(pages: string, release: number): Record<string, Buffer | string> {
+  const files = readdirSync(pages, { recursive: true, withFileTypes: true }).filter((found) =>
+    found.isFile(),
+  );
+  return Object.fromEntries(
+    files.map(({ parentPath, name }) => {
+      const path = join(parentPath, name);
+      const content = readFileSync(path);
+      const marked = name.endsWith('.html') ? String(content) + releaseMark(release) : content;
+      return [relative(pages, path).replaceAll('\\', '/'), marked];
+    }),
+  );
+}
