@@ -62,8 +62,8 @@ function draw({ rows, empty, local, paging }: View): void {
   }
   if (local) offlineSalesCache = local;
   const list = find('historyList');
-  list?.replaceChildren(...rows.map((row) => historyRow(row, Boolean(paging))));
   list?.scrollTo(0, 0);
+  list?.replaceChildren(...rows.map((row) => historyRow(row, Boolean(paging))));
   if (!paging) {
     hidePaging();
     return;

@@ -25,6 +25,8 @@ export async function showHistoryModal(): Promise<void> {
   _historyUpdateDateUI();
   setSearchText('');
   showBars();
+  // The last opening's rows would be laid out once more, only to be replaced.
+  find('historyList')?.replaceChildren();
   dropFocus();
   showWindow('historyModal');
   await loadSalesHistory(1);
