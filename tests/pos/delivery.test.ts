@@ -28,6 +28,8 @@ async function openList(orders: number, options: ShiftTillOptions = {}): Promise
 }
 
 async function press(till: ShiftTill, name: string | RegExp): Promise<void> {
+  // Tests press faster than a hand; a key in between tells the page that this is no double touch.
+  await till.press('Shift');
   await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
 }
 
@@ -243,6 +245,17 @@ test('a payment that never arrived can be repeated after the minute', async () =
   expect(await till.spied('printReceipt')).toMatchObject([
     [expect.anything(), { total: 960 }, { cashDrawer: true }],
   ]);
+});
+
+test('a double touch on a card’s key does not pay by the key that appears under it', async () => {
+  const till = await openList(5);
+  const { x, y } = (await till.page.locator('.dlv-money').last().boundingBox())!;
+  await till.page.mouse.dblclick(x + 20, y + 30);
+  const under = await till.run(
+    `{ const key = document.elementFromPoint(${x + 20}, ${y + 30}); [key.id, key.disabled] }`,
+  );
+  expect(under).toEqual(['deliveryPaymentSubmitBtn', false]);
+  expect(till.sent(`${API}/1`)).toBe(0);
 });
 
 /** Keeps the page's requests for this path from the shop until the result is called. */

@@ -20,6 +20,8 @@ async function openTill(options?: ShiftTillOptions): Promise<ShiftTill> {
 
 async function press(till: ShiftTill, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
+    // Tests press faster than a hand; a key in between tells the page that this is no double touch.
+    await till.press('Shift');
     await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
   }
 }
@@ -51,10 +53,12 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   await till.press('Escape');
   expect(await till.run('[csrProductsGrid.children.length, cart.length]')).toEqual([1, 0]);
 
-  await press(till, 'ПРОВЕРИТЬ');
+  // The key that sends appears under this one.
+  await till.page.locator('#csrPreviewBtn').dblclick();
   expect(await till.text('csrPreviewBody')).toMatch(
     /Достық.*Айгерим.*Жайлау.*1\. Молоко 2,5%, 1 л 2 шт\. 748,8 ₸2\. Сыр.* 0\.5 кг 1 911 ₸ На обмен.*Айран.* — 1 шт\.Итого к заказу: 2 659,8 ₸ · позиций: 2$/,
   );
+  expect(till.sent(API, 'POST')).toBe(0);
   till.shop.misbehave({ path: API, fault: 'refuse', times: 1 });
   await press(till, 'Создать заявку');
   await hears(till, 'Ошибка сервера');

@@ -1,4 +1,4 @@
-/** One delivery order from the call to the paid door, in the real window, with its papers. */
+/** One delivery order from the call to the paid door, in the real window, with its papers; and a supply request. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
@@ -76,4 +76,22 @@ test('an order is taken, cooked, carried out and paid: its goods leave once, its
   await page.keyboard.press('Escape');
   await cashierAt(page).scan(MILK);
   await cashierAt(page).receiptHas(1);
+});
+
+test('goods that are scanned for a supply request are ordered, not sold', async () => {
+  const { page } = till;
+  const lines = await page.evaluate('cart.map((line) => line.quantity)');
+  await page.getByText('ДОП. ФУНКЦИИ').click();
+  for (const name of ['Заявка на товар', 'Завтра', 'Жайлау'])
+    await page.getByRole('button', { name }).click();
+  await cashierAt(page).scan(MILK);
+  await page.locator('#csrProductSearch').click();
+  await cashierAt(page).scan(MILK);
+  await page.locator('#csrProductsGrid .goods-tile').click();
+  await page.getByRole('button', { name: 'ПРОВЕРИТЬ', exact: true }).click();
+  // Beside the spot of the last touch, or it would count as a double one.
+  await page.getByRole('button', { name: 'Создать заявку' }).click({ position: { x: 20, y: 20 } });
+  await page.getByText('Заявка №1 создана').waitFor();
+  expect(shop.db.prepare('SELECT quantity FROM supply_request_items').all()).toEqual([{ quantity: 1 }]);
+  expect(await page.evaluate('cart.map((line) => line.quantity)')).toEqual(lines);
 });

@@ -48,11 +48,13 @@ function paidBadge({ receipt_number }: DeliveryOrder): HTMLElement {
 
 function recipient(order: DeliveryOrder): HTMLElement {
   const line = (sign: string, text?: string | null) => (text ? [make('p', {}, icon(sign), text)] : []);
-  const phone = order.recipient_phone ? ` · ${order.recipient_phone}` : '';
+  const phone = order.recipient_phone
+    ? [' · ', make('span', { className: 'dlv-phone' }, order.recipient_phone)]
+    : [];
   return make(
     'div',
     { className: 'dlv-recipient' },
-    make('div', {}, make('b', {}, order.recipient_name ?? ''), phone),
+    make('div', {}, make('b', {}, order.recipient_name ?? ''), ...phone),
     ...line('map-pin', order.delivery_address),
     ...line('bike', order.courier_name),
     ...line('clock', order.delivery_time),

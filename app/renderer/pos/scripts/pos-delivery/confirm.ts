@@ -1,7 +1,7 @@
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { defineWindow } from '../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 
 interface Confirmation {
   title?: string;
@@ -26,7 +26,8 @@ export function openDeliveryConfirm({ title, text, okLabel, okStyle, action }: C
   showWindow('deliveryConfirmModal');
 }
 
-export function acceptDeliveryConfirm(): void {
+export function acceptDeliveryConfirm(click?: MouseEvent): void {
+  if (isSecondTouch(click)) return;
   const action = pending;
   closeDeliveryConfirm();
   action?.();

@@ -12,8 +12,8 @@ export {
 export {
   csrClosePreview,
   csrOpenPreview,
+  csrSubmitFromPreview,
   csrSubmitRequest,
-  csrSubmitRequest as csrSubmitFromPreview,
 } from './preview.ts';
 export { csrCloseQtyModal, csrQtyAppend, csrQtyBackspace, csrQtyConfirm } from './quantity.ts';
 export { csrBackStep, csrGoToStep, csrNextStep } from './steps.ts';

@@ -4,7 +4,7 @@ import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { defineWindow } from '../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { requestDocument } from './document.ts';
 import { ask, complain, REQUESTS } from './server.ts';
 import { _resolveDateISO, missingBefore, orderLines, state } from './state.ts';
@@ -42,6 +42,11 @@ export function csrOpenPreview(): void {
 export function csrClosePreview(): void {
   dropFocus();
   showWindow('csrPreviewModal', false);
+}
+
+/** Its key lies where the one that opens the preview was: a double touch would send the request unseen. */
+export async function csrSubmitFromPreview(click?: MouseEvent): Promise<void> {
+  if (!isSecondTouch(click)) await csrSubmitRequest();
 }
 
 export async function csrSubmitRequest(): Promise<void> {

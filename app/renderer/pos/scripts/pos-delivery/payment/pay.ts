@@ -3,6 +3,7 @@ import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { isSecondTouch } from '../../pos-keys/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
 import { askDelivery, complain, isPaid, isUnanswered, NO_LINK, readOrder } from '../order.ts';
@@ -19,9 +20,10 @@ const LOOK_EVERY_MS = 5000;
 /** For what changes whether the cashier keeps the money. */
 const LONG_TOAST_MS = 8000;
 
-export async function submitDeliveryPayment(): Promise<void> {
+export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   const payment = shownPayment();
-  if (!payment || running.has(payment.orderId)) return;
+  // The key appears under the finger that has opened the window from the lowest card.
+  if (!payment || isSecondTouch(click) || running.has(payment.orderId)) return;
   running.add(payment.orderId);
   drawPayment();
   try {
