@@ -103,6 +103,8 @@ const recordRequests = {
   /** What the page is selling, in the page's own shape, for the page that comes after it. Null: nothing. */
   'keep-sale-under-way': ask<(kept: Loose | null) => IpcResult>(),
   'get-sale-under-way': ask<() => SingleResult<'kept', Loose>>(),
+  'keep-terminal-notes': ask<(name: string, notes: Loose[]) => IpcResult>(),
+  'get-terminal-notes': ask<(name: string) => SingleResult<'notes', Loose[]>>(),
   'save-online-sale': ask<(sale: OnlineSaleMirror) => IpcResult>(),
   'save-offline-refund': ask<(refund: RefundRecord) => IpcResult>(),
   'save-offline-debt-payment': ask<(payment: DebtPayment) => IpcResult>(),

@@ -33,6 +33,10 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Hand
 
     'get-sale-under-way': () => single('kept', () => host.database.getSaleUnderWay()),
 
+    'keep-terminal-notes': (name, notes) => guarded(() => host.database.keepTerminalNotes(name, notes)),
+
+    'get-terminal-notes': (name) => single('notes', () => host.database.getTerminalNotes(name)),
+
     'save-online-sale'(sale) {
       // A list of customers that is under way does not know this debt.
       if (sale?.debt_amount) host.sync.refMarksDropMoney();

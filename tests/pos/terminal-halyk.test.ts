@@ -245,7 +245,7 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.see('покупателя на 5 000 ₸ (оплата 5000.00 ₸');
     await till.choose('Понятно');
     await asked(till, 'purchase', 2);
-    expect(await till.run('JSON.stringify(localStorage)')).not.toMatch(/4400|PURCHASE/);
+    expect(JSON.stringify(await till.notes())).not.toMatch(/4400|PURCHASE/);
   });
 });
 

@@ -52,11 +52,7 @@ test.each([true, false])(
       payment_terminal_id: 1,
       terminal_process_id: till.kaspi.ledger[0]!.tag,
     });
-    expect(
-      await till.run(
-        '[terminalOperationAlive(), localStorage.posTerminalOpen, localStorage.posUnrecordedCharges]',
-      ),
-    ).toEqual([false, undefined, undefined]);
+    expect([await till.run('terminalOperationAlive()'), await till.notes()]).toEqual([false, []]);
   },
 );
 
@@ -178,17 +174,20 @@ test('"Проверить статус" finds a payment that has ended meanwhile
   await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
 });
 
-test('a page that dies while the customer pays leaves word for the next, without a token', async () => {
-  const till = await paying();
-  await till.see(WAITING);
-  expect(await till.run('JSON.stringify(localStorage)')).not.toMatch(/[AR]-[\da-f]{8}/);
-  await till.reload();
-  till.kaspi.act('card');
-  await till.ring();
-  await till.pay('kaspi');
-  await till.see('покупателя на 5 000 ₸ ПРОШЛА');
-  expect(starts(till)).toBe(1);
-});
+test.each([true, false])(
+  'a page that dies while the customer pays leaves word for the next, without a token (in the program: %s)',
+  async (desktop) => {
+    const till = await paying({ desktop });
+    await till.see(WAITING);
+    expect(JSON.stringify(await till.notes())).not.toMatch(/[AR]-[\da-f]{8}/);
+    await till.reload();
+    till.kaspi.act('card');
+    await till.ring();
+    await till.pay('kaspi');
+    await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+    expect(starts(till)).toBe(1);
+  },
+);
 
 test.each<[string, (till: TerminalTill) => unknown, string[]]>([
   [

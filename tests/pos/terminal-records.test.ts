@@ -121,6 +121,15 @@ test.each([true, false])(
   },
 );
 
+test('a card sale without the server goes to no terminal, and says so', async () => {
+  const till = await open();
+  await setLink(till, false);
+  await till.ring();
+  await paid(till, 'kaspi');
+  expect([moved(till), await till.run('cart.length')]).toEqual([[], 0]);
+  expect((await till.said()).join()).toContain('примите 5 000 ₸ на самом терминале');
+});
+
 describe('a refund', () => {
   async function sold(...banks: Bank[]) {
     const till = await open();

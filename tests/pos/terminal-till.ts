@@ -12,7 +12,7 @@ import type { Shop } from '../../practice-shop/server.ts';
 import type { ShiftTillOptions, startShiftTills } from './shift-till.ts';
 
 const REAL =
-  /^terminal-|sale-under-way|^save-o(ff|n)line-(sale|refund)$|^get-offline-(refunds|sales-history)$/;
+  /terminal-|sale-under-way|^save-o(ff|n)line-(sale|refund)$|^get-offline-(refunds|sales-history)$/;
 const MILK = '4870004110250';
 
 export type Bank = 'kaspi' | 'halyk';
@@ -127,6 +127,14 @@ export async function openTerminalTill(
         .locator(`#${(await shown())!.id}`)
         .getByRole('button', { name: label, exact: true })
         .click();
+    },
+
+    /** All that is kept for the next page, by the host or by the browser. */
+    async notes(): Promise<object[]> {
+      const names = JSON.stringify(['open', 'unclaimed', 'charges', 'refunds']);
+      return till.run(`Promise.all(${names}.map(async (name) => window.DesktopBridge
+        ? (await DesktopBridge.getTerminalNotes(name)).notes
+        : JSON.parse(localStorage['posTerminalNotes:' + name] ?? '[]'))).then((lists) => lists.flat())`);
     },
 
     async reload() {

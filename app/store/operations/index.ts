@@ -19,6 +19,7 @@ import * as session from './session.ts';
 import * as settings from './settings.ts';
 import * as shift from './shift.ts';
 import * as status from './status.ts';
+import * as terminalNotes from './terminal-notes.ts';
 import * as wholeCatalogue from './whole-catalogue.ts';
 
 /** All operations of the local database, joined from the files by subject. */
@@ -37,6 +38,7 @@ export const operations = {
   ...quickProducts,
   ...refunds,
   ...saleUnderWay,
+  ...terminalNotes,
   ...sales,
   ...salesHistory,
   ...salesQueue,

@@ -1,21 +1,22 @@
 /** What was paid on a card terminal goes back on it, before the refund is recorded. */
 import { type TerminalResult, terminalFieldsOf } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
-import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
+import { terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { Refund } from './records.ts';
 
 /** A success, or the cashier's word that she has made it on the terminal. */
-type Returned = { amount: number; result: TerminalResult };
+type Returned = { payment: string; amount: number; result: TerminalResult };
 
-const STORAGE_KEY = 'posUnrecordedRefunds';
 /** A press sooner than this is the second half of a double tap. */
 const READING_MS = 2000;
 const WARNING_MS = 15_000;
 
-const stored = readJson<Record<string, Returned>>(STORAGE_KEY);
 /** Money that has gone back to a card and is on no record yet, by its payment: no press may send it again. */
-const _terminalRefundedFor = new Map(Object.entries(isRecord(stored) ? stored : {}));
+const _terminalRefundedFor = new Map<string, Returned>();
+const keepNotes = terminalNotes<Returned>('refunds', (noted) => {
+  for (const returned of noted) _terminalRefundedFor.set(returned.payment, returned);
+});
 let warned: { about: string; at: number } | undefined;
 
 /** The same for the server's sale and for this computer's copy of it. Empty where no terminal took the money. */
@@ -30,11 +31,12 @@ function remember(refund: Refund, returned: Returned | null): void {
   if (returned) _terminalRefundedFor.set(paymentOf(refund), returned);
   else if (!_terminalRefundedFor.delete(paymentOf(refund))) return;
   // The bank's cheque names the card.
-  const notes = [..._terminalRefundedFor].map(([payment, { amount, result }]) => [
-    payment,
-    { amount, result: { ...result, chequeInfo: undefined } },
-  ]);
-  writeJson(STORAGE_KEY, notes.length > 0 ? Object.fromEntries(notes) : null);
+  keepNotes(
+    [..._terminalRefundedFor.values()].map((one) => ({
+      ...one,
+      result: { ...one.result, chequeInfo: undefined },
+    })),
+  );
 }
 
 /**
@@ -52,7 +54,7 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
   if (!result) return refund;
   if (!result.success && !result.skipTerminal) return null;
-  remember(refund, { amount, result });
+  remember(refund, { payment: paymentOf(refund), amount, result });
   const { terminal_payment_method, ...terminal } = terminalFieldsOf(result, refund.sale.payment_terminal_id!);
   return { ...refund, terminal };
 }

@@ -4,7 +4,7 @@
  */
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { readJson, writeJson } from '../../lib/storage.ts';
+import { terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
 
 export interface Charge {
@@ -22,22 +22,23 @@ interface Orphan {
   warnedAt?: number;
 }
 
-const STORAGE_KEY = 'posUnrecordedCharges';
 /** A press sooner than this is the second half of a double tap. */
 const READING_MS = 2000;
 
 let _terminalPaidFor: Charge | null = null;
-/** A reload ends every receipt, so whatever the page before has noted is an orphan. */
-let _terminalOrphans: Orphan[] = [readJson<Orphan[]>(STORAGE_KEY)]
-  .flat()
-  .flatMap((noted) => (Number(noted?.amount) > 0 ? [noted!] : []));
+let _terminalOrphans: Orphan[] = [];
 /** The sale that is being sent keeps its charge itself, also for a page that shares no storage with this one. */
 let isWithSale = false;
 
+// A reload ends every receipt, so whatever the page before has noted is an orphan.
+const keepNotes = terminalNotes<Orphan>('charges', (noted) => {
+  const isResumed = ({ operationId }: Orphan) => operationId && operationId === _terminalPaidFor?.operationId;
+  _terminalOrphans.unshift(...noted.filter((orphan) => !isResumed(orphan)));
+});
+
 function note(): void {
   const charges = [..._terminalOrphans, ...(_terminalPaidFor && !isWithSale ? [_terminalPaidFor] : [])];
-  const noted = charges.map(({ amount, operationId }) => ({ amount, operationId }));
-  writeJson(STORAGE_KEY, noted.length > 0 ? noted : null);
+  keepNotes(charges.map(({ amount, operationId }) => ({ amount, operationId })));
 }
 
 export function rememberedCharge(): Charge | null {

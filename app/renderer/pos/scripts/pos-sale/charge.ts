@@ -1,7 +1,9 @@
 /** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
 import type { TerminalRecord } from '../../../../records/terminal.ts';
 import { setText } from '../../lib/dom.ts';
+import { formatNumber } from '../../lib/format.ts';
 import { askServer } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
 import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
 import { type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast } from './refusal.ts';
@@ -18,8 +20,18 @@ export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean
     sale.charge = paid;
     return true;
   }
-  const terminal = !onTill && accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
-  return terminal?.has_token ? charge(sale, terminal, amount) : !stoppedByUnusedCharge();
+  const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
+  if (terminal?.has_token && !onTill) return charge(sale, terminal, amount);
+  if (stoppedByUnusedCharge()) return false;
+  if (terminal?.has_token) {
+    // The payment window has promised that the sum would go by itself.
+    showToast(
+      `Без сервера сумма на терминал не уходит — примите ${formatNumber(amount)} ₸ на самом терминале`,
+      'warning',
+      10_000,
+    );
+  }
+  return true;
 }
 
 /** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */

@@ -3,7 +3,6 @@
  * without the terminal's word or the cashier's, and nothing is sent again while an earlier end is unknown.
  */
 import { initTerminals } from './list.ts';
-import { releaseUnclaimedPayment } from './memory/unclaimed.ts';
 
 Object.assign(globalThis, { _posTerminalBusy: false } satisfies Partial<typeof globalThis>);
 
@@ -33,8 +32,6 @@ export { startTerminalPayment, startTerminalRefund, terminalOperationAlive } fro
 export { askForRefundByHand } from './windows/decision.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';
 
-// The goods that the page before has kept a payment for are gone with it.
-releaseUnclaimedPayment();
 document.addEventListener('DOMContentLoaded', () => {
   if (typeof POS_TERMINALS !== 'undefined') initTerminals(POS_TERMINALS);
 });

@@ -3,6 +3,7 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { foundBefore, offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { coverByHand } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
@@ -74,7 +75,10 @@ async function echo(op: Operation, until: UntilCancel): End {
 /** The terminal's last operation tells this one from those before, and how the one before has ended. */
 async function takeBaseline(op: Operation, until: UntilCancel): End {
   let { d, error } = await until(_halykCall(op.terminal, 'preResp', undefined, BASELINE_MS));
-  const earlier = openBefore(op).find(({ isQuiet }) => !isQuiet);
+  // Not for ever: a terminal that never tells would take no payment again.
+  const earlier = openBefore(op).find(
+    ({ isQuiet, startedAt }) => !isQuiet && Date.now() - startedAt < UNCLAIMED_TTL_MS,
+  );
   if (!d && earlier) {
     // The new operation would take its place in the terminal's memory.
     updateTerminalStatus('Узнаём у терминала, чем закончилась прошлая операция…');

@@ -52,7 +52,8 @@ export async function fateOf(terminal: TerminalRecord, attempt: Attempt, last?: 
   // The customer may still be typing his PIN.
   if (_halykFingerprint(last) === attempt.baseline) return isYoung(attempt) ? 'running' : 'over';
   if (text(last.uniqueId)) return 'lost';
-  if (!_halykPaid(last)) return 'over';
+  // A terminal that has lost its memory answers just so.
+  if (!_halykPaid(last)) return attempt.isTold ? 'over' : 'lost';
   return looksLike(last, attempt) && !isExpired(attempt) ? foundIn(last, attempt) : 'lost';
 }
 

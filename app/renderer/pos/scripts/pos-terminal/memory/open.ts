@@ -1,14 +1,16 @@
 /** Attempts whose end the till does not know. Each is noted before it is sent, so a crash leaves it open too. */
-import { type Attempt, isRefund } from '../operation.ts';
-import { readNotes, writeNotes } from './stored.ts';
 
-const STORAGE_KEY = 'posTerminalOpen';
+import { terminalNotes } from '../../../lib/terminal-notes.ts';
+import { type Attempt, isRefund } from '../operation.ts';
+
 /** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
 
-let open = readNotes<Attempt>(STORAGE_KEY).filter(
-  (attempt) => isRefund(attempt) || Date.now() - attempt.startedAt < PAYMENT_LIFE_MS,
-);
+let open: Attempt[] = [];
+
+const keepNotes = terminalNotes<Attempt>('open', (noted) => {
+  open.unshift(...noted.filter((one) => isRefund(one) || Date.now() - one.startedAt < PAYMENT_LIFE_MS));
+});
 
 /** Also after a change of one that is open already. */
 export function keepOpen(attempt: Attempt): void {
@@ -33,7 +35,7 @@ export function openBefore(op: Attempt): Attempt[] {
 
 function store(): void {
   // What is recorded by hand would look unrecorded to the next page.
-  writeNotes(STORAGE_KEY, open.filter(({ cover }) => !cover).map(noteOf));
+  keepNotes(open.filter(({ cover }) => !cover).map(noteOf));
 }
 
 function noteOf(attempt: Attempt): Attempt {

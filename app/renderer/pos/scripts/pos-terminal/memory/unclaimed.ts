@@ -3,22 +3,25 @@
  * the sale's orphan; a refund belongs to a receipt of the past, and waits for that without end.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
+import { terminalNotes } from '../../../lib/terminal-notes.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { type Attempt, isRefund, now, type Unclaimed } from '../operation.ts';
-import { readNotes, withoutCheque, writeNotes } from './stored.ts';
 
-const STORAGE_KEY = 'posTerminalUnclaimed';
 /** After so long the same amount may be another customer's. */
 export const UNCLAIMED_TTL_MS = 30 * 60_000;
 
-let unclaimed = readNotes<Unclaimed>(STORAGE_KEY);
+let unclaimed: Unclaimed[] = [];
+
+const keepNotes = terminalNotes<Unclaimed>('unclaimed', (noted) => {
+  unclaimed.unshift(...noted);
+  // The goods that a payment was kept for are gone with the page before.
+  releaseUnclaimedPayment();
+});
 
 function keep(list: Unclaimed[]): void {
   unclaimed = list;
-  writeNotes(
-    STORAGE_KEY,
-    list.map((one) => ({ ...one, result: withoutCheque(one.result), text: '' })),
-  );
+  // Both the bank's cheque and the description name the card.
+  keepNotes(list.map((one) => ({ ...one, result: { ...one.result, chequeInfo: undefined }, text: '' })));
 }
 
 export function remember(one: Unclaimed): void {

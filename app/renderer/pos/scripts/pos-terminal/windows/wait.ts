@@ -9,7 +9,7 @@ import { show } from './parts.ts';
 export function showTerminalWaitModal(op: Operation): void {
   setText('terminalWaitTitle', isRefund(op) ? 'Возврат через терминал' : 'Оплата через терминал');
   const sum = byId('terminalWaitAmount');
-  sum.replaceChildren(...withTenge(formatNumber(op.amount)));
+  sum.replaceChildren(...withTenge(formatNumber(op.amount), ''));
   sum.classList.toggle('long', op.amount >= 1_000_000);
   setText('terminalWaitAddress', `${op.terminal.name ?? ''} · ${addressOf(op.terminal)}`);
   updateTerminalStatus('Подключение к терминалу...');

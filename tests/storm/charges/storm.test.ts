@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { chargeStorm } from './storm.ts';
+
+test('whatever becomes of the answers, no card is charged twice and no money moves unrecorded and untold', {
+  timeout: 240_000,
+}, async () => {
+  const report = await chargeStorm({ customers: 30 });
+  expect(report).toMatchObject({ doubled: [], lost: [], unfounded: [] });
+  expect(report.recorded).toBeGreaterThan(5);
+});
