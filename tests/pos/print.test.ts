@@ -134,6 +134,28 @@ test('a print that fails says so, and a missing printer is named once', async ()
   expect(await told(call('autoPrintReceipt', sale))).toEqual(['Ошибка печати']);
 });
 
+test('every paper that does not come says why, those of the staff too', async () => {
+  const till = await open('online', { host: { printReceipt: { success: false, error: 'Принтера нет' } } });
+  const papers = [
+    'autoPrintReceipt({})',
+    'printXReport({})',
+    'printDeliveryReceipt({})',
+    'printShiftClose({}, {})',
+  ];
+  for (const paper of papers) {
+    await till.run(`toastContainer.replaceChildren(); ${paper}`);
+    expect(await till.toasts(), paper).toEqual(['Ошибка печати: Принтера нет']);
+  }
+  await till.run(
+    `toastContainer.replaceChildren(); hostAnswers.printReceipt.error = 'Ошибка печати'; printXReport({})`,
+  );
+  expect(await till.toasts()).toEqual(['Ошибка печати']);
+
+  const browser = await open('browser');
+  await browser.run('window.open = () => null; printXReport({})');
+  expect(await browser.toasts()).toContain('Ошибка печати: браузер не открыл окно печати');
+});
+
 test('direct printing is offered each paper once, and asked for the drawer only after fresh cash', async () => {
   const till = await open('offline');
   await till.run(

@@ -57,6 +57,13 @@ test('a job of the queue is watched, one over the network is not, and both come 
   expect([told.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
 });
 
+test("a page's own bytes are watched in the queue too: every receipt drawn dot by dot is such", async () => {
+  const { handlers, watch } = till();
+  for (const way of [{ printerName: printer.name }, { printerName: 'XP-58' }, overNetwork()])
+    await handlers['escpos:raw']({ base64: btoa('1\n'), ...way });
+  expect(watch.mock.calls).toEqual([['escpos', printer.name, 1, 0]]);
+});
+
 test.each([
   [{}, 'Не выбран принтер: имя очереди Windows пустое'],
   [{ printerName: 'XP-58' }, expect.stringMatching(/^ERR:/)],

@@ -30,10 +30,16 @@ export function addDirectPrint(
     });
   }
 
+  async function sendWatched(bytes: Uint8Array, request: Request, kind: PrintKind) {
+    const answer = await raw.send(bytes, request);
+    if (answer.success && answer.transport === 'spooler')
+      void watchQueue(kind, request.printerName ?? '', answer.job, 0);
+    return answer;
+  }
+
   async function _escposSend({ buffer, missing }: Sheet, request: Request, kind: PrintKind) {
-    const answer = await raw.send(buffer, request);
+    const answer = await sendWatched(buffer, request, kind);
     if (!answer.success) report(kind, request, answer.error, request.paperWidth);
-    else if (answer.transport === 'spooler') void watchQueue(kind, request.printerName ?? '', answer.job, 0);
     return { ...answer, missing };
   }
 
@@ -62,11 +68,11 @@ export function addDirectPrint(
         (error) => report('escpos', request, error),
       ),
 
-    // The page reports the failures of its own bytes itself.
+    // The page reports the failures of its own bytes itself, but it can't see them stay in the queue.
     'escpos:raw': (request = {}) =>
       guarded('escpos:raw', async (): Promise<RawSendResult> => {
         if (!request.base64) return { success: false, error: 'Пустой поток' };
-        return raw.send(Buffer.from(String(request.base64), 'base64'), request);
+        return sendWatched(Buffer.from(String(request.base64), 'base64'), request, 'escpos');
       }),
 
     'escpos:probe': (request = {}) =>

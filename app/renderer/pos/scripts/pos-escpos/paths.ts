@@ -6,6 +6,7 @@ import { errorText } from '../../../../records/result.ts';
 import { escposBytesToBase64 } from '../../lib/base64.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
 import { showToast } from '../pos-core/index.ts';
+import { sayNotPrinted } from '../pos-print/index.ts';
 import { escposDrawerWanted, escposEnabled, escposPrintOpts, escposRasterEnabled } from './modes.ts';
 import { escposBuildRasterBytes } from './raster/build.ts';
 
@@ -21,10 +22,8 @@ function failureOf(answer: RawSendResult | undefined) {
 }
 
 function tell(kind: 'Прямая' | 'Чёткая', error: string, printPage: Fallback): void {
-  showToast(
-    printPage ? `${kind} печать не прошла — печатаю обычным способом` : `Ошибка печати: ${error}`,
-    'error',
-  );
+  if (printPage) showToast(`${kind} печать не прошла — печатаю обычным способом`, 'error');
+  else sayNotPrinted(error);
   printPage?.();
 }
 

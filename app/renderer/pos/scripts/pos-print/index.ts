@@ -36,7 +36,7 @@ export { printerHealthInit } from './health/start.ts';
 export { printerVerdict } from './health/verdict.ts';
 export { printDebtPaymentReceipt, printRefundById, printRefundReceipt } from './money-back.ts';
 export { buildWebkassaReceiptHtml, shouldUseWebkassaReceipt, tryPrintWebkassaReceipt } from './ready.ts';
-export { _printHtmlDocument, _watchPrintResult } from './roads.ts';
+export { _printHtmlDocument, _watchPrintResult, sayNotPrinted } from './roads.ts';
 export {
   _printReceiptOwn,
   autoPrintReceipt,

@@ -32,7 +32,7 @@ export function printDebtPaymentReceipt(
 
 function print(lines: Line[], sheet: Sheet, sent: string): void {
   const tape = currentTape();
-  _printHtmlDocument(page(lines, sheet, tape), tape.width, sent);
+  _printHtmlDocument(page(lines, sheet, tape), tape.width, { sent });
 }
 
 /** A second copy: the drawer stays shut. */

@@ -8,6 +8,9 @@ import { showToast } from '../pos-core/index.ts';
 /** The embedded font and the QR picture need a moment before the dialog takes its copy of the page. */
 const DRAWN_MS = 250;
 const FRAME_STAYS_MS = 1000;
+const FAILED = 'Ошибка печати';
+/** The cashier looks at the printer first, and only then at the screen. */
+export const NO_PAPER_SHOWN_MS = 12_000;
 
 let _printFallbackToastShown = false;
 
@@ -26,9 +29,13 @@ export function printEitherWay(
 
 export const hostPrints = () => typeof window.DesktopBridge?.printReceipt === 'function';
 
-/** Prints a whole document on this till's printer and says so at once. */
-export function _printHtmlDocument(html: string, paperWidth: number, sent = 'Чек отправлен на печать'): void {
-  printQuietly(html, paperWidth);
+/** Prints a whole document, on this till's printer unless another is named, and says so at once. */
+export function _printHtmlDocument(
+  html: string,
+  paperWidth: number,
+  { sent = 'Чек отправлен на печать', printerName }: { sent?: string; printerName?: string } = {},
+): void {
+  printQuietly(html, paperWidth, printerName);
   if (hostPrints()) showToast(sent, 'success');
 }
 
@@ -38,9 +45,8 @@ export async function printQuietly(
   paperWidth: number,
   printerName = window.printerSettings?.printer_name || '',
 ): Promise<void> {
-  if (!hostPrints()) return printInFrame(html);
-  const isPrinted = await askHost({ html, printerName, paperWidth, silent: true });
-  if (!isPrinted) showToast('Ошибка печати', 'error');
+  if (hostPrints()) await askHost({ html, printerName, paperWidth, silent: true });
+  else printInFrame(html);
 }
 
 /** The staff's own papers name no printer: they go to the system's default one. */
@@ -49,15 +55,22 @@ export function printOnDefault(html: string, paperWidth: number): void {
   else printInWindow(html, 'width=400,height=600');
 }
 
-async function askHost(request: PrintRequest): Promise<boolean> {
+async function askHost(request: PrintRequest): Promise<void> {
   try {
     const { success, error } = await _watchPrintResult(window.DesktopBridge!.printReceipt!(request));
-    if (!success) console.error('Ошибка печати:', error);
-    return success;
+    if (success) return;
+    console.error(FAILED, error);
+    sayNotPrinted(error);
   } catch (error) {
-    console.error('Ошибка печати:', error);
-    return false;
+    // What the bridge throws is no text for a cashier.
+    console.error(FAILED, error);
+    sayNotPrinted();
   }
+}
+
+/** A host that knows no reason gives these very words for one. */
+export function sayNotPrinted(why?: string): void {
+  showToast(why && why !== FAILED ? `${FAILED}: ${why}` : FAILED, 'error', NO_PAPER_SHOWN_MS);
 }
 
 /** Tells the cashier, once, that the saved printer is missing and where the paper went instead. */
@@ -89,10 +102,12 @@ function printInFrame(html: string): void {
   document.body.append(frame);
 }
 
-/** Nothing happens where the browser allows no second window. */
 export function printInWindow(html: string, size: string): void {
   const sheet = window.open('', '_blank', size);
-  if (!sheet) return;
+  if (!sheet) {
+    sayNotPrinted('браузер не открыл окно печати');
+    return;
+  }
   sheet.document.write(html);
   sheet.document.close();
   sheet.focus();

@@ -1,11 +1,11 @@
 import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { NO_PAPER_SHOWN_MS } from '../roads.ts';
 import { control, WINDOW } from '../window/controls.ts';
 import { health, printerHealthRefresh, printerHelperAvailable } from './line.ts';
 import { printQueueProblemText } from './problem.ts';
 import { printerCensusReport } from './report.ts';
 
-const PROBLEM_SHOWN_MS = 12_000;
 /** Asking every USB printer for its name is slow, and must not slow the start. */
 const REPORT_AFTER_MS = 10_000;
 
@@ -15,7 +15,7 @@ export function printerHealthInit(): void {
   if (_printerHealthBound || !printerHelperAvailable()) return;
   _printerHealthBound = true;
   window.DesktopBridge?.printer?.onQueueProblem?.((problem) => {
-    showToast(printQueueProblemText(problem ?? {}), 'error', PROBLEM_SHOWN_MS);
+    showToast(printQueueProblemText(problem ?? {}), 'error', NO_PAPER_SHOWN_MS);
     if (isOpen(WINDOW)) printerHealthRefresh(true);
   });
   control('printerSelect').addEventListener('change', () => {

@@ -6,7 +6,7 @@ import { cashier } from '../../../lib/context.ts';
 import { currentTape } from '../../../lib/papers.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { printerHelperAvailable } from '../health/line.ts';
-import { hostPrints, printInWindow, printQuietly } from '../roads.ts';
+import { _printHtmlDocument, hostPrints, printInWindow } from '../roads.ts';
 import { saleHtml } from '../sale.ts';
 import { chosen, chosenMode, directField } from './controls.ts';
 
@@ -73,8 +73,7 @@ async function printInOwnLetters(): Promise<void> {
 function printThroughDriver(): void {
   const { printer_name, paper_width, left_padding, right_padding } = chosen();
   const tape = { ...currentTape(), width: paper_width, left: left_padding, right: right_padding };
-  printQuietly(saleHtml(_testSaleData(), tape), paper_width, printer_name);
-  showToast('Чек отправлен на печать', 'success');
+  _printHtmlDocument(saleHtml(_testSaleData(), tape), paper_width, { printerName: printer_name });
 }
 
 /** For the browser edition, and a host that can print nothing but its own test page. */
