@@ -178,6 +178,25 @@ test("the window saves each change, and keeps a table's number for each printer"
   expect(await stored(till)).toMatchObject({ enabled: true, transport: 'tcp', host: '10.0.0.7', port: 9100 });
 });
 
+test("a scan that falls into a field is no part of the printer's address or table: it goes to the goods", async () => {
+  const till = await open({ ...asText, transport: 'tcp' });
+  await till.run('openPrinterSettingsModal()');
+  await till.spy('handleSearchKeydown');
+  for (const [id, typed] of Object.entries({ escposHost: '10.0.0.77', escposCodepage: '46' })) {
+    await till.page.fill(`#${id}`, '');
+    await till.type(typed);
+    await till.pass(1000);
+    await till.scan('4870002001079');
+  }
+  expect(await stored(till)).toMatchObject({ host: '10.0.0.77', codepage: 46 });
+  expect([(await till.spied()).length, await till.value('searchInput')]).toEqual([2, '4870002001079']);
+
+  await till.page.fill('#escposHost', '');
+  await till.type('192.168.0.9');
+  await till.press('Enter');
+  expect(await stored(till)).toMatchObject({ host: '192.168.0.9' });
+});
+
 test('diagnostic prints say what went where, also on an older host', async () => {
   const till = await open({ ...asText, font: 1 }, { 'escpos.probe': { success: true, missing: ['«', '»'] } });
   const after = async (action: string) => till.run(action).then(() => till.text('escposStatusText'));

@@ -19,11 +19,12 @@ import { loadPrinterSettings, PRINTER_SETTINGS } from '../settings/shop.ts';
 import { chosen, control, WINDOW } from './controls.ts';
 import { loadPrintersList } from './list.ts';
 import { _printFillPaddingSliders, printerPaddingVisibility } from './paddings.ts';
+import { takeScanBack } from './stray-scan.ts';
 
 /** For the shop's values, and again for the list of printers: a queue of the network may take a minute. */
 const WAIT_MS = 4000;
 
-defineWindow(WINDOW, { close: closePrinterSettingsModal, closesBeside: true });
+defineWindow(WINDOW, { close: closePrinterSettingsModal, closesBeside: true, keys: takeScanBack });
 
 export async function openPrinterSettingsModal(): Promise<void> {
   closeExtraFunctionsModal();
