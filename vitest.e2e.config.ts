@@ -13,7 +13,7 @@ export default defineConfig({
         test: {
           ...usual,
           name: 'pages',
-          include: ['tests/{pages,pos}/**/*.test.ts'],
+          include: ['tests/{pages,pos,site}/**/*.test.ts'],
           maxWorkers: Math.ceil(cores * 0.75),
           sequence: { groupOrder: 0 },
         },
@@ -24,7 +24,7 @@ export default defineConfig({
           ...usual,
           name: 'window',
           include: ['tests/**/*.test.ts'],
-          exclude: ['tests/{pages,pos}/**'],
+          exclude: ['tests/{pages,pos,site}/**'],
           ...(hasVirtualDisplays()
             ? { setupFiles: ['tests/own-display.ts'], maxWorkers: Math.ceil(cores / 2) }
             : { maxWorkers: 1 }),

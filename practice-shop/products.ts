@@ -23,6 +23,12 @@ export function findProducts(db: DatabaseSync, where = '', ...values: SQLInputVa
   return rows.map((row) => toProduct(db, row));
 }
 
+/** The product with this barcode, or with this among its further codes. */
+export function findByCode(db: DatabaseSync, code: string): Product | undefined {
+  const where = 'WHERE barcode = ? OR id = (SELECT product_id FROM product_codes WHERE code = ?)';
+  return findProducts(db, where, code, code)[0];
+}
+
 function toProduct(db: DatabaseSync, row: GoodsRow): Product {
   const product: Product = {
     id: row.id,

@@ -6,9 +6,9 @@ import { frame } from './endpoints/frame.ts';
 import { goods } from './endpoints/goods.ts';
 import { held } from './endpoints/held.ts';
 import { history } from './endpoints/history.ts';
-import { homePage } from './endpoints/home.ts';
 import { referenceLists } from './endpoints/lists.ts';
 import { loyalty } from './endpoints/loyalty.ts';
+import { office } from './endpoints/office.ts';
 import { pages } from './endpoints/pages.ts';
 import { pairing } from './endpoints/pairing.ts';
 import { papers } from './endpoints/papers.ts';
@@ -24,7 +24,7 @@ import { type Routes, router } from './http.ts';
 
 /** Each area with its own file. */
 const areas: Routes[] = [
-  homePage,
+  office,
   pairing,
   signingIn,
   catalogue,

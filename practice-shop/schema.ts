@@ -28,8 +28,9 @@ CREATE TABLE categories (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, icon TEXT NOT NULL, color TEXT NOT NULL
 ) STRICT;
 CREATE TABLE promotions (id INTEGER PRIMARY KEY, name TEXT NOT NULL, percent REAL NOT NULL) STRICT;
+/* No id is given twice: a till without a line may still sell a product that was deleted here. */
 CREATE TABLE products (
-  id INTEGER PRIMARY KEY, name TEXT NOT NULL, name_lower TEXT NOT NULL,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, name_lower TEXT NOT NULL,
   barcode TEXT NOT NULL UNIQUE, ntin TEXT, price REAL NOT NULL,
   unit TEXT NOT NULL DEFAULT 'шт.', stock_quantity REAL,
   category_id INTEGER REFERENCES categories, promotion_id INTEGER REFERENCES promotions,
@@ -42,6 +43,10 @@ CREATE INDEX products_changed ON products (updated_at);
 CREATE INDEX products_stock_changed ON products (stock_updated_at);
 CREATE INDEX products_of_category ON products (category_id);
 CREATE INDEX products_of_promotion ON products (promotion_id);
+/* Further codes of a product. The tills' catalogue doesn't carry them: only the server finds by them. */
+CREATE TABLE product_codes (
+  code TEXT PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE
+) STRICT;
 CREATE TABLE bundle_items (
   bundle_id INTEGER NOT NULL REFERENCES products, product_id INTEGER NOT NULL REFERENCES products,
   quantity REAL NOT NULL, is_bonus INTEGER NOT NULL DEFAULT 0

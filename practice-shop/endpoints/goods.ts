@@ -3,7 +3,7 @@ import type { ArticleSummary, Product } from '../../app/records/product.ts';
 import { fold, inOtherLayout, wordsOf } from '../../app/store/words.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { json, type Routes, refuse } from '../http.ts';
-import { findProducts } from '../products.ts';
+import { findByCode, findProducts } from '../products.ts';
 import { addProduct } from '../seed.ts';
 import { readArticle } from './lists.ts';
 
@@ -34,7 +34,7 @@ function productsWith(db: DatabaseSync, words: string[]): Product[] {
 /** A code that the shop has never seen becomes a product whose price is still to be set. */
 function quickAdd({ db, settings, params }: CashierCall): object {
   const barcode = params.barcode!;
-  const known = findProducts(db, 'WHERE barcode = ?', barcode)[0];
+  const known = findByCode(db, barcode);
   if (known) return known;
   if (!settings.quick_add_product_enabled || !/^\d{4,13}$/.test(barcode)) return missing();
   const id = addProduct(db, {
@@ -102,7 +102,7 @@ function article({ db, params }: CashierCall): object {
 
 export const goods: Routes = forCashiers({
   'GET /api/pos/product/:barcode': ({ db, params }): Product | object =>
-    findProducts(db, 'WHERE barcode = ?', params.barcode!)[0] ?? missing(),
+    findByCode(db, params.barcode!) ?? missing(),
   'GET /api/pos/search': search,
   'POST /api/pos/quick-add/:barcode': quickAdd,
   'POST /api/pos/update-price/:id': updatePrice,

@@ -1,0 +1,15 @@
+import { fetchPart, NO_ANSWER } from './server.js';
+
+document.getElementById('list').addEventListener('click', async ({ target }) => {
+  const row = target.closest('[data-sale]');
+  if (!row) return;
+  const markup = await fetchPart(`/sales/${row.dataset.sale}`);
+  if (markup === null) return void showToast(NO_ANSWER, 'error');
+  document.getElementById('receipt').innerHTML = markup;
+  openModal('receipt-modal');
+  document.querySelector('#receipt .modal-close').focus();
+});
+
+document.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') closeModal('receipt-modal');
+});

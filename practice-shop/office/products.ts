@@ -1,0 +1,89 @@
+/** Making and deleting products. The tills hear of both as of any other change of the catalogue. */
+import type { DatabaseSync } from 'node:sqlite';
+import { worldGoods } from '../goods/world.ts';
+import { type Call, refuse } from '../http.ts';
+import { once } from '../once.ts';
+import { findByCode } from '../products.ts';
+import { addProduct } from '../seed.ts';
+
+export const UNITS = ['шт.', 'кг', 'л'];
+
+export function categories(db: DatabaseSync): [id: number, name: string][] {
+  return db
+    .prepare('SELECT id, name FROM categories ORDER BY id')
+    .all()
+    .map(({ id, name }) => [Number(id), String(name)]);
+}
+
+export function suggest({ db, params }: Call): object {
+  const known = worldGoods.find(({ barcode }) => barcode === params.barcode);
+  if (!known) return { found: false };
+  const { name, unit, category } = known;
+  const global_category_id = categories(db).find(([, own]) => own === category)?.[0];
+  return { found: true, suggestion: { name, unit, category, global_category_id } };
+}
+
+/** The scales number of a product made here is the end of its barcode. */
+export function nextScalesNumber({ db }: Call): object {
+  const last = db
+    .prepare("SELECT max(barcode) AS barcode FROM products WHERE barcode GLOB '276[0-9][0-9][0-9][0-9]'")
+    .get();
+  return { next_code: Number(String(last?.barcode ?? '').slice(3)) + 1 };
+}
+
+/** A refusal names the `field` of the form that it is about. */
+export function createProduct(call: Call): object {
+  const { db, body } = call;
+  const text = (field: string) => String(body[field] ?? '').trim();
+  const wrong = (field: string, error: string) => refuse(400, error, { field });
+
+  return once(call, () => {
+    const [name, barcode, unit] = [text('name'), text('barcode'), text('unit')];
+    const [price, stock_quantity] = [Number(text('sale_price')), Number(text('stock_quantity'))];
+    const further = new Set(text('additional_code').split(/\s*;\s*/));
+    for (const own of ['', barcode]) further.delete(own);
+
+    if (!barcode) wrong('barcode', 'Отсканируйте штрихкод или создайте новый');
+    for (const code of [barcode, ...further]) {
+      const field = code === barcode ? 'barcode' : 'code_entry';
+      if (!/^[\w-]{4,32}$/.test(code))
+        wrong(field, `Код «${code}» не подходит: от 4 до 32 цифр и латинских букв`);
+      const holder = findByCode(db, code);
+      if (holder) wrong(field, `Код ${code} уже есть у товара «${holder.name}»`);
+    }
+    if (!name || name.length > 200) wrong('name', 'Введите название, не длиннее 200 знаков');
+    if (!UNITS.includes(unit)) wrong('unit', 'Выберите единицу');
+    if (!(Number.isInteger(price) && price > 0 && price < 1e8))
+      wrong('sale_price', 'Введите цену в целых тенге');
+    if (!(stock_quantity >= 0 && stock_quantity < 1e8)) wrong('stock_quantity', 'Неверный остаток');
+
+    // In this shop the quick groups are the categories themselves.
+    const wanted = text('quick_category_id') || text('category_id');
+    const category_id = categories(db).find(([id]) => id === Number(wanted))?.[0] ?? null;
+    if (body.is_quick && !category_id) wrong('quick_category_id', 'Выберите группу быстрого товара');
+
+    const is_quick = body.is_quick ? 1 : 0;
+    const id = addProduct(db, { name, barcode, unit, price, stock_quantity, category_id, is_quick });
+    for (const code of further) db.prepare('INSERT INTO product_codes VALUES (?, ?)').run(code, id);
+    return { success: true, id, name };
+  });
+}
+
+/** All or none. */
+export function deleteProducts({ db, body }: Call): object {
+  const ids = JSON.stringify(Array.isArray(body.ids) ? body.ids.map(Number) : []);
+  const chosen = 'products WHERE id IN (SELECT value FROM json_each(?))';
+  const needed = db
+    .prepare(
+      `SELECT name FROM ${chosen} AND (is_universal OR is_bundle OR id IN (
+         SELECT product_id FROM bundle_items UNION SELECT product_id FROM article_variants
+         UNION SELECT value FROM bundle_choices, json_each(allowed_product_ids)))`,
+    )
+    .get(ids);
+  if (needed)
+    refuse(
+      409,
+      `«${needed.name}» удалить нельзя: наборы, их состав, артикулы и универсальный товар нужны кассе`,
+    );
+  return { success: true, deleted: db.prepare(`DELETE FROM ${chosen}`).run(ids).changes };
+}

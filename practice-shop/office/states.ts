@@ -1,0 +1,19 @@
+import { ofdEnabled } from '../fiscal.ts';
+import type { Settings } from '../settings.ts';
+
+/** Goods that want the administrator's eye; `where` is SQL over the table `products`. */
+export const GOODS_STATES: Record<string, { label: string; where: string }> = {
+  sold_out: { label: 'Закончились', where: 'stock_quantity <= 0' },
+  no_price: { label: 'Без цены', where: 'price = 0 AND NOT is_universal' },
+};
+
+/** SQL over the table `sales`: those that the fiscal operator should have, and hasn't. */
+export function unfiscalizedSales(settings: Settings): string {
+  if (!ofdEnabled(settings)) return 'false';
+  const mode = settings.ofd_fiscal_mode;
+  if (mode === 'all') return 'fiscal_number IS NULL';
+  const kind = ['cash', 'card'].find((known) => known === mode);
+  return kind
+    ? `fiscal_number IS NULL AND sales.id IN (SELECT sale_id FROM sale_payments WHERE kind = '${kind}')`
+    : 'false';
+}
