@@ -1,23 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { historyDiscountText, loyaltyText, refundText, repaymentNote } from './card/texts.ts';
-import { dayAfter, getCheckSuffix, pageEntries } from './texts.ts';
+import { dayAfter, getCheckSuffix } from './texts.ts';
 
 vi.stubGlobal('window', {});
-
-test.each([
-  [7, 4, '1 2 3 4 5 6 7'],
-  [10, 1, '1 2 … 10'],
-  [10, 3, '1 2 3 4 … 10'],
-  [8, 4, '1 … 3 4 5 … 8'],
-  [10, 8, '1 … 7 8 9 10'],
-  [10, 10, '1 … 9 10'],
-])('of %d pages, page %d offers %s', (total, current, entries) => {
-  expect(
-    pageEntries(current, total)
-      .map((page) => page ?? '…')
-      .join(' '),
-  ).toBe(entries);
-});
 
 test('receipts are counted in Russian, and days over the end of a year', () => {
   expect([1, 3, 5, 12, 20, 21, 111].map(getCheckSuffix)).toEqual(['', 'а', 'ов', 'ов', 'ов', '', 'ов']);

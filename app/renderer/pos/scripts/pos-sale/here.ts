@@ -4,7 +4,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { closeReceipt } from './close.ts';
 import { keepGivenUp } from './kept.ts';
-import { localReceiptNumber } from './operation.ts';
+import { localReceiptNumber } from './names.ts';
 import { offlineSale, type Sale, type SalePayload, salePayload } from './records.ts';
 import { _saleRegisterIdForLocal } from './register.ts';
 import { _posNoteSaleLocal, saleAnswered } from './waits.ts';

@@ -1,8 +1,8 @@
-/** The names of a sale: the server's key against doubles, and the receipt number of a sale kept on this computer. */
-
+/** The operation id of the open receipt, and how long it lives. */
 import type { CartLine } from '../../globals.ts';
 import { orphanCharge } from './charge-memory.ts';
 import { dropGivenUpSale } from './kept.ts';
+import { generateOperationId, getCartHash } from './names.ts';
 
 let _lastOperationId: string | null = null;
 let _lastCartHash: string | null = null;
@@ -33,26 +33,4 @@ export function forgetOperation(): void {
   _lastCartHash = null;
   orphanCharge();
   dropGivenUpSale();
-}
-
-export function getCartHash(lines: CartLine[]): string {
-  return lines
-    .map((line) => `${line.product_id}:${line.quantity}:${line.price}`)
-    .sort()
-    .join('|');
-}
-
-/** OP-261226-143005-k3x9pa; the day is that of the UTC clock, the time that of the till. */
-export function generateOperationId(now: Date): string {
-  const time = now.toTimeString().slice(0, 8).replaceAll(':', '');
-  return `OP-${utcDay(now)}-${time}-${Math.random().toString(36).slice(2, 8)}`;
-}
-
-/** OFF-261226-123456, from the clock's last six digits. The host gives the next free one when it is taken. */
-export function localReceiptNumber(now: Date): string {
-  return `OFF-${utcDay(now)}-${String(now.getTime()).slice(-6)}`;
-}
-
-function utcDay(date: Date): string {
-  return date.toISOString().slice(2, 10).replaceAll('-', '');
 }

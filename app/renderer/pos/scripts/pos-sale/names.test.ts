@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CartLine } from '../../globals.ts';
-import { generateOperationId, getCartHash, localReceiptNumber } from './operation.ts';
+import { generateOperationId, getCartHash, localReceiptNumber } from './names.ts';
 
 test('a sale’s names carry the day of the UTC clock', () => {
   // In Kazakhstan it is the 27th already.
