@@ -7,7 +7,11 @@ async function ask(path, request) {
     const answer = await fetch(`/counter/${path}`, request);
     if (!answer.ok) return;
     for (const [name, view] of Object.entries(await answer.json())) {
-      if (shown.get(name) !== view) document.querySelector(`[data-device="${name}"]`).innerHTML = view;
+      if (shown.get(name) === view) continue;
+      const device = document.querySelector(`[data-device="${name}"]`);
+      device.innerHTML = view;
+      // On a low screen a device that waits for a touch may stand out of sight.
+      device.querySelector('.asking')?.scrollIntoView({ block: 'nearest' });
       shown.set(name, view);
     }
   } catch {

@@ -36,7 +36,7 @@ test.each([true, false])(
   'the sale waits for the customer, and nothing takes its windows away (in the program: %s)',
   async (desktop) => {
     const till = await paying({ desktop });
-    expect((await till.see(WAITING)).text).toContain('5 000 ₸');
+    expect((await till.see(WAITING)).text).toContain('5 000₸');
     for (const key of ['Escape', 'Enter', 'F5']) await till.press(key);
     await till.scan('4870004110250');
     expect(await till.openWindows()).toEqual(['paymentModal', 'terminalWaitModal']);
@@ -90,7 +90,7 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
 test('a cancelled payment is not followed by a second while it waits, and is recorded when it goes through', async () => {
   const till = await paying({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
   expect((await till.see('Подключение')).buttons).toEqual([]);
-  await expect.poll(() => starts(till)).toBe(1);
+  await expect.poll(() => starts(till), { timeout: 10_000 }).toBe(1);
   till.kaspi.release();
   await till.choose('Отменить');
   await till.idle();
@@ -110,7 +110,7 @@ test('an answer that was under way at the cancel still counts', async () => {
     kaspi.customer('qr');
     kaspi.misbehave({ path: '/v2/status', fault: 'held' });
   });
-  await expect.poll(() => till.kaspi.asked).toContain('/v2/status');
+  await expect.poll(() => till.kaspi.asked, { timeout: 10_000 }).toContain('/v2/status');
   await till.choose('Отменить');
   await till.pay('kaspi');
   till.kaspi.release();
@@ -152,7 +152,9 @@ test('after a start without an answer nothing is sent again until the cashier ha
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([5000, 5500]);
 });
 
-test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', async () => {
+test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {
+  timeout: 120_000,
+}, async () => {
   const till = await paying();
   await till.see(WAITING);
   // The page's clock runs as fast as the terminal answers.

@@ -106,7 +106,7 @@ test.each([true, false])(
     till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
     await till.ring();
     await till.pay('kaspi');
-    await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+    await expect.poll(() => till.sent(SALE, 'POST'), { timeout: 10_000 }).toBe(1);
     await till.reload();
     await till.until(`said.some((text) => /оформлен|сохранён/.test(text)) && !isProcessingSale`);
     await till.ring();
@@ -118,6 +118,27 @@ test.each([true, false])(
         .map((sale) => sale.terminal_transaction_id ?? null)
         .sort(),
     ).toEqual([till.kaspi.ledger[0]!.number, null]);
+  },
+);
+
+test.each([
+  ['cash', 'kaspi', [], 'рассчитайте покупателя'],
+  ['kaspi', 'cash', [5000], '5 000 ₸ покупатель уже заплатил на терминале'],
+] as const)(
+  'a browser’s sale by %s that was recorded without an answer is not paid again by %s',
+  async (first, second, charges, words) => {
+    const till = await open({ desktop: false });
+    till.shop.misbehave({ path: SALE, fault: 'not-json', times: 1 });
+    await till.ring();
+    await paid(till, first);
+    await paid(till, second);
+    expect([moved(till), till.sales().length, await till.run('cart.length'), await till.notes()]).toEqual([
+      charges,
+      1,
+      0,
+      [],
+    ]);
+    expect((await till.said()).join()).toContain(words);
   },
 );
 

@@ -14,7 +14,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
   const steps = [
     // First what keeps these goods from being paid for twice.
     () => removeSold(sale),
-    chargeRecorded,
+    () => sale.charge && chargeRecorded(),
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(sale.received, recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),

@@ -11,17 +11,22 @@ import type { Sale } from './records.ts';
 const HISTORY_TIMEOUT_MS = 5000;
 const NOTICE_MS = 10_000;
 
+/** A terminal's charge belongs to them: the first sale would not carry a later one, nor give up its own. */
+function terms({ total, items, banks, card_amount }: Omit<Sale, 'sold'>): string {
+  const terminal = window.getTerminalForAccount?.(banks.bank_account_id ?? null);
+  const charge = terminal?.has_token ? `${terminal.id}:${card_amount}` : '';
+  return `${total} ${items.map((item) => item.bonus_discount ?? 0)} ${charge}`;
+}
+
 /** The attempt before, if that was for the same goods on other terms. */
 export function attemptInDoubt(sale: Sale): Sale | null {
   const earlier = givenUpSale();
   if (earlier?.operation_id !== sale.operation_id) return null;
-  const terms = ({ total, items }: Omit<Sale, 'sold'>) =>
-    `${total} ${items.map((item) => item.bonus_discount ?? 0)}`;
   return terms(earlier) === terms(sale) ? null : { ...earlier, sold: sale.sold };
 }
 
 /** Says what the cashier must know. Null while the shop can't tell. */
-export async function isRecorded({ operation_id, total }: Sale): Promise<boolean | null> {
+export async function isRecorded({ operation_id, total, charge }: Sale): Promise<boolean | null> {
   const { ok, answer } = await askServer<{ sales: { operation_id?: string }[] }>(
     `/api/pos/history?page=1&page_size=20&_t=${Date.now()}`,
     { timeoutMs: HISTORY_TIMEOUT_MS },
@@ -31,7 +36,10 @@ export async function isRecorded({ operation_id, total }: Sale): Promise<boolean
     return null;
   }
   if (!answer.sales.some((row) => row.operation_id === operation_id)) return false;
-  const text = `Этот чек уже записан на ${formatNumber(total)} ₸ — рассчитайте покупателя по этой сумме`;
+  const then = charge
+    ? `${formatNumber(charge.amount)} ₸ покупатель уже заплатил на терминале`
+    : 'рассчитайте покупателя по этой сумме';
+  const text = `Этот чек уже записан на ${formatNumber(total)} ₸ — ${then}`;
   showToast(text, 'warning', NOTICE_MS);
   return true;
 }
