@@ -1,0 +1,181 @@
+/** The page says when it is out of date, reloads only without a loss, and follows its server to a new address. */
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { startTills, type Till, type TillOptions } from './till.ts';
+
+let tills: Awaited<ReturnType<typeof startTills>>;
+let till: Till;
+beforeAll(async () => {
+  tills = await startTills();
+});
+afterEach(() => expect(till.errors).toEqual([]));
+afterAll(() => tills.stop());
+
+const VERSIONS = '/api/pos/static-version';
+const TICK = 30_000;
+/** A reload is noted and called off, so the page stays to be looked at. */
+const before = `window.left = 0; navigation.addEventListener('navigate', (event) => { left++; event.preventDefault(); });`;
+
+async function open(options: TillOptions = {}): Promise<void> {
+  const host = { checkConnection: { online: true }, ...options.host };
+  till = await tills.open('online', { before, ...options, host });
+  await till.spy('posDebugTrack');
+}
+
+async function hasLeft(): Promise<boolean> {
+  await till.pass(400);
+  return (await till.run<number>('left')) > 0;
+}
+
+const tracked = async (event: string) =>
+  (await till.spied('posDebugTrack')).filter(([, name]) => name === event).map(([, , details]) => details);
+
+test('a receipt is asked about, and only one that was held whole lets the page go', async () => {
+  await open();
+  await till.run('cart = [{}, {}]; holdCurrentReceipt = async () => { cart.pop() }; 0');
+  await till.press('F5');
+  expect(await till.text('reloadConfirmText')).toBe('В корзине 2 поз. — она будет очищена.');
+  await till.page.getByRole('button', { name: 'Отложить и обновить' }).click();
+  expect(await hasLeft()).toBe(false);
+  await till.press('F5');
+  await till.page.getByRole('button', { name: 'Отложить и обновить' }).click();
+  expect(await hasLeft()).toBe(true);
+});
+
+test('goods that are scanned while the key still turns are asked about too', async () => {
+  await open();
+  await till.press('F5');
+  await till.run('cart = [{}]');
+  expect([await hasLeft(), await till.openWindows()]).toEqual([false, ['reloadConfirmModal']]);
+  await till.page.getByRole('button', { name: 'Обновить', exact: true }).click();
+  expect(await hasLeft()).toBe(true);
+});
+
+test('without the server the page stays as it is; offline the key goes', async () => {
+  await open({ host: { checkConnection: { online: false } } });
+  await till.run('cart = [{}]; hostAnswers.getOnlineStatus = { online: false }');
+  await till.run('Promise.all([reloadPosInterface(), reloadPosInterface()])');
+  expect([await hasLeft(), await till.openWindows(), await till.isShown('posReloadBtn')]).toEqual([
+    false,
+    [],
+    false,
+  ]);
+  expect(await tracked('pos.reload.cancelled_offline')).toEqual([{ cart_items: 1, is_desktop: true }]);
+  await till.run('hostAnswers.getOnlineStatus = { online: true }');
+  await till.pass(TICK);
+  expect(await till.isShown('posReloadBtn')).toBe(true);
+
+  for (const status of [502, 200]) {
+    till = await tills.open('browser', { before, server: { '/api/health': { status } } });
+    await till.run('void reloadPosInterface()');
+    if (status === 200) await expect.poll(hasLeft).toBe(true);
+    else await expect.poll(() => till.toasts()).toContainEqual(expect.stringContaining('Сервер недоступен'));
+  }
+});
+
+const never = 'new Promise(() => {})';
+const ways = [
+  'reloadPosInterface()',
+  'doReloadConfirm()',
+  'holdAndReload()',
+  'exitPos()',
+  'exitConfirmGo()',
+  'exitConfirmHold()',
+  'restartCashierApp()',
+  'closeShiftReceiptModal()',
+  'exitPosAfterShift()',
+  'checkForAppUpdates().then(runInstaller)',
+  'migrateServerDomain()',
+];
+const retired = {
+  server_url: 'https://WWW.Torvel-Shop.example:443',
+  shop_code: 'K',
+  token: 'T',
+  store_id: 7,
+};
+
+test.each([
+  ['a card terminal', 'terminalOperationAlive = () => true'],
+  ['a refund', 'isProcessingRefund = true'],
+  ['a sale', `saleUnderWay = () => ${never}`],
+  ['a held receipt on its way back', `restoreUnderWay = () => ${never}`],
+])('while %s works, no way leads out of the page', async (_, work) => {
+  await open({
+    host: { getConfig: retired, checkForAppUpdates: { hasUpdate: true, installerPath: 'T.exe' } },
+  });
+  await till.run(`${work}; holdCurrentReceipt = async () => {}; 0`);
+  for (const way of ways) {
+    await till.run(`void ${way}`);
+    const ended = await till.run<string[]>(
+      `calls.map(([name]) => name).filter((name) => /^(restartApp|exitApp|navigateTo|runInstaller|saveConnection)$/.test(name))`,
+    );
+    expect([await hasLeft(), ended], way).toEqual([false, []]);
+  }
+  expect(till.asked.filter(({ path }) => path.includes('logout'))).toEqual([]);
+  expect(await till.toasts()).toContainEqual(expect.stringContaining('дождитесь'));
+});
+
+test('the key tells what is new on the server, and its switches hold at once', async () => {
+  let body: object = { version: 'v1', settings_version: 's2', flags: { some: false } };
+  await open({ data: { POS_SETTINGS_VERSION: 's1' }, server: { [VERSIONS]: () => ({ body }) } });
+  const mark = async () => {
+    await till.run('checkPosStaticVersion()');
+    return [await till.isShown('posReloadDot'), await till.run<string>('posReloadBtn.title.split(" —")[0]')];
+  };
+  expect(await mark()).toEqual([true, 'Настройки магазина изменились']);
+  expect(await till.run(`posFlag('some')`)).toBe(false);
+  body = { version: 'v2', settings_version: 's2' };
+  expect(await mark()).toEqual([true, 'Доступно обновление интерфейса']);
+  body = { settings_version: 's1' };
+  expect(await mark()).toEqual([false, 'Обновить интерфейс']);
+  expect(await hasLeft()).toBe(false);
+});
+
+test('while the host hears the same signature, the page asks once in ten minutes', async () => {
+  await open();
+  // Answered inside the page, so that each answer is there before the page's clock moves on.
+  await till.run(`window.asked = 0; const real = fetch;
+    window.fetch = async (path, ...rest) => path !== '${VERSIONS}' ? real(path, ...rest)
+      : (asked++, { ok: true, status: 200, text: async () => '{"sig":"a"}' }); 0`);
+  async function askedAfter(ticks: number, sig?: string): Promise<number> {
+    await till.run('asked = 0');
+    for (let tick = 0; tick < ticks; tick++) {
+      if (sig) await till.push('pos-ver', { sig });
+      await till.page.clock.fastForward(TICK);
+    }
+    return till.run('asked');
+  }
+  expect(await askedAfter(1, 'a')).toBe(1);
+  expect(await askedAfter(19, 'a')).toBe(0);
+  expect(await askedAfter(2, 'a')).toBe(1);
+  // The relay falls silent, and counts for 100 seconds.
+  expect(await askedAfter(4)).toBe(2);
+  // Another signature is asked about at once, and again as long as the page's own answer differs.
+  expect(await askedAfter(2, 'b')).toBe(3);
+  await till.run(`posApplyFlags({ pos_ver_relay: false })`);
+  expect(await askedAfter(2, 'a')).toBe(2);
+});
+
+test('a till on a retired address moves once the successor answers and the settings have taken it', async () => {
+  await open({ host: { getConfig: retired, testConnection: { message: 'Заглушка' } } });
+  await till.pass(TICK);
+  await till.run('hostAnswers.testConnection = { success: true }; hostAnswers.getConfig.store_id = null');
+  await till.run('migrateServerDomain()');
+  expect(await till.hostCalls('saveConnection')).toEqual([]);
+  await till.run('hostAnswers.getConfig.store_id = 7; migrateServerDomain()');
+  expect(await tracked('pos.domain.migrate_failed')).toMatchObject(
+    ['Заглушка', 'no_store_id', 'not_saved'].map((reason) => ({ reason })),
+  );
+  expect(await till.hostCalls('saveConnection')).toEqual([['https://torvel.example', 'K', 'T', 7]]);
+
+  await till.run(
+    'DesktopBridge.saveConnection = async (url) => { hostAnswers.getConfig.server_url = url }; 0',
+  );
+  await till.pass(2 * TICK);
+  expect(await tracked('pos.domain.migrated')).toEqual([
+    { from: 'www.torvel-shop.example', to: 'https://torvel.example', store_id: 7 },
+  ]);
+
+  await open({ host: { getConfig: { ...retired, server_url: 'https://torvel-shop.example:8443' } } });
+  await till.pass(TICK);
+  expect(await till.hostCalls('testConnection')).toEqual([]);
+});
