@@ -20,6 +20,7 @@ export function shopSettingsHandlers(host: SettingsHost): Handlers {
         db_mode: await host.database.getDbMode(),
         isOnline: host.state.isOnline,
         lastSyncTime: host.time.formatDateWithTimezone(host.state.lastSyncTime),
+        lastSyncAt: host.state.lastSyncTime?.toISOString() ?? null,
         settings: {
           checkIntervalSec: SYNC_SETTINGS.checkIntervalMs / 1000,
           productsSyncIntervalMin: SYNC_SETTINGS.productsSyncIntervalMs / 60_000,

@@ -24,5 +24,7 @@ export interface DbInfo {
   lastSync?: string | null;
   /** The last look at the server, in the shop's time. */
   lastSyncTime?: string | null;
+  /** The same moment in ISO form, which holds in any zone. */
+  lastSyncAt?: string | null;
   [key: string]: unknown;
 }

@@ -196,6 +196,7 @@ test('a record that can not be read is set aside, and holds up nothing', () => {
   expect(operations.getAllUnsyncedCounts(db)).toMatchObject({ sales: 2, refunds: 1, debt_payments: 1 });
   expect(operations.getAndClearSetAside(db)).toEqual({ sales: [1], outbox: [2, 1] });
   expect(operations.getAndClearSetAside(db)).toBeNull();
+  expect(operations.countSetAside(db)).toBe(3);
 
   // It stays for the support, and the page that still has the sale makes it whole again.
   operations.clearSyncedSales(db);

@@ -93,25 +93,28 @@ const retired = {
   store_id: 7,
 };
 
-test.each([
-  ['a card terminal', 'terminalOperationAlive = () => true'],
-  ['a refund', 'isProcessingRefund = true'],
-  ['a sale', `saleUnderWay = () => ${never}`],
-  ['a held receipt on its way back', `restoreUnderWay = () => ${never}`],
-])('while %s works, no way leads out of the page', async (_, work) => {
+test('no way leads out of the page while a terminal, a refund, a sale or a held receipt is at work', async () => {
   await open({
     host: { getConfig: retired, checkForAppUpdates: { hasUpdate: true, installerPath: 'T.exe' } },
   });
-  await till.run(`${work}; holdCurrentReceipt = async () => {}; 0`);
-  for (const way of ways) {
-    await till.run(`void ${way}`);
-    const ended = await till.run<string[]>(
-      `calls.map(([name]) => name).filter((name) => /^(restartApp|exitApp|navigateTo|runInstaller|saveConnection)$/.test(name))`,
+  const ends = ['restartApp', 'exitApp', 'navigateTo', 'runInstaller', 'saveConnection'];
+  const works = [
+    ['terminalOperationAlive', '() => true', 'Идёт операция на терминале'],
+    ['isProcessingRefund', 'true', 'Возврат оформляется'],
+    ['saleUnderWay', `() => ${never}`, 'Продажа оформляется'],
+    ['restoreUnderWay', `() => ${never}`, 'Чек восстанавливается'],
+  ];
+  for (const [name, value, why] of works) {
+    await till.run(`window.idle = ${name}; ${name} = ${value}; holdCurrentReceipt = async () => {}; 0`);
+    await till.run(ways.map((way) => `void ${way}`).join(';'));
+    expect(await hasLeft(), why).toBe(false);
+    expect(await till.run(`calls.filter(([name]) => ${JSON.stringify(ends)}.includes(name))`), why).toEqual(
+      [],
     );
-    expect([await hasLeft(), ended], way).toEqual([false, []]);
+    expect(await till.toasts()).toContainEqual(expect.stringContaining(why!));
+    await till.run(`${name} = idle; 0`);
   }
   expect(till.asked.filter(({ path }) => path.includes('logout'))).toEqual([]);
-  expect(await till.toasts()).toContainEqual(expect.stringContaining('дождитесь'));
 });
 
 test('the key tells what is new on the server, and its switches hold at once', async () => {

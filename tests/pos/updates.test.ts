@@ -79,26 +79,19 @@ test('a late answer does not open the window again, and a browser has nothing to
   expect(await body()).toContain('Функция обновления недоступна в этом режиме');
 });
 
-test.each([
-  [
-    'goods and unsent sales',
-    `cart = [{}]; ${unsent(3)}`,
-    /корзине есть товары.*продажи \(3\)Обновление/,
-    ['Понятно'],
-  ],
-  [
-    'unsent sales and no line',
-    `${unsent(3)}; hostAnswers.getOnlineStatus = { online: false }`,
-    /Нет связи/,
-    ['Понятно'],
-  ],
-  ['unsent sales', unsent(3), /\(3\)Обновление/, ['Отправить и установить', 'Понятно']],
-])('%s keep the installer shut', async (_, state, words, offered) => {
+test('goods in the receipt and unsent sales keep the installer shut', async () => {
   await open('online', { host: downloaded });
-  await till.run(`${state}; checkForAppUpdates()`);
-  await press('Установить сейчас');
-  expect(await body()).toMatch(words);
-  expect(await keys()).toEqual(offered);
+  const cases: [state: string, words: RegExp, keys: string[]][] = [
+    [`cart = [{}]; ${unsent(3)}`, /корзине есть товары.*продажи \(3\)Обновление/, ['Понятно']],
+    ['cart = []', /нельзя:есть неотправленные/, ['Отправить и установить', 'Понятно']],
+    ['hostAnswers.getOnlineStatus = { online: false }', /Нет связи/, ['Понятно']],
+  ];
+  for (const [state, words, offered] of cases) {
+    await till.run(`${state}; checkForAppUpdates()`);
+    await press('Установить сейчас');
+    expect(await body()).toMatch(words);
+    expect(await keys()).toEqual(offered);
+  }
   expect(await till.hostCalls('runInstaller')).toEqual([]);
 });
 

@@ -9,7 +9,7 @@ import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
 import { enable, showLink } from './link.ts';
 import { startSyncProductsTimer, stopSyncProductsTimer, updateSyncProductsTime } from './tiles.ts';
-import { formatLastSyncTime, formatRelativeTime, toSyncDate } from './times.ts';
+import { formatLastSyncTime, formatRelativeTime, lastCheckOf } from './times.ts';
 
 const KEY = 'forceSyncProductsBtn';
 const PROGRAM_ONLY = 'Функция доступна только в приложении кассы';
@@ -38,14 +38,14 @@ export async function loadSyncProductsData(): Promise<void> {
   if (!host?.getOnlineStatus || !host.getDbInfo) return;
   try {
     showLink('syncProductsLink', KEY, (await host.getOnlineStatus()).online, isFetching);
-    const { productsCount = 0, lastSyncTime, lastSync } = await host.getDbInfo();
-    const checked = toSyncDate(lastSyncTime) ?? toSyncDate(lastSync);
-    setText('syncProductsCount', formatNumber(productsCount));
+    const info = await host.getDbInfo();
+    const checked = lastCheckOf(info);
+    setText('syncProductsCount', formatNumber(info.productsCount ?? 0));
     setText(
       'syncProductsChecked',
       checked ? `${formatLastSyncTime(checked)} (${formatRelativeTime(checked)})` : '—',
     );
-    setText('syncProductsChanged', formatLastSyncTime(lastSync));
+    setText('syncProductsChanged', formatLastSyncTime(info.lastSync));
     await updateSyncProductsTime();
   } catch (error) {
     console.error('Состояние базы товаров:', error);

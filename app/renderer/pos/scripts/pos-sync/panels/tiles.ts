@@ -1,7 +1,7 @@
 /** What the two sync tiles say before anybody opens them. */
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { formatRelativeTime, getSyncStatusColor, toSyncDate } from './times.ts';
+import { formatRelativeTime, getSyncStatusColor, lastCheckOf } from './times.ts';
 
 const REFRESH_MS = 30_000;
 
@@ -22,7 +22,7 @@ export async function updateSyncProductsTime(): Promise<void> {
   try {
     const info = await window.DesktopBridge?.getDbInfo?.();
     if (!info) return;
-    const checked = toSyncDate(info.lastSyncTime) ?? toSyncDate(info.lastSync);
+    const checked = lastCheckOf(info);
     const state = !info.isOnline ? 'Оффлайн' : checked ? formatRelativeTime(checked) : 'Запуск…';
     setText('syncProductsTime', `${state} · ${formatNumber(info.productsCount ?? 0)} тов.`);
     find('syncProductsDot')?.setAttribute('data-color', info.isOnline ? getSyncStatusColor(checked) : 'red');

@@ -1,5 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { _syncRejectAge, formatLastSyncTime, formatRelativeTime, getSyncStatusColor } from './times.ts';
+import {
+  _syncRejectAge,
+  formatLastSyncTime,
+  formatRelativeTime,
+  getSyncStatusColor,
+  lastCheckOf,
+} from './times.ts';
 
 const now = new Date(2026, 2, 12, 14, 30).getTime();
 const ago = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
@@ -34,4 +40,10 @@ test('times are read in every form in which they come', () => {
     '',
     'red',
   ]);
+});
+
+test('the last check is fresh also where the shop and the computer keep different zones', () => {
+  const info = { productsCount: 1, lastSyncTime: '12.03.2026, 13:28:00', lastSync: ago(600) };
+  const known = [{ ...info, lastSyncAt: ago(2) }, info, { ...info, lastSyncTime: null }];
+  expect(known.map(lastCheckOf).map(formatRelativeTime)).toEqual(['2 мин назад', '1 ч назад', '10 ч назад']);
 });

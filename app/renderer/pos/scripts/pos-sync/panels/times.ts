@@ -1,4 +1,5 @@
 /** How long ago something was, in the words of the sync panels. */
+import type { DbInfo } from '../../../../../records/status.ts';
 import { clock, formatDateTime } from '../../../lib/format.ts';
 
 type TimeValue = Date | string | number | null | undefined;
@@ -20,6 +21,11 @@ export function toSyncDate(value: TimeValue): Date | null {
   if (!value) return null;
   const date = (typeof value === 'string' && parseShopDateString(value)) || new Date(value);
   return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** The shop's time is only the second choice: on a computer in another zone it would be hours off. */
+export function lastCheckOf({ lastSyncAt, lastSyncTime, lastSync }: DbInfo): Date | null {
+  return toSyncDate(lastSyncAt) ?? toSyncDate(lastSyncTime) ?? toSyncDate(lastSync);
 }
 
 export function formatLastSyncTime(value: TimeValue): string {
