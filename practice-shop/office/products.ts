@@ -4,6 +4,7 @@ import { worldGoods } from '../goods/world.ts';
 import { type Call, refuse } from '../http.ts';
 import { once } from '../once.ts';
 import { findByCode } from '../products.ts';
+import { digest } from '../reports.ts';
 import { addProduct } from '../seed.ts';
 
 export const UNITS = ['шт.', 'кг', 'л'];
@@ -32,12 +33,12 @@ export function nextScalesNumber({ db }: Call): object {
 }
 
 /** A refusal names the `field` of the form that it is about. */
-export function createProduct(call: Call): object {
-  const { db, body } = call;
+export function createProduct({ db, body }: Call): object {
   const text = (field: string) => String(body[field] ?? '').trim();
   const wrong = (field: string, error: string) => refuse(400, error, { field });
 
-  return once(call, () => {
+  // Only the very same form is a repeat: one that was changed after a lost answer must not pass for saved.
+  return once({ db, body: { client_token: body.client_token && digest(body) } }, () => {
     const [name, barcode, unit] = [text('name'), text('barcode'), text('unit')];
     const [price, stock_quantity] = [Number(text('sale_price')), Number(text('stock_quantity'))];
     const further = new Set(text('additional_code').split(/\s*;\s*/));

@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
+import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { buildPages } from '../../scripts/pages.ts';
+import { launchBrowser } from '../browser.ts';
+
+const START = Date.parse('2026-03-08T09:00:00Z');
+
+/** For each test a new shop and a browser tab. An exception in the page fails the test. */
+export function useSite() {
+  const folder = mkdtempSync(join(tmpdir(), 'till-site-'));
+  let browser: Browser;
+  let thrown: string[];
+
+  const site = {
+    shop: undefined as unknown as Shop,
+    page: undefined as unknown as Page,
+    logged: [] as string[],
+
+    open: (path: string) => site.page.goto(site.shop.url + path),
+
+    /** A page with nothing but this markup and the site's three scripts. Its clock moves only by `pass`. */
+    async openBare(markup = '', path = '/bare'): Promise<void> {
+      const scripts = ['utils', 'custom-dialogs', 'bootstrap-init'].map(
+        (name) => `<script src="/static/js/${name}.js"></script>`,
+      );
+      const body = `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="/static/css/torvel.css">
+        <body>${markup}${scripts.join('')}`;
+      if (site.page.url() === 'about:blank') {
+        await site.page.clock.install({ time: START - 3600_000 });
+        await site.page.clock.pauseAt(START);
+      }
+      await site.page.route(
+        ({ pathname }) => pathname === path,
+        (route) => route.fulfill({ contentType: 'text/html', body }),
+      );
+      await site.open(path);
+    },
+
+    pass: (ms: number) => site.page.clock.runFor(ms),
+    run: <Result>(script: string) => site.page.evaluate(script) as Promise<Result>,
+    texts: (selector: string) => site.page.locator(selector).allTextContents(),
+  };
+
+  beforeAll(async () => {
+    [browser] = await Promise.all([launchBrowser(), buildPages(folder, ['site'])]);
+  });
+  afterAll(async () => {
+    await browser?.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  beforeEach(async () => {
+    site.shop = await createShop({ pages: folder });
+    site.page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
+    thrown = [];
+    site.logged = [];
+    site.page.on('pageerror', (error) => thrown.push(error.message));
+    site.page.on('console', (message) => site.logged.push(message.text()));
+  });
+  afterEach(async () => {
+    await site.page.close();
+    await site.shop.close();
+    expect(thrown).toEqual([]);
+  });
+  return site;
+}
+
+/** As `expect.poll`, with the patience for a busy machine. */
+export const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
