@@ -66,6 +66,8 @@ test('a product made in the back office is sold at once, and without the server 
   await shop.unplug();
   await sell(250);
   await shop.plugIn();
+  // The till's own turn to upload would come in half a minute.
+  await till.page.evaluate('DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())');
   await patiently(() => shop.db.prepare('SELECT came_by, total FROM sales ORDER BY id').all()).toEqual([
     { came_by: 'online', total: 2000 },
     { came_by: 'upload', total: 1000 },
