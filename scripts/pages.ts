@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 import { rolldown } from 'rolldown';
@@ -22,6 +22,7 @@ export async function buildPages(output = rendererOutput, only?: readonly string
   await cp(join(source, 'static'), join(output, 'static'), { recursive: true });
   const icons = await iconStyles(join(source, 'static', 'img', 'icons'));
   await appendFile(join(output, 'static', 'css', 'torvel.css'), icons);
+  await joinStyles(join(output, 'static', 'css'));
   const written: string[] = [];
   const names = await posScriptFolders();
 
@@ -45,6 +46,16 @@ export async function buildPages(output = rendererOutput, only?: readonly string
   const signIn = join(source, 'browser_login');
   written.push(await buildScript(join(signIn, 'index.ts'), 'pos-select-cashier', output, signIn));
   return written;
+}
+
+/** The styles by subject become one file: a page from a far server would wait for each of them. */
+async function joinStyles(folder: string): Promise<void> {
+  const file = join(folder, 'pos.css');
+  const joined = (await readFile(file, 'utf8')).replace(/@import url\("(.+?)"\);/g, (_, part: string) =>
+    readFileSync(join(folder, part), 'utf8').replaceAll('url("../../', 'url("../'),
+  );
+  await writeFile(file, joined);
+  await rm(join(folder, 'pos'), { recursive: true });
 }
 
 /** The POS scripts that exist, in their loading order. */
