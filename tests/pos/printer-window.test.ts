@@ -71,6 +71,19 @@ test('a test print uses what the window shows, and only saving changes the next 
   expect(till.errors).toEqual([]);
 });
 
+test("on a large screen no entry of the installer's lists is cut", async () => {
+  const till = await open('offline', { size: { width: 1920, height: 1080 } });
+  await till.run('openPrinterSettingsModal().then(() => document.fonts.ready).then(() => {})');
+  const cut = await till.run(`[...escposBlock.querySelectorAll('select')].flatMap((list) => {
+    const { fontSize, fontWeight, fontFamily, paddingLeft, paddingRight } = getComputedStyle(list);
+    const pen = document.createElement('canvas').getContext('2d');
+    pen.font = [fontWeight, fontSize, fontFamily].join(' ');
+    const room = list.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
+    return [...list.options].map(({ text }) => text).filter((text) => pen.measureText(text).width > room);
+  })`);
+  expect(cut).toEqual([]);
+});
+
 test('a list of printers that keeps the window waiting does not lose the saved one', async () => {
   const till = await open();
   await till.run(
