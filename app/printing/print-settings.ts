@@ -1,3 +1,4 @@
+import { isRecord } from '../records/result.ts';
 import type { PrintSettings } from './records.ts';
 
 export const PRINT_KEYS = [
@@ -9,9 +10,6 @@ export const PRINT_KEYS = [
 ] as const;
 
 type Key = (typeof PRINT_KEYS)[number];
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function padding(value: unknown): number | undefined {
   const millimetres = value === null ? Number.NaN : Number(value);

@@ -1,6 +1,6 @@
 /** The rules of this machine's record of direct printing. Nothing is repaired: settings with one bad field are refused. */
 import type { Host } from '../../host.ts';
-import { errorText, type Loose } from '../../records/result.ts';
+import { errorText, isRecord, type Loose } from '../../records/result.ts';
 import type { EscposRecord, EscposSave, EscposSaved, EscposSettings } from './records.ts';
 import { stableText } from './stable-text.ts';
 
@@ -10,8 +10,6 @@ const MOST_UNLISTED = 20;
 
 type Check = (value: unknown) => boolean;
 
-const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const oneOf =
   (...allowed: unknown[]): Check =>
   (value) =>
