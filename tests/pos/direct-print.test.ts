@@ -182,11 +182,14 @@ test("a scan that falls into a field is no part of the printer's address or tabl
   const till = await open({ ...asText, transport: 'tcp' });
   await till.run('openPrinterSettingsModal()');
   await till.spy('handleSearchKeydown');
-  for (const [id, typed] of Object.entries({ escposHost: '10.0.0.77', escposCodepage: '46' })) {
+  for (const [id, typed, code, pause] of [
+    ['escposHost', '10.0.0.77', 'ART-000123', 5],
+    ['escposCodepage', '46', '4870002001079', 150],
+  ] as const) {
     await till.page.fill(`#${id}`, '');
     await till.type(typed);
     await till.pass(1000);
-    await till.scan('4870002001079');
+    await till.scan(code, pause);
   }
   expect(await stored(till)).toMatchObject({ host: '10.0.0.77', codepage: 46 });
   expect([(await till.spied()).length, await till.value('searchInput')]).toEqual([2, '4870002001079']);

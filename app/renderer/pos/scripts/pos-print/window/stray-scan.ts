@@ -17,10 +17,13 @@ export function takeScanBack(event: KeyboardEvent): boolean {
   if (!(field instanceof HTMLInputElement && takesText(field) && field.closest(`#${WINDOW}`))) return false;
   const { text, byPlace, perKey } = keyRun();
   if (isCharacter(event) && text.length === 1) earlier = field.value;
-  if (event.key !== 'Enter' || text.length < SHORTEST_CODE || perKey > SCAN_MS_PER_KEY) return false;
+  if (event.key !== 'Enter' || text.length < SHORTEST_CODE) return false;
+  // No field here takes a number that long, so a slow scanner is known too.
+  const isNumber = /^\d+$/.test(byPlace);
+  if (!isNumber && perKey > SCAN_MS_PER_KEY) return false;
   field.value = earlier;
   // What a hand typed before it may not be saved yet.
   field.dispatchEvent(new Event('change', { bubbles: true }));
-  searchScannedGoods(/^\d+$/.test(byPlace) ? byPlace : text);
+  searchScannedGoods(isNumber ? byPlace : text);
   return true;
 }
