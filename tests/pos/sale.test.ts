@@ -486,7 +486,7 @@ test('while a sale waits its window stays as it is, and closing the shift and le
   const answerDebt = await holdSale(browser);
   await browser.spy('restoreAdminSessionAndRedirect');
   await browser.run(`selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt';
-    void completeSale(); exitPos()`);
+    void completeSale(); void exitPos()`);
   expect([await browser.openWindows(), await browser.spied()]).toEqual([['paymentModal'], []]);
   await answerDebt();
   await expect.poll(() => browser.spied('restoreAdminSessionAndRedirect')).toHaveLength(1);
