@@ -33,6 +33,6 @@ export function refundOf(refunds: RefundRecord[], sale: SaleNames): RefundRecord
 }
 
 /** "#ofd" only asks for fiscalisation. */
-const withoutMark = (operationId: string) => operationId.replace(/#ofd$/, '');
+export const withoutMark = (operationId: string) => operationId.replace(/#ofd$/, '');
 
 export const whyRefunded = (refund: RefundRecord) => (refund.synced ? REFUNDED : `${REFUNDED} (оффлайн)`);

@@ -1,12 +1,12 @@
 /**
- * Notes of money on a card terminal that is on no record yet, kept for the next page. In the program the host has
- * them: a browser writes its own storage only now and then, and a power cut would lose a note or bring an old one
- * back. They hold no token and no card data.
+ * Notes of money that is on no record yet, on a card terminal or in a refund, kept for the next page. In the program
+ * the host has them: a browser writes its own storage only now and then, and a power cut would lose a note or bring
+ * an old one back. They hold no token and no card data.
  */
 import type { Loose } from '../../../records/result.ts';
 import { isRecord, readJson, writeJson } from './storage.ts';
 
-type Name = 'open' | 'unclaimed' | 'charges' | 'refunds';
+type Name = 'open' | 'unclaimed' | 'charges' | 'refunds' | 'sent-refunds';
 
 /** Hands the notes of the page before to `take`, and answers how to keep this page's own. */
 export function terminalNotes<Note extends { amount: number }>(

@@ -26,7 +26,8 @@ function choose(day: string | null): void {
 export function historyDatePickerOpen(): void {
   const field = find<HTMLInputElement>('historyDateInput');
   if (!field) return;
-  field.value = shownDay();
+  // Picking the day that the field holds is no change: with today in it, the whole of today could not be chosen.
+  field.value = historySelectedDate ?? '';
   field.max = _historyTodayStr();
   try {
     field.showPicker();

@@ -1,12 +1,11 @@
 /** Fills the list: from the server, from this computer, or from both. */
 import { make } from '../../../lib/elements.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { find } from '../../lib/dom.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { putCardAway } from './card/open.ts';
 import { hidePaging, updateHistoryPagination, updateHistorySummary } from './pager.ts';
-import { historyRow } from './rows.ts';
+import { showInList, showRows } from './list.ts';
 import { localView, mergedView, serverView, type View, type Wanted } from './views.ts';
 
 const startLoad = latestOnly();
@@ -61,9 +60,7 @@ function draw({ rows, empty, local, paging }: View): void {
     return;
   }
   if (local) offlineSalesCache = local;
-  const list = find('historyList');
-  list?.scrollTo(0, 0);
-  list?.replaceChildren(...rows.map((row) => historyRow(row, Boolean(paging))));
+  showRows(rows, Boolean(paging));
   if (!paging) {
     hidePaging();
     return;
@@ -77,6 +74,6 @@ function draw({ rows, empty, local, paging }: View): void {
 }
 
 function showNotice(...content: (Node | string)[]): void {
-  find('historyList')?.replaceChildren(make('p', { className: 'list-notice' }, ...content));
+  showInList(make('p', { className: 'list-notice' }, ...content));
   hidePaging();
 }

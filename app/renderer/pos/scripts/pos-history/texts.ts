@@ -1,4 +1,5 @@
 import { localDay } from '../../lib/format.ts';
+import { pluralOf } from '../../lib/plural.ts';
 
 const MONTHS = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
 
@@ -20,11 +21,7 @@ export function getPaymentIcon(method?: string | null): string {
 }
 
 /** The ending of "чек" after this count. */
-export function getCheckSuffix(count: number): string {
-  const rest = Math.abs(count) % 100;
-  if (rest >= 11 && rest <= 19) return 'ов';
-  return ['ов', '', 'а', 'а', 'а'][rest % 10] ?? 'ов';
-}
+export const getCheckSuffix = (count: number) => pluralOf(count, '', 'а', 'ов');
 
 export function _historyTodayStr(): string {
   return localDay(new Date());

@@ -1,6 +1,6 @@
 /** One page of the list from each of its sources. Nothing here touches the page: only the newest load may. */
 import type { RefundRecord } from '../../../../records/sale.ts';
-import { readLocalRefunds, refundOf } from '../../lib/refunded.ts';
+import { readLocalRefunds, refundOf, withoutMark } from '../../lib/refunded.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
 import { _fetchLocalSalesHistory, _normalizeOfflineHistoryRow, namesOf, readUnsentSales } from './local.ts';
 import type { HistoryRow, LocalSaleRow } from './records.ts';
@@ -58,8 +58,7 @@ export async function mergedView({ page, query }: Wanted): Promise<View> {
   const answer = await askForList(slice, null, query);
   const theirs = serverRows(answer, refunds).slice(0, need);
   // It has reached the server, and is only not marked here yet.
-  // The mark that asks for a fiscal receipt is no part of a sale's name.
-  const idOf = (row: HistoryRow) => row.operation_id?.replace(/#ofd$/, '');
+  const idOf = (row: HistoryRow) => withoutMark(row.operation_id ?? '');
   const isListed = (own: HistoryRow) => idOf(own) && theirs.some((row) => idOf(row) === idOf(own));
   const count = Number(answer.total_count ?? answer.total ?? 0) + local.length;
   return {

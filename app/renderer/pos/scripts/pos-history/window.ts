@@ -6,6 +6,7 @@ import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { forgetChoice, putCardAway } from './card/open.ts';
 import { _historyUpdateDateUI } from './dates.ts';
+import { showInList } from './list.ts';
 import { loadSalesHistory } from './load.ts';
 import { updateHistoryPagination, updateHistorySummary } from './pager.ts';
 import { findReceipt, leaveSearch, setSearchText } from './search.ts';
@@ -26,7 +27,7 @@ export async function showHistoryModal(): Promise<void> {
   setSearchText('');
   showBars();
   // The last opening's rows would be laid out once more, only to be replaced.
-  find('historyList')?.replaceChildren();
+  showInList();
   dropFocus();
   showWindow('historyModal');
   await loadSalesHistory(1);

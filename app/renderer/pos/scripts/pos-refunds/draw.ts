@@ -3,6 +3,8 @@ import { make } from '../../../lib/elements.ts';
 import { amountOf, setAmount, tenge, tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatWeight } from '../../lib/format.ts';
+import { icon } from '../../lib/parts.ts';
+import { isSecondTouch } from '../pos-keys/index.ts';
 import { saleInWindow } from './state.ts';
 import { calcRefundItemSum, type RefundRow, refundSums, refundWays, stepOf } from './sums.ts';
 
@@ -32,15 +34,28 @@ const nameOf = (row: RefundRow) => make('span', { className: 'refund-name' }, ro
 const hintOf = (row: RefundRow) =>
   make('small', {}, `продано ${formatWeight(row.quantity)} × ${tenge(row.price)}`);
 
-function iconKey(icon: string, ariaLabel: string, onclick: () => void, disabled = false): HTMLElement {
-  const face = make('span', { className: `icon icon-${icon}` });
-  return make('button', { type: 'button', className: 'refund-key', ariaLabel, onclick, disabled }, face);
+/** A row that is chosen or taken off moves away, and other goods slide under the finger. */
+const once = (act: () => void) => (click: MouseEvent) => {
+  if (!isSecondTouch(click)) act();
+};
+
+function iconKey(
+  sign: string,
+  ariaLabel: string,
+  onclick: (click: MouseEvent) => void,
+  disabled = false,
+): HTMLElement {
+  return make(
+    'button',
+    { type: 'button', className: 'refund-key', ariaLabel, onclick, disabled },
+    icon(sign),
+  );
 }
 
 function chosenRow(row: RefundRow, index: number): HTMLElement {
   const box = make(
     'button',
-    { type: 'button', className: 'refund-quantity', onclick: () => window.openRefundNumpad?.(index) },
+    { type: 'button', className: 'refund-quantity', onclick: once(() => window.openRefundNumpad?.(index)) },
     make('b', {}, formatWeight(row.refundQuantity)),
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
@@ -58,14 +73,18 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
       iconKey('plus', 'Больше', change(1), row.refundQuantity >= row.quantity),
     ),
     make('b', { className: 'refund-row-sum' }, ...tengeNodes(calcRefundItemSum(row))),
-    iconKey('x', 'Не возвращать', () => window.removeRefundItem?.(index)),
+    iconKey(
+      'x',
+      'Не возвращать',
+      once(() => window.removeRefundItem?.(index)),
+    ),
   );
 }
 
 function soldRow(row: RefundRow, index: number): HTMLElement {
   return make(
     'button',
-    { type: 'button', className: 'refund-sold-row', onclick: () => window.restoreRefundItem?.(index) },
+    { type: 'button', className: 'refund-sold-row', onclick: once(() => window.restoreRefundItem?.(index)) },
     nameOf(row),
     hintOf(row),
     make('b', {}, '+ Вернуть'),

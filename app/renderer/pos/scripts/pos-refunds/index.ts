@@ -1,4 +1,6 @@
 /** Money that goes back: the refund window and its road, the shift's refunds, the log of removed lines. */
+import { watchUnansweredRefunds } from './unanswered.ts';
+
 export { logCancelledItem } from './cancelled-items.ts';
 export {
   _syncRefundReasonChips,
@@ -20,3 +22,5 @@ export {
 export { closeRefundsModal, loadRefundsHistory, showRefundsModal } from './of-shift.ts';
 export { submitRefund } from './submit.ts';
 export { closeRefundModal, openRefundModal, refundStays } from './window.ts';
+
+watchUnansweredRefunds();

@@ -7,6 +7,7 @@ import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatTime } from '../../lib/format.ts';
 import { latestOnly } from '../../lib/latest.ts';
+import { icon } from '../../lib/parts.ts';
 import { readLocalRefunds } from '../../lib/refunded.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -148,7 +149,6 @@ function serverWay({
     : ['card', bank_name ? `Карта · ${bank_name}` : 'Карта'];
 }
 
-const icon = (name: string) => make('span', { className: `icon icon-${name}` });
 const SIGNS = { cash: ['banknote icon-small'], card: ['credit-card icon-small'], debt: [] };
 
 function refundCard({ way: [kind, way], printId, ...card }: Card): HTMLElement {

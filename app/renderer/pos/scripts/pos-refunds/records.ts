@@ -5,9 +5,14 @@ import type { SaleTerminalFields } from '../../../../records/terminal.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { cashier } from '../../lib/context.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
-import type { Attempt } from './attempts.ts';
 import type { RefundedSale } from './state.ts';
 import { calcRefundItemSum, type RefundSums, refundMethodOf, refundSums } from './sums.ts';
+
+export interface Attempt {
+  operation_id: string;
+  local_id: string;
+  wasUnanswered?: boolean;
+}
 
 /** `rows` are the chosen ones alone. */
 export interface Refund extends RefundedSale, RefundSums {

@@ -4,6 +4,7 @@ import { REFUNDED } from '../../lib/refunded.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
 import { posConnDoubt } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
+import { forgetSent, noteSent } from './attempts.ts';
 import { type Refund, type RefundAnswer, type RefundData, refundRequest } from './records.ts';
 
 /** The fiscal operator is asked meanwhile, and takes its time. */
@@ -12,6 +13,7 @@ const ASK_TIMEOUT_MS = 5000;
 
 /** Null: nobody knows whether it is recorded. */
 export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> | null> {
+  noteSent(refund);
   const { answer, failure } = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
     timeoutMs: REFUND_TIMEOUT_MS,
@@ -21,16 +23,24 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
     posConnDoubt(failure, 'refund');
     refund.attempt.wasUnanswered = true;
   }
+  if (answer.success) return answer;
   // A server that knows no operation ids refuses the second try for the sake of the first.
-  if (answer.success || !refund.attempt.wasUnanswered) return answer;
-  return (await askAboutSale(refund)) ?? (failure ? null : answer);
+  const known = refund.attempt.wasUnanswered ? await askAboutSale(refund) : 'none';
+  if (known && known !== 'none') {
+    if (!known.success) forgetSent(refund);
+    return known;
+  }
+  if (known && !failure) forgetSent(refund);
+  return failure ? null : answer;
 }
 
-async function askAboutSale({ id, total }: Refund): Promise<Answer<RefundAnswer> | null> {
+/** As the server would have answered; 'none' while the sale has no refund, and null when that can't be learnt. */
+export async function askAboutSale({ id, total }: Refund): Promise<Answer<RefundAnswer> | 'none' | null> {
   const { sale } = (
     await askServer<{ sale: HistorySale }>(`/api/pos/sale/${id}`, { timeoutMs: ASK_TIMEOUT_MS })
   ).answer;
-  if (!sale?.has_refund) return null;
+  if (!sale) return null;
+  if (!sale.has_refund) return 'none';
   if (Math.abs(amountOf(sale.refund_amount) - total) >= 1) return { success: false, error: REFUNDED };
   const paper = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${sale.refund_id}`, {
     timeoutMs: ASK_TIMEOUT_MS,

@@ -3,18 +3,16 @@ import { tenge } from '../../lib/amounts.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { Answer } from '../../lib/server.ts';
-import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { showHistoryModal, showSaleDetails } from '../pos-history/index.ts';
-import { printRefundById, printRefundReceipt } from '../pos-print/index.ts';
-import { attemptFor, endAttempt } from './attempts.ts';
+import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
-import { keep, saveRefundOffline } from './here.ts';
-import { _refundDrawerOpts, fixRefund, type Refund, type RefundAnswer } from './records.ts';
+import { saveRefundOffline } from './here.ts';
+import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
+import { fixRefund, type Refund, type RefundAnswer } from './records.ts';
 import { sendRefund } from './send.ts';
 import { type RefundedSale, saleInWindow } from './state.ts';
-import { endTerminalRefund, refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
+import { refundOnTerminal, warnOfTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
 
 export async function submitRefund(): Promise<void> {
@@ -61,31 +59,15 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   const answer = await sendRefund(refund);
   if (answer?.success) return finish(refund, answer);
   if (!answer && isDesktop() && !isOnDebt(refund) && (await saveRefundOffline(refund))) return;
-  opened.isLocked = !answer;
+  opened.isLocked = Boolean(sentRefundOf(opened));
   showToast(answer ? answer.error || 'Ошибка при оформлении возврата' : 'Ошибка сервера', 'error');
   warnOfTerminalRefund(refund);
 }
 
 async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
-  const { refund_id, refund_data, total = refund.total } = answer;
-  endTerminalRefund(refund);
-  endAttempt(refund);
-  // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
-  await keep(refund, { refund_id: refund_id ?? 0, total });
+  await noteRecorded(refund, answer);
   endRefundWindow();
-  showToast(`Возврат #${refund_id} оформлен на ${tenge(total)}`, 'success');
+  showToast(`Возврат #${answer.refund_id} оформлен на ${tenge(answer.total ?? refund.total)}`, 'success');
   showRefundedSale(refund);
-  if (!window.printerSettings?.auto_print) return;
-  try {
-    if (refund_data) printRefundReceipt(refund_data, false, _refundDrawerOpts(refund_data, false));
-    else if (refund_id && refund.attempt.wasUnanswered) printRefundById(refund_id);
-  } catch (error) {
-    console.error('Ошибка печати:', error);
-  }
-}
-
-/** The toast names the whole sum; the sale's card tells how much of it leaves the drawer. */
-async function showRefundedSale({ id, names }: Refund): Promise<void> {
-  await showHistoryModal();
-  if (isOpen('historyModal') && isOnline && !historySearchQuery) await showSaleDetails(id, names.operationId);
+  printRecorded(refund, answer);
 }

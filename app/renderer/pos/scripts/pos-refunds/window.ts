@@ -7,9 +7,11 @@ import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { closeHistoryModal, getPaymentText, historySaleNames } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
+import { sentRefundOf } from './attempts.ts';
 import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
 import { closeRefundNumpad, keypadNumber } from './keypad.ts';
+import type { Refund } from './records.ts';
 import { putIntoWindow, type RefundedSale } from './state.ts';
 import { refundRow } from './sums.ts';
 
@@ -55,11 +57,27 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   setShown('refundMethodBlock', sale.payment_method !== 'debt');
   const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
   setText('refundMethodLabel', `Способ возврата — как в чеке${mixed}`);
-  refundPickReason('');
+  const sent = sentRefundOf(wanted);
+  if (sent) chooseAsSent(wanted, sent);
+  refundPickReason(sent?.reason ?? '');
   closeRefundNumpad();
   drawRefund();
   showWindow('refundModal');
   closeHistoryModal();
+}
+
+/** The server may have that refund. Other rows under its id would be paid out here, and never recorded there. */
+function chooseAsSent(opened: RefundedSale, sent: Refund): void {
+  for (const { product_id, quantity, refundQuantity, sale_item_id } of sent.rows) {
+    // This computer's copy of a sale has no ids for its lines.
+    const alike = opened.rows.filter(
+      (row) => !row.selected && row.product_id === product_id && row.quantity === quantity,
+    );
+    const row = alike.find((one) => one.sale_item_id === sale_item_id) ?? alike[0];
+    if (row) Object.assign(row, { selected: true, refundQuantity });
+  }
+  opened.isLocked = opened.rows.some((row) => row.selected);
+  showToast('Этот возврат уже отправлялся и остался без ответа — повторите его как есть', 'warning', 8000);
 }
 
 /** The server sends a ready text. */

@@ -1,0 +1,42 @@
+/** What follows on this computer once the server has a refund. */
+import type { Answer } from '../../lib/server.ts';
+import { isOpen } from '../../lib/windows.ts';
+import { showHistoryModal, showSaleDetails } from '../pos-history/index.ts';
+import { printRefundById, printRefundReceipt } from '../pos-print/index.ts';
+import { endAttempt } from './attempts.ts';
+import { keep } from './here.ts';
+import { _refundDrawerOpts, type Refund, type RefundAnswer } from './records.ts';
+import { endTerminalRefund } from './terminal.ts';
+
+export async function noteRecorded(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
+  const { refund_id, total = refund.total } = answer;
+  endTerminalRefund(refund);
+  // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
+  await keep(refund, { refund_id: refund_id ?? 0, total });
+  endAttempt(refund);
+  renewOwnLists(refund);
+}
+
+/** Nor may a debt that was written off be asked for again, or bonuses that were taken back be spent. */
+function renewOwnLists({ sale }: Refund): void {
+  const host = window.DesktopBridge;
+  const complain = (error: unknown) => console.error('[refund] list not renewed:', error);
+  if (sale.payment_method === 'debt') host?.syncCustomers?.().catch(complain);
+  if (sale.loyalty) host?.syncLoyaltyMembers?.().catch(complain);
+}
+
+export function printRecorded(refund: Refund, { refund_id, refund_data }: Answer<RefundAnswer>): void {
+  if (!window.printerSettings?.auto_print) return;
+  try {
+    if (refund_data) printRefundReceipt(refund_data, false, _refundDrawerOpts(refund_data, false));
+    else if (refund_id && refund.attempt.wasUnanswered) printRefundById(refund_id);
+  } catch (error) {
+    console.error('Ошибка печати:', error);
+  }
+}
+
+/** A toast names the whole sum; the sale's card tells how much of it leaves the drawer. */
+export async function showRefundedSale({ id, names }: Refund): Promise<void> {
+  await showHistoryModal();
+  if (isOpen('historyModal') && isOnline && !historySearchQuery) await showSaleDetails(id, names.operationId);
+}

@@ -1,0 +1,61 @@
+/**
+ * A refund whose window is gone without an answer: the page died, or the cashier gave up. If the server has it, its
+ * history says "refunded" while the customer has got nothing. So the till asks until it knows, and tells the cashier.
+ * It sends nothing by itself: the customer may have left with his goods.
+ */
+import { tenge } from '../../lib/amounts.ts';
+import { isPageHeld } from '../../lib/way-out.ts';
+import { openWindows } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
+import { endAttempt, forgetSent, type SentRefund, sentRefundOf, sentRefunds } from './attempts.ts';
+import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
+import { askAboutSale } from './send.ts';
+import { saleInWindow } from './state.ts';
+
+const LOOK_EVERY_MS = 3000;
+/** A slow fiscal operator lets the server record a refund long after it was sent. */
+const DOUBT_MS = 60_000;
+/** Nobody stands at the till for so long. */
+const REMEMBERED_MS = 12 * 3600_000;
+const NOTICE_MS = 20_000;
+
+/** Money for one customer is not named while another one's is being counted. */
+const isGoodMoment = () => isOnline && !window.isOfflineMode && !saleInWindow() && !isPageHeld();
+
+export function watchUnansweredRefunds(): void {
+  setTimeout(async () => {
+    try {
+      for (const note of sentRefunds()) if (isGoodMoment()) await settle(note);
+    } finally {
+      watchUnansweredRefunds();
+    }
+  }, LOOK_EVERY_MS);
+}
+
+async function settle({ refund, at }: SentRefund): Promise<void> {
+  const age = Math.abs(Date.now() - at);
+  const answer = await askAboutSale(refund);
+  if (!isGoodMoment() || sentRefundOf(refund) !== refund) return;
+  if (!answer) return age > REMEMBERED_MS ? forgetSent(refund) : undefined;
+  const which = `по чеку №${refund.sale.receipt_number || refund.id} на ${tenge(refund.total)}`;
+  if (answer === 'none') {
+    if (age < DOUBT_MS) return;
+    forgetSent(refund);
+    return showToast(`Возврат ${which} не записан — оформите его заново`, 'warning', NOTICE_MS);
+  }
+  if (!answer.success || isAnothers(answer.refund_data?.register_name)) {
+    endAttempt(refund);
+    return showToast(`Возврат ${which} не записан: по этому чеку оформлен другой`, 'warning', NOTICE_MS);
+  }
+  await noteRecorded(refund, answer);
+  const text = `Возврат #${answer.refund_id} ${which} записан — выдайте деньги, если ещё не выдали`;
+  showToast(text, 'warning', NOTICE_MS);
+  printRecorded(refund, answer);
+  if (cart.length === 0 && openWindows().every(({ id }) => id === 'historyModal')) showRefundedSale(refund);
+}
+
+/** The customer may have gone to the next till meanwhile, and got his money there. */
+function isAnothers(register?: string | null): boolean {
+  const own = typeof POS_REGISTER_NAME === 'string' && POS_REGISTER_NAME;
+  return Boolean(own && register) && own !== register;
+}
