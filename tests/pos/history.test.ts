@@ -100,6 +100,44 @@ test('yesterday has its own sum, and the step forward ends in the shift', async 
   ]);
 });
 
+test('the calendar opens with no day picked, so that today can be', async () => {
+  const till = await openHistory(tills);
+  await till.run('historyDateInput.showPicker = () => {}; historyDatePickerOpen()');
+  expect(await till.value('historyDateInput')).toBe('');
+  await till.page.locator('#historyDateInput').fill(await till.run<string>('historyDateInput.max'));
+  expect(await till.text('historyDateText')).toBe('Сегодня');
+});
+
+test('a long list is made as it is scrolled, down to its last receipt', async () => {
+  const local = Array.from({ length: 45 }, (_, at) => localSale(at + 1));
+  const till = await openHistory(tills, { desktop: true, local });
+  await till.run('isOnline = false; loadSalesHistory()');
+  expect(await numbers(till)).toHaveLength(20);
+  await till.until('historyList.scrollTo(0, 1e6), historyList.childElementCount >= 45');
+  expect(await numbers(till)).toEqual(local.map((_, at) => `OFF-261226-${100_045 - at}`));
+  await till.run('loadSalesHistory()');
+  expect(await till.run('[historyList.childElementCount, historyList.scrollTop]')).toEqual([20, 0]);
+});
+
+test('a changed word restyles a few elements, not the whole page', async () => {
+  const till = await openHistory(tills);
+  const tools = await till.page.context().newCDPSession(till.page);
+  const counts: number[] = [];
+  tools.on('Tracing.dataCollected', ({ value }) => {
+    const events = value as unknown as { name: string; args: { elementCount: number } }[];
+    for (const { name, args } of events) if (name === 'UpdateLayoutTree') counts.push(args.elementCount);
+  });
+  await till.run('document.body.offsetWidth');
+  await tools.send('Tracing.start', { traceConfig: { includedCategories: ['devtools.timeline'] } });
+  await till.run(`currentTime.textContent = '13:00'; document.body.offsetWidth`);
+  await Promise.all([
+    new Promise((done) => tools.once('Tracing.tracingComplete', done)),
+    tools.send('Tracing.end'),
+  ]);
+  expect(counts).not.toEqual([]);
+  expect(Math.max(...counts)).toBeLessThan(60);
+});
+
 test('when the server fails, this computer answers the same search, by goods or by number', async () => {
   const local = [localSale(1, { synced: 1 }), localSale(77), localSale(3, { items: [{ name: 'Чай 77' }] })];
   const till = await openHistory(tills, { desktop: true, local });

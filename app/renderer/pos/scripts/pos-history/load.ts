@@ -4,8 +4,8 @@ import { isDesktop } from '../../lib/context.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { putCardAway } from './card/open.ts';
-import { hidePaging, updateHistoryPagination, updateHistorySummary } from './pager.ts';
 import { showInList, showRows } from './list.ts';
+import { hidePaging, updateHistoryPagination, updateHistorySummary } from './pager.ts';
 import { localView, mergedView, serverView, type View, type Wanted } from './views.ts';
 
 const startLoad = latestOnly();
