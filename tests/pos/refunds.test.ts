@@ -1,5 +1,6 @@
 /** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createClient } from '../../practice-shop/client.ts';
 import type { Fault } from '../../practice-shop/faults.ts';
 import {
   type HistoryOptions,
@@ -206,11 +207,75 @@ test.each([
     await till.page.click('#historyTab');
     await loaded(till);
     await openRefund(till);
-    await till.page.getByText('Вернуть всё').click();
-    await submit(till);
-    expect(booked(till)).toMatchObject([{ operation_id: (await first).postDataJSON().operation_id }]);
+    await till.run('removeRefundItem(0); changeRefundQty(0, -1); submitRefund()');
+    const { operation_id } = (await first).postDataJSON();
+    expect(booked(till)).toMatchObject([{ operation_id, total: 960 }]);
   },
 );
+
+test.each<[string, Fault, string, number]>([
+  [
+    'was recorded',
+    'head-only',
+    'Возврат #1 по чеку №10001 на 960 ₸ записан — выдайте деньги, если ещё не выдали',
+    1,
+  ],
+  ['never arrived', 'silence', 'Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново', 0],
+  [
+    'was made at the next till',
+    'silence',
+    'Возврат по чеку №10001 на 960 ₸ не записан: по этому чеку оформлен другой',
+    0,
+  ],
+])('the page dies over a refund that %s: the next one says so, once', async (how, fault, told, papers) => {
+  const till = await aboutToRefund({});
+  till.shop.misbehave({ path: REFUND, fault, times: 1 });
+  await till.page.click('#refundSubmitBtn');
+  await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
+  // A page that dies hears nothing more.
+  await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
+  await till.page.reload();
+  if (how.includes('next till')) {
+    const other = createClient(till.shop, 2);
+    await other.signIn(2);
+    await other.post('/api/shift/open', { opening_cash: 1000 });
+    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
+  }
+  const sent = till.sent(REFUND, 'POST');
+  await till.until('currentShift?.id && printerSettings.auto_print');
+  await till.spy('printRefundReceipt');
+  await till.until(`said.some((text) => text.startsWith('Возврат'))`, 1000);
+  await till.pass(10_000);
+  expect((await till.said()).filter((text) => text.startsWith('Возврат'))).toEqual([told]);
+  expect([(await till.spied()).length, till.sent(REFUND, 'POST')]).toEqual([papers, sent]);
+  expect(await till.run(`localStorage['posTerminalNotes:sent-refunds']`)).toBeUndefined();
+});
+
+test('a double touch chooses one row, and takes off one', async () => {
+  const lines = [1, 2, 3, 4, 5, 6].map((id): [number, number] => [id, 2]);
+  const till = await openHistory(tills, { sold: [{ lines }] });
+  await openRefund(till);
+  const chosen = () => textsOf(till, '.refund-quantity');
+  await till.page.locator('.refund-sold-row').nth(2).dblclick();
+  expect(await chosen()).toEqual(['2/2']);
+  await till.page.getByText('Вернуть всё').click();
+  await till.page.getByLabel('Не возвращать').first().dblclick();
+  expect(await chosen()).toHaveLength(5);
+});
+
+test('what a refund did to a debt and to bonuses reaches this computer’s own lists', async () => {
+  const renewed: string[] = [];
+  const renew = (list: string) => () => ({ success: renewed.push(list) > 0 });
+  const till = await aboutToRefund({
+    desktop: true,
+    sold: [{ method: 'debt', more: { loyalty: { member_id: 2, bonus_spent: 0 } } }],
+    host: { syncCustomers: renew('debts'), syncLoyaltyMembers: renew('bonuses') },
+  });
+  await submit(till);
+  await expect.poll(() => renewed).toEqual(['debts', 'bonuses']);
+  await till.run('isOnline = false; showRefundsModal()');
+  expect(await textsOf(till, '.refund-way')).toEqual(['С долга']);
+});
 
 test('a sale of this computer is refunded on it, with its fee and its split', async () => {
   const items = [

@@ -34,10 +34,16 @@ const nameOf = (row: RefundRow) => make('span', { className: 'refund-name' }, ro
 const hintOf = (row: RefundRow) =>
   make('small', {}, `продано ${formatWeight(row.quantity)} × ${tenge(row.price)}`);
 
-/** A row that is chosen or taken off moves away, and other goods slide under the finger. */
-const once = (act: () => void) => (click: MouseEvent) => {
-  if (!isSecondTouch(click)) act();
-};
+let haveRowsMoved = false;
+
+/** A row that is chosen or taken off `moves` away: the second half of a double touch would hit other goods or keys. */
+function touch(act: () => void, moves = false): (click: MouseEvent) => void {
+  return (click) => {
+    if (haveRowsMoved && isSecondTouch(click)) return;
+    haveRowsMoved = moves;
+    act();
+  };
+}
 
 function iconKey(
   sign: string,
@@ -55,12 +61,12 @@ function iconKey(
 function chosenRow(row: RefundRow, index: number): HTMLElement {
   const box = make(
     'button',
-    { type: 'button', className: 'refund-quantity', onclick: once(() => window.openRefundNumpad?.(index)) },
+    { type: 'button', className: 'refund-quantity', onclick: touch(() => window.openRefundNumpad?.(index)) },
     make('b', {}, formatWeight(row.refundQuantity)),
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => () => window.changeRefundQty?.(index, delta);
+  const change = (delta: number) => touch(() => window.changeRefundQty?.(index, delta));
   return make(
     'div',
     { className: 'refund-row' },
@@ -76,7 +82,7 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
     iconKey(
       'x',
       'Не возвращать',
-      once(() => window.removeRefundItem?.(index)),
+      touch(() => window.removeRefundItem?.(index), true),
     ),
   );
 }
@@ -84,7 +90,11 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
 function soldRow(row: RefundRow, index: number): HTMLElement {
   return make(
     'button',
-    { type: 'button', className: 'refund-sold-row', onclick: once(() => window.restoreRefundItem?.(index)) },
+    {
+      type: 'button',
+      className: 'refund-sold-row',
+      onclick: touch(() => window.restoreRefundItem?.(index), true),
+    },
     nameOf(row),
     hintOf(row),
     make('b', {}, '+ Вернуть'),

@@ -34,7 +34,7 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
 /** With the server's `refund_id` the record is kept as sent. */
 export async function keep(
   refund: Refund,
-  recorded?: { refund_id?: number; total?: number },
+  recorded?: { refund_id?: number; total?: number; from_debt?: number },
 ): Promise<boolean> {
   try {
     const answer = await window.DesktopBridge?.saveOfflineRefund?.({ ...refundRecord(refund), ...recorded });

@@ -107,6 +107,12 @@ async function serverList(): Promise<{ cards: Card[]; notice?: string }> {
 
 const bothWays = (cash: unknown, card: unknown): Way => ['cash', `Нал ${tenge(cash)} + карта ${tenge(card)}`];
 
+function debtWay(total: unknown, fromDebt: unknown): Way | null {
+  const paidOut = amountOf(total) - amountOf(fromDebt);
+  if (amountOf(fromDebt) <= 0) return null;
+  return ['debt', paidOut > 0 ? `С долга + нал ${tenge(paidOut)}` : 'С долга'];
+}
+
 function localCard(refund: RefundRecord): Card {
   const [cash, card] = [amountOf(refund.cash_amount), amountOf(refund.card_amount)];
   const oneWay: Way = card <= 0 && refund.refund_method !== 'card' ? ['cash', 'Наличные'] : ['card', 'Карта'];
@@ -114,7 +120,7 @@ function localCard(refund: RefundRecord): Card {
     title: 'Возврат',
     time: formatTime(refund.created_at as string | undefined),
     amount: amountOf(refund.total),
-    way: cash > 0 && card > 0 ? bothWays(cash, card) : oneWay,
+    way: debtWay(refund.total, refund.from_debt) ?? (cash > 0 && card > 0 ? bothWays(cash, card) : oneWay),
     receipt: refund.original_receipt,
     isUnsent: !refund.synced,
     refusal: refund.synced ? undefined : refund.reject_reason,
@@ -141,8 +147,8 @@ function serverWay({
   card_amount,
   bank_name,
 }: ServerRefund): Way {
-  const paidOut = amountOf(total) - amountOf(from_debt);
-  if (amountOf(from_debt) > 0) return ['debt', paidOut > 0 ? `С долга + нал ${tenge(paidOut)}` : 'С долга'];
+  const ofDebt = debtWay(total, from_debt);
+  if (ofDebt) return ofDebt;
   if (refund_method === 'mixed') return bothWays(cash_amount, card_amount);
   return refund_method === 'cash'
     ? ['cash', 'Наличные']
