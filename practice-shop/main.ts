@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util';
 import { openCounter } from './counter/counter.ts';
 import { people } from './seed.ts';
-import { createShop } from './server.ts';
+import { createShop, OtherVersion } from './server.ts';
 
 /** `node practice-shop/main.ts [--port 8080] [--data shop.db] [--products 100000] [--json]` */
 const { values } = parseArgs({
@@ -17,6 +17,10 @@ const shop = await createShop({
   port: Number(values.port ?? 0),
   dataPath: values.data,
   products: Number(values.products ?? 0),
+}).catch((error) => {
+  if (!(error instanceof OtherVersion)) throw error;
+  console.error(`${error.message}: remove it, or name a new file.`);
+  process.exit(1);
 });
 const counter = await openCounter(shop);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void shop.close());

@@ -64,6 +64,9 @@ export interface Shop {
   close(): Promise<void>;
 }
 
+/** The data file has other tables than this shop. Practice data are not worth a migration. */
+export class OtherVersion extends Error {}
+
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
@@ -157,8 +160,10 @@ function openData(path: string, products: number): DatabaseSync {
   const version = Number.parseInt(digest([schema, triggers]).slice(0, 7), 16);
   const { user_version: found } = db.prepare('PRAGMA user_version').get() as { user_version: number };
   if (found === version) return db;
-  if (found)
-    throw new Error(`${path} comes from another version of the practice shop: remove it, or name a new file`);
+  if (found) {
+    db.close();
+    throw new OtherVersion(`${path} comes from another version of the practice shop`);
+  }
   wholeOrNothing(db, () => {
     db.exec(schema);
     fillShop(db, products);

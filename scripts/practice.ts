@@ -4,7 +4,8 @@
  * first one ended.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, openSync } from 'node:fs';
+import { mkdirSync, openSync, renameSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { systemProtection } from '../app/config/protection.ts';
@@ -14,7 +15,7 @@ import { openCounter } from '../practice-shop/counter/counter.ts';
 import { USUAL_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
 import { connectTerminals } from '../practice-shop/counter/terminals/connect.ts';
 import { people } from '../practice-shop/seed.ts';
-import { createShop, type Shop } from '../practice-shop/server.ts';
+import { createShop, OtherVersion, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
 
 /** Always the same, for the till remembers its shop's address. */
@@ -24,7 +25,6 @@ const COUNTER_WIDTH = 448;
 const home = join(homedir(), '.torvel-practice');
 const tillData = join(home, 'till');
 const logFile = join(home, 'till.log');
-mkdirSync(tillData, { recursive: true });
 
 const shop = await openShop();
 const counter = await openCounter(shop, { rawPort: USUAL_RAW_PORT });
@@ -45,15 +45,35 @@ counter.updates.restartTill = () => {
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
 
 async function openShop(): Promise<Shop> {
-  try {
-    return await createShop({ port: PORT, dataPath: join(home, 'shop.db') });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+  // Asked first: the folder of a shop that is running must not be put aside.
+  if (await isTaken(PORT)) {
     console.error(
       `Port ${PORT} is taken: the practice shop runs already, or set TORVEL_SHOP_PORT to a free one.`,
     );
     process.exit(1);
   }
+  const open = () => {
+    mkdirSync(tillData, { recursive: true });
+    return createShop({ port: PORT, dataPath: join(home, 'shop.db') });
+  };
+  try {
+    return await open();
+  } catch (error) {
+    if (!(error instanceof OtherVersion)) throw error;
+    // The whole folder: the till's token, shift and unsent sales mean nothing to a new shop.
+    const aside = `${home}-until-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`;
+    renameSync(home, aside);
+    console.log(`\nThe practice data were made by another version, so the shop begins anew.`);
+    console.log(`The old ones lie in ${aside} and may be deleted.`);
+    return open();
+  }
+}
+
+function isTaken(port: number): Promise<boolean> {
+  return new Promise((answer) => {
+    const probe = createServer().once('error', () => answer(true));
+    probe.listen(port, '127.0.0.1', () => probe.close(() => answer(false)));
+  });
 }
 
 /** Saves the newcomer typing the address and setting up the devices. Answers whether the till is paired already. */
