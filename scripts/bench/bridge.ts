@@ -1,25 +1,17 @@
-import { createShop } from '../../practice-shop/server.ts';
-import { cashierAt } from '../../tests/road/cashier.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
+import type { Workplace } from '../../tests/workplace.ts';
 import { median, report } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const CALLS = 1000;
 
 /** What the page waits for a product of the local catalogue, against a call that the host answers at once. */
-export async function benchBridge(): Promise<void> {
-  const shop = await createShop({ products: PRODUCTS });
-  const machine = await newMachine(shop);
-  const till = await startTill(machine);
-  try {
-    const cashier = cashierAt(till.page);
-    await cashier.pair(shop);
-    await cashier.signIn('Айгерим Сулейменова', '1111');
-    const rows = shop.db.prepare(`SELECT barcode FROM products ORDER BY id % 97 LIMIT ${CALLS}`).all();
-    const { product, empty } = await till.page.evaluate<{
-      product: number[];
-      empty: number[];
-    }>(`(async () => {
+async function benchBridge({ shop, page }: Workplace): Promise<void> {
+  const rows = shop.db.prepare(`SELECT barcode FROM products ORDER BY id % 97 LIMIT ${CALLS}`).all();
+  const { product, empty } = await page.evaluate<{
+    product: number[];
+    empty: number[];
+  }>(`(async () => {
       const { getAppVersion, getProductByBarcodeOffline } = DesktopBridge;
       const times = { product: [], empty: [] };
       for (const { barcode } of ${JSON.stringify(rows)}) {
@@ -33,12 +25,7 @@ export async function benchBridge(): Promise<void> {
       }
       return times;
     })()`);
-    report('barcode to product, asked by the page / empty call', median(product), median(empty), 1.5);
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
-  }
+  report('barcode to product, asked by the page / empty call', median(product), median(empty), 1.5);
 }
 
-if (process.argv[1] === import.meta.filename) await benchBridge();
+if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchBridge);

@@ -1,60 +1,44 @@
 import type { Page } from 'playwright-core';
-import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
-import { createShop } from '../../practice-shop/server.ts';
+import type { Counter } from '../../practice-shop/counter/counter.ts';
 import { cashierAt } from '../../tests/road/cashier.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
-import { median, reportTime } from './report.ts';
+import type { Workplace, WorkplaceOptions } from '../../tests/workplace.ts';
+import { median, percentile, reportTime } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const DRAWINGS = 20;
 const SALES = 100;
 
 /** The whole till in its real window, and the practice printer on the network. Every receipt is a fiscal one. */
-async function benchDirectPrint(): Promise<void> {
-  const shop = await createShop();
-  shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true });
-  shop.db.exec('UPDATE products SET stock_quantity = 1000');
-  const counter = await openCounter(shop);
-  const machine = await newMachine(shop, counter);
-  const till = await startTill(machine);
-  const { page } = till;
-  try {
-    await cashierAt(page).pair(shop);
-    await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
+async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<void> {
+  // A page that starts in raster mode readies itself after six seconds.
+  await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
+  await page.waitForTimeout(7000);
+  const drawings: { whole: number; longest: number }[] = [];
+  while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawing));
+  const [first, ...later] = drawings;
+  const usual = (key: 'whole' | 'longest') => median(later.map((each) => each[key]));
+  reportTime('a receipt of 40 lines and a QR code drawn dot by dot', usual('whole'), 100);
+  reportTime('  its longest slice', usual('longest'), 16);
+  console.log(
+    `  (the page's first one: ${first!.whole.toFixed(0)} ms, longest slice ${first!.longest.toFixed(0)} ms)`,
+  );
 
-    // A page that starts in raster mode readies itself after six seconds.
-    await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
-    await page.waitForTimeout(7000);
-    const drawings: { whole: number; longest: number }[] = [];
-    while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawing));
-    const [first, ...later] = drawings;
-    const usual = (key: 'whole' | 'longest') => median(later.map((each) => each[key]));
-    reportTime('a receipt of 40 lines and a QR code drawn dot by dot', usual('whole'), 100);
-    reportTime('  its longest slice', usual('longest'), 16);
-    console.log(
-      `  (the page's first one: ${first!.whole.toFixed(0)} ms, longest slice ${first!.longest.toFixed(0)} ms)`,
+  const goods = shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
+  await page.evaluate(stopwatch);
+  for (const [how, mode, aim] of [
+    ['text', { enabled: true }, 150],
+    ['raster', { raster: true }, 400],
+  ] as const) {
+    const settings = { ...mode, modeChosen: true, transport: 'tcp', ...counter.printer.network };
+    await page.evaluate(`escposSaveSettings(${JSON.stringify(settings)})`);
+    const times: number[] = [];
+    while (times.length < SALES) times.push(await toFirstByte(page, counter, String(goods.barcode)));
+    const slowest = percentile(times, 0.99);
+    reportTime(
+      `recorded sale to the first byte at a network printer as ${how}, 99th percentile`,
+      slowest,
+      aim,
     );
-
-    const goods = shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
-    await page.evaluate(stopwatch);
-    for (const [how, mode, aim] of [
-      ['text', { enabled: true }, 150],
-      ['raster', { raster: true }, 400],
-    ] as const) {
-      const settings = { ...mode, modeChosen: true, transport: 'tcp', ...counter.printer.network };
-      await page.evaluate(`escposSaveSettings(${JSON.stringify(settings)})`);
-      const times: number[] = [];
-      while (times.length < SALES) times.push(await toFirstByte(page, counter, String(goods.barcode)));
-      const slowest = times.toSorted((a, b) => a - b)[Math.ceil(SALES * 0.99) - 1]!;
-      reportTime(
-        `recorded sale to the first byte at a network printer as ${how}, 99th percentile`,
-        slowest,
-        aim,
-      );
-    }
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
   }
 }
 
@@ -97,4 +81,10 @@ const drawing = `(async () => {
   return { whole: last - start, longest };
 })()`;
 
-await benchDirectPrint();
+const workplace: WorkplaceOptions = {
+  settings: { ofd_provider: 'webkassa', webkassa_enabled: true },
+  counter: true,
+  prepare: ({ shop }) => shop.db.exec('UPDATE products SET stock_quantity = 1000'),
+};
+
+await atWorkplace(workplace, benchDirectPrint);

@@ -1,9 +1,8 @@
 import type { Page } from 'playwright-core';
 import type { OnlineSaleMirror } from '../../app/records/sale.ts';
-import { createShop } from '../../practice-shop/server.ts';
-import { cashierAt } from '../../tests/road/cashier.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
-import { reportTime } from './report.ts';
+import type { Workplace } from '../../tests/workplace.ts';
+import { percentile, reportTime } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const SALES = 10_000;
 const WEEK_MS = 7 * 86_400_000;
@@ -18,43 +17,30 @@ interface Goods {
 }
 
 /** The whole till in its real window, with a busy week on the computer and the server away: until the list is painted. */
-export async function benchHistory(): Promise<void> {
-  const shop = await createShop();
-  const machine = await newMachine(shop);
-  const till = await startTill(machine);
-  const { page } = till;
-  try {
-    const cashier = cashierAt(page);
-    await cashier.pair(shop);
-    await cashier.signIn('Айгерим Сулейменова', '1111');
-    const select =
-      'SELECT id AS product_id, name, barcode, price, unit FROM products WHERE price > 0 LIMIT 500';
-    const goods = shop.db.prepare(select).all() as unknown as Goods[];
-    await shop.unplug();
-    for (let at = 0; at < SALES; at += 500) {
-      const sales = Array.from({ length: 500 }, (_, next) => someSale(at + next, goods));
-      await page.evaluate(
-        `Promise.all(${JSON.stringify(sales)}.map((sale) => DesktopBridge.saveOnlineSale(sale)))`,
-      );
-    }
-    await page.locator('#statusDot.offline').waitFor({ timeout: 60_000 });
-
-    const opening = await slowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
-    reportTime('the history opens, 99th percentile', opening, 100);
-    // A code, a word that nearly every sale has, a receipt of a week ago, and a name.
-    const wanted = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
-    const search = await slowest(
-      page,
-      (at) => `historySearchQuery = ${JSON.stringify(wanted(at))}, loadSalesHistory()`,
+async function benchHistory({ shop, page }: Workplace): Promise<void> {
+  const select =
+    'SELECT id AS product_id, name, barcode, price, unit FROM products WHERE price > 0 LIMIT 500';
+  const goods = shop.db.prepare(select).all() as unknown as Goods[];
+  await shop.unplug();
+  for (let at = 0; at < SALES; at += 500) {
+    const sales = Array.from({ length: 500 }, (_, next) => someSale(at + next, goods));
+    await page.evaluate(
+      `Promise.all(${JSON.stringify(sales)}.map((sale) => DesktopBridge.saveOnlineSale(sale)))`,
     );
-    reportTime('a search in it, 99th percentile', search, 100);
-    const bare = await slowest(page, (at) => `currentTime.textContent = ${at}`);
-    console.log(`  (on this machine one word is painted in ${bare.toFixed(0)} ms, 99th percentile)`);
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
   }
+  await page.locator('#statusDot.offline').waitFor({ timeout: 60_000 });
+
+  const opening = await slowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
+  reportTime('the history opens, 99th percentile', opening, 100);
+  // A code, a word that nearly every sale has, a receipt of a week ago, and a name.
+  const wanted = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
+  const search = await slowest(
+    page,
+    (at) => `historySearchQuery = ${JSON.stringify(wanted(at))}, loadSalesHistory()`,
+  );
+  reportTime('a search in it, 99th percentile', search, 100);
+  const bare = await slowest(page, (at) => `currentTime.textContent = ${at}`);
+  console.log(`  (on this machine one word is painted in ${bare.toFixed(0)} ms, 99th percentile)`);
 }
 
 function someSale(at: number, goods: Goods[]): OnlineSaleMirror {
@@ -95,7 +81,7 @@ async function slowest(page: Page, load: (at: number) => string, before = ''): P
       })()`),
     );
   }
-  return times.toSorted((a, b) => a - b)[Math.ceil(TRIES * 0.99) - 1]!;
+  return percentile(times, 0.99);
 }
 
-if (process.argv[1] === import.meta.filename) await benchHistory();
+if (process.argv[1] === import.meta.filename) await atWorkplace({}, benchHistory);

@@ -3,28 +3,20 @@ import type { Page } from 'playwright-core';
 import { TAPE_DPI } from '../../app/printing/picture.ts';
 import { type HiddenPage, openHiddenPage } from '../../app/shell/printing/hidden-page.ts';
 import { startHeadless } from '../../app/shell/printing/page-source.ts';
-import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
-import { createShop } from '../../practice-shop/server.ts';
-import { cashierAt } from '../../tests/road/cashier.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
+import type { Counter } from '../../practice-shop/counter/counter.ts';
+import type { Workplace } from '../../tests/workplace.ts';
 import { median, report, timed } from './report.ts';
 import { sell, stopwatch } from './sale.ts';
+import { atWorkplace } from './workplace.ts';
 
 const TURNS = 30;
 /** No customer follows sooner; what the last print has set going is over by then. */
 const PAUSE_MS = 700;
 
 /** The whole till with the practice printer. */
-async function benchPrint(): Promise<void> {
-  const shop = await createShop({ products: 11_000 });
-  const counter = await openCounter(shop);
-  const machine = await newMachine(shop, counter);
-  const till = await startTill(machine);
+async function benchPrint({ counter, machine, page }: Workplace): Promise<void> {
   const alone = startHeadless(join(machine.userDataPath, 'bare'));
-  const { page } = till;
   try {
-    await cashierAt(page).pair(shop);
-    await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
     await page.waitForFunction('window.printerSettings?.auto_print');
     await page.evaluate(stopwatch + notingSales);
     const times = await inTurns(page, counter, await openHiddenPage(alone.tools));
@@ -43,9 +35,6 @@ async function benchPrint(): Promise<void> {
     );
   } finally {
     await alone.tools.send('Browser.close').catch(() => {});
-    await till.kill();
-    await shop.close();
-    machine.remove();
   }
 }
 
@@ -89,4 +78,4 @@ const notingSales = `{
   };
 }`;
 
-await benchPrint();
+await atWorkplace({ products: 11_000, counter: true }, benchPrint);

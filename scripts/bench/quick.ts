@@ -1,6 +1,6 @@
-import { createShop } from '../../practice-shop/server.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
+import type { Workplace } from '../../tests/workplace.ts';
 import { median, percentile, reportTime } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const TOUCHES = 200;
@@ -9,42 +9,21 @@ const TOUCH_MS = 150;
 const GROUPS = ['Хлеб и выпечка', 'Овощи и фрукты'];
 
 /** The whole till in its real window, with the server away: from the touch on a tab to its painted goods. */
-export async function benchQuick(): Promise<void> {
-  const shop = await createShop({ products: PRODUCTS });
-  const machine = await newMachine(shop);
-  const till = await startTill(machine);
-  const { page } = till;
-  try {
-    await page.getByText('Подключить по коду').click();
-    await page.keyboard.type(shop.pairingCode());
-    await page.getByText('Айгерим Сулейменова').click({ timeout: 60_000 });
-    await page.waitForURL('**/pin.html');
-    await page.keyboard.type('1111');
-    await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
-    await page.waitForFunction(
-      `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
-      null,
-      { timeout: 120_000, polling: 500 },
-    );
-    await shop.unplug();
-    await page.getByRole('button', { name: 'БЫСТРЫЕ ТОВАРЫ' }).click();
-    await page.locator('.quick-group', { hasText: GROUPS[0] }).click();
-    await page.locator('.quick-product').first().waitFor();
+async function benchQuick({ shop, page }: Workplace): Promise<void> {
+  await shop.unplug();
+  await page.getByRole('button', { name: 'БЫСТРЫЕ ТОВАРЫ' }).click();
+  await page.locator('.quick-group', { hasText: GROUPS[0] }).click();
+  await page.locator('.quick-product').first().waitFor();
 
-    await page.evaluate(stopwatch);
-    for (let touch = 1; touch <= TOUCHES; touch++) {
-      await page.locator('#quickTabs button', { hasText: GROUPS[touch % 2] }).click();
-      await page.waitForTimeout(TOUCH_MS);
-      await page.waitForFunction(`times.length === ${touch}`);
-    }
-    const times = await page.evaluate<number[]>('times');
-    reportTime('touch to painted page of quick products, 99th percentile', percentile(times, 0.99), 50);
-    console.log(`  (median: ${median(times).toFixed(1)} ms)`);
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
+  await page.evaluate(stopwatch);
+  for (let touch = 1; touch <= TOUCHES; touch++) {
+    await page.locator('#quickTabs button', { hasText: GROUPS[touch % 2] }).click();
+    await page.waitForTimeout(TOUCH_MS);
+    await page.waitForFunction(`times.length === ${touch}`);
   }
+  const times = await page.evaluate<number[]>('times');
+  reportTime('touch to painted page of quick products, 99th percentile', percentile(times, 0.99), 50);
+  console.log(`  (median: ${median(times).toFixed(1)} ms)`);
 }
 
 /** From the touch's own time to the moment at which the browser brought the last tile's name to the screen. */
@@ -60,4 +39,4 @@ const stopwatch = `{
   }).observe({ type: 'element' });
 }`;
 
-if (process.argv[1] === import.meta.filename) await benchQuick();
+if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchQuick);

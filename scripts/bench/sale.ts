@@ -2,10 +2,9 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'playwright-core';
-import { createShop } from '../../practice-shop/server.ts';
-import { cashierAt } from '../../tests/road/cashier.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
-import { reportTime } from './report.ts';
+import type { Workplace } from '../../tests/workplace.ts';
+import { percentile, reportTime } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SALES = 300;
@@ -17,36 +16,18 @@ const FIRST_ID = 10_000;
  * The whole till in its real window, with the server away: from the key that pays to the empty receipt on the
  * screen. The program is killed in the moment of the last one, and every sale must be on the disk.
  */
-export async function benchSale(): Promise<void> {
-  const shop = await createShop({ products: PRODUCTS });
-  const machine = await newMachine(shop);
-  const till = await startTill(machine);
-  const { page } = till;
-  try {
-    const cashier = cashierAt(page);
-    await cashier.pair(shop);
-    await cashier.signIn('Айгерим Сулейменова', '1111');
-    await page.waitForFunction(
-      `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
-      null,
-      { timeout: 120_000, polling: 500 },
-    );
-    await shop.unplug();
-    await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
-    await page.evaluate(stopwatch);
-    const bare = await times(() => page.keyboard.press('F9'), page);
-    const sales = await times((sale) => sell(page, sale), page);
-    await till.kill();
+async function benchSale({ shop, machine, till, page }: Workplace): Promise<void> {
+  await shop.unplug();
+  await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
+  await page.evaluate(stopwatch);
+  const bare = await times(() => page.keyboard.press('F9'), page);
+  const sales = await times((sale) => sell(page, sale), page);
+  await till.kill();
 
-    const kept = salesOnDisk(machine.userDataPath);
-    if (kept !== SALES) throw new Error(`Of ${SALES} sales ${kept} are on the disk`);
-    reportTime('"ОПЛАТА" without the server to the next customer, 99th percentile', slowest(sales), 100);
-    console.log(`  (on this machine a bare key paints the same in ${slowest(bare).toFixed(0)} ms)`);
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
-  }
+  const kept = salesOnDisk(machine.userDataPath);
+  if (kept !== SALES) throw new Error(`Of ${SALES} sales ${kept} are on the disk`);
+  reportTime('"ОПЛАТА" without the server to the next customer, 99th percentile', slowest(sales), 100);
+  console.log(`  (on this machine a bare key paints the same in ${slowest(bare).toFixed(0)} ms)`);
 }
 
 /** The till has a file for each shop, and one from before it knew any. */
@@ -70,9 +51,7 @@ async function times(press: (at: number) => Promise<unknown>, page: Page): Promi
 }
 
 /** The 99th percentile. */
-function slowest(all: number[]): number {
-  return all.toSorted((a, b) => a - b)[Math.ceil(SALES * 0.99) - 1]!;
-}
+const slowest = (all: number[]) => percentile(all, 0.99);
 
 export async function sell(page: Page, sale: number): Promise<void> {
   const first = FIRST_ID + sale * LINES;
@@ -102,4 +81,4 @@ export const stopwatch = `{
   }).observe({ type: 'element' });
 }`;
 
-if (process.argv[1] === import.meta.filename) await benchSale();
+if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchSale);

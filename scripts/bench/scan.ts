@@ -1,9 +1,8 @@
 import type { Page } from 'playwright-core';
 import { hasCables } from '../../practice-shop/counter/cable.ts';
-import { openCounter } from '../../practice-shop/counter/counter.ts';
-import { createShop } from '../../practice-shop/server.ts';
-import { newMachine, startTill } from '../../tests/till.ts';
+import type { Workplace } from '../../tests/workplace.ts';
 import { median, percentile, report, reportTime } from './report.ts';
+import { atWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
@@ -16,54 +15,32 @@ const KEY_MS = 3;
  * The whole till in its real window: from the last key of a scan to the painted line, with the server away and a
  * large catalogue. A lost or doubled scan ends the bench.
  */
-export async function benchScan(): Promise<void> {
-  const shop = await createShop({ products: PRODUCTS });
-  const counter = await openCounter(shop);
-  const machine = await newMachine(shop, counter);
-  const till = await startTill(machine);
-  const { page } = till;
-  try {
-    await page.getByText('Подключить по коду').click();
-    await page.keyboard.type(shop.pairingCode());
-    await page.getByText('Айгерим Сулейменова').click({ timeout: 60_000 });
-    await page.waitForURL('**/pin.html');
-    await page.keyboard.type('1111');
-    await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
-    await page.waitForFunction(
-      `DesktopBridge.getDbInfo().then((info) => info.productsCount >= ${PRODUCTS})`,
-      null,
-      { timeout: 120_000, polling: 500 },
-    );
-    const codes = shop.db
-      .prepare(
-        `SELECT barcode FROM products
+async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
+  const codes = shop.db
+    .prepare(
+      `SELECT barcode FROM products
          WHERE price > 0 AND unit = 'шт.' AND length(barcode) = 13 AND barcode NOT LIKE '27%'
            AND NOT is_bundle AND NOT is_universal
          ORDER BY (id * 7919) % 100003 LIMIT ?`,
-      )
-      .all(SCANS)
-      .map((row) => String(row.barcode));
-    await shop.unplug();
-    await page.evaluate(stopwatch);
-    await scanAll(page, codes, async (code) => {
-      await page.keyboard.type(code, { delay: KEY_MS });
-      await page.keyboard.press('Enter');
-    });
-    await pressBareKeys(page);
-    const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
-    reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
-    report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
-    console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
-    if (!hasCables) return;
-    const cable = await scanByCable(page, codes, counter.scanner.scan);
-    reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
-    report('cable to painted line, against a bare key', percentile(cable, 0.99), percentile(bare, 0.99), 1.5);
-    console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
-  } finally {
-    await till.kill();
-    await shop.close();
-    machine.remove();
-  }
+    )
+    .all(SCANS)
+    .map((row) => String(row.barcode));
+  await shop.unplug();
+  await page.evaluate(stopwatch);
+  await scanAll(page, codes, async (code) => {
+    await page.keyboard.type(code, { delay: KEY_MS });
+    await page.keyboard.press('Enter');
+  });
+  await pressBareKeys(page);
+  const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
+  reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
+  report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
+  console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
+  if (!hasCables) return;
+  const cable = await scanByCable(page, codes, counter.scanner.scan);
+  reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
+  report('cable to painted line, against a bare key', percentile(cable, 0.99), percentile(bare, 0.99), 1.5);
+  console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
 }
 
 async function scanAll(page: Page, codes: string[], scan: (code: string) => unknown): Promise<void> {
@@ -130,4 +107,5 @@ const stopwatch = `{
   }).observe({ type: 'element' });
 }`;
 
-if (process.argv[1] === import.meta.filename) await benchScan();
+if (process.argv[1] === import.meta.filename)
+  await atWorkplace({ products: PRODUCTS, counter: true }, benchScan);

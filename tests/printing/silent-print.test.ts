@@ -2,40 +2,20 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import qrcode from 'qrcode-generator';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PrintRequest, PrintResult, QueueProblem } from '../../app/printing/records.ts';
-import { type Counter, openCounter } from '../../practice-shop/counter/counter.ts';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { isBlack, qrCodeOn } from '../paper.ts';
-import { cashierAt } from '../road/cashier.ts';
-import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+import { useWorkplace } from '../use-workplace.ts';
 
-let shop: Shop;
-let counter: Counter;
-let machine: Machine;
-let till: Till;
-
-beforeAll(async () => {
-  shop = await createShop();
-  counter = await openCounter(shop);
-  machine = await newMachine(shop, counter);
-  till = await startTill(machine);
-  await cashierAt(till.page).pair(shop);
-  await cashierAt(till.page).signIn('Айгерим Сулейменова', '1111');
-});
+const place = useWorkplace({ counter: true, till: 'signed in' });
 beforeEach(() => {
-  counter.printer.waiting.length = 0;
-  counter.printer.behave();
-  counter.printer.tearOff();
-});
-afterAll(async () => {
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
+  place.counter.printer.waiting.length = 0;
+  place.counter.printer.behave();
+  place.counter.printer.tearOff();
 });
 
 const bridge = <Answer>(method: string, argument?: unknown) =>
-  till.page.evaluate<Answer>(`DesktopBridge.${method}(${JSON.stringify(argument) ?? ''})`);
+  place.page.evaluate<Answer>(`DesktopBridge.${method}(${JSON.stringify(argument) ?? ''})`);
 const print = (request: PrintRequest) => bridge<PrintResult>('printReceipt', request);
 const sheet = (body: string) => `<html><title>Чек №7</title><body style="margin:0">${body}</body></html>`;
 const bar = (mm: number, more = '') => `<div style="height:${mm}mm;background:#000;${more}"></div>`;
@@ -49,7 +29,7 @@ test.each([
   async (paper) => {
     const html = sheet(bar(paper.long, 'margin-left:10mm;width:10mm'));
     expect(await print({ html, paperWidth: paper.paperWidth })).toEqual({ success: true });
-    const printed = await counter.printer.paper(1);
+    const printed = await place.counter.printer.paper(1);
     expect(printed).toMatchObject({ width: paper.dots, title: 'Чек №7' });
     expect(Math.abs(printed.height - paper.long * 8)).toBeLessThanOrEqual(2);
     const lastRow = [78, 82, 158, 162].map((x) => isBlack(printed, x, paper.long * 8 - 2));
@@ -64,7 +44,7 @@ test('a QR code is read back from the paper, whatever broken markup stands befor
   code.make();
   const broken = '<p a"b=1 x:y=2>Сүт \u0001 & <o:p>хлеб</o:p><!-- a -- b --> \ud800';
   await print({ html: sheet(`${broken}<img style="width:35mm" src="${code.createDataURL(4)}">`), copies: 2 });
-  expect(qrCodeOn(await counter.printer.paper(2))).toBe(link);
+  expect(qrCodeOn(await place.counter.printer.paper(2))).toBe(link);
 });
 
 test('a document runs no script, asks no server and goes nowhere', async () => {
@@ -80,51 +60,53 @@ test('a document runs no script, asks no server and goes nowhere', async () => {
     <script>document.body.style.height = '99mm'</script>`;
   await print({ html: sheet(bar(10) + hostile) });
   await print({ html: sheet(bar(10)) });
-  await counter.printer.paper(2);
+  await place.counter.printer.paper(2);
   server.close();
-  expect(counter.printer.papers.map(({ height }) => Math.round(height / 8))).toEqual([10, 10]);
+  expect(place.counter.printer.papers.map(({ height }) => Math.round(height / 8))).toEqual([10, 10]);
   expect(asked).toEqual([]);
 });
 
 test('prints at the same time all come out, and a scan that falls into them loses no key', async () => {
-  const { barcode } = shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
+  const { barcode } = place.shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
   const lengths = [10, 20, 30, 40];
   const prints = lengths.map((mm) => print({ html: sheet(bar(mm)) }));
-  await cashierAt(till.page).scan(String(barcode));
+  await place.cashier.scan(String(barcode));
   await Promise.all(prints);
-  await till.page.locator('#cartItems').getByText('Айран').waitFor();
-  await counter.printer.paper(4);
-  expect(counter.printer.papers.map(({ height }) => Math.round(height / 8)).sort()).toEqual(lengths);
-  expect(await till.page.evaluate('document.hasFocus()')).toBe(true);
+  await place.page.locator('#cartItems').getByText('Айран').waitFor();
+  await place.counter.printer.paper(4);
+  expect(place.counter.printer.papers.map(({ height }) => Math.round(height / 8)).sort()).toEqual(lengths);
+  expect(await place.page.evaluate('document.hasFocus()')).toBe(true);
 });
 
 test('an unknown printer gives way to the default one, and a refusal is told with its reason', async () => {
-  const { name } = counter.printer;
+  const { name } = place.counter.printer;
   expect(await bridge('getPrinters')).toMatchObject({ printers: [{ name, isDefault: true }] });
   expect(await bridge('testPrint', 'XP-58')).toEqual({
     success: true,
     fallback_from: 'XP-58',
     printed_on: name,
   });
-  expect(await counter.printer.paper(1)).toMatchObject({ title: 'Тестовая печать', width: 640 });
+  expect(await place.counter.printer.paper(1)).toMatchObject({ title: 'Тестовая печать', width: 640 });
 
-  counter.printer.misbehave('refusing');
+  place.counter.printer.misbehave('refusing');
   expect(await bridge('testPrint')).toEqual({ success: false, error: 'Принтер не принимает задания' });
 });
 
 test('a receipt that stays in the queue is told to the page, and comes out with new paper', async () => {
-  await till.page.evaluate(
+  await place.page.evaluate(
     'window.problems = []; DesktopBridge.printer.onQueueProblem((p) => problems.push(p))',
   );
-  counter.printer.misbehave('paper-out');
+  place.counter.printer.misbehave('paper-out');
   // The watch of an earlier print may still run, and this one then gets none of its own.
   const status = () => bridge<{ helper: { running: number } }>('printer.census');
   await expect.poll(async () => (await status()).helper.running, { timeout: 15_000 }).toBe(0);
-  expect(await print({ html: sheet(bar(5)), printerName: counter.printer.name })).toEqual({ success: true });
-  await till.page.waitForFunction('problems.length');
-  expect(await till.page.evaluate<QueueProblem[]>('problems')).toMatchObject([
-    { kind: 'receipt', cause: 'paper_out', printer: counter.printer.name, jobs_in_queue: 1 },
+  expect(await print({ html: sheet(bar(5)), printerName: place.counter.printer.name })).toEqual({
+    success: true,
+  });
+  await place.page.waitForFunction('problems.length');
+  expect(await place.page.evaluate<QueueProblem[]>('problems')).toMatchObject([
+    { kind: 'receipt', cause: 'paper_out', printer: place.counter.printer.name, jobs_in_queue: 1 },
   ]);
-  counter.printer.behave();
-  await counter.printer.paper(1);
+  place.counter.printer.behave();
+  await place.counter.printer.paper(1);
 });

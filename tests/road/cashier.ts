@@ -21,7 +21,7 @@ export function cashierAt(page: Page) {
       await arriveAt(/select_cashier\.html$/);
     },
 
-    async signIn(name: string, pin: string): Promise<void> {
+    async signIn(name = 'Айгерим Сулейменова', pin = '1111'): Promise<void> {
       await arriveAt(/select_cashier\.html$/);
       await page.getByRole('button', { name }).click();
       await arriveAt(/pin\.html$/);

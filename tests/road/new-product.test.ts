@@ -1,41 +1,28 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { weightSticker } from '../../practice-shop/goods/codes.ts';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { launchBrowser } from '../browser.ts';
-import { type Machine, newMachine, startTill, type Till } from '../till.ts';
-import { cashierAt } from './cashier.ts';
+import { useWorkplace } from '../use-workplace.ts';
+import { QUICK_LINK } from '../workplace.ts';
 
-let shop: Shop;
-let machine: Machine;
-let till: Till;
+const place = useWorkplace({ settings: { conn: QUICK_LINK } });
 let browser: Browser;
 
 beforeAll(async () => {
-  shop = await createShop();
-  shop.change({ conn: { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true } });
-  machine = await newMachine(shop);
-  [till, browser] = await Promise.all([startTill(machine), launchBrowser()]);
+  browser = await launchBrowser();
 });
-
-afterAll(async () => {
-  await browser?.close();
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
-});
+afterAll(() => browser?.close());
 
 const patiently = <Value>(read: () => Value) => expect.poll(read, { timeout: 45_000 });
 
 test('a product made in the back office is sold at once, and without the server after a sync', {
   timeout: 180_000,
 }, async () => {
-  const cashier = cashierAt(till.page);
-  await cashier.pair(shop);
-  await cashier.signIn('Айгерим Сулейменова', '1111');
+  await place.cashier.pair(place.shop);
+  await place.cashier.signIn();
 
   const office = await browser.newPage();
-  await office.goto(`${shop.url}/products`);
+  await office.goto(`${place.shop.url}/products`);
   await office.getByText('НОВЫЙ ТОВАР').click();
   await office.getByLabel('Название', { exact: true }).fill('Инжир вяленый');
   await office.getByLabel('Единица').selectOption('кг');
@@ -46,29 +33,29 @@ test('a product made in the back office is sold at once, and without the server 
   await office.getByText('Товар создан').waitFor();
 
   async function sell(grams: number): Promise<void> {
-    await cashier.scan(weightSticker('2760001', grams));
-    await cashier.receiptHas(1);
-    await cashier.pay('Наличная');
+    await place.cashier.scan(weightSticker('2760001', grams));
+    await place.cashier.receiptHas(1);
+    await place.cashier.pay('Наличная');
   }
   await sell(500);
 
-  await till.page.getByText('ДОП. ФУНКЦИИ').click();
-  await till.page.getByText('Синхр. товары').click();
-  await till.page.getByRole('button', { name: 'Перекачать все товары' }).click();
+  await place.page.getByText('ДОП. ФУНКЦИИ').click();
+  await place.page.getByText('Синхр. товары').click();
+  await place.page.getByRole('button', { name: 'Перекачать все товары' }).click();
   await patiently(() =>
-    till.page.evaluate("DesktopBridge.getProductByBarcodeOffline('2760001')"),
+    place.page.evaluate("DesktopBridge.getProductByBarcodeOffline('2760001')"),
   ).toMatchObject({
     product: { name: 'Инжир вяленый' },
   });
-  await till.page.keyboard.press('Escape');
-  await till.page.locator('.modal-overlay.show').waitFor({ state: 'hidden' });
+  await place.page.keyboard.press('Escape');
+  await place.page.locator('.modal-overlay.show').waitFor({ state: 'hidden' });
 
-  await shop.unplug();
+  await place.shop.unplug();
   await sell(250);
-  await shop.plugIn();
+  await place.shop.plugIn();
   // The till's own turn to upload would come in half a minute.
-  await till.page.evaluate('DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())');
-  await patiently(() => shop.db.prepare('SELECT came_by, total FROM sales ORDER BY id').all()).toEqual([
+  await place.page.evaluate('DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())');
+  await patiently(() => place.shop.db.prepare('SELECT came_by, total FROM sales ORDER BY id').all()).toEqual([
     { came_by: 'online', total: 2000 },
     { came_by: 'upload', total: 1000 },
   ]);

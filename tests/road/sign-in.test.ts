@@ -1,36 +1,21 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { type Machine, newMachine, startTill, type Till } from '../till.ts';
-import { cashierAt } from './cashier.ts';
+import { expect, test } from 'vitest';
+import { useWorkplace } from '../use-workplace.ts';
 
-let shop: Shop;
-let machine: Machine;
-let till: Till;
-
-beforeAll(async () => {
-  shop = await createShop();
-  machine = await newMachine(shop);
-});
-
-afterAll(async () => {
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
-});
+const place = useWorkplace({ till: 'off' });
 
 function filesWith(text: string): string[] {
-  const all = readdirSync(machine.userDataPath, { recursive: true, withFileTypes: true });
+  const all = readdirSync(place.machine.userDataPath, { recursive: true, withFileTypes: true });
   const files = all.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
   return files.filter((file) => readFileSync(file).includes(text));
 }
 
 test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
-  till = await startTill(machine);
-  const { page } = till;
+  await place.start();
+  const { page } = place;
   await page.getByText('Подключить по коду').click();
-  await page.keyboard.type(shop.pairingCode());
+  await page.keyboard.type(place.shop.pairingCode());
   await page.getByText('Касса 1').waitFor();
 
   await page.waitForURL('**/select_cashier.html');
@@ -39,19 +24,19 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
   await page.keyboard.type('0000');
   await page.getByText('Неверный PIN').waitFor();
   await page.keyboard.type('1111');
-  await page.waitForURL(`${shop.url}/pos`);
+  await page.waitForURL(`${place.shop.url}/pos`);
   expect(await page.evaluate('typeof DesktopBridge')).toBe('object');
-  await till.close();
+  await place.till.close();
 
   // Neither the till nor its browser leaves the keys to the shop lying about.
-  const { id: session } = shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
-  for (const secret of [session, shop.settings().token]) expect(filesWith(secret)).toEqual([]);
+  const { id: session } = place.shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
+  for (const secret of [session, place.shop.settings().token]) expect(filesWith(secret)).toEqual([]);
 });
 
 test('the next start without the server lets only that cashier in, on the offline page', async () => {
-  await shop.unplug();
-  till = await startTill(machine);
-  const { page } = till;
+  await place.shop.unplug();
+  await place.start();
+  const { page } = place;
   await page.getByText('ОФФЛАЙН РЕЖИМ', { exact: true }).waitFor();
   await page.waitForURL('**/select_cashier.html');
   await page.getByText('Недоступен').first().waitFor();
@@ -62,13 +47,13 @@ test('the next start without the server lets only that cashier in, on the offlin
 });
 
 test('after she has left, her card and a walk through the settings let nobody sell in her name', async () => {
-  const { page } = till;
-  const { arriveAt } = cashierAt(page);
+  const { page } = place;
+  const { arriveAt } = place.cashier;
   await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
   await page.getByText('ДОП. ФУНКЦИИ').click();
   await page.getByText('Выход', { exact: true }).click();
   await arriveAt(/select_cashier\.html$/);
-  await shop.plugIn();
+  await place.shop.plugIn();
 
   await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
   await page.getByText('Другой кассир').click();
@@ -81,8 +66,8 @@ test('after she has left, her card and a walk through the settings let nobody se
   expect(page.url()).toContain('select_cashier');
 
   // The session that she left without the server ends there, too.
-  await cashierAt(page).signIn('Айгерим Сулейменова', '1111');
-  const live = shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
+  await place.cashier.signIn();
+  const live = place.shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
   await expect.poll(() => live.all()).toHaveLength(1);
   await page.getByText('ДОП. ФУНКЦИИ').click();
   await page.getByText('Выход', { exact: true }).click();

@@ -1,67 +1,51 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { type Machine, newMachine, startTill, type Till } from '../till.ts';
-import { cashierAt } from './cashier.ts';
+import { expect, test, vi } from 'vitest';
+import { useWorkplace } from '../use-workplace.ts';
+import { QUICK_LINK } from '../workplace.ts';
 
-let shop: Shop;
-let machine: Machine;
-let till: Till;
-
-beforeAll(async () => {
-  shop = await createShop();
-  shop.change({
-    conn: { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true },
-    service_fee_enabled: true,
-    service_fee_percent: 10,
-  });
-  machine = await newMachine(shop);
-  till = await startTill(machine);
-});
-
-afterAll(async () => {
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
+const place = useWorkplace({
+  settings: { conn: QUICK_LINK, service_fee_enabled: true, service_fee_percent: 10 },
 });
 
 /** Each text is one touch, on the uppermost key that bears it. */
 async function touch(...texts: string[]): Promise<void> {
   for (const hasText of texts) {
     // The corner is touched several times running; any quicker, two of them would be one double touch.
-    if (/ОПЛАТА|Далее|Готово/.test(hasText)) await till.page.waitForTimeout(400);
-    const upper = till.page.locator('.modal-overlay.show').last();
-    const keys = (await upper.count()) > 0 ? upper : till.page.locator('.till');
+    if (/ОПЛАТА|Далее|Готово/.test(hasText)) await place.page.waitForTimeout(400);
+    const upper = place.page.locator('.modal-overlay.show').last();
+    const keys = (await upper.count()) > 0 ? upper : place.page.locator('.till');
     await keys.locator('button:visible', { hasText }).first().click();
   }
 }
 
 async function chooseInCafe(...goods: string[]): Promise<void> {
   await touch('БЫСТРЫЕ');
-  await till.page.locator('#quickProductsModal.show').waitFor();
+  await place.page.locator('#quickProductsModal.show').waitFor();
   await touch('Кафетерий');
-  await till.page.waitForTimeout(400);
+  await place.page.waitForTimeout(400);
   await touch(...goods, 'Добавить');
 }
 
 async function payInCash(): Promise<void> {
   await touch('ОПЛАТА');
-  await till.page.locator('#paymentModal.show').waitFor();
-  await till.page.keyboard.press('Enter');
-  await till.page.locator('#cartItems .cart-empty').waitFor();
+  await place.page.locator('#paymentModal.show').waitFor();
+  await place.page.keyboard.press('Enter');
+  await place.page.locator('#cartItems .cart-empty').waitFor();
 }
 
-const sales = () => shop.db.prepare('SELECT came_by, payment_method, total FROM sales ORDER BY id').all();
+const sales = () =>
+  place.shop.db.prepare('SELECT came_by, payment_method, total FROM sales ORDER BY id').all();
 const stock = (...names: string[]) =>
   names.map((name) =>
-    Number(shop.db.prepare('SELECT stock_quantity FROM products WHERE name = ?').get(name)!.stock_quantity),
+    Number(
+      place.shop.db.prepare('SELECT stock_quantity FROM products WHERE name = ?').get(name)!.stock_quantity,
+    ),
   );
 
 test('three quick products take seven touches and Enter, and cost the same without the server, where a bundle and a variant are sold too', {
   timeout: 120_000,
 }, async () => {
-  const cashier = cashierAt(till.page);
-  await cashier.pair(shop);
-  await cashier.signIn('Айгерим Сулейменова', '1111');
+  await place.cashier.pair(place.shop);
+  await place.cashier.signIn();
 
   async function sellThree(): Promise<void> {
     await chooseInCafe('Латте', 'Эклер', 'Ватрушка');
@@ -69,22 +53,22 @@ test('three quick products take seven touches and Enter, and cost the same witho
   }
   await sellThree();
   const models = () =>
-    till.page.evaluate<number>('DesktopBridge.getArticlesOffline().then(({ total }) => total)');
+    place.page.evaluate<number>('DesktopBridge.getArticlesOffline().then(({ total }) => total)');
   await vi.waitFor(async () => expect(await models()).toBeGreaterThan(0), { timeout: 15_000 });
-  await shop.unplug();
+  await place.shop.unplug();
   await sellThree();
 
   const parts = ['Слойка с сыром', 'Какао', 'Печенье «Сердечко» к кофе', 'Открытка с предсказанием'];
   const before = stock(...parts, 'Футболка «Торғай» синий XL');
   await chooseInCafe('Завтрак');
-  await till.page.locator('#bundleChoiceModal.show').waitFor();
+  await place.page.locator('#bundleChoiceModal.show').waitFor();
   await touch('Слойка', 'Слойка', 'Слойка', 'Слойка', 'Далее', 'Какао', 'Далее', 'Не давать', 'Готово');
   await touch('ДОП. ФУНКЦИИ', 'Артикулы', 'Торғай');
-  await till.page.locator('#variantChoiceModal.show').waitFor();
+  await place.page.locator('#variantChoiceModal.show').waitFor();
   await touch('синий', 'XL');
   await payInCash();
 
-  await shop.plugIn();
+  await place.shop.plugIn();
   await vi.waitFor(() => expect(sales()).toHaveLength(3), { timeout: 60_000, interval: 500 });
   // 800 less 10 % with a fee of 72, 420, and 360 less 30 %.
   expect(sales()).toEqual([

@@ -3,25 +3,11 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { type Machine, newMachine, startTill, type Till, windowOf } from '../till.ts';
+import { expect, test, vi } from 'vitest';
+import { startTill, windowOf } from '../till.ts';
+import { useWorkplace } from '../use-workplace.ts';
 
-let shop: Shop;
-let machine: Machine;
-let till: Till;
-
-beforeAll(async () => {
-  shop = await createShop();
-  machine = await newMachine(shop);
-  till = await startTill(machine);
-});
-
-afterAll(async () => {
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
-});
+const place = useWorkplace();
 
 async function windowState(page: Page): Promise<string> {
   const tools = await page.context().newCDPSession(page);
@@ -33,35 +19,35 @@ const waitFor = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_
 
 test('a second copy ends by itself and brings back the window that the cashier minimised', async () => {
   await waitFor(async () => {
-    expect(await till.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
-    expect(await windowState(till.page)).toBe('minimized');
+    expect(await place.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
+    expect(await windowState(place.page)).toBe('minimized');
   });
   const second = spawn(process.execPath, ['app/start.mjs'], {
-    env: { ...process.env, TORVEL_USERDATA: machine.userDataPath },
+    env: { ...process.env, TORVEL_USERDATA: place.machine.userDataPath },
     stdio: 'ignore',
   });
   expect(await once(second, 'exit')).toEqual([0, null]);
-  await waitFor(async () => expect(await windowState(till.page)).toBe('fullscreen'));
+  await waitFor(async () => expect(await windowState(place.page)).toBe('fullscreen'));
 });
 
 test('a killed till starts again at once, though its browser is slow to end', async () => {
-  const tools = await till.page.context().browser()!.newBrowserCDPSession();
+  const tools = await place.page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await tools.send('SystemInfo.getProcessInfo');
   const old = processInfo.find(({ type }) => type === 'browser')!.id;
   process.kill(old, 'SIGSTOP');
   setTimeout(() => process.kill(old, 'SIGCONT'), 2000);
-  await till.kill();
-  till = await startTill(machine);
-  await till.page.getByText('Настройка подключения').waitFor();
+  await place.till.kill();
+  await place.start();
+  await place.page.getByText('Настройка подключения').waitFor();
 });
 
 test('a second start beside a copy that hangs says so, and takes its place when asked to', async () => {
-  const hanging = till.process;
+  const hanging = place.till.process;
   const killed = once(hanging, 'exit');
   hanging.kill('SIGSTOP');
-  const second = startTill(machine);
+  const second = startTill(place.machine);
   try {
-    const notice = await windowOf(machine.userDataPath, undefined, 'browser-notice');
+    const notice = await windowOf(place.machine.userDataPath, undefined, 'browser-notice');
     await notice.getByText('Касса уже запущена, но не отвечает').waitFor();
     await notice.waitForFunction('window.DesktopBridge');
     await notice.getByRole('button', { name: 'Перезапустить кассу' }).click();
@@ -70,16 +56,16 @@ test('a second start beside a copy that hangs says so, and takes its place when 
   } finally {
     hanging.kill('SIGKILL');
   }
-  till = await second;
-  await till.page.getByText('Настройка подключения').waitFor();
+  place.till = await second;
+  await place.page.getByText('Настройка подключения').waitFor();
 });
 
 test('a restart ends the program and opens it anew', async () => {
-  rmSync(join(machine.userDataPath, 'browser', 'DevToolsActivePort'));
-  const ended = once(till.process, 'exit');
-  await till.page.evaluate('void DesktopBridge.restartApp()').catch(() => {});
+  rmSync(join(place.machine.userDataPath, 'browser', 'DevToolsActivePort'));
+  const ended = once(place.till.process, 'exit');
+  await place.page.evaluate('void DesktopBridge.restartApp()').catch(() => {});
   expect(await ended).toEqual([0, null]);
-  const page = await windowOf(machine.userDataPath);
+  const page = await windowOf(place.machine.userDataPath);
   await page.getByText('Настройка подключения').waitFor();
   await page.close();
 });

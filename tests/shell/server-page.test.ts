@@ -1,29 +1,10 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { test } from 'vitest';
 import type { Misbehaviour } from '../../practice-shop/faults.ts';
-import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { type CashierHands, cashierAt } from '../road/cashier.ts';
-import { type Machine, newMachine, startTill, type Till } from '../till.ts';
+import { useWorkplace } from '../use-workplace.ts';
 
 const SIGN_IN = '/api/cashier-app/auth-redirect';
 
-let shop: Shop;
-let machine: Machine;
-let till: Till;
-let cashier: CashierHands;
-
-beforeAll(async () => {
-  shop = await createShop();
-  machine = await newMachine(shop);
-  till = await startTill(machine);
-  cashier = cashierAt(till.page);
-  await cashier.pair(shop);
-});
-
-afterAll(async () => {
-  await till?.kill();
-  await shop?.close();
-  machine?.remove();
-});
+const place = useWorkplace({ till: 'paired' });
 
 test.each<[string, Misbehaviour]>([
   ['a refusal', { path: SIGN_IN, fault: 'refuse', status: 403 }],
@@ -31,14 +12,14 @@ test.each<[string, Misbehaviour]>([
   ['another page of the server', { path: SIGN_IN, fault: 'moved', to: '/?from=' }],
   ['a page without one of its scripts', { path: '/static/js/pos-keys.js', fault: 'html-502' }],
 ])('in place of %s the cashier gets the till’s own page', async (_, fault) => {
-  shop.misbehave(fault);
-  await till.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
-  await cashier.arriveAt(/pin\.html$/);
-  await till.page.getByText('Введите PIN-код').waitFor();
-  await till.page.keyboard.type('1111');
-  await cashier.arriveAt(/pos_offline\.html$/);
-  await till.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
-  shop.behave();
-  await till.page.evaluate(`location.assign('/logout')`);
-  await cashier.arriveAt(/select_cashier\.html$/);
+  place.shop.misbehave(fault);
+  await place.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await place.cashier.arriveAt(/pin\.html$/);
+  await place.page.getByText('Введите PIN-код').waitFor();
+  await place.page.keyboard.type('1111');
+  await place.cashier.arriveAt(/pos_offline\.html$/);
+  await place.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
+  place.shop.behave();
+  await place.page.evaluate(`location.assign('/logout')`);
+  await place.cashier.arriveAt(/select_cashier\.html$/);
 });
