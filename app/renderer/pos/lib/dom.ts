@@ -15,6 +15,14 @@ export function setShown(id: string, shown: boolean): void {
   if (element) element.hidden = !shown;
 }
 
+/** A grey key tells its reason when it is touched. */
+export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
+  const key = find<HTMLButtonElement>(id);
+  if (!key) return;
+  key.disabled = !enabled;
+  key.title = enabled ? '' : whyNot;
+}
+
 /** In the layout: neither it nor an ancestor is hidden. */
 export function isVisible(element: Element | null): element is Element {
   return element !== null && element.getClientRects().length > 0;

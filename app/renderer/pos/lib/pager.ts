@@ -1,4 +1,5 @@
 import { make } from '../../lib/elements.ts';
+import { icon } from './parts.ts';
 
 /** The pager's entries; null stands for pages that are left out. */
 export function pageEntries(current: number, total: number): (number | null)[] {
@@ -18,7 +19,7 @@ export function pageKeys(current: number, total: number, go: (page: number) => v
   const key = (page: number, face: Node | string, more: Partial<HTMLButtonElement>) =>
     make('button', { type: 'button', className: 'key', onclick: () => go(page), ...more }, face);
   const step = (page: number, side: string, ariaLabel: string) =>
-    key(page, make('span', { className: `icon icon-chevron-${side}` }), {
+    key(page, icon(`chevron-${side}`), {
       ariaLabel,
       disabled: page < 1 || page > total,
     });

@@ -4,9 +4,12 @@ import { find } from './dom.ts';
 
 export const icon = (name: string) => make('span', { className: `icon icon-${name}` });
 
+/** As high as the letters of a line. */
+export const smallIcon = (name: string) => make('span', { className: `icon icon-small icon-${name}` });
+
 export function key(
   className: string,
-  onclick: () => unknown,
+  onclick: (click: MouseEvent) => unknown,
   ...content: (Node | string)[]
 ): HTMLButtonElement {
   return make('button', { type: 'button', className, onclick }, ...content);

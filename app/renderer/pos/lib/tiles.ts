@@ -1,6 +1,7 @@
 /** What the windows with tiles share: a tile, a note in place of tiles, a pager. */
 import { make } from '../../lib/elements.ts';
-import { find, setShown, setText, withTenge } from './dom.ts';
+import { setEnabled, setShown, setText, withTenge } from './dom.ts';
+import { key } from './parts.ts';
 
 /** Where a list stands; a list without these figures has one page. */
 export interface Paging {
@@ -13,7 +14,7 @@ export function tile(
   onclick: (click: MouseEvent) => void,
   ...content: (Node | string)[]
 ): HTMLButtonElement {
-  return make('button', { type: 'button', className: `tile ${className}`.trim(), onclick }, ...content);
+  return key(`tile ${className}`.trim(), onclick, ...content);
 }
 
 export function tileName(name: string): HTMLElement {
@@ -42,11 +43,4 @@ export function drawPager(id: string, { page = 1, pages = 1 }: Paging): void {
   setText(`${id}Info`, `${page} / ${pages}`);
   setEnabled(`${id}Prev`, page > 1, 'Это первая страница');
   setEnabled(`${id}Next`, page < pages, 'Это последняя страница');
-}
-
-export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
-  const key = find<HTMLButtonElement>(id);
-  if (!key) return;
-  key.disabled = !enabled;
-  key.title = enabled ? '' : whyNot;
 }

@@ -1,8 +1,9 @@
 import type { BundleItem, Product } from '../../../../records/product.ts';
 import { byId, make } from '../../../lib/elements.ts';
-import { setText } from '../../lib/dom.ts';
+import { setEnabled, setText } from '../../lib/dom.ts';
 import { formatWeight } from '../../lib/format.ts';
-import { fitTiles, setEnabled, tile, tileName, tileNote } from '../../lib/tiles.ts';
+import { icon } from '../../lib/parts.ts';
+import { fitTiles, tile, tileName, tileNote } from '../../lib/tiles.ts';
 import { showToast } from '../pos-core/index.ts';
 import { type Choice, pickRefusal, type Step, slotStep, stepCount, timesPicked } from './choice.ts';
 import { bcProductCache, offeredIds } from './products.ts';
@@ -92,8 +93,4 @@ function giftCard(choice: Choice, { name, quantity }: BundleItem, at: number): H
 function _bcSetBonus(choice: Choice, at: number, give: boolean): void {
   choice.bonusDecisions[at] = give;
   _bcRenderModal(choice);
-}
-
-function icon(name: string): HTMLElement {
-  return make('span', { className: `icon icon-${name}` });
 }

@@ -1,12 +1,14 @@
 import { make } from '../../../lib/elements.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, withTenge } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { promoPercent } from '../../lib/line.ts';
+import { icon } from '../../lib/parts.ts';
 import { fitRow } from './fit.ts';
 import { drawChange } from './last-sale.ts';
 import { drawRow, rowOf } from './row.ts';
-import { icon, withComma } from './row-notes.ts';
+import { withComma } from './row-notes.ts';
 import { updateScrollButtons } from './scroll.ts';
 import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent } from './sums.ts';
 
@@ -83,7 +85,7 @@ function showFee(fee: number): void {
   if (fee <= 0) return;
   row.replaceChildren(
     make('span', {}, `${getServiceFeeName()} ${withComma(getServiceFeePercent())}%`),
-    make('span', {}, `+${formatNumber(fee)} ₸`),
+    make('span', {}, `+${tenge(fee)}`),
   );
 }
 
@@ -92,7 +94,7 @@ function showDiscount(discount: number): void {
   if (!row) return;
   row.hidden = discount <= 0;
   const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
-  row.textContent = `${label}: −${formatNumber(discount)} ₸`;
+  row.textContent = `${label}: −${tenge(discount)}`;
 }
 
 /** A discount on the whole receipt never joins one on a product. */

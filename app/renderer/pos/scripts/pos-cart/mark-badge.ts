@@ -1,6 +1,7 @@
 import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
 import { markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
+import { smallIcon } from '../../lib/parts.ts';
 
 /** The sign under the line's name; null for a line without marking. */
 export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
@@ -20,6 +21,6 @@ export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadabl
 }
 
 function badge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
-  const picture = make('span', { className: `icon icon-small icon-${icon}` });
+  const picture = smallIcon(icon);
   return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
 }

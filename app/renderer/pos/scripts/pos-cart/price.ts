@@ -1,8 +1,8 @@
 import type { CartLine } from '../../globals.ts';
 import { askAdminIfWanted } from '../../lib/admin.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { askServer } from '../../lib/server.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -35,7 +35,7 @@ export function openChangePriceModal(index: number): void {
 function openWindow(line: CartLine): void {
   repriced = line;
   setText('changePriceProductName', line.name);
-  setText('changePriceCurrent', `${formatNumber(line.price || 0)} ₸`);
+  setText('changePriceCurrent', tenge(line.price));
   show('');
   dropFocus();
   showWindow('changePriceModal');

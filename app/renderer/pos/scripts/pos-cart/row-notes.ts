@@ -1,5 +1,6 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
+import { smallIcon } from '../../lib/parts.ts';
 import { markBadgeHtml } from './mark-badge.ts';
 import type { Row } from './row.ts';
 
@@ -26,7 +27,7 @@ function note(kind: string, picture: string, text: string, title = ''): HTMLElem
   return make(
     'span',
     { className: `cart-mark ${kind}`.trim(), title },
-    icon(picture, true),
+    smallIcon(picture),
     make('span', {}, text),
   );
 }
@@ -35,13 +36,9 @@ function note(kind: string, picture: string, text: string, title = ''): HTMLElem
 function bundleNote(components: ChosenComponent[]): HTMLElement {
   const parts = components.flatMap(({ quantity, name, bonus }, at) => [
     `${at > 0 ? ', ' : ''}${quantity > 1 ? `${quantity}× ` : ''}${name ?? ''}`,
-    ...(bonus ? [' ', icon('gift', true)] : []),
+    ...(bonus ? [' ', smallIcon('gift')] : []),
   ]);
-  return make('span', { className: 'cart-mark' }, icon('package', true), make('span', {}, ...parts));
-}
-
-export function icon(name: string, small = false): HTMLElement {
-  return make('span', { className: `icon icon-${name}${small ? ' icon-small' : ''}` });
+  return make('span', { className: 'cart-mark' }, smallIcon('package'), make('span', {}, ...parts));
 }
 
 /** 2.5 → "2,5" */

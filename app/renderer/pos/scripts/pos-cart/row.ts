@@ -1,12 +1,14 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { withTenge } from '../../lib/dom.ts';
 import { formatNumber, formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { promoPercent } from '../../lib/line.ts';
+import { icon, smallIcon } from '../../lib/parts.ts';
 import { posTimeRestrictionUntil } from './bans.ts';
-import { icon, rowNotes } from './row-notes.ts';
+import { rowNotes } from './row-notes.ts';
 import {
   getItemDiscountAmount,
   getServiceFeeName,
@@ -89,7 +91,7 @@ export function drawRow(row: Row): HTMLElement {
 /** In the middle of every row it would be hit by whoever only wants to select one. */
 function discountKey({ manualDiscount, selected }: Row): HTMLElement[] {
   if (manualDiscount === 'unavailable' || !(selected || manualDiscount === 'given')) return [];
-  const button = doing('discount', key(`cart-discount ${manualDiscount}`, icon('percent', true)));
+  const button = doing('discount', key(`cart-discount ${manualDiscount}`, smallIcon('percent')));
   button.title = manualDiscount === 'blocked' ? 'Снимите скидку на чек' : 'Скидка на товар';
   return [button];
 }
@@ -101,7 +103,7 @@ function price({ price, repriceable }: Row): (Node | string)[] {
 
 function sum({ sum, discount }: Row): (Node | string)[] {
   const paid = withTenge(formatNumber(sum - discount));
-  return discount > 0 ? [make('s', { className: 'cart-old-sum' }, `${formatNumber(sum)} ₸`), ...paid] : paid;
+  return discount > 0 ? [make('s', { className: 'cart-old-sum' }, tenge(sum)), ...paid] : paid;
 }
 
 function key(className: string, ...content: (Node | string)[]): HTMLButtonElement {

@@ -1,5 +1,6 @@
 import { isDesktop } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { track } from '../../lib/track.ts';
 import { showToast } from './helpers.ts';
 import { showSessionInvalidModal } from './session.ts';
 
@@ -13,7 +14,7 @@ export function setOnlineStatus(online: boolean): void {
   isOnline = online;
   window.posConn?.observe(online);
   if (online !== previous) {
-    window.posDebugTrack?.('pos.online_status.changed', {
+    track('pos.online_status.changed', {
       new_status: online ? 'online' : 'offline',
       prev_status: previous === undefined ? 'unknown' : previous ? 'online' : 'offline',
       is_desktop: isDesktop(),

@@ -1,6 +1,7 @@
 import { make } from '../../../lib/elements.ts';
 import { cashier, shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { icon } from '../../lib/parts.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 
 interface Seller {
@@ -29,7 +30,7 @@ function sellerItem({ id, name }: Seller): HTMLElement {
     'button',
     { type: 'button', className: `seller-dropdown-item${own ? ' active' : ''}` },
     make('span', {}, name),
-    make('span', { className: 'icon icon-check' }),
+    icon('check'),
   );
   item.dataset.id = String(id);
   item.dataset.name = name;

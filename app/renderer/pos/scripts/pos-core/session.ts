@@ -1,5 +1,6 @@
 import { make } from '../../../lib/elements.ts';
 import { find } from '../../lib/dom.ts';
+import { key } from '../../lib/parts.ts';
 import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -22,8 +23,8 @@ export function showSessionInvalidModal(message?: string, title?: string): void 
       make(
         'div',
         { className: 'modal-footer' },
-        button('btn', 'Продолжить оффлайн', closeSessionInvalidModal),
-        button('btn btn-main', 'Перезапустить', restartCashierApp),
+        key('btn', closeSessionInvalidModal, 'Продолжить оффлайн'),
+        key('btn btn-main', restartCashierApp, 'Перезапустить'),
       ),
     ),
   );
@@ -38,8 +39,4 @@ export function closeSessionInvalidModal(): void {
 
 export async function restartCashierApp(): Promise<void> {
   if (await mayLeavePage()) window.DesktopBridge?.restartApp?.();
-}
-
-function button(className: string, text: string, onclick: () => void): HTMLButtonElement {
-  return make('button', { type: 'button', className, onclick }, text);
 }

@@ -6,6 +6,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { localDay } from '../../lib/format.ts';
 import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
+import { track } from '../../lib/track.ts';
 import { posFlag } from './flags.ts';
 
 const KEY = 'posWaitStats';
@@ -48,7 +49,7 @@ function _posWaitLoad(): WaitCounters {
 }
 
 function _posWaitEmit({ _dirty, ...counters }: WaitCounters): void {
-  window.posDebugTrack?.('pos.conn.wait_summary', {
+  track('pos.conn.wait_summary', {
     ...counters,
     register: window.posScannerRegister ?? '',
     online: Boolean(isOnline),

@@ -1,9 +1,8 @@
-import { setShown } from '../../lib/dom.ts';
+import { setEnabled, setShown } from '../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { markActive } from '../../lib/parts.ts';
-import { setEnabled } from '../../lib/tiles.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { listedOrder } from './list.ts';

@@ -2,10 +2,10 @@
 
 import type { CartLine } from '../../globals.ts';
 import { askAdminIfWanted } from '../../lib/admin.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -114,7 +114,7 @@ function preview(id: string, percent: number, lines: CartLine[]): void {
   const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
   const amount = percentOf(base, percent);
   const shown = percent > 0 && lines.length > 0;
-  setText(id, shown ? `−${formatNumber(amount)} ₸  →  итого: ${formatNumber(base - amount)} ₸` : '');
+  setText(id, shown ? `−${tenge(amount)}  →  итого: ${tenge(base - amount)}` : '');
 }
 
 export function applyCartDiscount(): void {

@@ -1,5 +1,6 @@
 /** A till that still prints through the driver changes to raster by itself, once, as a cashier would in the window. */
 import { _resolvePaperWidth } from '../../lib/papers.ts';
+import { track } from '../../lib/track.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { posFlag } from '../pos-core/index.ts';
 import {
@@ -44,7 +45,7 @@ async function decide(queue: string): Promise<void> {
   const device = census.data.usb?.find((usb) => usb.port?.toUpperCase() === port);
   const { ok, why, retry } = escposRasterVerdict(queue, printer, device?.cmd, _resolvePaperWidth());
   if (!retry) store(ok, queue);
-  window.posDebugTrack?.('pos.print.auto_raster', {
+  track('pos.print.auto_raster', {
     switched: ok ? 1 : 0,
     why,
     printer: queue.slice(0, 40),

@@ -5,6 +5,7 @@ import { type Line, plain } from '../../../../receipts/blocks.ts';
 import { errorText } from '../../../../records/result.ts';
 import { escposBytesToBase64 } from '../../lib/base64.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
+import { track } from '../../lib/track.ts';
 import { showToast } from '../pos-core/index.ts';
 import { sayNotPrinted } from '../pos-print/index.ts';
 import { escposDrawerWanted, escposEnabled, escposPrintOpts, escposRasterEnabled } from './modes.ts';
@@ -85,7 +86,7 @@ async function printRaster(lines: Line[], options: PrintDocRequest, printPage: F
 }
 
 export function _rsTrackFail(error: unknown, wentToDriver: boolean): void {
-  window.posDebugTrack?.('pos.print.raster_fail', {
+  track('pos.print.raster_fail', {
     reason: errorText(error).slice(0, 120),
     fallback: wentToDriver ? 1 : 0,
     printer: (window.printerSettings?.printer_name ?? '').slice(0, 40),

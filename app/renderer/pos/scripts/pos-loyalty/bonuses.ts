@@ -1,15 +1,15 @@
 /** The arithmetic of bonuses. One bonus is one tenge; the shop server works by the same rules. */
 import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
+import { amountOf } from '../../lib/amounts.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { hundredths } from '../../lib/money.ts';
 
 /** Keeps 314.99999999 from being rounded down to 314. */
 const DUST = 0.000001;
 
-export const numberOf = (value: unknown) => Number(value) || 0;
 export const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 export const isBlocked = ({ status }: LoyaltyMember) => Boolean(status) && status !== 'active';
-export const wholeBalance = ({ balance }: LoyaltyMember) => Math.floor(numberOf(balance) + DUST);
+export const wholeBalance = ({ balance }: LoyaltyMember) => Math.floor(amountOf(balance) + DUST);
 
 /** What a line costs after its percents and before bonuses. */
 export interface Net {
@@ -23,7 +23,7 @@ export const roomOf = ({ net, bearsFee }: Net) => (bearsFee ? 0 : Math.floor(net
 export function mostToSpend(member: LoyaltyMember, rules: LoyaltyRules, lines: Net[]): number {
   if (isBlocked(member)) return 0;
   const all = sumOf(lines.map(({ net }) => net));
-  const limit = Math.floor((all * numberOf(rules.max_bonus_payment_percent)) / 100 + DUST);
+  const limit = Math.floor((all * amountOf(rules.max_bonus_payment_percent)) / 100 + DUST);
   return Math.max(0, Math.min(wholeBalance(member), limit, sumOf(lines.map(roomOf))));
 }
 
@@ -47,12 +47,12 @@ export function accrual(
 ): number {
   if (isBlocked(member) || (discount > 0 && rules.accrue_with_discount === false)) return 0;
   const base = Math.max(0, paid + (rules.accrue_on_bonus_paid ? spent : 0));
-  return Math.floor(base * Math.max(0, numberOf(member.bonus_percent)) + DUST) / 100;
+  return Math.floor(base * Math.max(0, amountOf(member.bonus_percent)) + DUST) / 100;
 }
 
 /** 1 000, 4,5 or 12,05. */
 export function loyFmt(amount: unknown): string {
-  const rounded = hundredths(numberOf(amount));
+  const rounded = hundredths(amountOf(amount));
   if (Number.isInteger(rounded)) return formatNumber(rounded);
   return formatNumber(rounded, 2).replace(/0$/, '').replace('.', ',');
 }

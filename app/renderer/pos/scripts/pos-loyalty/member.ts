@@ -1,10 +1,11 @@
 /** How a member comes onto the receipt and leaves it. He belongs to that one receipt. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
+import { amountOf } from '../../lib/amounts.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { awaitBeforePayment } from '../pos-search/index.ts';
-import { isBlocked, loyFmt, numberOf } from './bonuses.ts';
+import { isBlocked, loyFmt } from './bonuses.ts';
 import { findByCard } from './lookup.ts';
 import { _loyRefreshPayment } from './payment.ts';
 import { _loyAllocate } from './receipt.ts';
@@ -35,7 +36,7 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
   _loyRefreshPayment();
   window.closeLoyaltyModal?.();
   const discount =
-    numberOf(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
+    amountOf(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
   showToast(`Клиент: ${member.name} — ${discount}бонусов ${loyFmt(member.balance)}`);
   focusSearchInput();
 }

@@ -1,12 +1,13 @@
 /** Bonuses in the payment window. They are spent only while it is open, so no spend outlives a change of the cart. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
+import { amountOf } from '../../lib/amounts.ts';
 import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, renderCart } from '../pos-cart/index.ts';
 import { _mixedRefill, calculateMixedRemaining, updatePaymentDisplay } from '../pos-payment/index.ts';
-import { loyFmt, numberOf, wholeBalance } from './bonuses.ts';
+import { loyFmt, wholeBalance } from './bonuses.ts';
 import {
   _loyAllocate,
   activeMember,
@@ -17,7 +18,7 @@ import {
 import { estimateText } from './screen.ts';
 
 export function loyaltySetBonusSpend(value: unknown): void {
-  _loyAllocate(Math.min(numberOf(value), loyaltyMaxSpend()));
+  _loyAllocate(Math.min(amountOf(value), loyaltyMaxSpend()));
   renderCart();
   _loyRefreshPayment();
 }
@@ -78,7 +79,7 @@ function drawBlock(member: LoyaltyMember): void {
 
 function noteOn(member: LoyaltyMember, most: number): string {
   if (isSpendingBarred()) return 'без интернета списание выключено';
-  if (numberOf(member.balance) <= 0) return 'бонусов пока нет';
+  if (amountOf(member.balance) <= 0) return 'бонусов пока нет';
   if (most >= wholeBalance(member)) return '';
-  return `можно до ${formatNumber(most)} (${numberOf(getLoyaltySettings()?.max_bonus_payment_percent)}% чека)`;
+  return `можно до ${formatNumber(most)} (${amountOf(getLoyaltySettings()?.max_bonus_payment_percent)}% чека)`;
 }

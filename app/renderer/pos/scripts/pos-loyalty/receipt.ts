@@ -1,12 +1,13 @@
 /** What the member of the open receipt gets off it, spends and earns. */
 import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
+import { amountOf } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { percentOf, promoPercent } from '../../lib/line.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { getItemDiscountAmount, getItemDiscountPercent } from '../pos-cart/index.ts';
 import { calcItemSum } from '../pos-core/index.ts';
-import { accrual, mostToSpend, type Net, numberOf, roomOf, spread, sumOf } from './bonuses.ts';
+import { accrual, mostToSpend, type Net, roomOf, spread, sumOf } from './bonuses.ts';
 
 /** By the line itself: one that leaves the cart takes its share along. */
 let _loyBonusAlloc = new Map<CartLine, number>();
@@ -26,7 +27,7 @@ export function activeMember(): LoyaltyMember | null {
 
 export function getLoyaltyDiscountPercent(line: CartLine): number {
   if (promoPercent(line) > 0) return 0;
-  return Math.min(100, Math.max(0, numberOf(activeMember()?.discount_percent)));
+  return Math.min(100, Math.max(0, amountOf(activeMember()?.discount_percent)));
 }
 
 const grossOf = (line: CartLine) => calcItemSum(line) || 0;

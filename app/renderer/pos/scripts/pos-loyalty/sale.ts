@@ -1,10 +1,10 @@
 /** The member in a sale: what goes to the shop, what comes back, and what stands on the paper. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
+import { amountOf } from '../../lib/amounts.ts';
 import { hundredths } from '../../lib/money.ts';
 import { isRecord } from '../../lib/storage.ts';
 import type { SaleAnswer } from '../pos-sale/records.ts';
-import { numberOf } from './bonuses.ts';
 import { loyaltySetBonusSpend } from './payment.ts';
 import {
   _loyAllocate,
@@ -39,8 +39,8 @@ export function loyaltyAttach(sale: { items: SaleItem[]; loyalty?: unknown }): v
     name: member.name || '',
     bonus_spent: loyaltyBonusSpend,
     bonus_accrued: loyaltyEstimateAccrual(),
-    discount_percent: numberOf(member.discount_percent),
-    balance_before: numberOf(member.balance),
+    discount_percent: amountOf(member.discount_percent),
+    balance_before: amountOf(member.balance),
   };
   // An upload and a terminal's precheck carry nothing but the lines.
   if (sale.items[0]) sale.items[0]._loyalty = sale.loyalty;
@@ -71,16 +71,16 @@ export function loyaltyReceiptInfo(): object | null {
     bonus_spent: loyaltyBonusSpend,
     bonus_accrued: loyaltyEstimateAccrual(),
   };
-  const [bonus_spent, bonus_accrued] = [numberOf(figures.bonus_spent), numberOf(figures.bonus_accrued)];
+  const [bonus_spent, bonus_accrued] = [amountOf(figures.bonus_spent), amountOf(figures.bonus_accrued)];
   const told = Number(figures.balance ?? Number.NaN);
   return {
     name: member.name || '',
     card_code: member.card_code || '',
-    discount_percent: numberOf(member.discount_percent),
-    discount_amount: numberOf(figures.discount_amount),
+    discount_percent: amountOf(member.discount_percent),
+    discount_amount: amountOf(figures.discount_amount),
     bonus_spent,
     bonus_accrued,
-    balance: hundredths(Number.isNaN(told) ? numberOf(member.balance) - bonus_spent + bonus_accrued : told),
+    balance: hundredths(Number.isNaN(told) ? amountOf(member.balance) - bonus_spent + bonus_accrued : told),
     estimated: _loyServerResult === null,
   };
 }

@@ -1,9 +1,11 @@
 /** The member on the sale screen: the button above the tools, and the panel above the total. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
+import { amountOf, tenge } from '../../lib/amounts.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { loyFmt, numberOf } from './bonuses.ts';
+import { icon } from '../../lib/parts.ts';
+import { loyFmt } from './bonuses.ts';
 import { activeMember, isLoyaltyEnabled, loyaltyEstimateAccrual, memberDiscount } from './receipt.ts';
 
 export function _loyRenderButton(): void {
@@ -31,7 +33,7 @@ export function badgeOf({ name }: LoyaltyMember): HTMLElement {
 }
 
 export function balanceOf({ balance }: LoyaltyMember): HTMLElement {
-  return make('b', { className: numberOf(balance) < 0 ? 'negative' : '' }, loyFmt(balance));
+  return make('b', { className: amountOf(balance) < 0 ? 'negative' : '' }, loyFmt(balance));
 }
 
 export function estimateText(): string {
@@ -56,7 +58,7 @@ function head(member: LoyaltyMember): HTMLElement {
     make(
       'button',
       { type: 'button', title: 'Снять клиента', onclick: () => window.clearLoyaltyMember?.() },
-      make('span', { className: 'icon icon-x' }),
+      icon('x'),
     ),
   );
 }
@@ -65,7 +67,7 @@ function figures(member: LoyaltyMember): HTMLElement {
   const figure = (value: HTMLElement, ...label: (Node | string)[]) =>
     make('div', {}, make('span', {}, ...label), value);
   const gain = (text: string) => make('b', { className: 'gain' }, text);
-  const percent = numberOf(member.discount_percent);
+  const percent = amountOf(member.discount_percent);
   const discount = memberDiscount();
   const all = [
     figure(
@@ -73,8 +75,7 @@ function figures(member: LoyaltyMember): HTMLElement {
       make('span', { className: 'in-tiles' }, 'Бонусов'),
       make('span', { className: 'in-rows' }, 'Бонусы'),
     ),
-    percent > 0 &&
-      figure(gain(discount > 0 ? `−${formatNumber(discount)} ₸` : '—'), `Скидка ${loyFmt(percent)}%`),
+    percent > 0 && figure(gain(discount > 0 ? `−${tenge(discount)}` : '—'), `Скидка ${loyFmt(percent)}%`),
     loyaltyBonusSpend > 0 && figure(gain(`−${formatNumber(loyaltyBonusSpend)}`), 'Бонусами'),
     figure(gain(cart.length > 0 ? estimateText() : `${loyFmt(member.bonus_percent)}%`), 'Начислим'),
   ];

@@ -3,6 +3,7 @@ import type { BankAccount } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/banks.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { key } from '../../lib/parts.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 
@@ -160,12 +161,7 @@ function toggle(side: Half, other: Half, items: () => HTMLElement[]): void {
 
 function item(name: string, isChosen: boolean, onclick: () => void): HTMLButtonElement {
   const className = `bank-dropdown-item${isChosen ? ' active' : ''}`;
-  return make(
-    'button',
-    { type: 'button', className, onclick },
-    make('span', {}, name),
-    ...(isChosen ? [make('span', {}, '✓')] : []),
-  );
+  return key(className, onclick, make('span', {}, name), ...(isChosen ? [make('span', {}, '✓')] : []));
 }
 
 function selectBankFromDropdown(accountId: number): void {

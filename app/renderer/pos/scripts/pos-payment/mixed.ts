@@ -1,7 +1,7 @@
 /** The mixed tab: two fields that fill each other up until the cashier has typed both. */
 
+import { tenge } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { hundredths } from '../../lib/money.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { drawFields, setTyped, showSum, typedAmount, warnOfShortage } from './amounts.ts';
@@ -103,16 +103,15 @@ export function calculateMixedRemaining(): void {
 function outcome({ state, overReason, remaining, over, change }: MixedSplit): [kind: string, text: string] {
   switch (state) {
     case 'short':
-      return ['warning', `Осталось: ${formatNumber(remaining)} ₸`];
+      return ['warning', `Осталось: ${tenge(remaining)}`];
     case 'change':
-      return ['success', `Сдача с наличных: ${formatNumber(change)} ₸`];
+      return ['success', `Сдача с наличных: ${tenge(change)}`];
     case 'ok':
       return ['success', 'Сумма введена полностью'];
   }
-  if (overReason === 'card')
-    return ['error', `Карта больше суммы чека на ${formatNumber(over)} ₸ — уменьшите`];
+  if (overReason === 'card') return ['error', `Карта больше суммы чека на ${tenge(over)} — уменьшите`];
   if (overReason === 'cardfull') {
     return ['error', 'Карта закрывает весь чек — уменьшите карту или уберите наличные'];
   }
-  return ['error', `Превышено: ${formatNumber(over)} ₸`];
+  return ['error', `Превышено: ${tenge(over)}`];
 }

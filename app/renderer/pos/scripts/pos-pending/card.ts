@@ -1,6 +1,8 @@
 import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
-import { formatNumber, formatWeight } from '../../lib/format.ts';
+import { tenge } from '../../lib/amounts.ts';
+import { formatWeight } from '../../lib/format.ts';
+import { icon } from '../../lib/parts.ts';
 import type { Entry, SoldAs } from './shelf/shelf.ts';
 
 /** People remember when they left their goods, not the number: the time stands first. */
@@ -16,7 +18,7 @@ export function drawCard(entry: Entry): HTMLElement {
       ariaLabel: 'Удалить отложку',
       onclick: () => window.deletePendingReceipt?.(id, is_offline),
     },
-    make('span', { className: 'icon icon-trash-2' }),
+    icon('trash-2'),
   );
   const card = make(
     'div',
@@ -33,7 +35,7 @@ export function drawCard(entry: Entry): HTMLElement {
     make(
       'div',
       { className: 'held-total' },
-      make('b', { className: total_amount >= 1_000_000 ? 'long' : '' }, `${formatNumber(total_amount)} ₸`),
+      make('b', { className: total_amount >= 1_000_000 ? 'long' : '' }, tenge(total_amount)),
       make('span', {}, `${entry.items_count ?? items.length} поз.`),
     ),
     make(

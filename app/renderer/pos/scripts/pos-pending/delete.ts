@@ -1,8 +1,8 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import { askAdminIfWanted } from '../../lib/admin.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -30,7 +30,7 @@ function askToConfirm(entry: Entry): void {
   _pendDelCtx = entry;
   setText(
     'pendDeleteInfo',
-    `${receipt_number} · ${items_count} поз. · ${formatNumber(total_amount)} ₸ · отложен в ${created_at}`,
+    `${receipt_number} · ${items_count} поз. · ${tenge(total_amount)} · отложен в ${created_at}`,
   );
   dropFocus();
   showWindow('pendDeleteModal');

@@ -1,7 +1,7 @@
 /** The list as the cashier sees it: the number on its tab, and the cards of its window. */
+import { tenge } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { pageKeys } from '../../lib/pager.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
@@ -57,7 +57,7 @@ export function pendingGoPage(page: number): void {
 export function updatePendingModalState(): void {
   if (!isOpen('pendingModal')) return;
   const isBusy = cart.length > 0;
-  const total = `${formatNumber(getCartTotal())} ₸`;
+  const total = tenge(getCartTotal());
   const receipt = isBusy ? `${cart.length} поз. · ${total}` : 'Корзина пуста';
   setText('pendingAddHint', isFull() ? `Лимит ${pendingMax} из ${pendingMax} — удалите старую` : receipt);
   const hold = find<HTMLButtonElement>('holdReceiptBtn');

@@ -1,6 +1,7 @@
 /** This page's shelf, and whether the shop can be asked. */
 import { isDesktop } from '../../lib/context.ts';
 import { askServer } from '../../lib/server.ts';
+import { track } from '../../lib/track.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { createShelf, type Entry } from './shelf/shelf.ts';
 import type { Taken } from './shelf/take.ts';
@@ -12,13 +13,7 @@ export const shelf = createShelf({
     return window.DesktopBridge;
   },
   ask: askServer,
-  track(event, details) {
-    try {
-      window.posDebugTrack?.(event, details);
-    } catch {
-      // Statistics never stop a cashier.
-    }
-  },
+  track,
 });
 
 /** The program works with its own rows then; a browser has none, and asks in any case. */

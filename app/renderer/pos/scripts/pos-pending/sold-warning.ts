@@ -1,8 +1,8 @@
 /** "Эта отложка уже продана". None of its three answers is the usual one, so Enter gives none. */
 import { askAdminIfWanted } from '../../lib/admin.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -27,7 +27,7 @@ export function openPendingSoldWarnModal(question: Question): void {
     return;
   }
   _pendingSoldCtx = question;
-  const sum = total_amount ? ` на ${formatNumber(total_amount)} ₸` : '';
+  const sum = total_amount ? ` на ${tenge(total_amount)}` : '';
   setText('pendingSoldWarnText', `Её пробили чеком${number}${time ? ` в ${time}` : ''}${sum}.`);
   dropFocus();
   showWindow('pendingSoldWarnModal');

@@ -3,7 +3,7 @@
  * next press. Once that receipt is gone it is an orphan, which stops the next payment until the cashier has been told.
  */
 import type { TerminalResult } from '../../../../records/terminal.ts';
-import { formatNumber } from '../../lib/format.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
 
@@ -84,7 +84,7 @@ export function stoppedByOrphan(pressedAt: number): boolean {
   }
   const [orphan] = _terminalOrphans;
   if (!orphan) return false;
-  const sum = `${formatNumber(orphan.amount)} ₸`;
+  const sum = tenge(orphan.amount);
   const text =
     `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
     `Если это тот же покупатель, верните ему ${sum} на терминале. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
@@ -97,7 +97,7 @@ export function stoppedByOrphan(pressedAt: number): boolean {
 export function _warnTerminalChargedNoSale(): void {
   if (!_terminalPaidFor) return;
   const text =
-    `Терминал уже списал ${formatNumber(_terminalPaidFor.amount)} ₸, чек не записан. ` +
+    `Терминал уже списал ${tenge(_terminalPaidFor.amount)}, чек не записан. ` +
     'Нажмите «Оплата» ещё раз, не меняя чек, — терминал второй раз не спишет';
   warn(text, 10_000);
 }

@@ -1,7 +1,7 @@
 /** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
 import type { TerminalRecord } from '../../../../records/terminal.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
@@ -26,7 +26,7 @@ export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean
   if (terminal?.has_token) {
     // The payment window has promised that the sum would go by itself.
     showToast(
-      `Без сервера сумма на терминал не уходит — примите ${formatNumber(amount)} ₸ на самом терминале`,
+      `Без сервера сумма на терминал не уходит — примите ${tenge(amount)} на самом терминале`,
       'warning',
       10_000,
     );

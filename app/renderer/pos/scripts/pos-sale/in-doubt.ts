@@ -2,7 +2,7 @@
  * A browser's sale that got no answer may be recorded. Paid again with other bonuses or another discount it keeps
  * its operation id, and the shop would answer with the first sale: the customer would pay one sum and be booked another.
  */
-import { formatNumber } from '../../lib/format.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import { givenUpSale } from './kept.ts';
@@ -37,9 +37,9 @@ export async function isRecorded({ operation_id, total, charge }: Sale): Promise
   }
   if (!answer.sales.some((row) => row.operation_id === operation_id)) return false;
   const then = charge
-    ? `${formatNumber(charge.amount)} ₸ покупатель уже заплатил на терминале`
+    ? `${tenge(charge.amount)} покупатель уже заплатил на терминале`
     : 'рассчитайте покупателя по этой сумме';
-  const text = `Этот чек уже записан на ${formatNumber(total)} ₸ — ${then}`;
+  const text = `Этот чек уже записан на ${tenge(total)} — ${then}`;
   showToast(text, 'warning', NOTICE_MS);
   return true;
 }

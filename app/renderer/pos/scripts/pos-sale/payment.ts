@@ -1,7 +1,7 @@
 /** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
 
+import { tenge } from '../../lib/amounts.ts';
 import { find } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { lacksPrice } from '../../lib/line.ts';
 import { hundredths } from '../../lib/money.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
@@ -24,14 +24,14 @@ export function readPayment(): Payment | string {
 
 function readMixed(): Payment | string {
   const { state, overReason, remaining, over, cashAmount, cardAmount, received } = getMixedSplit();
-  if (state === 'short') return `Не хватает ${formatNumber(remaining)} ₸ до суммы чека`;
+  if (state === 'short') return `Не хватает ${tenge(remaining)} до суммы чека`;
   if (state === 'over' && overReason === 'card') {
-    return `Карта больше суммы чека на ${formatNumber(over)} ₸ — уменьшите сумму по карте`;
+    return `Карта больше суммы чека на ${tenge(over)} — уменьшите сумму по карте`;
   }
   if (state === 'over' && overReason === 'cardfull') {
     return 'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные';
   }
-  if (state === 'over') return `Сумма больше чека на ${formatNumber(over)} ₸ — поправьте суммы`;
+  if (state === 'over') return `Сумма больше чека на ${tenge(over)} — поправьте суммы`;
   return {
     payment_method: 'mixed',
     received,

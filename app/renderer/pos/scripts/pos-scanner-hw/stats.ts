@@ -1,4 +1,5 @@
 /** Today's scans at this page. Only one day is kept: the first scan of the next one replaces it. */
+import { localDay } from '../../lib/format.ts';
 import { readJson, writeJson } from '../../lib/storage.ts';
 
 const STATS_KEY = 'torvel_scanner_stats';
@@ -26,12 +27,7 @@ const nothingYet = {
 
 export type ScanDayStats = typeof nothingYet & { date: string };
 
-function today(): string {
-  const now = new Date();
-  return [now.getFullYear(), now.getMonth() + 1, now.getDate()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join('-');
-}
+const today = () => localDay(new Date());
 
 export function loadStats(): ScanDayStats {
   const date = today();

@@ -3,6 +3,7 @@
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { askServer, type Reply, troubleOf } from '../../lib/server.ts';
+import { track } from '../../lib/track.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 import {
   _posLocalFallbackTimeout,
@@ -169,7 +170,7 @@ async function _serverSearchProducts(text: string, timeoutMs: number): Promise<P
 async function reportLocalMiss(details: Record<string, unknown>): Promise<void> {
   if (!window.posDebugTrack) return;
   const database = await _collectDbInfoForDebug();
-  window.posDebugTrack('pos.search.local_miss_server_has', {
+  track('pos.search.local_miss_server_has', {
     ...details,
     served_from_server: true,
     ...database,

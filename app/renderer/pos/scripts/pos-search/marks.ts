@@ -1,5 +1,6 @@
 /** Where scanners garble marking codes is learnt from telemetry: kinds and lengths, never serial numbers. */
 import { type MarkCode, readMarkCode } from '../../lib/mark-code.ts';
+import { track } from '../../lib/track.ts';
 
 /** The marking code in a scanned text; null when it is an ordinary code or a name. */
 export function parseDataMatrix(text: string): MarkCode | null {
@@ -9,13 +10,13 @@ export function parseDataMatrix(text: string): MarkCode | null {
   const details = { register: register(), type: mark.type, len: mark.fullCode.length };
   if (!mark.markSafe) {
     const left = [...new Set(mark.fullCode)].filter((character) => character.codePointAt(0)! > 127).join('');
-    window.posDebugTrack?.('pos.mark.unreadable', { ...details, left });
-  } else if (mark.fullCode !== raw) window.posDebugTrack?.('pos.mark.layout_fixed', details);
+    track('pos.mark.unreadable', { ...details, left });
+  } else if (mark.fullCode !== raw) track('pos.mark.layout_fixed', details);
   return mark;
 }
 
 export function trackMarkScanMiss(event: string, mark: MarkCode, extra: Record<string, unknown> = {}): void {
-  window.posDebugTrack?.(event, {
+  track(event, {
     register: register(),
     type: mark.type,
     gtin: mark.barcode,

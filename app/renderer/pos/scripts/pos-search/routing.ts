@@ -4,6 +4,7 @@ import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
 import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
 import { askServer } from '../../lib/server.ts';
+import { track } from '../../lib/track.ts';
 import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
@@ -70,7 +71,7 @@ function reportChoice(found: number, mark: MarkCode): void {
 }
 
 function refuseLink(query: string, host: string): void {
-  window.posDebugTrack?.('pos.scan.qr_url', { register: register(), host, len: query.length });
+  track('pos.scan.qr_url', { register: register(), host, len: query.length });
   const site = host && ` (${host})`;
   showToast(
     `Это рекламный QR-код${site}, а не код товара. Отсканируйте штрихкод с полосками или маленький квадратный код маркировки`,

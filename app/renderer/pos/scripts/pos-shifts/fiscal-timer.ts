@@ -3,9 +3,9 @@
  * shift is closed. The server knows how long is left, the page counts down between its answers.
  */
 
-import { make } from '../../../lib/elements.ts';
 import { find } from '../../lib/dom.ts';
 import { latestOnly } from '../../lib/latest.ts';
+import { smallIcon } from '../../lib/parts.ts';
 import { askServer } from '../../lib/server.ts';
 import { badge } from './badge.ts';
 import { renderStaleShiftBadge } from './stale-shift.ts';
@@ -93,8 +93,5 @@ export function renderOfdShiftBadge(): void {
   mark.title = expired
     ? 'Смена в ОФД открыта больше 24 часов — чеки не уходят в налоговую. Закройте смену и откройте новую'
     : 'Смена в ОФД работает не дольше 24 часов. Закройте смену и откройте новую';
-  mark.replaceChildren(
-    make('span', { className: `icon icon-small icon-${expired ? 'triangle-alert' : 'clock'}` }),
-    text,
-  );
+  mark.replaceChildren(smallIcon(expired ? 'triangle-alert' : 'clock'), text);
 }

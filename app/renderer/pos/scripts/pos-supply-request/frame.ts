@@ -1,6 +1,5 @@
 /** What stands around the steps: the crumbs above, the keys below. */
-import { find, setShown, setText } from '../../lib/dom.ts';
-import { setEnabled } from '../../lib/tiles.ts';
+import { find, setEnabled, setShown, setText } from '../../lib/dom.ts';
 import { _resolveDateISO, missingBefore, orderLines, state } from './state.ts';
 import { _formatDateLabel } from './texts.ts';
 

@@ -1,5 +1,4 @@
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
-import { formatNumber } from '../../lib/format.ts';
 
 export type Kind = 'payment' | 'refund';
 
@@ -83,7 +82,6 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
 }
 
 export const isRefund = ({ operation }: { operation: Kind }) => operation === 'refund';
-export const sumText = (amount: number) => `${formatNumber(amount)} ₸`;
 
 /** The same money for the same goods. The amount alone is not enough: the next customer may pay the same. */
 export function isSameDeal(one: Attempt, other: Attempt): boolean {

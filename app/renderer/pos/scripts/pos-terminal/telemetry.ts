@@ -1,3 +1,4 @@
+import { track as report } from '../../lib/track.ts';
 import type { Attempt } from './operation.ts';
 
 const LONGEST_ERROR = 150;
@@ -5,11 +6,7 @@ const LONGEST_ERROR = 150;
 /** Never changes the course of a payment. */
 export function _trackTerminal(event: string, details: Record<string, unknown> = {}): void {
   const error = details.error === undefined ? {} : { error: String(details.error).slice(0, LONGEST_ERROR) };
-  try {
-    window.posDebugTrack?.(`pos.terminal.${event}`, { ...details, ...error });
-  } catch {
-    // Nobody to tell.
-  }
+  report(`pos.terminal.${event}`, { ...details, ...error });
 }
 
 export function track({ isHalyk, operation }: Attempt, event: string, details: object): void {

@@ -1,6 +1,6 @@
 /** The way through a model's attributes: a row of values for each but the last, whose variants are tiles. */
 import type { ArticleAttribute, ArticleCard, ArticleVariant, Product } from '../../../../records/product.ts';
-import { formatNumber } from '../../lib/format.ts';
+import { tenge } from '../../lib/amounts.ts';
 
 export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'> & {
   /** One value for each row, from the first. */
@@ -44,7 +44,7 @@ export function _vcAttrLabel({ name }: ArticleAttribute): string {
 export function _vcPriceLabel(variants: ArticleVariant[]): string {
   const prices = new Set(variants.map(({ product }) => Number(product.price)).filter((price) => price > 0));
   if (prices.size === 0) return '';
-  return `${prices.size > 1 ? 'от ' : ''}${formatNumber(Math.min(...prices))} ₸`;
+  return `${prices.size > 1 ? 'от ' : ''}${tenge(Math.min(...prices))}`;
 }
 
 export function isInStock({ stock_quantity }: Product): boolean {

@@ -4,6 +4,7 @@ import { tenge } from '../../../lib/amounts.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
+import { key } from '../../../lib/parts.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -67,7 +68,7 @@ function drawHint(found: Candidate[]): void {
 function button({ id, name, exact }: Candidate, ...content: HTMLElement[]): HTMLElement {
   const className = exact ? 'namesake exact' : 'namesake';
   const onclick = () => window.pickExistingCustomer?.(id, name);
-  return make('button', { type: 'button', className, onclick }, ...content);
+  return key(className, onclick, ...content);
 }
 
 export function openCustomerDupWarn({ match_type, existing, similar }: Partial<Duplicates>): void {

@@ -3,6 +3,7 @@ import { make } from '../../../../lib/elements.ts';
 import { tenge, tengeNodes } from '../../../lib/amounts.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { smallIcon } from '../../../lib/parts.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { getCartTotal } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -63,7 +64,7 @@ export function closeCustomerSelectModal(): void {
 function tile(customer: Buyer): HTMLElement {
   const lacks = getCartTotal() - customer.available;
   const [state, ...status] = customer.debt_blocked
-    ? ['blocked', make('span', { className: 'icon icon-small icon-lock' }), 'Долг заблокирован']
+    ? ['blocked', smallIcon('lock'), 'Долг заблокирован']
     : lacks > 0
       ? ['insufficient', `Не хватает ${tenge(Math.ceil(lacks))}`]
       : ['fine', 'Доступен'];

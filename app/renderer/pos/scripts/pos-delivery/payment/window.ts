@@ -1,9 +1,8 @@
 import { setAmount } from '../../../lib/amounts.ts';
 import { getRelevantBankAccounts } from '../../../lib/banks.ts';
-import { find, setShown, setText } from '../../../lib/dom.ts';
+import { find, setEnabled, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { key, markActive } from '../../../lib/parts.ts';
-import { setEnabled } from '../../../lib/tiles.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { PAYING, running } from './under-way.ts';

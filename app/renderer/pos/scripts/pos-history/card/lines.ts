@@ -1,6 +1,7 @@
 import { make } from '../../../../lib/elements.ts';
 import { amountOf, tenge, tengeNodes } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
+import { smallIcon } from '../../../lib/parts.ts';
 import type { HistoryDebtPayment, HistoryLine } from '../records.ts';
 
 function entry(name: (Node | string)[], sum: (Node | string)[] = [], className = ''): HTMLElement {
@@ -27,14 +28,7 @@ function saleLine(line: HistoryLine): HTMLElement {
     [
       line.name || 'Товар',
       ...(parts.length > 0
-        ? [
-            make(
-              'small',
-              { className: 'history-parts' },
-              make('span', { className: 'icon icon-small icon-package' }),
-              ` ${parts.join(', ')}`,
-            ),
-          ]
+        ? [make('small', { className: 'history-parts' }, smallIcon('package'), ` ${parts.join(', ')}`)]
         : []),
       make('small', {}, `${line.quantity} x ${tenge(line.price)}`),
     ],

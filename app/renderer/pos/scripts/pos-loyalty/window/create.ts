@@ -1,12 +1,13 @@
 /** A new member. Only the shop server can issue a card. */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
+import { setFieldText } from '../../../lib/fields.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { awaitBeforePayment } from '../../pos-search/index.ts';
 import { digitsOf, phoneOf } from '../codes.ts';
 import { loyaltySelectMember, nextChoice } from '../member.ts';
-import { focusSoon, setField, textIn } from './fields.ts';
+import { focusSoon, textIn } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
 /** A search with so many digits was one for a phone number. */
@@ -24,8 +25,8 @@ export function loyShowCreate(isShown: boolean): void {
   }
   const text = textIn('loySearchInput');
   const isPhone = digitsOf(text).length >= PHONE_LIKE;
-  setField('loyNewName', isPhone ? '' : text);
-  setField('loyNewPhone', isPhone ? text : '');
+  setFieldText('loyNewName', isPhone ? '' : text);
+  setFieldText('loyNewPhone', isPhone ? text : '');
   focusSoon(textIn('loyNewName') ? 'loyNewPhone' : 'loyNewName');
 }
 

@@ -1,20 +1,13 @@
 /** The window's text fields. The on-screen keyboard keeps a text of its own, which must follow them. */
 import { isDesktop } from '../../../lib/context.ts';
 import { find, isVisible } from '../../../lib/dom.ts';
-import { openVirtualKeyboardFor, updateKeyboardPreview } from '../../pos-keyboard/index.ts';
+import { fieldText } from '../../../lib/fields.ts';
+import { openVirtualKeyboardFor } from '../../pos-keyboard/index.ts';
 
 const FOCUS_DELAY_MS = 50;
 
-export const textIn = (id: string) => find<HTMLInputElement>(id)?.value.trim() ?? '';
+export const textIn = (id: string) => fieldText(id).trim();
 export const hasKeyboard = () => document.body.classList.contains('vk-open');
-
-export function setField(id: string, text: string): void {
-  const field = find<HTMLInputElement>(id);
-  if (field) field.value = text;
-  if (_vkTargetInputId !== id) return;
-  keyboardValue = text;
-  updateKeyboardPreview();
-}
 
 /** An open keyboard types where the cursor is. */
 export function loyFollowFocus(id: string): void {

@@ -2,6 +2,7 @@
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
+import { setFieldText } from '../../../lib/fields.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { keyRun } from '../../pos-keys/index.ts';
@@ -9,7 +10,7 @@ import { _loyExactKey, digitsOf, isLoyaltyCardCode } from '../codes.ts';
 import { type Found, findExactly, findPage } from '../lookup.ts';
 import { loyaltySelectByCode, loyaltySelectMember } from '../member.ts';
 import { getLoyaltySettings } from '../receipt.ts';
-import { setField, textIn } from './fields.ts';
+import { textIn } from './fields.ts';
 import { drawTile } from './tile.ts';
 
 const FIELD = 'loySearchInput';
@@ -35,7 +36,7 @@ export function startSearching(): Promise<LoyaltyMember[]> {
 }
 
 function emptyField(): void {
-  setField(FIELD, '');
+  setFieldText(FIELD, '');
   setShown('loySearchClear', false);
 }
 

@@ -1,6 +1,7 @@
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
-import { isBlocked, loyFmt, numberOf } from '../bonuses.ts';
+import { amountOf } from '../../../lib/amounts.ts';
+import { isBlocked, loyFmt } from '../bonuses.ts';
 import { loyaltySelectMember } from '../member.ts';
 import { badgeOf, balanceOf } from '../screen.ts';
 
@@ -8,8 +9,8 @@ export function drawTile(member: LoyaltyMember): HTMLElement {
   const { name, phone, card_code, discount_percent: discount, bonus_percent: bonus } = member;
   const terms = [
     card_code && `карта …${String(card_code).slice(-5)}`,
-    numberOf(discount) > 0 && `−${loyFmt(discount)}%`,
-    numberOf(bonus) > 0 && `+${loyFmt(bonus)}% бонусами`,
+    amountOf(discount) > 0 && `−${loyFmt(discount)}%`,
+    amountOf(bonus) > 0 && `+${loyFmt(bonus)}% бонусами`,
   ];
   const tags = make('span', { className: 'loy-tags' }, make('span', {}, terms.filter(Boolean).join(' ')));
   if (isBlocked(member)) tags.append(make('b', { className: 'negative' }, 'заблокирован'));

@@ -1,4 +1,5 @@
 /** Tells the shop's support, once for each load of the page, which printers this till has and how they are. */
+import { track } from '../../../lib/track.ts';
 import { escposCodepageFor, escposLoadSettings } from '../direct/copy.ts';
 import { censusDetails, cut } from './census-details.ts';
 import { health, printerHelperAvailable } from './line.ts';
@@ -16,7 +17,7 @@ export async function printerCensusReport(): Promise<void> {
     const { success, data, error, helper } = await window.DesktopBridge!.printer!.census!({ ids: true });
     if (!success || !data) {
       const helper_available = Boolean(helper?.helperAvailable);
-      window.posDebugTrack(EVENT, {
+      track(EVENT, {
         ...till,
         ok: false,
         error: cut(error || 'нет ответа', 160),
@@ -25,7 +26,7 @@ export async function printerCensusReport(): Promise<void> {
       return;
     }
     health.census = data;
-    window.posDebugTrack(EVENT, censusDetails(till, data, printerSettings.printer_name ?? '', printing()));
+    track(EVENT, censusDetails(till, data, printerSettings.printer_name ?? '', printing()));
   } catch {
     // A report is never the cashier's trouble.
   }

@@ -1,5 +1,6 @@
 /** The printer's window. Its right column is direct printing's own. */
 import type { PrintSettings } from '../../../../../printing/records.ts';
+import { pause } from '../../../../lib/pause.ts';
 import { setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
@@ -37,7 +38,7 @@ export async function openPrinterSettingsModal(): Promise<void> {
       ? 'Настройки печати общие для точки — обновите кассу, чтобы у каждой кассы были свои'
       : 'Принтер, ширина ленты, отступы и автопечать — для этой кассы',
   );
-  await Promise.race([loadPrintersList(), new Promise((done) => setTimeout(done, WAIT_MS))]);
+  await Promise.race([loadPrintersList(), pause(WAIT_MS)]);
   printerHealthRefresh(true);
   try {
     window.initEscposUI?.();

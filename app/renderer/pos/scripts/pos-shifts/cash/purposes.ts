@@ -5,6 +5,7 @@ import type { PaymentPurpose } from '../../../globals.ts';
 import { cashier } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { key } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 
 Object.assign(globalThis, { paymentPurposes: [] });
@@ -31,7 +32,7 @@ export function populatePurposeSelect(selectId: string): void {
 
 function purposeChip({ id, name }: PaymentPurpose): HTMLElement {
   const onclick = () => cashOpsPickPurpose(id);
-  const chip = make('button', { type: 'button', className: 'pos-chip-btn', onclick }, name);
+  const chip = key('pos-chip-btn', onclick, name);
   chip.dataset.id = String(id);
   return chip;
 }

@@ -1,9 +1,10 @@
 /** Money put into the drawer or taken out of it during the shift. */
 
 import { make } from '../../../../lib/elements.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { find, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { formatNumber, formatTime } from '../../../lib/format.ts';
+import { formatTime } from '../../../lib/format.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -60,7 +61,7 @@ function setField(id: string, text: string): void {
 }
 
 export function _updateCashOpsDrawer(): void {
-  setText('cashOpsDrawer', `${formatNumber(currentShift?.expected_cash || 0)} ₸`);
+  setText('cashOpsDrawer', tenge(currentShift?.expected_cash));
 }
 
 export function setCashOpsMode(mode: 'in' | 'out'): void {
@@ -95,7 +96,7 @@ export async function submitCashOps(): Promise<void> {
     return;
   }
   if (_cashOpsMode === 'out' && amount > drawer) {
-    const text = `В кассе по расчёту ${formatNumber(drawer)} ₸ — изъять ${formatNumber(amount)} ₸ нельзя`;
+    const text = `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`;
     showToast(text, 'warning', 5000);
     return;
   }
@@ -134,7 +135,7 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
-    showToast(`${done} ${formatNumber(amount)} ₸${number}`, 'success', 4000);
+    showToast(`${done} ${tenge(amount)}${number}`, 'success', 4000);
   }
   checkCurrentShift();
 }
@@ -155,6 +156,6 @@ function operationRow({ type, comment, amount, created_at }: ShiftOperation): HT
     make('b', {}, isIn ? 'Внесение' : 'Изъятие'),
     make('span', { className: 'cash-op-comment' }, comment ?? ''),
     make('time', {}, formatTime(created_at)),
-    make('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${formatNumber(amount)} ₸`),
+    make('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${tenge(amount)}`),
   );
 }

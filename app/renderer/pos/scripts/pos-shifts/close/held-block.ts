@@ -3,10 +3,11 @@
 import type { AdminAuth } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
 import { askAdminIfWanted } from '../../../lib/admin.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { formatNumber } from '../../../lib/format.ts';
+import { icon } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -47,7 +48,7 @@ export function _renderPendBlockList(list: HeldEntry[] = []): void {
 }
 
 function heldRow({ id, receipt_number, items_count, total_amount, created_at }: HeldEntry): HTMLElement {
-  const rest = [`${items_count ?? 0} поз.`, `${formatNumber(total_amount)} ₸`, created_at].filter(Boolean);
+  const rest = [`${items_count ?? 0} поз.`, tenge(total_amount), created_at].filter(Boolean);
   const remove = make(
     'button',
     {
@@ -56,7 +57,7 @@ function heldRow({ id, receipt_number, items_count, total_amount, created_at }: 
       ariaLabel: 'Удалить отложку',
       onclick: () => pendBlockDelete(id),
     },
-    make('span', { className: 'icon icon-trash-2' }),
+    icon('trash-2'),
   );
   const info = make(
     'div',

@@ -1,7 +1,7 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
 
+import { tenge } from '../../../lib/amounts.ts';
 import { cashier } from '../../../lib/context.ts';
-import { formatNumber } from '../../../lib/format.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -58,7 +58,7 @@ async function takeSalary(amount: number): Promise<void> {
   }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
   if (failure) showToast('Ошибка сервера', 'error');
   else if (answer.success) {
-    showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatNumber(amount)} ₸ изъята`);
+    showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${tenge(amount)} изъята`);
     checkCurrentShift();
     // Who left the wizard meanwhile does not hand in the shift.
     if (isOpen('closeShiftModal')) goOn();

@@ -2,10 +2,12 @@
 import type { SyncResult } from '../../../../../records/result.ts';
 import type { UnsyncedSale } from '../../../../../records/sale.ts';
 import { make } from '../../../../lib/elements.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { clock, formatDateTime, formatNumber } from '../../../lib/format.ts';
+import { clock, formatDateTime } from '../../../lib/format.ts';
+import { smallIcon } from '../../../lib/parts.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast, updateUnsyncedStatus } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -60,12 +62,12 @@ function saleRow(sale: UnsyncedSale): HTMLElement {
     make('b', {}, sale.receipt_number || `OFFLINE-${sale.id ?? sale.local_id}`),
     make('time', {}, made ? `${formatDateTime(made).slice(0, 5)}, ${clock(made)}` : ''),
     make('span', {}, sale.payment_method === 'cash' ? 'Наличные' : 'Карта'),
-    make('b', { className: 'sync-sum' }, `${formatNumber(sale.total)} ₸`),
+    make('b', { className: 'sync-sum' }, tenge(sale.total)),
   );
   if (!sale.reject_reason) return row;
   const age = _syncRejectAge(sale.rejected_at);
   const why = `Сервер не принял: ${sale.reject_reason.slice(0, REASON_LENGTH)}${age && ` · ${age}`}`;
-  row.append(make('p', {}, make('span', { className: 'icon icon-small icon-triangle-alert' }), why));
+  row.append(make('p', {}, smallIcon('triangle-alert'), why));
   return row;
 }
 

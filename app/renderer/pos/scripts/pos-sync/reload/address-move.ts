@@ -1,6 +1,7 @@
 /** A till whose server's address was retired moves to the successor by itself, once that has answered for its shop. */
 import { errorText } from '../../../../../records/result.ts';
 import { DOMAIN_MIGRATION } from '../../../../../records/servers.ts';
+import { track } from '../../../lib/track.ts';
 import { isPageHeld } from '../../../lib/way-out.ts';
 
 let _domainMigrationSettled = false;
@@ -26,7 +27,7 @@ async function move(): Promise<boolean> {
 
   const to = DOMAIN_MIGRATION.target;
   function failed(reason: string): false {
-    window.posDebugTrack?.('pos.domain.migrate_failed', { from, to, reason: reason.slice(0, 200) });
+    track('pos.domain.migrate_failed', { from, to, reason: reason.slice(0, 200) });
     return false;
   }
 
@@ -39,6 +40,6 @@ async function move(): Promise<boolean> {
   const saved = await host.saveConnection(to, shop_code, token, store_id);
   if ((await host.getConfig()).server_url !== to) return failed(saved?.error || 'not_saved');
   console.log('Адрес сервера переключён на', to);
-  window.posDebugTrack?.('pos.domain.migrated', { from, to, store_id });
+  track('pos.domain.migrated', { from, to, store_id });
   return true;
 }

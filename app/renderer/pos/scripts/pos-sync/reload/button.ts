@@ -1,6 +1,7 @@
 /** The header's reload key, which only the server's page has. */
 import { isDesktop } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
+import { track } from '../../../lib/track.ts';
 
 let lastState: 'show' | 'hide' | undefined;
 
@@ -29,7 +30,7 @@ export async function updatePosReloadVisibility(): Promise<void> {
   button.hidden = status ? status.online !== true : window.isOnline === false;
   const state = button.hidden ? 'hide' : 'show';
   if (lastState && lastState !== state) {
-    window.posDebugTrack?.('pos.reload_btn.visibility', {
+    track('pos.reload_btn.visibility', {
       new_state: state,
       prev_state: lastState,
       global_isOnline: window.isOnline ?? null,

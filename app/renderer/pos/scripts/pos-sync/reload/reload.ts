@@ -3,6 +3,7 @@ import { pause } from '../../../../lib/pause.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { track } from '../../../lib/track.ts';
 import { refusedToLeave } from '../../../lib/way-out.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../../pos-core/index.ts';
@@ -45,7 +46,7 @@ export async function _serverAliveForReload(): Promise<boolean> {
 function stayWithoutServer(): void {
   setOnlineStatus(false);
   updatePosReloadVisibility();
-  window.posDebugTrack?.('pos.reload.cancelled_offline', {
+  track('pos.reload.cancelled_offline', {
     cart_items: cart.length,
     is_desktop: isDesktop(),
   });

@@ -2,6 +2,7 @@
 import { errorText } from '../../../../../records/result.ts';
 import { make } from '../../../../lib/elements.ts';
 import { find } from '../../../lib/dom.ts';
+import { track } from '../../../lib/track.ts';
 import { refusedToLeave } from '../../../lib/way-out.ts';
 import { updateInfo } from './download.ts';
 import { showUpdateModal } from './states.ts';
@@ -67,7 +68,7 @@ function showBlocked(unsent: number, maySend: boolean): void {
     ],
     [...(offersSending ? [mainKey('Отправить и установить', syncBeforeInstall)] : []), understood()],
   );
-  window.posDebugTrack?.('pos.update.install_blocked', {
+  track('pos.update.install_blocked', {
     reasons: reasons.join('; '),
     sync_offered: offersSending,
   });
@@ -79,7 +80,7 @@ async function launch(path: string): Promise<boolean> {
   showUpdateModal('downloaded');
   for (const button of find('updateModalButtons')?.querySelectorAll('button') ?? []) button.disabled = true;
   find('installUpdateBtn')?.replaceChildren('Запускается...');
-  window.posDebugTrack?.('pos.update.install_started', { installer: updateInfo?.latestVersion ?? '' });
+  track('pos.update.install_started', { installer: updateInfo?.latestVersion ?? '' });
   window.posDebugFlush?.();
   const answer = await window.DesktopBridge?.runInstaller?.(path).catch((failure) => ({
     success: false,
@@ -104,7 +105,7 @@ export async function syncBeforeInstall(): Promise<void> {
   try {
     await window.DesktopBridge?.forceSyncAll?.();
     const remaining = await countUnsent();
-    window.posDebugTrack?.('pos.update.sync_before_install', { remaining });
+    track('pos.update.sync_before_install', { remaining });
     if (remaining === 0) {
       // Should the installation be refused, the window has its keys again.
       if (isUpdateWindowOpen()) showUpdateModal('downloaded');

@@ -1,6 +1,7 @@
 /** A till below the server's minimum hears of it at every page load, and may put the update off three times. */
 import { make } from '../../../../lib/elements.ts';
 import { writeText } from '../../../lib/storage.ts';
+import { track } from '../../../lib/track.ts';
 import { checkForAppUpdates } from './download.ts';
 import {
   _minVerDefers,
@@ -30,7 +31,7 @@ export async function checkMinCashierVersion(): Promise<void> {
     window._posBelowMinVersion = comparePosVersions(current, required) < 0;
     if (!window._posBelowMinVersion) return writeText(MIN_VERSION_DEFER_KEY, null);
     const register = window.posScannerRegister ?? '';
-    window.posDebugTrack?.('pos.version.below_min', { current, required, register });
+    track('pos.version.below_min', { current, required, register });
     whenFree(() => showMinVersionModal(current, required), 60_000, 5);
   } catch (error) {
     console.error('Проверка минимальной версии:', error);
@@ -75,6 +76,6 @@ function deferrals(used: number): HTMLElement {
 export function deferMinVersion(): void {
   const count = Math.min(_minVerDefers() + 1, MIN_VERSION_MAX_DEFERS);
   writeText(MIN_VERSION_DEFER_KEY, String(count));
-  window.posDebugTrack?.('pos.version.deferred', { count });
+  track('pos.version.deferred', { count });
   closeUpdateModal();
 }

@@ -1,5 +1,7 @@
 /** The till looks for a new version by itself, and says so only when the cashier's hands are free. */
+import { latestOnly } from '../../../lib/latest.ts';
 import { readText, writeText } from '../../../lib/storage.ts';
+import { track } from '../../../lib/track.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { closeUpdateModal, TILE_PATH, whenFree } from './window.ts';
 
@@ -18,7 +20,7 @@ const TOLD_AT_KEY = 'posUpdateToastAt';
 
 let _updateReconnectCheckAt = 0;
 /** Notices that wait for the same quiet moment would come together. */
-let latestNotice = 0;
+const newNotice = latestOnly();
 
 export function watchUpdates(): void {
   const host = window.DesktopBridge;
@@ -53,13 +55,13 @@ function announce(version: string): void {
 }
 
 function _tryShowUpdateToast(version: string): void {
-  const notice = ++latestNotice;
+  const isLatest = newNotice();
   function show(): void {
-    if (notice !== latestNotice) return;
+    if (!isLatest()) return;
     showToast(`Доступно обновление ${version}! Нажмите ${TILE_PATH}`, 'info', NOTICE_MS);
     writeText(TOLD_VERSION_KEY, version);
     writeText(TOLD_AT_KEY, String(Date.now()));
-    window.posDebugTrack?.('pos.update.notified', { latest_version: version });
+    track('pos.update.notified', { latest_version: version });
   }
   whenFree(show, 120_000, 5);
 }
@@ -70,8 +72,8 @@ export function _tryShowDownloadedToast(): void {
 
 /** Silences the notices alone: the checks, the badge and the tile go on. */
 export function snoozeUpdate(hours: number): void {
-  latestNotice++;
+  newNotice();
   writeText(SNOOZE_KEY, String(Date.now() + hours * HOUR_MS));
-  window.posDebugTrack?.('pos.update.snoozed', { hours });
+  track('pos.update.snoozed', { hours });
   closeUpdateModal();
 }

@@ -1,6 +1,7 @@
 /** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
-import { type Attempt, isRefund, isSameDeal, now, type Operation, sumText } from '../operation.ts';
+import { tenge } from '../../../lib/amounts.ts';
+import { type Attempt, isRefund, isSameDeal, now, type Operation } from '../operation.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
@@ -30,7 +31,7 @@ function otherCartText(sum: string, text: string): string {
 }
 
 export function unknownEndText(earlier: Attempt): string {
-  const what = `${isRefund(earlier) ? 'возврат' : 'оплата'} на ${sumText(earlier.amount)}`;
+  const what = `${isRefund(earlier) ? 'возврат' : 'оплата'} на ${tenge(earlier.amount)}`;
   return `Терминал не сообщил, чем закончилась прошлая операция (${what}). Посмотрите на терминале, прошла ли она, и повторите.`;
 }
 
@@ -56,7 +57,7 @@ function rememberFound({ terminalId, operation, amount, refundRrn }: Attempt, fo
 export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found: Found): void {
   if (!isNews(attempt)) return;
   const { amount } = attempt;
-  const sum = sumText(amount);
+  const sum = tenge(amount);
   if (!isRefund(attempt) && attempt.cartSeq !== now.cartSeq) {
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
@@ -81,7 +82,7 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   if (isClaimable) rememberFound(earlier, found);
   // The offer that follows says it all.
   if (isClaimable && isSameDeal(earlier, op) && !op.declinedUnclaimed) return;
-  const sum = sumText(earlier.amount);
+  const sum = tenge(earlier.amount);
   const what = `${sum}${details(found.text)}`;
   let message = otherCartText(sum, found.text);
   if (isRefund(earlier)) {
@@ -105,7 +106,7 @@ export async function offerUnclaimed(op: Operation): Promise<TerminalResult | nu
   const earlier = op.declinedUnclaimed || op.cancelRequested ? undefined : recall(op);
   if (!earlier) return null;
   hideTerminalWaitModal();
-  const what = `: ${earlier.text || sumText(earlier.amount)}, а в кассе`;
+  const what = `: ${earlier.text || tenge(earlier.amount)}, а в кассе`;
   const isTaken = await (isRefund(op)
     ? _terminalDialog(
         `Терминал уже провёл возврат${what} он не записан. Записать этот возврат? Повторно на терминал он не уйдёт.`,

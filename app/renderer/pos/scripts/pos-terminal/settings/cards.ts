@@ -1,6 +1,7 @@
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { make } from '../../../../lib/elements.ts';
 import { isDesktop } from '../../../lib/context.ts';
+import { icon } from '../../../lib/parts.ts';
 import { HALYK_MIN_EXE } from '../halyk/answer.ts';
 import { _terminalTokenExpiresMs } from '../kaspi/tokens.ts';
 import { _isHalyk, addressOf, terminalBankLabel } from '../list.ts';
@@ -39,7 +40,7 @@ export function cardOf(terminal: TerminalRecord, act: (action: Action) => unknow
     return own;
   };
   const remove = key('Удалить', 'remove', 'terminal-remove');
-  remove.prepend(make('span', { className: 'icon icon-trash-2' }));
+  remove.prepend(icon('trash-2'));
   const needsRegistration = terminal.is_enabled && !isReady;
   return make(
     'section',

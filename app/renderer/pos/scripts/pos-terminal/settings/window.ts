@@ -2,6 +2,7 @@
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { byId, make } from '../../../../lib/elements.ts';
 import { latestOnly } from '../../../lib/latest.ts';
+import { icon } from '../../../lib/parts.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _isDesktopTerminal, getTerminals, initTerminals } from '../list.ts';
 import { askTerminals, failureText } from '../server.ts';
@@ -64,7 +65,7 @@ export async function renderTerminalSettings(): Promise<void> {
   const cards = getTerminals().map((terminal) =>
     cardOf(terminal, async (action) => (await actions[action](terminal)) && renderTerminalSettings()),
   );
-  const warning = make('span', { className: 'icon icon-triangle-alert' });
+  const warning = icon('triangle-alert');
   body.replaceChildren(
     ...(_isDesktopTerminal() ? [] : [make('p', { className: 'note' }, warning, BROWSER_NOTE)]),
     ...(cards.length > 0 ? cards : [notice('Терминалы ещё не добавлены')]),

@@ -3,6 +3,7 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { byId, make } from '../../../../lib/elements.ts';
 import { setShown, setText, withTenge } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
+import { smallIcon } from '../../../lib/parts.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { track } from '../telemetry.ts';
 import { _terminalConfirm } from './messages.ts';
@@ -115,7 +116,7 @@ function drawLockedRepeat(op: Operation, decision: Decision, close: (choice: Cho
   const draw = () => {
     repeat.disabled = left > 0;
     repeat.title = left > 0 ? 'Сначала посмотрите на экран терминала' : '';
-    const lock = make('span', { className: 'icon icon-small icon-lock' });
+    const lock = smallIcon('lock');
     repeat.replaceChildren(...(left > 0 ? [lock, `Повторить (${left})`] : ['Повторить']));
   };
   const countdown = setInterval(() => {

@@ -1,5 +1,5 @@
-import { make } from '../../../../lib/elements.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { key } from '../../../lib/parts.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 
@@ -18,7 +18,7 @@ export function button(
   style: string,
   onclick: (event: MouseEvent) => void,
 ): HTMLButtonElement {
-  return make('button', { type: 'button', className: `btn ${style}`.trim(), onclick }, label);
+  return key(`btn ${style}`.trim(), onclick, label);
 }
 
 /** One window follows the other at once: the second half of a double tap must not answer what nobody has read. */
