@@ -24,6 +24,9 @@ export function serverName(address: string): string {
   const url = URL.parse(address);
   if (!url) return address;
   const host = url.host.replace(/^www\./, '');
-  if (ALLOWED_SERVER_HOSTS.includes(host) || host === PAIR_LEGACY_DOMAIN) return 'torvel';
+  // Both ends of a move too: under another name the till would open another database, and leave its sales behind.
+  const { legacyHosts, target } = DOMAIN_MIGRATION;
+  const platform = [...ALLOWED_SERVER_HOSTS, PAIR_LEGACY_DOMAIN, ...legacyHosts, new URL(target).host];
+  if (platform.includes(host) || platform.includes(url.host)) return 'torvel';
   return host + url.pathname.replace(/\/+$/, '');
 }

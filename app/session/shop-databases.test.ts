@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { defaultConfig } from '../config/schema.ts';
+import { DOMAIN_MIGRATION } from '../records/servers.ts';
 import { databaseFor } from './shop-databases.ts';
 
 const at = (server_url: string) => ({ server_url, shop_code: 'Corner' });
@@ -24,4 +25,12 @@ test('a server that has moved the till finds its sales under both addresses', ()
   const elsewhere = { ...paired, ...databaseFor(paired, other), ...other };
   const names = [other, old, moved].map((shop) => databaseFor(elsewhere, shop).database_name);
   expect(names).toEqual(['corner@other.test', 'corner', 'corner']);
+});
+
+test('whatever addresses a deployment names for a move, the waiting sales move along', () => {
+  const built = { ...DOMAIN_MIGRATION };
+  onTestFinished(() => void Object.assign(DOMAIN_MIGRATION, built));
+  Object.assign(DOMAIN_MIGRATION, { legacyHosts: ['www.old.test:8443'], target: 'https://new.test' });
+  const paired = { ...defaultConfig, ...at('https://www.old.test:8443') };
+  expect(databaseFor(paired, at('https://new.test')).database_name).toBe('corner');
 });
