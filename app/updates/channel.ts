@@ -1,5 +1,5 @@
 /** The maker's download servers, and what they say of the latest program and the latest pages. */
-import type { Http } from '../host.ts';
+import type { Http, ServerAnswer } from '../host.ts';
 
 /** Deployment setting: primary first. It belongs to the host, which no page bundle can replace. */
 export const UPDATE_BASES: readonly string[] = [
@@ -8,6 +8,11 @@ export const UPDATE_BASES: readonly string[] = [
 ];
 
 const MANIFEST_TIMEOUT_MS = 10_000;
+/**
+ * After it the other bases are asked too. One silence after the other would outlast the start-up page's patience,
+ * and the till would stand at a question about an update that nobody has offered.
+ */
+const HEAD_START_MS = 2000;
 
 export const NO_UPDATE_INFO = 'Не удалось получить информацию об обновлении';
 
@@ -37,14 +42,25 @@ export async function fetchUpdateManifest(
   bases: readonly string[],
   fileName: string,
 ): Promise<UpdateManifest | null> {
-  for (const base of bases) {
+  const answers: Record<string, Promise<ServerAnswer | null>> = {};
+  function ask(base: string): Promise<ServerAnswer | null> {
     const url = `${base}/${fileName}?_=${Date.now()}`;
-    const answer = await http.httpRequest(url, { timeout: MANIFEST_TIMEOUT_MS }).catch(() => null);
-    if (typeof answer?.version !== 'string' || !answer.version) continue;
-    if (base !== bases[0]) console.log(`Обновления: ${fileName} получен с запасного адреса ${base}`);
-    return answer as UpdateManifest;
+    answers[base] ??= http.httpRequest(url, { timeout: MANIFEST_TIMEOUT_MS }).catch(() => null);
+    return answers[base];
   }
-  return null;
+
+  const askAll = setTimeout(() => bases.forEach(ask), HEAD_START_MS);
+  try {
+    for (const base of bases) {
+      const answer = await ask(base);
+      if (typeof answer?.version !== 'string' || !answer.version) continue;
+      if (base !== bases[0]) console.log(`Обновления: ${fileName} получен с запасного адреса ${base}`);
+      return answer as UpdateManifest;
+    }
+    return null;
+  } finally {
+    clearTimeout(askAll);
+  }
 }
 
 export function buildOf({ url, size, sha256 }: Partial<Build>): Build {

@@ -28,6 +28,9 @@ export async function verifyInstallerFile(path: string, size: number, sha256: st
   return (await sha256File(path)) === sha256.toLowerCase();
 }
 
+/** An answer without an end would fill the disk that the sales are saved on. A size of 0 is unknown. */
+export const isOverlong = (received: number, size: number) => size > 0 && received > size;
+
 /** Never a folder. A file that an antivirus holds stays for the next time. */
 export function removeFile(path: string): Promise<boolean> {
   return unlink(path).then(

@@ -5,7 +5,7 @@ import { errorText } from '../records/result.ts';
 import type { DownloadResult } from './bridge.ts';
 import type { Build } from './channel.ts';
 import { type Arriving, fetchFile, type Patience, percentTeller } from './fetch-file.ts';
-import { DAMAGED, removeFile, sizeOf, verifyInstallerFile } from './files.ts';
+import { DAMAGED, isOverlong, removeFile, sizeOf, verifyInstallerFile } from './files.ts';
 
 const PATIENCE: Patience = {
   answer: { ms: 75_000, error: 'Нет ответа от сервера (75 сек)' },
@@ -62,19 +62,26 @@ async function fetchRest({ url, size }: Build, partial: string, progress: Progre
     const from = goesOn ? offset : 0;
     const total = size || (length && from + length);
 
-    await write(arriving, partial, from, percentTeller(total, progress)).catch((error) => {
+    await write(arriving, partial, { from, total }, progress).catch((error) => {
       // A line that drops leaves a short file, and the cashier is better told that.
       if (total === 0 || error.code !== 'ECONNRESET') throw error;
     });
     const actual = await sizeOf(partial);
-    if (total === 0 || actual === total) return;
+    // Of one that is too long nothing can be kept: the digest will say so.
+    if (actual >= total) return;
     throw new Error(
       `Файл скачан не полностью: ${actual} из ${total} байт. Нажмите «Скачать» ещё раз — закачка продолжится с этого места`,
     );
   });
 }
 
-async function write({ chunks }: Arriving, partial: string, from: number, tell: Progress): Promise<void> {
+async function write(
+  { chunks }: Arriving,
+  partial: string,
+  { from, total }: { from: number; total: number },
+  progress: Progress,
+): Promise<void> {
+  const tell = percentTeller(total, progress);
   const failsWith = (lead: string) => (error: unknown) => {
     throw new Error(`${lead}: ${errorText(error)}`);
   };
@@ -86,6 +93,7 @@ async function write({ chunks }: Arriving, partial: string, from: number, tell: 
     for await (const chunk of chunks) {
       await file.appendFile(chunk).catch(failsWith('Ошибка записи файла'));
       received += chunk.length;
+      if (isOverlong(received, total)) return;
       tell(received);
     }
   } finally {

@@ -5,6 +5,7 @@ import tls from 'node:tls';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Shell } from '../shell/shell.ts';
 import { NO_UPDATE_INFO, updateBases } from './channel.ts';
+import { DAMAGED } from './files.ts';
 import { installerHandlers } from './installer.ts';
 import { cleanupOldInstallers, installerFileNameFromUrl } from './installer-files.ts';
 import { openFile } from './open-file.ts';
@@ -160,6 +161,14 @@ test('a silent line is given up, and what came stays', async () => {
   await vi.advanceTimersByTimeAsync(60_000);
   expect((await result).error).toBe('Закачка зависла: нет данных 60 секунд');
   expect(readFileSync(partial).length).toBe(3000);
+});
+
+test('a download that goes on beyond its size is cut off before it fills the disk', async () => {
+  const { channel, download, folder } = await till();
+  channel.files.set(NAME, Buffer.alloc(10 * content.length));
+  channel.line = { stallAt: 9 * content.length };
+  expect((await download()).error).toBe(DAMAGED);
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('a page can name neither what is fetched nor what is opened', async () => {

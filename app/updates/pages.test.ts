@@ -74,6 +74,7 @@ test('a bundle takes the place of the one before, once for two who ask, and only
 });
 
 const wicked = (name: string) => zip({ ...pagesOf('new'), [name]: 'evil' });
+const starting = (page: string) => zip({ ...pagesOf('new'), 'loading.html': page });
 
 test.each([
   ['another digest', { more: { sha256: 'ab'.repeat(32) } }, DAMAGED],
@@ -85,6 +86,9 @@ test.each([
   ['the same with backslashes', { archive: wicked('a\\..\\..\\evil') }, 'invalid relative path'],
   ['an absolute name', { archive: wicked('/tmp/evil') }, 'absolute path'],
   ['a drive', { archive: wicked('C:/evil') }, 'absolute path'],
+  ['a page without its script', { archive: starting('<script src="static/js/x.js"></script>') }, 'x.js'],
+  ['a page without its styles', { archive: starting('<link rel="stylesheet" href="x.css?v=1">') }, 'x.css'],
+  ['a folder in the place of a page', { archive: wicked('loading.html/evil') }, 'EISDIR'],
 ])('%s leaves the working pages as they are', async (_, trouble, error) => {
   const { release, update, userDataPath, channel } = await till();
   release(
@@ -97,6 +101,14 @@ test.each([
   expect(await update()).toEqual({ success: false, error: expect.stringContaining(error) });
   expect(standing(userDataPath)).toBe('3.1.4-r120');
   expect(readdirSync(userDataPath)).toEqual(TIDY);
+});
+
+test('an archive that goes on beyond its size is cut off before it fills the disk', async () => {
+  const { release, update, channel } = await till();
+  release('3.1.4-r121');
+  channel.files.set('p.zip', Buffer.alloc(1_000_000));
+  channel.line = { stallAt: 900_000 };
+  expect(await update()).toEqual({ success: false, error: DAMAGED });
 });
 
 test('silence is told by the word that the start-up page knows', async () => {

@@ -6,7 +6,7 @@ import { errorText, type IpcResult } from '../records/result.ts';
 import type { RendererUpdateCheck } from './bridge.ts';
 import { type Build, buildOf, fetchUpdateManifest, NO_UPDATE_INFO } from './channel.ts';
 import { fetchFile, percentTeller } from './fetch-file.ts';
-import { DAMAGED, verifyInstallerFile } from './files.ts';
+import { DAMAGED, isOverlong, verifyInstallerFile } from './files.ts';
 import { bundlePlaces, installedVersion, settleBundle, swapIn } from './installed-pages.ts';
 import { compareVersions } from './versions.ts';
 
@@ -45,11 +45,12 @@ export function pageHandlers(
   async function install({ url, size, sha256, version }: Bundle): Promise<IpcResult> {
     try {
       await tidy();
-      await fetchArchive(url);
+      await fetchArchive(url, size);
       if (!(await verifyInstallerFile(archive, size, sha256))) throw new Error(DAMAGED);
       // Every start asks for pages, and few get any: the archive's reader is loaded only now.
-      const { unpackPages } = await import('./unpack.ts');
+      const { checkPages, unpackPages } = await import('./unpack.ts');
       await unpackPages(archive, next, builtIn);
+      await checkPages(next);
       swapIn(userDataPath, { version, app_version: host.version, updated_at: new Date().toISOString() });
       console.log('Установлены страницы', version);
       return { success: true };
@@ -66,7 +67,7 @@ export function pageHandlers(
     for (const leftover of settleBundle(userDataPath)) await rm(leftover, { recursive: true, force: true });
   }
 
-  function fetchArchive(url: string): Promise<void> {
+  function fetchArchive(url: string, size: number): Promise<void> {
     return fetchFile(url, {}, { answer: SILENCE, body: SILENCE }, async ({ status, length, chunks }) => {
       if (status !== 200) throw new Error(`HTTP ${status}`);
       const tell = percentTeller(length, (done) => host.window.push('renderer-download-progress', done));
@@ -74,8 +75,9 @@ export function pageHandlers(
       try {
         let received = 0;
         for await (const chunk of chunks) {
-          await file.appendFile(chunk);
           received += chunk.length;
+          if (isOverlong(received, size)) throw new Error(DAMAGED);
+          await file.appendFile(chunk);
           tell(received);
         }
       } finally {

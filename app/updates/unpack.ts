@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -8,6 +8,9 @@ import { syncFolder } from '../config/files.ts';
 
 /** Pages name them by relative paths, which end inside the bundle's own folder. */
 const STATIC_FOLDERS = ['static/fonts', 'static/img', 'static/emoji'];
+
+/** A script or a style sheet that lies beside its page; a path from the root belongs to a page that a server shows. */
+const OWN_PART = /<(?:script|link)\b[^>]*\s(?:src|href)="([^"/:?#][^":?#]*\.(?:js|css))["?#]/g;
 
 /** Makes `folder` a complete set of pages, and returns when the disk has all of it. */
 export async function unpackPages(archive: string, folder: string, builtIn: string): Promise<void> {
@@ -47,4 +50,14 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
     console.log(`Обновление страниц: ${name} взята из программы`);
   }
   for (const made of folders) syncFolder(made);
+}
+
+/** Throws when a page lacks a part. A start-up page without its script could never fetch a better bundle. */
+export async function checkPages(folder: string): Promise<void> {
+  for (const page of await readdir(folder)) {
+    if (!page.endsWith('.html')) continue;
+    for (const [, part = ''] of (await readFile(join(folder, page), 'utf8')).matchAll(OWN_PART)) {
+      if (!existsSync(join(folder, part))) throw new Error(`В обновлении нет файла ${part} для ${page}`);
+    }
+  }
 }
