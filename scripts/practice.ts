@@ -112,6 +112,8 @@ function startTill(): ChildProcess {
     env: {
       ...process.env,
       ...counter.env,
+      // The till stands in the shop: else its clock and the times that the shop writes are hours apart.
+      TZ: shop.settings().timezone,
       TORVEL_USERDATA: tillData,
       TORVEL_DOWNLOADS: join(home, 'downloads'),
       TORVEL_BESIDE: String(COUNTER_WIDTH),

@@ -10,7 +10,8 @@ async function ask(path, request) {
       if (shown.get(name) === view) continue;
       const device = document.querySelector(`[data-device="${name}"]`);
       device.innerHTML = view;
-      // On a low screen a device that waits for a touch may stand out of sight.
+      // On a low screen a new paper, or a device that waits for a touch, may stand out of sight.
+      if (device.querySelector('.tape img')) device.scrollIntoView({ block: 'end' });
       device.querySelector('.asking')?.scrollIntoView({ block: 'nearest' });
       shown.set(name, view);
     }
@@ -30,6 +31,10 @@ function act(control) {
 
 document.addEventListener('click', ({ target }) => act(target.closest('button[data-act]')));
 document.addEventListener('change', ({ target }) => act(target.closest('select[data-act]')));
+// After a touch here the keys meant for the till come here: F12 would open the browser's tools, and a typed
+// barcode's Enter would press the touched key again.
+document.addEventListener('keydown', (event) => event.key === 'F12' && event.preventDefault());
+document.addEventListener('pointerup', ({ target }) => target.closest('button')?.blur());
 
 // Opened as a window of its own, it takes this much of the screen's right edge and leaves the rest to the till.
 const beside = Number(new URLSearchParams(location.search).get('beside'));
