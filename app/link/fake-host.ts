@@ -22,6 +22,7 @@ export function fakeHost() {
     uploads: {
       syncOfflineSales: vi.fn(async () => ({ success: true })),
       syncOfflineRefunds: vi.fn(async () => ({ success: true })),
+      syncDebtPaymentsToServer: vi.fn(async () => ({ success: true })),
       getSendableUnsyncedSalesCount: vi.fn(async () => 0),
     },
     session: {

@@ -58,11 +58,12 @@ describe('going offline', () => {
 });
 
 describe('coming back', () => {
-  it('after a short outage sends only the sales and their refunds', async () => {
+  it('after a short outage sends only the money: sales, refunds and repayments', async () => {
     await probe('---+++');
     expect(online()[1]).toMatchObject({ online: true, syncInProgress: false });
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
     expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledAfter(host.uploads.syncOfflineSales);
+    expect(host.uploads.syncDebtPaymentsToServer).toHaveBeenCalledAfter(host.uploads.syncOfflineRefunds);
     expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
   });
 

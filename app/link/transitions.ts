@@ -109,6 +109,7 @@ export function createTransitions(
       host.uploads
         .syncOfflineSales()
         .then(() => host.uploads.syncOfflineRefunds())
+        .then(() => host.uploads.syncDebtPaymentsToServer())
         .catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;
     }

@@ -119,6 +119,8 @@ export interface DebtPayment {
 
 export interface UnsyncedDebtPayment extends DebtPayment {
   local_id: string;
+  /** The server has said no to it. It is offered again all the same. */
+  refused?: true;
 }
 
 export interface CancelledItem {
@@ -174,4 +176,10 @@ export interface HeldReceipt {
   tomb_reason?: string | null;
   created_at?: string;
   [key: string]: unknown;
+}
+
+/** Whose bonuses a saved sale has spent. An older record has its member in the first line alone. */
+export function spentBonuses(sale: OfflineSale): { member_id?: number; bonus_spent: number } {
+  const part = (sale.loyalty ?? sale.items?.[0]?._loyalty) as Record<string, number> | null | undefined;
+  return { member_id: part?.member_id, bonus_spent: Number(part?.bonus_spent) || 0 };
 }

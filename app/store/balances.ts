@@ -1,4 +1,4 @@
-import type { DebtPayment, OfflineSale } from '../records/sale.ts';
+import { type DebtPayment, type OfflineSale, spentBonuses } from '../records/sale.ts';
 import { addInList, membersInForce } from './lists.ts';
 import { waiting } from './outbox.ts';
 import { readable } from './record.ts';
@@ -16,19 +16,13 @@ interface Effect {
 
 const FIELD = { customer: 'current_debt', member: 'balance' } as const;
 
-interface LoyaltyPart {
-  member_id?: number;
-  bonus_spent?: number;
-}
-
 function effectsOfSale(sale: OfflineSale): Effect[] {
   const effects: Effect[] = [];
   const debt = Number(sale.debt_amount) || 0;
   if (sale.customer_id && debt) effects.push({ list: 'customer', id: sale.customer_id, amount: debt });
-  const loyalty = (sale.loyalty ?? sale.items?.[0]?._loyalty) as LoyaltyPart | null | undefined;
   // What it earns counts only once the server has granted it: a refund may come first.
-  const bonus = -Number(loyalty?.bonus_spent) || 0;
-  if (loyalty?.member_id && bonus) effects.push({ list: 'member', id: loyalty.member_id, amount: bonus });
+  const { member_id, bonus_spent } = spentBonuses(sale);
+  if (member_id && bonus_spent) effects.push({ list: 'member', id: member_id, amount: -bonus_spent });
   return effects;
 }
 

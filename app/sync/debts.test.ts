@@ -53,3 +53,15 @@ test.each([
   await till.sync.syncCustomersFromServer();
   expect(await debt()).toBe(1000);
 });
+
+test.each([
+  [{ success: false, error: 'Клиент не найден' }, true],
+  ['cut', undefined],
+] as const)('a repayment that meets %j waits on, known as refused: %s', async (answer, refused) => {
+  till.answers['sync-debt-payment'] = answer;
+  await repay();
+  expect((await till.database.getUnsyncedDebtPayments()).map((one) => one.refused)).toEqual([refused]);
+  till.answers['sync-debt-payment'] = { success: true };
+  await till.uploads.syncDebtPaymentsToServer();
+  expect(await till.database.getUnsyncedDebtPayments()).toEqual([]);
+});

@@ -13,7 +13,7 @@ afterEach(() => void vi.useRealTimers());
 /** A till whose neighbours only write down that they were called, and in which order. */
 function till() {
   const done: string[] = [];
-  const queue = { sales: 0, heldBack: 0 };
+  const queue = { sales: 0, heldBack: 0, repayments: [] as object[] };
   const step = (name: string, answer: object = { success: true }) =>
     vi.fn(async (reason?: unknown): Promise<never> => {
       done.push(typeof reason === 'string' ? `${name} ${reason}` : name);
@@ -41,11 +41,13 @@ function till() {
     uploads: {
       syncOfflineSales: step('sales'),
       syncOfflineRefunds: step('refunds'),
+      syncDebtPaymentsToServer: step('repayments'),
       uploadAll: step('uploads'),
       getSendableUnsyncedSalesCount: async () => queue.sales,
     },
     database: {
       getUnsyncedRefunds: async () => [],
+      getUnsyncedDebtPayments: async () => queue.repayments,
       getUnsyncedCount: async () => queue.sales + queue.heldBack,
       beginSaveBatch: step('['),
       endSaveBatch: step(']'),
@@ -74,6 +76,17 @@ test('the periodic run sends every queue, then pulls inside one save batch', asy
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   const second = done.filter((name) => name !== 'stock fast');
   expect(second).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ']', 'cleanup']);
+});
+
+test.each([
+  [{}, ['repayments', 'stock fast']],
+  [{ refused: true }, ['stock fast']],
+])('the half-minute run with the waiting repayment %j does %j', async (repayment, steps) => {
+  const { schedule, done, queue } = till();
+  queue.repayments.push(repayment);
+  schedule.start();
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(done).toEqual(steps);
 });
 
 test('scheduled runs give way: to being offline, to a sales upload, to a background run, to themselves', async () => {

@@ -49,6 +49,9 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       const refunds = await host.database.getUnsyncedRefunds();
       if (sales > 0) await host.uploads.syncOfflineSales();
       if (refunds.length > 0) await host.uploads.syncOfflineRefunds();
+      const repayments = await host.database.getUnsyncedDebtPayments();
+      // One that was refused can wait for the periodic run.
+      if (repayments.some(({ refused }) => !refused)) await host.uploads.syncDebtPaymentsToServer();
       // A background run pulls stock itself.
       if (!state.backgroundSyncInProgress) await pulls.syncStockIfNeeded('fast');
     } catch (error) {

@@ -133,7 +133,7 @@ function repayDebt({ db, body }: TillCall): object {
   const amount = Number(payment.amount);
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
   const covered = coveredBy(db, customer_id, () => addDebt(db, customer_id, -amount));
-  // A repayment does not hold up the end of a shift; one that comes later belongs to none.
+  // The upload names no register; a repayment that finds no open shift belongs to none.
   const shift = openShiftOf(db, { cashier: cashier_id });
   db.prepare(
     `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,

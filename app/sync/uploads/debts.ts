@@ -1,7 +1,8 @@
 import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedDebtPayment } from '../../records/sale.ts';
+import { httpStatus, isNotJson } from '../../server/answer.ts';
 import { stored } from '../stored.ts';
-import { sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-debt-payment';
 
@@ -20,6 +21,7 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
         } catch (error) {
           console.error('Погашение долга не отправлено:', errorText(error));
           failure = error;
+          if (isRefusal(error)) await stored(host.database.markDebtPaymentRefused(payment.local_id));
           // The line is gone: each of the rest would only wait out its own time-out.
           if (host.http.isAbortedRequestError(error)) break;
         }
@@ -30,6 +32,14 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
         : { success: false, error: errorText(failure), synced, total };
     },
   });
+}
+
+/** A no to this very record, and not a server that can't work just now. */
+function isRefusal(error: unknown): boolean {
+  const answer = error instanceof NotTakenError && error.answer;
+  if (!answer || isNotJson(answer)) return false;
+  const status = httpStatus(answer) || 200;
+  return status < 500 && ![401, 408, 429].includes(status);
 }
 
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {

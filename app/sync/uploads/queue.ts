@@ -6,7 +6,9 @@ import { askServer } from '../../server/ask.ts';
 export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
 
 /** The server answered, but did not take the records: an error page, a refusal, an answer in another form. */
-export class NotTakenError extends Error {}
+export class NotTakenError extends Error {
+  answer?: ServerAnswer;
+}
 
 interface Queue<Row> {
   path: string;
@@ -39,7 +41,7 @@ export async function sendRecords(
   timeout?: number,
 ): Promise<ServerAnswer> {
   const answer = await askServer(host, path, { body, timeout });
-  if (!isSuccess(answer)) throw new NotTakenError(describeAnswer(answer));
+  if (!isSuccess(answer)) throw Object.assign(new NotTakenError(describeAnswer(answer)), { answer });
   return answer;
 }
 
