@@ -1,6 +1,7 @@
 /** Debts against the practice shop: money that is handed over once lowers a debt once. */
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { touchAgain } from './till.ts';
 
 let tills: Awaited<ReturnType<typeof startShiftTills>>;
 beforeAll(async () => {
@@ -91,6 +92,20 @@ describe('a sale on debt', () => {
     await hears(till, `в долг: ${BAKYT.name}`);
     expect([debtOf(till, BAKYT.id), debtOf(till, ROZA.id)]).toEqual([6750, 690]);
     expect(await till.openWindows()).toEqual([]);
+  });
+
+  test('that a browser has booked without an answer is not paid in cash as well', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
+    await openPicker(till);
+    await touch(till, BAKYT.name);
+    await touch(till, 'Записать в долг');
+    await hears(till, 'Ошибка сервера');
+    await till.run(`selectPaymentMethod('cash'); completeSale()`);
+    expect(await till.said()).toContain(
+      `Этот чек уже записан на 480 ₸ в долг: ${BAKYT.name} — деньги за него не берите`,
+    );
+    expect([debtOf(till, BAKYT.id), await till.run('cart')]).toEqual([4830, []]);
   });
 
   test('falls back on the till’s own list, which is searched there; one that can’t be read is no empty one', async () => {
@@ -348,5 +363,51 @@ describe('a correction', () => {
     expect(await till.text('debtCancelDoneSubtitle')).toBe('1 000 ₸ · Наличные → Карта');
     expect(entries(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
     expect(debtOf(till, BAKYT.id)).toBe(3350);
+  });
+});
+
+test('the second half of a double touch chooses no customer, confirms no debt and types no sum', async () => {
+  const till = await openTill();
+  const again = (text: string) =>
+    touchAgain(till.page.locator('.show button:visible', { hasText: text }).last());
+  await openPicker(till);
+  await again(ROZA.name);
+  expect(await till.openWindows()).toEqual(['paymentModal', 'customerSelectModal']);
+  await touch(till, BAKYT.name);
+  await again('Записать в долг');
+  expect(await till.openWindows()).toContain('debtConfirmModal');
+
+  await till.press('Escape');
+  await till.run('openDebtPaymentModal()');
+  await again(ROZA.name);
+  expect(await till.isShown('debtPaymentForm')).toBe(false);
+  await touch(till, BAKYT.name);
+  await again('+5 000');
+  await touch(till, '+1 000');
+  expect(await till.value('debtPaymentAmount')).toBe('1000');
+});
+
+describe('the end of a shift', () => {
+  const WAITS = 'Есть несинхронизированные данные: погашений долга: 1. Дождитесь синхронизации.';
+
+  test('waits for a repayment without an answer, and asks about it at once', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'html-502' });
+    await fillRepayment(till, BAKYT.name, '500');
+    await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
+    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
+    till.shop.behave();
+    await till.run('showCloseShiftModal()');
+    expect([entries(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
+  });
+
+  test('waits for a repayment on the computer, but only names one that the server has refused', async () => {
+    const script = debtHost({ getUnsyncedDebtPayments: { success: true, payments: [{ amount: 500 }] } });
+    const till = await openTill({ desktop: true, script });
+    for (const step of ['showCloseShiftModal()', 'closeShift()']) await till.run(step);
+    expect([await till.said(), await till.openWindows()]).toEqual([[WAITS, WAITS], []]);
+    await till.run('hostAnswers.getUnsyncedDebtPayments.payments[0].refused = true; showCloseShiftModal()');
+    expect((await till.said()).at(-1)).toContain('Сервер не принял погашений долга: 1');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
   });
 });

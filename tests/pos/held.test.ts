@@ -106,6 +106,24 @@ test('a browser tries again with its token, but never with that of a receipt tha
   expect(atShop(till)).toEqual(['restore', 'waits']);
 });
 
+test('a browser’s sale without an answer is not parked: it would come back as a new one', async () => {
+  const till = await open({ desktop: false });
+  till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
+  await addLine(till);
+  await till.run(PAY);
+  await till.run('closePaymentModal(); holdCurrentReceipt()');
+  expect([atShop(till), (await till.said()).at(-1)]).toEqual([
+    [],
+    expect.stringContaining('отложить его нельзя'),
+  ]);
+  await till.run(PAY);
+  await park(till);
+  expect([till.shop.db.prepare('SELECT total FROM sales').all(), atShop(till)]).toEqual([
+    [{ total: 480 }],
+    ['waits'],
+  ]);
+});
+
 test('held without an answer, it is one receipt, and still at hand when the line goes again', async () => {
   const till = await open();
   till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 1 });
@@ -214,6 +232,10 @@ test('the timer uploads what waits, and pauses after a refusal', async () => {
   await eventually(() => till.sent(HOLD, 'POST')).toBe(1);
   await till.until(`performance.now() > 300_000`, 20_000);
   expect(till.sent(HOLD, 'POST')).toBe(1);
-  await till.until('pendingReceipts[0]?.is_offline === false', 10_000);
+  // Not by the list: at this pace its second is over before a busy shop has answered.
+  await till.until(
+    'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
+    10_000,
+  );
   expect([atShop(till), await here(till)]).toEqual([['waits'], ['copy']]);
 });

@@ -5,6 +5,7 @@ import { ean13 } from '../../practice-shop/goods/codes.ts';
 import { defaultSettings } from '../../practice-shop/settings.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
 import { addLine, holdAnswers, setLink, useStoreTills } from './store-till.ts';
+import { touchAgain } from './till.ts';
 
 const openTill = useStoreTills();
 
@@ -79,8 +80,13 @@ test('bonuses that were spent without the shop stay spent until it has counted t
   await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
   expect(await till.balances()).toEqual([500, 0]);
   await setLink(till, true);
+  await till.run('openLoyaltyModal()');
+  expect(await till.page.locator('.loy-tile', { hasText: NAME }).locator('.loy-balance').innerText()).toBe(
+    '0',
+  );
   await till.serveMember();
-  await till.run('openPaymentModal(); completeSale()');
+  await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+  expect(till.sales()).toEqual([{ total: 1824, spent: 0 }]);
   await expect.poll(till.balances).toEqual([554.72, 54.72]);
 });
 
@@ -211,6 +217,13 @@ test.each([true, false])('the window lists, narrows and chooses (online: %s)', a
   await till.scanInKazakh(cardOf(2));
   await till.until('loyaltyMember?.id === 2');
   expect(await till.openWindows()).toEqual([]);
+});
+
+test('a double touch on "Клиент" chooses nobody', async () => {
+  const till = await open();
+  await till.run('openLoyaltyModal()');
+  await touchAgain(till.page.locator('.loy-tile').first());
+  expect([await till.run('loyaltyMember'), await till.openWindows()]).toEqual([null, ['loyaltyModal']]);
 });
 
 test('what was typed on the screen for a member stays out of the product search', async () => {

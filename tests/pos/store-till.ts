@@ -8,7 +8,8 @@ import { pathOf } from '../../app/bridge/declare.ts';
 import { createTestHost } from '../../app/test-host.ts';
 import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
 
-const REAL = /pending|loyalty-member.*offline|member-balance|^save-offline-sale$|^get-offline-sales-history$/;
+const REAL =
+  /pending|loyalty-member.*offline|member-balance|^save-offline-sale$|^get-(offline-sales-history|unsynced-sales)$/;
 
 export const MILK = '4870004110250';
 

@@ -2,10 +2,11 @@
  * A POS page in a real browser, with a host and a shop server that are faked here. Other scripts' functions can
  * be replaced with `spy`, so that a test sees where a key or a scan ends.
  */
+
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, CDPSession, Page } from 'playwright-core';
+import type { Browser, CDPSession, Locator, Page } from 'playwright-core';
 import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { buildPages } from '../../scripts/pages.ts';
@@ -246,4 +247,15 @@ async function serve(till: Till, folder: string, { server = {}, data = {} }: Til
     if (answer === 'away') return route.abort();
     return route.fulfill({ status: answer.status ?? 200, json: answer.body ?? {} });
   });
+}
+
+/** The second half of a double touch, on what has come up under the finger. */
+export async function touchAgain(key: Locator): Promise<void> {
+  const { x, y, width, height } = (await key.boundingBox())!;
+  const { mouse } = key.page();
+  // The first half, which has closed nothing.
+  await key.page().dispatchEvent('html', 'mousedown');
+  await mouse.move(x + width / 2, y + height / 2);
+  await mouse.down({ clickCount: 2 });
+  await mouse.up({ clickCount: 2 });
 }

@@ -1,7 +1,7 @@
 /** Selling by touch: quick products, the bundle wizard, articles with their variants. */
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+import { type Edition, startTills, type Till, type TillOptions, touchAgain } from './till.ts';
 
 let tills: Awaited<ReturnType<typeof startTills>>;
 let till: Till;
@@ -113,6 +113,23 @@ describe('quick products', () => {
     await touch('#bcNextBtn');
     await till.pass(200);
     expect([await lines(), await till.openWindows()]).toEqual([['2 × 1', '1 × 1', '4 × 1'], ['qtyModal']]);
+  });
+
+  test('the weights wait for a bundle whose products are slow to come', async () => {
+    const bundle_choices = [{ choice_count: 0, allowed_product_ids: [9] }];
+    await openGroup([kg(1), product(2, { is_bundle: 1, bundle_choices })]);
+    await till.run(
+      'DesktopBridge.getProductByIdOffline = () => new Promise((done) => (window.late = done)); 0',
+    );
+    await chooseAll();
+    await till.pass(200);
+    expect(await till.openWindows()).toEqual([]);
+    await expect.poll(() => till.run(`typeof late`)).toBe('function');
+    await till.run('late({ success: true })');
+    await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal']);
+    await touch('#bcNextBtn');
+    await till.pass(200);
+    expect(await till.openWindows()).toEqual(['qtyModal']);
   });
 
   test('a double touch on a group chooses nothing, and a late page is not drawn under another tab', async () => {
@@ -309,9 +326,10 @@ describe('articles', () => {
       server: { [LIST]: { status: 500 }, [`${LIST}/1`]: { status: 500 } },
       host: { getArticlesOffline: list, getArticleVariantsOffline: lone },
     });
+    await touchAgain(till.page.locator('.article'));
     await touch('.article');
     await expect.poll(lines).toEqual(['6 × 1']);
-    expect(await till.openWindows()).toEqual([]);
+    expect([await till.openWindows(), asked(`${LIST}/1`).length]).toEqual([[], 1]);
 
     await till.run('localSearchMode = true; openArticlesModal()');
     await till.run(`document.querySelector('.article').click(); closeArticlesModal()`);

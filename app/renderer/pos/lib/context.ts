@@ -14,3 +14,8 @@ export function shopRules(): StoreSettings {
 export function cashier(): CurrentUser | undefined {
   return typeof currentUser === 'undefined' ? undefined : currentUser;
 }
+
+/** The program without its server. A browser has nothing else to ask, so it always tries. */
+export function isCutOff(): boolean {
+  return isDesktop() && (!isOnline || window.isOfflineMode === true);
+}

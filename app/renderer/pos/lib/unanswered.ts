@@ -67,6 +67,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
 
   return {
     send,
+    all,
     waiting,
     isRunning: (id: number) => running.has(id),
     repeatLater,

@@ -59,7 +59,8 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */
 export function onQtyModalClosed(): void {
-  if (openWindows().length > 0) return;
+  // A bundle that still loads would open its wizard over the weight being typed.
+  if (openWindows().length > 0 || window.bundleChoiceUnderWay?.()) return;
   asked = undefined;
   for (const [line, existing] of unweighed) {
     unweighed.delete(line);

@@ -44,6 +44,7 @@ export {
   openCustomerSelectModal,
   selectCustomerTile,
 } from './sale/picker.ts';
+export { countUnsettledRepayments, repeatDebtRequests } from './unsettled.ts';
 
 // What the page before this one left without an answer.
 window.addEventListener('load', () => {

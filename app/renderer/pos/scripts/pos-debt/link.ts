@@ -1,10 +1,5 @@
-import { isDesktop } from '../../lib/context.ts';
+import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
-
-/** The program without its server. A browser has nothing else to ask, so it always tries. */
-export function isCutOff(): boolean {
-  return isDesktop() && (!isOnline || window.isOfflineMode === true);
-}
 
 /** Money is then written down on this computer: the server is away, or does not know the shift. */
 export function keepsOnTill(): boolean {

@@ -1,15 +1,15 @@
 /** A sheet of customers with its search and its pages: from the server, and from this computer without it. */
 import type { Customer } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
-import { isDesktop } from '../../lib/context.ts';
+import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
+import { fieldText, setFieldText } from '../../lib/fields.ts';
 import { take } from '../../lib/keys.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { pageKeys } from '../../lib/pager.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
 import { setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { matching, PAGE_SIZE, type Page, type Person } from './customers.ts';
-import { isCutOff } from './link.ts';
 
 const SEARCH_DELAY_MS = 350;
 const LIST_TIMEOUT_MS = 5000;
@@ -43,7 +43,6 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
   let pickedId: number | undefined;
   let delay: ReturnType<typeof setTimeout> | undefined;
 
-  const field = () => find<HTMLInputElement>(ids.field)!;
   const hasKeyboard = () => _vkTargetInputId === ids.field;
 
   function start(picked?: Picked): Promise<Row[] | null> {
@@ -119,16 +118,13 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
 
   function setField(text: string): void {
     clearTimeout(delay);
-    field().value = text;
+    setFieldText(ids.field, text);
     setShown(ids.clear, text !== '');
-    if (!hasKeyboard()) return;
-    keyboardValue = text;
-    window.updateKeyboardPreview?.();
   }
 
   function search(): void {
     clearTimeout(delay);
-    query = field().value.trim();
+    query = fieldText(ids.field).trim();
     load(1);
   }
 

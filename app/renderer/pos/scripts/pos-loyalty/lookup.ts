@@ -1,6 +1,7 @@
 /** Members are asked of the shop server and, when it gives no usable answer, of this computer's copy. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
+import { lessUnsent, readUnsentSpends } from './unsent.ts';
 
 const CARD_TIMEOUT_MS = 4000;
 const SEARCH_TIMEOUT_MS = 5000;
@@ -23,7 +24,14 @@ async function ask(
   query: Record<string, string>,
   timeoutMs: number,
 ): Promise<Reply<Fields> | null> {
-  return isOnline ? askServer(`/api/pos/loyalty/${what}?${new URLSearchParams(query)}`, { timeoutMs }) : null;
+  await readUnsentSpends();
+  if (!isOnline) return null;
+  const reply = await askServer<Fields>(`/api/pos/loyalty/${what}?${new URLSearchParams(query)}`, {
+    timeoutMs,
+  });
+  const { member, members } = reply.answer;
+  const answer = { ...reply.answer, member: member && lessUnsent(member), members: members?.map(lessUnsent) };
+  return { ...reply, answer };
 }
 
 const refusalOf = ({ answer }: Reply) => ({ refusal: answer.error || 'Программа лояльности выключена' });

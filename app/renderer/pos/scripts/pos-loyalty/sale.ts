@@ -15,6 +15,7 @@ import {
   memberDiscount,
 } from './receipt.ts';
 import { _loyRenderButton } from './screen.ts';
+import { lessUnsent } from './unsent.ts';
 
 let _loyServerResult: Record<string, unknown> | null = null;
 
@@ -56,7 +57,7 @@ export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
     noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
   } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
     // The window stays open, and shows what can be spent after all.
-    loyaltyMember = answer.member as LoyaltyMember;
+    loyaltyMember = lessUnsent(answer.member as LoyaltyMember);
     _loyRenderButton();
     loyaltySetBonusSpend(loyaltyBonusSpend);
   }

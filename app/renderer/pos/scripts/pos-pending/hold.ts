@@ -1,15 +1,16 @@
 /** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
+import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
-import { refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
+import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { _ensureHoldIdentity, type Attempt, endAttempt, takeBackHoldsOf, withdraw } from './attempts.ts';
 import { closePendingModal, isFull, showWaiting } from './draw.ts';
 import { _pendingClosePaymentOnCartChange } from './late.ts';
 import { loadPendingReceipts } from './load.ts';
-import { isShopAway, shelf } from './place.ts';
+import { shelf } from './place.ts';
 import { park, parkHere } from './shelf/park.ts';
 
 /** After so long the key may be pressed again. */
@@ -20,7 +21,7 @@ let holding: Attempt | 'starting' | null = null;
 export const isHolding = () => holding === 'starting' || (holding !== null && !holding.isOver);
 
 export async function holdCurrentReceipt(): Promise<void> {
-  if (isHolding() || saleUnderWay() || refusedForUnrecordedCharge()) return;
+  if (isHolding() || saleUnderWay() || refusedForUnrecordedCharge() || refusedForUnansweredSale()) return;
   // What was scanned a moment ago, goods or a card, is still this customer's.
   const scans = scansUnderWay();
   if (scans) {
@@ -55,7 +56,7 @@ async function whileHolding(attempt: Attempt): Promise<void> {
 async function hold(attempt: Attempt): Promise<void> {
   const endTerms = noteTerms();
   // The shop does not know a shift of the register's own, and would refuse.
-  const onTill = isShopAway() || (shelf.host && _isLocalShiftMode());
+  const onTill = isCutOff() || (shelf.host && _isLocalShiftMode());
   const { number, isHere, isUnanswered, error } = await (onTill ? parkHere : park)(shelf, attempt);
   // Only its end tells whether the customer has paid after all.
   while (saleUnderWay()) await saleUnderWay();

@@ -1,6 +1,7 @@
+import { isCutOff } from '../../lib/context.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { drawList } from './draw.ts';
-import { isShopAway, shelf } from './place.ts';
+import { shelf } from './place.ts';
 import { type HeldList, list, listHere, USUAL_MAX } from './shelf/list.ts';
 import type { Entry } from './shelf/shelf.ts';
 
@@ -8,7 +9,7 @@ const nextLoad = latestOnly();
 let newest = Promise.resolve();
 
 export function loadPendingReceipts(timeoutMs?: number): Promise<void> {
-  return isShopAway() ? loadPendingReceiptsOffline() : show(list(shelf, timeoutMs));
+  return isCutOff() ? loadPendingReceiptsOffline() : show(list(shelf, timeoutMs));
 }
 
 export function loadPendingReceiptsOffline(): Promise<void> {

@@ -1,5 +1,5 @@
 /** This page's shelf, and whether the shop can be asked. */
-import { isDesktop } from '../../lib/context.ts';
+import { isCutOff } from '../../lib/context.ts';
 import { askServer } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
@@ -16,11 +16,6 @@ export const shelf = createShelf({
   track,
 });
 
-/** The program works with its own rows then; a browser has none, and asks in any case. */
-export function isShopAway(): boolean {
-  return isDesktop() && (!isOnline || window.isOfflineMode === true);
-}
-
 export function findEntry(id: number, isOffline: boolean): Entry | undefined {
   return pendingReceipts.find((entry) => entry.id === id && entry.is_offline === isOffline);
 }
@@ -31,7 +26,7 @@ export async function hereOrAtShop(
   here: () => Promise<Taken | null>,
   atShop: () => Promise<Taken>,
 ): Promise<Taken> {
-  if (!entry.is_offline && !isShopAway()) return atShop();
+  if (!entry.is_offline && !isCutOff()) return atShop();
   const taken = await here();
   if (taken) return taken;
   const { status } = await askServer('/api/health', { timeoutMs: PROBE_TIMEOUT_MS });

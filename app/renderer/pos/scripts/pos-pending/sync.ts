@@ -1,11 +1,11 @@
 /** When this computer's rows go to the shop: as the link comes back, and every half minute. */
-import { isDesktop } from '../../lib/context.ts';
+import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { NO_TIMEOUT } from '../../lib/server.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { posFlag } from '../pos-core/index.ts';
 import { isHolding } from './hold.ts';
 import { loadPendingReceipts } from './load.ts';
-import { isShopAway, shelf } from './place.ts';
+import { shelf } from './place.ts';
 import { restoreUnderWay } from './restore.ts';
 import { readRows, waitsForUpload } from './shelf/rows.ts';
 import { isRunning } from './shelf/shelf.ts';
@@ -24,7 +24,7 @@ export function flushPendingTombstones(reason: string): Promise<Flushed> {
 }
 
 export async function syncOfflinePendingReceipts(): Promise<void> {
-  if (!isShopAway() && (await upload(shelf))) await loadPendingReceipts();
+  if (!isCutOff() && (await upload(shelf))) await loadPendingReceipts();
 }
 
 export function initPendingReceipts(): Promise<void> {
@@ -33,7 +33,7 @@ export function initPendingReceipts(): Promise<void> {
 }
 
 function tick(): void {
-  if (isShopAway()) return;
+  if (isCutOff()) return;
   flushPendingTombstones('timer');
   _pushOfflinePendingFromTimer();
 }

@@ -9,6 +9,7 @@ export { _warnTerminalChargedNoSale, addOrphanCharge, refusedForUnrecordedCharge
 export { completeSale } from './complete.ts';
 export { keepEarlyScan, keepTypedScan } from './early-scans.ts';
 export { completeSaleWithOfd } from './fiscal.ts';
+export { refusedForUnansweredSale } from './in-doubt.ts';
 export { forgetOperation } from './operation.ts';
 export { saleUnderWay } from './under-way.ts';
 

@@ -8,7 +8,7 @@ import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../
 import { showWindow } from '../../lib/windows.ts';
 import { addToCart, askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { defineWindow } from '../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { startChoice } from './choice.ts';
 import { photoOf } from './photo.ts';
 import { _vcFetchArticles, _vcFetchVariants, _vcLocalApi } from './source.ts';
@@ -102,7 +102,8 @@ function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSu
   );
   return tile(
     `article ${stock > 0 ? '' : 'sold-out'}`,
-    () => openVariantChoice(id),
+    // A model with one variant is sold at a touch, and the list comes up under the finger.
+    (click) => isSecondTouch(click) || openVariantChoice(id),
     ...photoOf(photo),
     words,
   );

@@ -1,6 +1,7 @@
 /** Customers with a like name: beside the keys while it is typed, and in a warning when the server refuses it. */
 import { make } from '../../../../lib/elements.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { isCutOff } from '../../../lib/context.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
@@ -8,7 +9,6 @@ import { key } from '../../../lib/parts.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { isCutOff } from '../link.ts';
 
 const HINT_DELAY_MS = 350;
 const SHORTEST_NAME = 3;

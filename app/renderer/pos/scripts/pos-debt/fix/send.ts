@@ -23,7 +23,7 @@ type Noted = Correction & Note;
 const tokens = tokenKeeper(() => posClientToken());
 
 export const corrections = unansweredRequests<Noted>('posUnansweredCorrections', (note) => {
-  if (reachesServer()) send(note);
+  if (reachesServer()) sendCorrection(note);
 });
 
 export const openDebtCancelModal = () => open('cancel', 'cancel_debt_payment');
@@ -41,7 +41,7 @@ function open(mode: FixMode, action: string): void {
   if (note) {
     showCorrection(note);
     if (corrections.isRunning(note.id)) showState('sending');
-    else send(note);
+    else sendCorrection(note);
     return;
   }
   const name = `${payment.customer_name || 'Клиент'} · ${tenge(payment.total_amount)}`;
@@ -55,7 +55,7 @@ export async function submitDebtCancel(): Promise<void> {
   const correction = shownCorrection();
   if (!correction || corrections.isRunning(correction.payment.id)) return;
   if (correction.mode === 'cancel' && !correction.reason) return showState('open', 'Выберите причину отмены');
-  return send(corrections.waiting(correction.payment.id) ?? noteOf(correction));
+  return sendCorrection(corrections.waiting(correction.payment.id) ?? noteOf(correction));
 }
 
 function noteOf(correction: Correction): Noted {
@@ -79,7 +79,7 @@ function noteOf(correction: Correction): Noted {
   };
 }
 
-async function send(note: Noted): Promise<void> {
+export async function sendCorrection(note: Noted): Promise<void> {
   const isShown = () => shownCorrection()?.payment.id === note.id;
   if (isShown()) showState('sending');
   const { outcome, answer, isRepeat } = await corrections.send<Corrected>(note);

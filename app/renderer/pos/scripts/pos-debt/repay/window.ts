@@ -5,7 +5,7 @@ import { find, setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
-import { defineWindow, resetPaymentScanGuard } from '../../pos-keys/index.ts';
+import { defineWindow, isSecondTouch, resetPaymentScanGuard } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
 import { type Debtor, lessUnsentRepayments } from '../customers.ts';
 import { nameOf, phoneOf } from '../parts.ts';
@@ -51,7 +51,11 @@ export const debtors = createSheet<Debtor>({
   tile: (debtor) =>
     make(
       'button',
-      { type: 'button', className: 'customer-tile debtor', onclick: () => selectDebtCustomer(debtor) },
+      {
+        type: 'button',
+        className: 'customer-tile debtor',
+        onclick: (click: MouseEvent) => touchDebtor(debtor, click),
+      },
       make('span', {}, nameOf(debtor), make('small', {}, ...phoneOf(debtor))),
       make(
         'span',
@@ -78,6 +82,14 @@ export function closeDebtPaymentModal(): void {
   debtors.leave();
   showStep(null);
   showWindow(WINDOW, false);
+}
+
+/** A double touch must neither choose who comes up under the finger, nor press a key of his form. */
+function touchDebtor(debtor: Debtor, click: MouseEvent): void {
+  if (isSecondTouch(click)) return;
+  selectDebtCustomer(debtor);
+  const swallow = (next: MouseEvent) => isSecondTouch(next) && next.stopPropagation();
+  find(WINDOW)?.addEventListener('click', swallow, { capture: true, once: true });
 }
 
 export function selectDebtCustomer(customer: Debtor): void {

@@ -7,7 +7,7 @@ import { smallIcon } from '../../../lib/parts.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { getCartTotal } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
-import { defineWindow } from '../../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
 import { updatePaymentDisplay } from '../../pos-payment/index.ts';
 import { completeSale } from '../../pos-sale/index.ts';
 import { asBuyer, type Buyer, pageOf, withUnsentSales } from '../customers.ts';
@@ -74,7 +74,8 @@ function tile(customer: Buyer): HTMLElement {
       type: 'button',
       className: `customer-tile ${state}`,
       disabled: state !== 'fine',
-      onclick: () => selectCustomerTile(customer),
+      // The list comes up under the finger that touched "В долг".
+      onclick: (click: MouseEvent) => isSecondTouch(click) || selectCustomerTile(customer),
     },
     nameOf(customer),
     make(
@@ -118,7 +119,9 @@ export function closeDebtConfirm(): void {
 }
 
 /** The payment window stays under the sale, as for cash: what is scanned meanwhile is the next customer's. */
-export async function debtConfirmGo(): Promise<void> {
+export async function debtConfirmGo(click?: MouseEvent): Promise<void> {
+  // Its key may lie where the customer's tile did.
+  if (isSecondTouch(click)) return;
   const customer = _debtConfirmCustomer;
   closeDebtConfirm();
   if (!customer || refused(customer)) return;

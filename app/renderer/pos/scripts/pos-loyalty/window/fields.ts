@@ -1,4 +1,4 @@
-/** The window's text fields. The on-screen keyboard keeps a text of its own, which must follow them. */
+/** The window's text fields. */
 import { isDesktop } from '../../../lib/context.ts';
 import { find, isVisible } from '../../../lib/dom.ts';
 import { fieldText } from '../../../lib/fields.ts';

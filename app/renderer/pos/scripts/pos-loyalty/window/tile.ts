@@ -1,6 +1,7 @@
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
 import { amountOf } from '../../../lib/amounts.ts';
+import { isSecondTouch } from '../../pos-keys/index.ts';
 import { isBlocked, loyFmt } from '../bonuses.ts';
 import { loyaltySelectMember } from '../member.ts';
 import { badgeOf, balanceOf } from '../screen.ts';
@@ -14,9 +15,11 @@ export function drawTile(member: LoyaltyMember): HTMLElement {
   ];
   const tags = make('span', { className: 'loy-tags' }, make('span', {}, terms.filter(Boolean).join(' ')));
   if (isBlocked(member)) tags.append(make('b', { className: 'negative' }, 'заблокирован'));
+  // The list comes up under the finger that touched "Клиент".
+  const onclick = (click: MouseEvent) => isSecondTouch(click) || loyaltySelectMember(member);
   const tile = make(
     'button',
-    { type: 'button', className: 'loy-tile', onclick: () => loyaltySelectMember(member) },
+    { type: 'button', className: 'loy-tile', onclick },
     badgeOf(member),
     make('b', { className: 'loy-name' }, name ?? ''),
     make('span', { className: 'loy-phone' }, phone ?? ''),

@@ -17,7 +17,7 @@ import { countedCash, isCounted } from './count.ts';
 import { type CloseAnswer, finishClose, finishLostClose } from './end.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
 import { _isAutoClosingCash, closeCloseShiftModal, isClosedAsEmpty, showEmptyShift } from './steps.ts';
-import { _flushPendingBeforeClose, countUnsent } from './unsent.ts';
+import { _flushPendingBeforeClose, countUnsent, warnedOfUnsent } from './unsent.ts';
 import { prepareClose } from './wizard.ts';
 
 /** The fiscal operator takes his time. */
@@ -51,11 +51,12 @@ async function attemptClose(): Promise<void> {
 
 async function checkAndSend(): Promise<void> {
   if (await isRefusedWithoutServer('close')) return;
-  const { sales, refunds } = await countUnsent();
-  if (sales + refunds > 0) {
+  const unsent = await countUnsent();
+  if (unsent.sales + unsent.refunds > 0) {
     showToast('Есть несинхронизированные продажи/возвраты. Дождитесь синхронизации.', 'warning');
     return;
   }
+  if (warnedOfUnsent(unsent)) return;
   await _flushPendingBeforeClose();
   const held = window.pendingReceipts?.length ?? 0;
   if (held > 0) {

@@ -9,23 +9,37 @@ export async function isEverythingSent(): Promise<boolean> {
   } catch (error) {
     console.error('Отправка перед закрытием смены:', error);
   }
-  const { sales, refunds } = await countUnsent();
-  if (sales + refunds === 0) return true;
-  const parts = [sales && `продаж: ${sales}`, refunds && `возвратов: ${refunds}`].filter(Boolean);
-  const text = `Есть несинхронизированные данные: ${parts.join(', ')}. Дождитесь синхронизации.`;
-  showToast(text, 'warning', 6000);
-  return false;
+  await window.repeatDebtRequests?.();
+  const unsent = await countUnsent();
+  if (warnedOfUnsent(unsent)) return false;
+  // No waiting brings these up, and the shift must close.
+  if (unsent.refused > 0) {
+    const text = `Сервер не принял погашений долга: ${unsent.refused}. В отчёте смены их не будет — сообщите администратору.`;
+    showToast(text, 'warning', 10_000);
+  }
+  return true;
 }
 
-/** Only sales and refunds change the sums of a shift. When they can't be counted, the server is the last guard. */
-export async function countUnsent(): Promise<{ sales: number; refunds: number }> {
-  try {
-    const counts = await window.DesktopBridge?.getAllUnsyncedCounts?.();
-    return { sales: counts?.sales || 0, refunds: counts?.refunds || 0 };
-  } catch (error) {
-    console.error('Неотправленные записи не сосчитаны:', error);
-    return { sales: 0, refunds: 0 };
-  }
+type Unsent = Record<'sales' | 'refunds' | 'repayments' | 'refused', number>;
+
+export function warnedOfUnsent({ sales, refunds, repayments }: Unsent): boolean {
+  const parts = [
+    sales && `продаж: ${sales}`,
+    refunds && `возвратов: ${refunds}`,
+    repayments && `погашений долга: ${repayments}`,
+  ].filter(Boolean);
+  const text = `Есть несинхронизированные данные: ${parts.join(', ')}. Дождитесь синхронизации.`;
+  if (parts.length > 0) showToast(text, 'warning', 6000);
+  return parts.length > 0;
+}
+
+/** Only money changes the sums of a shift. When it can't be counted, the server is the last guard. */
+export async function countUnsent(): Promise<Unsent> {
+  const { waiting = 0, refused = 0 } = (await window.countUnsettledRepayments?.()) ?? {};
+  const counts = await window.DesktopBridge?.getAllUnsyncedCounts?.().catch((error) =>
+    console.error('Неотправленные записи не сосчитаны:', error),
+  );
+  return { sales: counts?.sales || 0, refunds: counts?.refunds || 0, repayments: waiting, refused };
 }
 
 /** Held receipts that were sold on this computer still lie on the server: they must go first. */
