@@ -190,11 +190,13 @@ describe('an answer that comes after the cashier has closed the wait', () => {
     await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
   });
 
-  test('stops a payment in cash', async () => {
+  test('keeps the receipt from being held, and stops a payment in cash', async () => {
     const till = await abandoned();
     await leave(till);
     till.halyk.act('card');
     await till.choose('Понятно');
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    expect(await till.run('cart.length')).toBe(1);
     await till.pay('cash');
     await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
     expect(till.sales()).toEqual([]);
@@ -225,6 +227,13 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.pay('halyk');
     await till.choose('Да, записать чек');
     await expectOneCharge(till);
+  });
+
+  test('is named when the cashier is sent to the terminal’s own menu', async () => {
+    const till = await cut();
+    await till.halyk.unplug();
+    await till.pay('halyk');
+    expect((await till.see('принять прямо на терминале')).text).toContain(UNKNOWN);
   });
 
   test('is asked about five minutes later, though nobody uses that terminal', async () => {
@@ -310,8 +319,23 @@ describe('a refund whose answer is lost', () => {
     ]);
   });
 
-  test('is put to the cashier when nothing tells it from the operations before', async () => {
+  test('stops a refund of another sum for its receipt', async () => {
+    const till = await lost(true);
+    await till.refund(1, 6);
+    await till.see('прошлый возврат на 2 000 ₸');
+    await leave(till, 'Понятно');
+    expect([count(till, 'refund'), till.refunds()]).toEqual([1, []]);
+  });
+
+  test('is put to the cashier when nothing tells it from the operations before, though a payment was let past it', async () => {
     const till = await lost(false);
+    await till.run('closeRefundModal()');
+    await till.ring();
+    await till.pay('halyk');
+    await till.see(UNKNOWN);
+    await leave(till, 'Повторить');
+    await till.pay('halyk');
+    await till.until('cart.length === 0 && !isProcessingSale');
     await till.pass(400_000);
     await till.refund(1, 4);
     await till.see('Возврат мог уже пройти');

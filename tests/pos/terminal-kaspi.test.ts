@@ -152,6 +152,46 @@ test('after a start without an answer nothing is sent again until the cashier ha
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([5000, 5500]);
 });
 
+test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
+  [
+    'its repetition was turned away',
+    async (till) => {
+      await till.pass(7000);
+      await till.choose('Повторить');
+      await till.idle();
+      await till.pay('kaspi');
+      await till.see('ещё выполняется предыдущая операция');
+      await till.choose('Отменить');
+      await till.idle();
+      till.kaspi.act('card');
+    },
+  ],
+  [
+    'its receipt was held while another customer paid',
+    async (till) => {
+      await till.choose('Отменить');
+      await till.idle();
+      till.kaspi.act('card');
+      await till.run('closePaymentModal(); holdCurrentReceipt()');
+      till.kaspi.customer('card');
+      await till.ring(1);
+      await till.pay('kaspi');
+      await till.until('cart.length === 0 && !isProcessingSale');
+      await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
+    },
+  ],
+])('a start without an answer still stops a second charge after %s', async (_, meanwhile) => {
+  const till = await paying({}, ({ kaspi }) =>
+    kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),
+  );
+  await till.see(UNCLEAR);
+  await meanwhile(till);
+  const before = starts(till);
+  await till.pay('kaspi');
+  await till.see('прошлая операция (оплата на 5 000 ₸)');
+  expect(starts(till)).toBe(before);
+});
+
 test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {
   timeout: 120_000,
 }, async () => {

@@ -151,6 +151,23 @@ test('a card sale without the server goes to no terminal, and says so', async ()
   expect((await till.said()).join()).toContain('примите 5 000 ₸ на самом терминале');
 });
 
+test('a payment that was left when the line went is settled, not asked for again, without the server', async () => {
+  const till = await openTerminalTill(tills);
+  await till.ring();
+  await till.pay('kaspi');
+  await till.choose('Отменить');
+  await till.idle();
+  await setLink(till, false);
+  till.kaspi.act('card');
+  await till.pay('kaspi');
+  await till.choose('Да, записать чек');
+  await till.idle();
+  expect(await till.host.database.getUnsyncedSales()).toMatchObject([
+    { terminal_transaction_id: till.kaspi.ledger[0]!.number },
+  ]);
+  expect((await till.said()).join()).not.toContain('на самом терминале');
+});
+
 describe('a refund', () => {
   async function sold(...banks: Bank[]) {
     const till = await open();
@@ -200,6 +217,23 @@ describe('a refund', () => {
     await till.choose('Возврат сделан на терминале');
     await till.idle();
     expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
+  });
+
+  test('that may have gone through is not called owed when it is saved on the computer', async () => {
+    const till = await sold('kaspi');
+    till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
+    await till.refund(1, 4);
+    await till.see('Возврат мог уже пройти');
+    await till.choose('Отменить');
+    await till.idle();
+    await setLink(till, false);
+    await till.run('closeRefundModal(); showHistoryModal()');
+    await till.page.locator('.history-row').first().click();
+    await till.until('currentHistoryIsOfflineUnsynced');
+    await till.run('openRefundModal().then(refundSelectAll).then(submitRefund)');
+    const said = (await till.said()).join();
+    expect(said).toContain('Возврат на 2 000 ₸ мог уже пройти');
+    expect(said).not.toContain('Касса не вернула');
   });
 
   test('that no terminal can make is not reported as done', async () => {

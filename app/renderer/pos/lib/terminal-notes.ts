@@ -8,27 +8,32 @@ import { isRecord, readJson, writeJson } from './storage.ts';
 
 type Name = 'open' | 'unclaimed' | 'charges' | 'refunds' | 'sent-refunds';
 
+const keyOf = (name: Name) => `posTerminalNotes:${name}`;
+const complain = (name: Name, error: unknown) => console.error('[terminal] notes:', name, error);
+
+/** As they were last kept, by this page or another. Never rejects. */
+export async function readTerminalNotes<Note extends { amount: number }>(name: Name): Promise<Note[]> {
+  const get = window.DesktopBridge?.getTerminalNotes;
+  try {
+    const notes: unknown = get ? (await get(name)).notes : readJson(keyOf(name));
+    return Array.isArray(notes) ? notes.filter((note) => isRecord(note) && Number(note.amount) > 0) : [];
+  } catch (error) {
+    complain(name, error);
+    return [];
+  }
+}
+
 /** Hands the notes of the page before to `take`, and answers how to keep this page's own. */
 export function terminalNotes<Note extends { amount: number }>(
   name: Name,
   take: (notes: Note[]) => void,
 ): (notes: Note[]) => void {
-  const key = `posTerminalNotes:${name}`;
-  const { getTerminalNotes: get, keepTerminalNotes: keep } = window.DesktopBridge ?? {};
-  const complain = (error: unknown) => console.error('[terminal] notes:', name, error);
-
-  async function read(): Promise<void> {
-    const notes: unknown = await (get ? get(name).then((answer) => answer.notes) : readJson(key));
-    const sound = Array.isArray(notes)
-      ? notes.filter((note) => isRecord(note) && Number(note.amount) > 0)
-      : [];
-    if (sound.length > 0) take(sound as Note[]);
-  }
-  read().catch(complain);
+  const keep = window.DesktopBridge?.keepTerminalNotes;
+  readTerminalNotes<Note>(name).then((notes) => notes.length > 0 && take(notes));
 
   return (notes) => {
     // Never waited for: the host has the message before the terminal's request.
-    if (keep) keep(name, notes as Loose[]).catch(complain);
-    else writeJson(key, notes.length > 0 ? notes : null);
+    if (keep) keep(name, notes as Loose[]).catch((error) => complain(name, error));
+    else writeJson(keyOf(name), notes.length > 0 ? notes : null);
   };
 }

@@ -1,8 +1,9 @@
 /** What was paid on a card terminal goes back on it, before the refund is recorded. */
 import { type TerminalResult, terminalFieldsOf } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
-import { terminalNotes } from '../../lib/terminal-notes.ts';
+import { readTerminalNotes, terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
+import type { Attempt } from '../pos-terminal/operation.ts';
 import type { Refund } from './records.ts';
 
 /** A success, or the cashier's word that she has made it on the terminal. */
@@ -52,7 +53,7 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   else if (stoppedByOtherSum(refund, earlier)) return null;
 
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
-  if (!result) return refund;
+  if (!result) return { ...refund, owed: await stillOwedText(refund) };
   if (!result.success && !result.skipTerminal) return null;
   remember(refund, { payment: paymentOf(refund), amount, result });
   const { terminal_payment_method, ...terminal } = terminalFieldsOf(result, refund.sale.payment_terminal_id!);
@@ -63,9 +64,11 @@ async function askTerminal(refund: Refund, isLocal: boolean): Promise<TerminalRe
   const { sale } = refund;
   const [terminalId, transaction] = [sale.payment_terminal_id!, sale.terminal_transaction_id!];
   const amount = cardPartOf(refund);
-  if (isLocal) return window.claimTerminalRefund?.(terminalId, transaction, amount);
   const terminal = window.getTerminals?.().find(({ id }) => id === terminalId);
-  if (!terminal?.has_token) return window.askForRefundByHand?.(stillOwedText(amount));
+  if (isLocal || !terminal?.has_token) {
+    const returned = window.claimTerminalRefund?.(terminalId, transaction, amount);
+    return returned || isLocal ? returned : window.askForRefundByHand?.(await stillOwedText(refund));
+  }
   return window.startTerminalRefund?.(
     terminal,
     amount,
@@ -94,14 +97,22 @@ function stoppedByOtherSum(refund: Refund, earlier?: Returned): boolean {
   return true;
 }
 
-const stillOwedText = (amount: number) =>
-  `Касса не вернула деньги на карту — верните ${tenge(amount)} на терминале.`;
+/** Goes by the notes, for the offline page knows no terminals. */
+async function stillOwedText(refund: Refund): Promise<string> {
+  const notes = await Promise.all([
+    readTerminalNotes<Attempt>('unclaimed'),
+    readTerminalNotes<Attempt>('open'),
+  ]);
+  const earlier = notes.flat().find((one) => `${one.terminalId}|${one.refundRrn}` === paymentOf(refund));
+  const advice = `верните ${tenge(cardPartOf(refund))} на терминале.`;
+  return earlier
+    ? `Возврат на ${tenge(earlier.amount)} мог уже пройти — посмотрите на терминале. Только если его не было, ${advice}`
+    : `Касса не вернула деньги на карту — ${advice}`;
+}
 
 /** The refund is on record, with the server or on this computer. */
 export function endTerminalRefund(refund: Refund): void {
-  const amount = cardPartOf(refund);
-  if (paymentOf(refund) && amount > 0 && !refund.terminal)
-    showToast(stillOwedText(amount), 'warning', WARNING_MS);
+  if (refund.owed) showToast(refund.owed, 'warning', WARNING_MS);
   remember(refund, null);
 }
 

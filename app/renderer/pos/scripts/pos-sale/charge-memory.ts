@@ -95,17 +95,21 @@ export function stoppedByOrphan(pressedAt: number): boolean {
 
 /** After a sale that is not recorded. */
 export function _warnTerminalChargedNoSale(): void {
-  if (!_terminalPaidFor) return;
+  if (_terminalPaidFor) warnOfUnrecorded(_terminalPaidFor.amount);
+}
+
+function warnOfUnrecorded(amount: number): void {
   const text =
-    `Терминал уже списал ${tenge(_terminalPaidFor.amount)}, чек не записан. ` +
+    `Терминал уже списал ${tenge(amount)}, чек не записан. ` +
     'Нажмите «Оплата» ещё раз, не меняя чек, — терминал второй раз не спишет';
   warn(text, 10_000);
 }
 
 /** Asked before a receipt is put aside: it would come back as a new one, and be charged again. Says why. */
 export function refusedForUnrecordedCharge(): boolean {
-  _warnTerminalChargedNoSale();
-  return _terminalPaidFor !== null;
+  const amount = _terminalPaidFor?.amount ?? window.unclaimedPaymentSum?.();
+  if (amount) warnOfUnrecorded(amount);
+  return Boolean(amount);
 }
 
 /** These warnings are long, and each takes back what the one before has advised. */

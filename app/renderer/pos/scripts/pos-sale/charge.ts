@@ -21,7 +21,9 @@ export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean
     return true;
   }
   const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
-  if (terminal?.has_token && !onTill) return charge(sale, terminal, amount);
+  // The line that took the server away may have taken the terminal's answer too: that is settled first.
+  if (terminal?.has_token && (!onTill || window.mayBePaidOnTerminal?.(terminal, amount)))
+    return charge(sale, terminal, amount, onTill);
   if (stoppedByUnusedCharge()) return false;
   if (terminal?.has_token) {
     // The payment window has promised that the sum would go by itself.
@@ -41,10 +43,15 @@ export function stoppedByUnusedCharge(): boolean {
   return stoppedByOrphan(performance.now());
 }
 
-async function charge(sale: Sale, terminal: TerminalRecord, amount: number): Promise<boolean> {
+async function charge(
+  sale: Sale,
+  terminal: TerminalRecord,
+  amount: number,
+  onTill: boolean,
+): Promise<boolean> {
   const pressedAt = performance.now();
   setText('paymentPayBtn', 'Проверка...');
-  if (!(await _precheckCartBeforeTerminal(sale))) return false;
+  if (!onTill && !(await _precheckCartBeforeTerminal(sale))) return false;
   setText('paymentPayBtn', 'Оплата...');
   orphanCharge();
   window.releaseUnclaimedPayment?.({ terminalId: terminal.id, amount });

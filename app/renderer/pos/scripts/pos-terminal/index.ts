@@ -18,6 +18,7 @@ export {
   claimTerminalRefund,
   releaseUnclaimedPayment,
   terminalCartChanged,
+  unclaimedPaymentSum,
   unclaimedRefundSums,
 } from './memory/unclaimed.ts';
 export {
@@ -28,7 +29,12 @@ export {
 } from './settings/form.ts';
 export { closeTerminalHelpModal, openTerminalHelpModal, showTerminalHelpTab } from './settings/help.ts';
 export { closeTerminalSettingsModal, openTerminalSettings, saveTerminalForm } from './settings/window.ts';
-export { startTerminalPayment, startTerminalRefund, terminalOperationAlive } from './start.ts';
+export {
+  mayBePaidOnTerminal,
+  startTerminalPayment,
+  startTerminalRefund,
+  terminalOperationAlive,
+} from './start.ts';
 export { askForRefundByHand } from './windows/decision.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';
 

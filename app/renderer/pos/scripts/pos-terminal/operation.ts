@@ -22,10 +22,14 @@ export interface Attempt {
   /** The goods that it pays for, and the customer's receipt, whose goods may change. Both are unknown after a reload. */
   cartSeq?: number;
   receiptSeq?: number;
+  /** Its receipt was held, and may have been to the terminal before that. */
+  isRestored?: boolean;
   /** The cashier has seen a window that names its sum and says that its end is unknown. */
   isTold?: boolean;
   /** She has then asked for a new operation all the same. */
   hasConsent?: boolean;
+  /** She has let somebody else's operation go ahead of it. Its own customer is still stopped. */
+  isOvertaken?: boolean;
   /** Still asked about, but in nobody's way. */
   isQuiet?: boolean;
   /** One record by hand stands for one charge, whichever of the attempts that share it turns out to be that. */
@@ -74,6 +78,7 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
     startedAt: Date.now(),
     cartSeq: now.cartSeq,
     receiptSeq: now.receiptSeq,
+    isRestored: Boolean(window._restoredPendingNumber),
     stage: 'echo',
     cancelRequested: false,
     onCancel: () => {},
@@ -98,7 +103,6 @@ export function isSameDeal(one: Attempt, other: Attempt): boolean {
 export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
-  return earlier.receiptSeq === undefined
-    ? earlier.amount === op.amount
-    : earlier.receiptSeq === op.receiptSeq;
+  if (earlier.receiptSeq === op.receiptSeq) return true;
+  return (earlier.receiptSeq === undefined || Boolean(op.isRestored)) && earlier.amount === op.amount;
 }

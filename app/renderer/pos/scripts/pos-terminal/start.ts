@@ -6,6 +6,8 @@ import { _halykPayment, _halykRefund } from './halyk/flow.ts';
 import { requestInFlight } from './halyk/long-request.ts';
 import type { PaidSale } from './halyk/refund-plan.ts';
 import { kaspiOperation } from './kaspi/flow.ts';
+import { openOfCustomer } from './memory/open.ts';
+import { recall } from './memory/unclaimed.ts';
 import { type Kind, newOperation, now, type Operation } from './operation.ts';
 import { OPERATION_WINDOWS } from './windows/parts.ts';
 
@@ -16,6 +18,12 @@ export async function startTerminalPayment(
   const op = begin(terminal, 'payment', amount);
   if (!op) return { cancelled: true };
   return op.isHalyk ? _halykPayment(op) : kaspiOperation(op);
+}
+
+/** The open receipt has been to this terminal, which has taken the money or may have. */
+export function mayBePaidOnTerminal(terminal: TerminalRecord, amount: number): boolean {
+  const op = newOperation(terminal, 'payment', amount);
+  return Boolean(openOfCustomer(op) ?? recall(op));
 }
 
 export async function startTerminalRefund(

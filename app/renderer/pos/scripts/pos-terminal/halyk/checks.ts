@@ -2,7 +2,7 @@
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { foundBefore, offerUnclaimed, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { closeAttempt, isLeftOpen, keepOpen, openBefore, openOfCustomer } from '../memory/open.ts';
 import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { coverByHand } from '../run.ts';
@@ -69,7 +69,12 @@ async function echo(op: Operation, until: UntilCancel): End {
   if (d) return null;
   log(op, 'PRECHECK_ERR', error);
   trackFailure(op, 'precheck', { error });
-  return waitTerminalUserAction(op, { error: _halykNetErrorText(error, op.terminal, op.operation) });
+  // Its words send the cashier to the terminal's own menu.
+  const earlier = openOfCustomer(op);
+  return waitTerminalUserAction(op, {
+    error: _halykNetErrorText(error, op.terminal, op.operation),
+    hint: earlier && unknownEndText(earlier),
+  });
 }
 
 /** The terminal's last operation tells this one from those before, and how the one before has ended. */
@@ -77,7 +82,8 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
   let { d, error } = await until(_halykCall(op.terminal, 'preResp', undefined, BASELINE_MS));
   // Not for ever: a terminal that never tells would take no payment again.
   const earlier = openBefore(op).find(
-    ({ isQuiet, startedAt }) => !isQuiet && Date.now() - startedAt < UNCLAIMED_TTL_MS,
+    ({ isQuiet, isOvertaken, startedAt }) =>
+      !isQuiet && !isOvertaken && Date.now() - startedAt < UNCLAIMED_TTL_MS,
   );
   if (!d && earlier) {
     // The new operation would take its place in the terminal's memory.
@@ -97,8 +103,8 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
   const obstacles: Attempt[] = [];
   for (const earlier of openBefore(op)) {
     const fate = await until(fateOf(op.terminal, earlier, last));
-    const mustAsk =
-      fate === 'running' || (fate === 'lost' && (!earlier.isTold || mayBeSameCustomer(earlier, op)));
+    const isNew = fate === 'running' ? !earlier.isOvertaken : !earlier.isTold;
+    const mustAsk = fate !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
     if (typeof fate === 'object') await foundBefore(op, earlier, fate);
     else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
     // A refund waits for its receipt, but can no longer be told from the operations to come.
@@ -120,7 +126,7 @@ async function askAbout(op: Operation, earlier: Attempt): End {
     mayRepeat: true,
   });
   if (choice.skipTerminal && isSame && earlier.amount === op.amount) coverByHand(op, earlier);
-  earlier.hasConsent = choice.retry;
+  earlier[isSame ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
   showTerminalWaitModal(op);

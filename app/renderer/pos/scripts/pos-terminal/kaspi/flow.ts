@@ -10,7 +10,7 @@ import { log, trackFailure } from '../telemetry.ts';
 import { type Decision, waitTerminalUserAction } from '../windows/decision.ts';
 import { _terminalAlert } from '../windows/messages.ts';
 import { hideTerminalWaitModal, setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
-import { settleEarlier, watchLeftOpen } from './left-open.ts';
+import { repeatedBy, settleEarlier, watchLeftOpen } from './left-open.ts';
 import { actualize, askProcess, isFinal, kaspiSuccess, terminalRequest } from './request.ts';
 import {
   _isTokenExpiredResp,
@@ -33,6 +33,7 @@ export function kaspiOperation(op: Operation): Promise<TerminalResult> {
 }
 
 async function start(op: Operation): Promise<TerminalResult> {
+  if (op.cancelRequested) return { cancelled: true };
   const { terminal, operation, amount } = op;
   // Until the process is known there is nothing that could be left, or asked about later.
   setCancelButton(false);
@@ -46,6 +47,7 @@ async function start(op: Operation): Promise<TerminalResult> {
   op.number = answer.error ? '' : String(answer.processId || answer.data?.processId || '');
   if (!op.number) return notStarted(op, answer);
   keepOpen(op);
+  for (const earlier of repeatedBy(op)) if (!earlier.number) closeAttempt(earlier);
 
   const state = await pollTerminalStatus(op);
   op.stage = 'after';
@@ -83,7 +85,8 @@ function notStarted(op: Operation, answer: KaspiAnswer): Promise<TerminalResult>
 
 async function unclear(op: Operation, decision: Decision): Promise<TerminalResult> {
   const choice = await waitTerminalUserAction(op, { ...decision, ambiguous: true });
-  op.hasConsent = choice.retry;
+  // A start that is turned away may be so for the sake of the one before: her last word holds for both.
+  for (const attempt of [op, ...(op.number ? [] : repeatedBy(op))]) attempt.hasConsent = choice.retry;
   return choice;
 }
 

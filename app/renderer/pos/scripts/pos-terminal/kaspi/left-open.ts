@@ -1,10 +1,10 @@
 /** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { type Found, foundBefore, foundLate, tell, unknownEndText } from '../memory/found.ts';
+import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
 import { recall } from '../memory/unclaimed.ts';
-import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
+import { type Attempt, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { coverByHand } from '../run.ts';
 import { waitTerminalUserAction } from '../windows/decision.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
@@ -40,7 +40,7 @@ export async function watchLeftOpen(op: Operation): Promise<void> {
 
 /** Null when the operation may be sent; else how it ends. */
 export async function settleEarlier(op: Operation): Promise<TerminalResult | null> {
-  const unknown: { earlier: Attempt; isAskable: boolean }[] = [];
+  const unknown: Attempt[] = [];
   let isBusy = false;
   for (const earlier of openBefore(op)) {
     setCancelButton(false);
@@ -48,19 +48,23 @@ export async function settleEarlier(op: Operation): Promise<TerminalResult | nul
     if (state.status === 'success') await foundBefore(op, earlier, foundIn(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
     else if (state.status === 'wait') isBusy = true;
-    else
-      unknown.push({ earlier, isAskable: Boolean(earlier.number) && Number(state.statusCode) !== NOT_FOUND });
+    else {
+      if (Number(state.statusCode) === NOT_FOUND) earlier.number = '';
+      unknown.push(earlier);
+    }
   }
   if (isBusy) return waitTerminalUserAction(op, { error: STILL_BUSY, mayRecordByHand: false });
-  for (const { earlier, isAskable } of unknown) {
+  for (const earlier of unknown) {
     const result = isLeftOpen(earlier) ? await warnOf(op, earlier) : null;
     if (result) return result;
-    // A refund of another receipt waits for that receipt.
-    const isDoneWith = !isRefund(earlier) || earlier.hasConsent || earlier.isQuiet;
-    if (!isAskable && isDoneWith) closeAttempt(earlier);
+    // A refund of another receipt waits for that receipt, a payment for one that may be held.
+    if (!earlier.number && (earlier.isQuiet || isExpired(earlier))) closeAttempt(earlier);
   }
   return null;
 }
+
+/** Those that the cashier has agreed to repeat. */
+export const repeatedBy = (op: Operation) => openBefore(op).filter(({ hasConsent }) => hasConsent);
 
 async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult | null> {
   if (earlier.isQuiet || earlier.hasConsent) return null;

@@ -1,7 +1,7 @@
 /** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
-import { type Attempt, isRefund, isSameDeal, now, type Operation } from '../operation.ts';
+import { type Attempt, isRefund, isSameDeal, mayBeSameCustomer, now, type Operation } from '../operation.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
@@ -90,6 +90,8 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
   await tell(op, message);
+  // A receipt takes one refund: with this one on record, the sum that has gone back could never be.
+  if (isRefund(op) && mayBeSameCustomer(earlier, op)) op.cancelRequested = true;
 }
 
 /** A message in the midst of an operation. */

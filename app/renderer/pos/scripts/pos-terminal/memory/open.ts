@@ -1,7 +1,7 @@
 /** Attempts whose end the till does not know. Each is noted before it is sent, so a crash leaves it open too. */
 
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
-import { type Attempt, isRefund } from '../operation.ts';
+import { type Attempt, isRefund, mayBeSameCustomer } from '../operation.ts';
 
 /** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
@@ -31,6 +31,11 @@ export function openBefore(op: Attempt): Attempt[] {
   return open.filter(
     (other) => other !== op && other.terminalId === op.terminalId && other.isHalyk === op.isHalyk,
   );
+}
+
+/** One by which this customer's money may have moved already, and for which no record by hand stands. */
+export function openOfCustomer(op: Attempt): Attempt | undefined {
+  return openBefore(op).find((earlier) => !earlier.cover && mayBeSameCustomer(earlier, op));
 }
 
 function store(): void {

@@ -45,6 +45,11 @@ export function recall({ terminalId, operation, amount, refundRrn }: Attempt): U
   );
 }
 
+/** What waits to pay for the open receipt. */
+export function unclaimedPaymentSum(): number | undefined {
+  return unclaimed.find((one) => !isRefund(one) && isFresh(one))?.amount;
+}
+
 function refundsOf(terminalId: number, rrn: string): Unclaimed[] {
   return unclaimed.filter((one) => isRefund(one) && one.terminalId === terminalId && one.refundRrn === rrn);
 }
