@@ -227,6 +227,10 @@ test.each([true, false])(
     await till.ring();
     await till.pay('kaspi');
     await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+    await till.choose('Понятно');
+    await till.idle();
+    await till.pay('kaspi');
+    await till.hear('Если это тот же покупатель');
     expect(starts(till)).toBe(1);
   },
 );

@@ -1,6 +1,7 @@
 /** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { type Attempt, isRefund, isSameDeal, mayBeSameCustomer, now, type Operation } from '../operation.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
@@ -90,8 +91,14 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
   await tell(op, message);
+  if (!mayBeSameCustomer(earlier, op)) return;
   // A receipt takes one refund: with this one on record, the sum that has gone back could never be.
-  if (isRefund(op) && mayBeSameCustomer(earlier, op)) op.cancelRequested = true;
+  if (isRefund(op)) op.cancelRequested = true;
+  else if (!isClaimable && earlier.amount === op.amount && !isExpired(earlier)) {
+    // After a reload or a hold "the customer before" may well be the one who stands here.
+    addOrphanCharge(earlier.amount);
+    op.cancelRequested = true;
+  }
 }
 
 /** A message in the midst of an operation. */
