@@ -78,7 +78,7 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
     startedAt: Date.now(),
     cartSeq: now.cartSeq,
     receiptSeq: now.receiptSeq,
-    isRestored: Boolean(window._restoredPendingNumber),
+    isRestored: Boolean(globalThis._restoredPendingNumber),
     stage: 'echo',
     cancelRequested: false,
     onCancel: () => {},
