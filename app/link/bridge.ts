@@ -1,5 +1,4 @@
 import { ask, push } from '../bridge/declare.ts';
-import type { Loose } from '../records/result.ts';
 import type { DebugEvent, OnlineStatus } from '../records/status.ts';
 
 export const linkRequests = {
@@ -14,5 +13,5 @@ export const linkPushes = {
   'session-invalid': push<{ message: string }>(),
   'auto-online-check': push<void>(),
   'online-status-changed': push<OnlineStatus>(),
-  'pos-ver': { ...push<Loose>(), single: true as const },
+  'pos-ver': { ...push<{ sig: string }>(), single: true as const },
 };

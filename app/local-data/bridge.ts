@@ -1,14 +1,15 @@
 import { ask, join } from '../bridge/declare.ts';
 import type { AdminAuth, BankAccount, Cashier, Customer, LoyaltyMember } from '../records/people.ts';
-import type { BundleItem, Product, ProductRow, TimeRestriction } from '../records/product.ts';
 import type {
-  IpcResult,
-  ListResult,
-  Loose,
-  LooseResult,
-  SingleResult,
-  SyncResult,
-} from '../records/result.ts';
+  ArticleCard,
+  ArticleSummary,
+  BundleItem,
+  Product,
+  ProductRow,
+  QuickCategory,
+  TimeRestriction,
+} from '../records/product.ts';
+import type { IpcResult, ListResult, Loose, SingleResult, SyncResult } from '../records/result.ts';
 import type {
   CancelledItem,
   DebtPayment,
@@ -37,7 +38,7 @@ const catalogueRequests = {
   'get-bundle-items-offline': ask<(bundleId: number) => ListResult<'items', BundleItem>>(),
   'upsert-products-offline': ask<(products: Product[]) => IpcResult & { count?: number }>(),
   'get-quick-categories-offline':
-    ask<(page?: number) => IpcResult & { categories: Loose[]; page: number; pages: number }>(),
+    ask<(page?: number) => IpcResult & { categories: QuickCategory[]; page: number; pages: number }>(),
   'get-quick-products-offline':
     ask<
       (categoryId: number, page?: number) => IpcResult & { items: ProductRow[]; page: number; pages: number }
@@ -47,9 +48,9 @@ const catalogueRequests = {
       (
         page?: number,
         query?: string,
-      ) => IpcResult & { items: Loose[]; page: number; pages: number; total: number }
+      ) => IpcResult & { items: ArticleSummary[]; page: number; pages: number; total: number }
     >(),
-  'get-article-variants-offline': ask<(articleId: number) => LooseResult>(),
+  'get-article-variants-offline': ask<(articleId: number) => IpcResult & Partial<ArticleCard>>(),
   'get-offline-sales-history': ask<(limit?: number) => ListResult<'sales', LocalSale>>(),
   'get-offline-sales-history-by-product':
     ask<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),

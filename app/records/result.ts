@@ -32,7 +32,6 @@ export function errorText(error: unknown): string {
 
 /** A record whose fields only its two ends know; the room that builds them gives it a type of its own. */
 export type Loose = Record<string, unknown>;
-export type LooseResult = IpcResult & Loose;
 
 export function isRecord(value: unknown): value is Loose {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

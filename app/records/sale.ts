@@ -16,9 +16,8 @@ export interface SaleItem {
   [key: string]: unknown;
 }
 
-/** A sale kept on this computer until the server has it. Fields not named here travel unchanged. */
-export interface OfflineSale {
-  operation_id: string;
+/** What this computer keeps of every sale. Fields not named here travel unchanged. */
+interface KeptSale {
   receipt_number: string;
   items: SaleItem[];
   total: number;
@@ -31,6 +30,11 @@ export interface OfflineSale {
   customer_id?: number | null;
   debt_amount?: number;
   [key: string]: unknown;
+}
+
+/** A sale kept on this computer until the server has it. */
+export interface OfflineSale extends KeptSale {
+  operation_id: string;
 }
 
 export interface UnsyncedSale extends OfflineSale {
@@ -41,20 +45,8 @@ export interface UnsyncedSale extends OfflineSale {
 }
 
 /** The local copy of a sale that the server accepted: offline history and refunds read it. */
-export interface OnlineSaleMirror {
+export interface OnlineSaleMirror extends KeptSale {
   server_sale_id: number;
-  receipt_number: string;
-  items: SaleItem[];
-  total: number;
-  payment_method: string;
-  cash_received: number;
-  change_amount: number;
-  cashier_id: number;
-  cashier_name: string;
-  register_id: number;
-  customer_id?: number | null;
-  debt_amount?: number;
-  [key: string]: unknown;
 }
 
 /** A row of the local sales history: a sale made here or the mirror of an online one. */

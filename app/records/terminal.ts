@@ -43,6 +43,20 @@ export interface KaspiAnswer {
   expirationDate?: string;
 }
 
+/** One HTTP request to a terminal in the shop's own network. The host checks every field before it sends. */
+export interface RawRequest {
+  ip?: string;
+  port?: number | string | null;
+  protocol?: string;
+  method?: string;
+  path?: string;
+  body?: object | string | null;
+  timeoutMs?: number;
+  /** The till's certificate, where the terminal asks for one. */
+  pfxBase64?: string | null;
+  passphrase?: string | null;
+}
+
 export type RawResult =
   { ok: true; status: number; data: object | null; raw?: string } | { error: string; code: string };
 

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { pause } from '../pause.ts';
 import { type Browser, startBrowser } from './browser.ts';
 import { becomeOnlyCopy } from './only-copy.ts';
 import type { ShellPrinting } from './printing/printing.ts';
@@ -9,8 +10,6 @@ import type { Shell, WindowStart } from './shell.ts';
 
 /** How long the browser of a copy that was killed or restarted may take to end. */
 const OLD_BROWSER_MS = 15_000;
-
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** Where this machine's till keeps its settings and its database; `TORVEL_USERDATA` moves it. */
 export function userDataFolder(env = process.env): string {
@@ -76,7 +75,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
           // The old browser still holds the profile: a new one ends at once without a window of its own.
           browser.process.kill();
           if (Date.now() > giveUpAt) throw error;
-          await wait(250);
+          await pause(250);
           beginWindow(start);
         }
       }
@@ -113,6 +112,6 @@ async function previousCopyEnded(): Promise<void> {
     } catch {
       return;
     }
-    await wait(50);
+    await pause(50);
   }
 }

@@ -1,4 +1,5 @@
 import type { FocusKeeper, Host } from '../host.ts';
+import { pause } from '../pause.ts';
 import type { HealResult } from './bridge.ts';
 import type { ShellWindow } from './shell.ts';
 
@@ -21,13 +22,11 @@ interface HealerDeps {
   now?(): number;
 }
 
-const plainSleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-
 /**
  * Mends the state in which the window gets the scanner's keys but the page inside believes itself
  * unfocused, so that nothing is typed: from the gentlest step to the roughest, asking the page after each.
  */
-export function createFocusHealer({ getWindow, track, sleep = plainSleep, log, now = Date.now }: HealerDeps) {
+export function createFocusHealer({ getWindow, track, sleep = pause, log, now = Date.now }: HealerDeps) {
   let lastAt = 0;
 
   const live = () => {

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { connect, createServer } from 'node:net';
+import { pause } from '../pause.ts';
 
 /** A copy that is merely busy has answered by then. */
 const ANSWER_MS = 4000;
@@ -39,7 +40,7 @@ export async function takeInstanceLock(
     for (let tries = 0; tries < TRIES; tries++) {
       if (await takeLock(userDataPath, onSecondCopy)) return true;
       if (await knock(userDataPath)) return false;
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      await pause(100);
     }
     return false;
   } finally {

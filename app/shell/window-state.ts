@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { pause } from '../pause.ts';
 import type { DevTools } from './devtools.ts';
 import type { WindowEvents } from './shell.ts';
 
@@ -75,7 +76,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
       });
       for (let looks = 0; looks < 10 && state !== next; looks++) {
         await read();
-        if (state !== next) await new Promise((resolve) => setTimeout(resolve, 25));
+        if (state !== next) await pause(25);
       }
     }
   }

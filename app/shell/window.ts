@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { pathToFileURL } from 'node:url';
+import { pause } from '../pause.ts';
 import { watchBrokenPages } from './broken-page.ts';
 import type { Browser } from './browser.ts';
 import type { Command, Order, Params } from './devtools.ts';
@@ -156,7 +157,7 @@ async function pageTarget({ tools, process }: Browser): Promise<string> {
     const { targetInfos } = await tools.send('Target.getTargets');
     const page = targetInfos.find((target) => target.type === 'page');
     if (page) return page.targetId;
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    await pause(20);
   }
   throw new Error('The browser ended before it had opened its window');
 }

@@ -1,5 +1,6 @@
 import type { Product } from '../records/product.ts';
-import { type Fields, isRecord } from './record.ts';
+import { isRecord } from '../records/result.ts';
+import type { Fields } from './record.ts';
 
 /** In the answer to a list that had any: the rows that were left out, so that they don't stop all the others. */
 export interface Unusable {

@@ -1,8 +1,6 @@
-export type Fields = Record<string, unknown>;
+import { isRecord } from '../records/result.ts';
 
-export function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
+export type Fields = Record<string, unknown>;
 
 /** What a column of JSON holds, or undefined: the disk can spoil a text and leave the file around it sound. */
 export function readJson(text: unknown): unknown {

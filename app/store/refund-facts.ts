@@ -1,4 +1,5 @@
-import { type Fields, isRecord } from './record.ts';
+import { isRecord } from '../records/result.ts';
+import type { Fields } from './record.ts';
 
 const FACTS = [
   'service_fee_amount',

@@ -1,5 +1,5 @@
 import { ask, push } from '../bridge/declare.ts';
-import type { IpcResult, Loose, SyncResult } from '../records/result.ts';
+import type { IpcResult, SyncResult } from '../records/result.ts';
 
 export const syncRequests = {
   'sync-products': ask<() => SyncResult>(),
@@ -13,6 +13,6 @@ export const syncRequests = {
 };
 
 export const syncPushes = {
-  'sync-complete': push<{ message?: string } & Loose>(),
-  'sync-progress': push<{ stage: string } & Loose>(),
+  'sync-complete': push<{ message?: string }>(),
+  'sync-progress': push<{ stage: 'critical_sent' | 'complete'; message: string; lastSync?: string | null }>(),
 };

@@ -1,9 +1,9 @@
 import type { Host, ServerAnswer } from '../host.ts';
+import { pause } from '../pause.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask.ts';
 import type { ReferenceLists } from './lists/lists.ts';
-import { pause } from './pause.ts';
 import { readSyncParams, SYNC_PARAM_DEFAULTS } from './sync-params.ts';
 
 type BundleHost = Pick<Host, 'state' | 'config' | 'http' | 'database'>;

@@ -1,4 +1,5 @@
 import type { Host, ServerAnswer, Sync } from '../host.ts';
+import { inTurn } from '../in-turn.ts';
 import { inTurns, isUnread, type LongList } from '../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
@@ -22,21 +23,23 @@ const NO_PRODUCTS = 'Ошибка получения товаров';
 export function createCatalogueSync(
   host: CatalogueHost,
 ): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
-  let storing: Promise<unknown> = Promise.resolve();
+  const storing = inTurn();
 
   /** The store that a request made at this moment names. */
   const currentStore = () => String(host.http.shopHeaders(host.config.load())['X-Store-Id']);
 
   /** One answer is stored at a time: else one run's hash could be put to another's catalogue. */
-  function inTurn(store: string, answer: ServerAnswer, work: () => Promise<SyncResult>): Promise<SyncResult> {
-    const done = storing.then(async () => {
+  function storeInTurn(
+    store: string,
+    answer: ServerAnswer,
+    work: () => Promise<SyncResult>,
+  ): Promise<SyncResult> {
+    return storing(async () => {
       const { moved } = await host.database.setCatalogueStore(store);
       // The catalogue of another store has come since this delta was asked for.
       if (moved && answer.is_incremental) return { success: false, error: NO_PRODUCTS };
       return withOddRowsReported(host, 'products', await work());
     });
-    storing = done.catch(() => {});
-    return done;
   }
 
   async function syncProductsFromServer(): Promise<SyncResult> {
@@ -50,7 +53,7 @@ export function createCatalogueSync(
         host.state.shopTimezone = answer.timezone;
         await host.database.saveTimezone(answer.timezone);
       }
-      return await inTurn(store, answer, async () => {
+      return await storeInTurn(store, answer, async () => {
         const result = await storeWhole(host, answer);
         await applyShopRules(host, answer);
         return result;
@@ -77,7 +80,7 @@ export function createCatalogueSync(
       // Stored as a whole catalogue, an answer without one would empty the till.
       if (!answer.is_incremental && !isUnread(answer.products)) return { success: false, error: NO_PRODUCTS };
 
-      return await inTurn(store, answer, async () => {
+      return await storeInTurn(store, answer, async () => {
         const { complete, ...result } = answer.is_incremental
           ? await storeDelta(host, answer)
           : { ...(await storeWhole(host, answer)), complete: true };

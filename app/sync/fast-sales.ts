@@ -1,6 +1,6 @@
 import type { Host, Sync } from '../host.ts';
+import { pause } from '../pause.ts';
 import { errorText } from '../records/result.ts';
-import { pause } from './pause.ts';
 
 const DELAY_MS = 60_000;
 const STEP_MS = 2_000;

@@ -1,8 +1,8 @@
 import { type Host, SYNC_SETTINGS, type Sync } from '../host.ts';
+import { pause } from '../pause.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { joined } from './joined.ts';
 import type { ReferenceLists } from './lists/lists.ts';
-import { pause } from './pause.ts';
 
 export type ScheduleHost = Pick<Host, 'state' | 'database' | 'uploads' | 'window' | 'time'>;
 export type Pulls = Pick<Sync, 'smartSyncProducts' | 'syncStockIfNeeded'> &

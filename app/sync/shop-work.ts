@@ -1,5 +1,5 @@
 import type { Host, HostState } from '../host.ts';
-import { pause } from './pause.ts';
+import { pause } from '../pause.ts';
 
 type Work = (...args: never[]) => Promise<unknown>;
 

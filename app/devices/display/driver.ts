@@ -1,6 +1,6 @@
 /** Holds the display's port. A lost port stays lost until the settings are applied again. */
+import { inTurn } from '../../in-turn.ts';
 import { errorText } from '../../records/result.ts';
-import { inTurn } from '../in-turn.ts';
 import type { Line, Ports } from '../ports.ts';
 import type { DriverState } from '../records.ts';
 import { CMD, DEFAULT_BAUD, formatAmount, toCP866 } from './protocol.ts';

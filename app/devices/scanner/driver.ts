@@ -2,8 +2,8 @@
  * Holds the scanner's port, and opens it again when it was lost. A wish counts at once; the work on ports is done
  * one piece after the other, and each piece looks at the newest wish.
  */
+import { inTurn } from '../../in-turn.ts';
 import { errorText } from '../../records/result.ts';
-import { inTurn } from '../in-turn.ts';
 import type { Line, Ports } from '../ports.ts';
 import { isSamePort, type Refusal } from '../records.ts';
 import { createFramer } from './frames.ts';

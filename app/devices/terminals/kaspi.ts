@@ -2,10 +2,10 @@
  * A page can't open an address whose certificate is self-signed, so it asks a Kaspi terminal through the host.
  * A payment is a GET: it goes out once, on a connection of its own, and no redirect is followed.
  */
-import { errorText, type Loose } from '../../records/result.ts';
+import { errorText, isRecord, type Loose } from '../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../records/terminal.ts';
 import { send } from '../../server/send.ts';
-import { _isLocalIPv4, BAD_IP, BAD_PORT, isRecord, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
+import { _isLocalIPv4, BAD_IP, BAD_PORT, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
 
 const TERMINAL_TIMEOUT_DEFAULT = 10_000;
 const LONGEST_MS = 180_000;
@@ -21,7 +21,7 @@ export async function kaspiRequest(
   terminal: (Partial<TerminalRecord> & { ip?: string }) | null,
   path: string,
   params?: Loose | null,
-  opts?: Loose | null,
+  opts?: { timeoutMs?: unknown } | null,
 ): Promise<KaspiAnswer> {
   const ip = String(terminal?.ip_address || terminal?.ip || '').trim();
   if (!terminal || !ip) return { error: 'Не указан IP терминала' };

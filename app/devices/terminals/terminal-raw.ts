@@ -5,11 +5,11 @@
  */
 import type { IncomingMessage } from 'node:http';
 import { createSecureContext } from 'node:tls';
-import { errorText, type Loose } from '../../records/result.ts';
+import { errorText, isRecord, type Loose } from '../../records/result.ts';
 import type { RawResult } from '../../records/terminal.ts';
 import type { Hop } from '../../server/redirect.ts';
 import { type Sending, send } from '../../server/send.ts';
-import { _isLocalIPv4, BAD_IP, BAD_PORT, isRecord, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
+import { _isLocalIPv4, BAD_IP, BAD_PORT, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
 
 const RAW_TIMEOUT_DEFAULT = 15_000;
 const RAW_TIMEOUT_MAX = 600_000;

@@ -1,5 +1,4 @@
 /** What both channels hold to: they reach a terminal in the shop, and are no way out to the internet. */
-import type { Loose } from '../../records/result.ts';
 import { addressGroups, TERMINAL_PORT } from '../../records/terminal.ts';
 
 export const BAD_IP = 'Неверный IP терминала';
@@ -28,10 +27,6 @@ export function portOf(given: unknown): number | null {
 export function timeoutOf(given: unknown, usual: number, longest: number): number {
   const asked = Number(given);
   return Math.min(Math.max(Number.isFinite(asked) && asked > 0 ? asked : usual, 1000), longest);
-}
-
-export function isRecord(value: unknown): value is Loose {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** Undefined for a text that is no JSON. */

@@ -1,7 +1,8 @@
+import { isRecord } from '../../records/result.ts';
 import { LISTED_FIELDS, type ListedSale, type LocalSale, type SaleItem } from '../../records/sale.ts';
 import { findInList } from '../lists.ts';
 import { productByBarcode } from '../products.ts';
-import { isRecord, readRecord } from '../record.ts';
+import { readRecord } from '../record.ts';
 import { productWord } from '../sale-words.ts';
 import { one, prepared, type Store } from '../store.ts';
 import { fold, wordsOf } from '../words.ts';

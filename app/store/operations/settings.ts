@@ -1,7 +1,7 @@
 import type { LoyaltyRules } from '../../records/people.ts';
 import type { Promotion, ServiceFee, TimeRestriction } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { isRecord } from '../record.ts';
+import { isRecord } from '../../records/result.ts';
 import { CATALOGUE_MARKS } from '../schema.ts';
 import { change, getSetting, putSetting, type Store } from '../store.ts';
 

@@ -22,8 +22,6 @@ export interface Line {
 /** A file's content, what makes it when it is asked for, or a bare status with its headers. */
 export type Served = Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };
 
-export type Channel = Awaited<ReturnType<typeof openChannel>>;
-
 export async function openChannel() {
   const { key, cert } = selfSignedCertificate();
   const server = createServer({ key, cert }, (request, response) => void answer(request, response));

@@ -1,6 +1,6 @@
 /** The one way in which a page asks the shop server for JSON. */
+import { isRecord } from '../../../records/result.ts';
 import { type Answer, NO_TIMEOUT, type Question, type Reply } from './reply.ts';
-import { isRecord } from './storage.ts';
 
 export { type Answer, NO_TIMEOUT, type Question, type Reply };
 

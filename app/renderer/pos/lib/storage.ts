@@ -28,7 +28,3 @@ export function readJson<Value>(key: string): Value | null {
 export function writeJson(key: string, value: unknown): void {
   writeText(key, value === null ? null : JSON.stringify(value));
 }
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}

@@ -4,7 +4,8 @@
  * an old one back. They hold no token and no card data.
  */
 import type { Loose } from '../../../records/result.ts';
-import { isRecord, readJson, writeJson } from './storage.ts';
+import { isRecord } from '../../../records/result.ts';
+import { readJson, writeJson } from './storage.ts';
 
 type Name = 'open' | 'unclaimed' | 'charges' | 'refunds' | 'sent-refunds';
 

@@ -2,8 +2,9 @@
  * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
  * down before it leaves, and repeated word for word, token included, until the server says yes or no.
  */
+import { isRecord } from '../../../records/result.ts';
 import { askServer, type Reply } from './server.ts';
-import { isRecord, readJson, writeJson } from './storage.ts';
+import { readJson, writeJson } from './storage.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;

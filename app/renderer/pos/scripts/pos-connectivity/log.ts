@@ -3,9 +3,10 @@
  * so it survives a reload and a restart; a closed one waits in a queue until the server has confirmed its id.
  */
 
+import { isRecord } from '../../../../records/result.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { askServer, troubleOf } from '../../lib/server.ts';
-import { isRecord, readJson, readText, writeJson } from '../../lib/storage.ts';
+import { readJson, readText, writeJson } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-connectivity';
 const KEY_OPEN = 'posConn.open';

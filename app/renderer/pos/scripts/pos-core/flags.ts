@@ -1,5 +1,6 @@
+import { isRecord } from '../../../../records/result.ts';
 import type { PosFlags } from '../../globals.ts';
-import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
+import { readJson, writeJson } from '../../lib/storage.ts';
 
 const KEY = 'posFlags';
 

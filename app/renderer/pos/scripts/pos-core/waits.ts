@@ -3,9 +3,10 @@
  * sent as one telemetry event. Numbers only, never amounts, names or codes.
  */
 
+import { isRecord } from '../../../../records/result.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { localDay } from '../../lib/format.ts';
-import { isRecord, readJson, writeJson } from '../../lib/storage.ts';
+import { readJson, writeJson } from '../../lib/storage.ts';
 import { track } from '../../lib/track.ts';
 import { posFlag } from './flags.ts';
 

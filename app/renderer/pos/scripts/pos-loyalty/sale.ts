@@ -1,9 +1,9 @@
 /** The member in a sale: what goes to the shop, what comes back, and what stands on the paper. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
+import { isRecord } from '../../../../records/result.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { hundredths } from '../../lib/money.ts';
-import { isRecord } from '../../lib/storage.ts';
 import type { SaleAnswer } from '../pos-sale/records.ts';
 import { loyaltySetBonusSpend } from './payment.ts';
 import {

@@ -58,6 +58,6 @@ async function fromHere(groupId: number | null, asked: number): Promise<QuickPag
     return { products: items.map((row) => _localProductToPos(row, null)), page, pages };
   }
   const { success, categories, page, pages } = await host.getQuickCategoriesOffline!(asked);
-  if (success && categories?.length) return { groups: categories as QuickCategory[], page, pages };
+  if (success && categories?.length) return { groups: categories, page, pages };
   return { note: [NO_GROUPS, 'Синхронизируйте данные при подключении к сети.'] };
 }

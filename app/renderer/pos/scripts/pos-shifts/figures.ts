@@ -1,16 +1,17 @@
 import { make } from '../../../lib/elements.ts';
-import { find, setShown, withTenge } from '../../lib/dom.ts';
+import { amountOf, tengeNodes } from '../../lib/amounts.ts';
+import { find, setShown } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 
 export type Amount = number | null | undefined;
 
 /** Whole tenge; what the server left out counts as 0. */
 export function amount(value: Amount): string {
-  return formatNumber(Number(value) || 0);
+  return formatNumber(amountOf(value));
 }
 
 export function setMoney(id: string, value: Amount, sign = ''): void {
-  find(id)?.replaceChildren(...withTenge(sign + amount(value)));
+  find(id)?.replaceChildren(...tengeNodes(value, sign));
 }
 
 /** A row that is there only for an amount above zero. */
@@ -26,6 +27,6 @@ export function bankRow(name: string, total: Amount, count?: number): HTMLElemen
     'div',
     { className: 'figure figure-part' },
     make('span', {}, name, ...badge),
-    make('b', {}, ...withTenge(amount(total))),
+    make('b', {}, ...tengeNodes(total)),
   );
 }

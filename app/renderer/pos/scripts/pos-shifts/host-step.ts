@@ -1,5 +1,5 @@
+import { errorText } from '../../../../records/result.ts';
 import { pause } from '../../../lib/pause.ts';
-import { messageOf } from './server.ts';
 
 const LONGEST_WAIT_MS = 5000;
 
@@ -10,6 +10,6 @@ export async function askHost(
   try {
     await Promise.race([window.DesktopBridge?.[step]?.(), pause(LONGEST_WAIT_MS)]);
   } catch (error) {
-    console.warn(`${step}:`, messageOf(error));
+    console.warn(`${step}:`, errorText(error));
   }
 }

@@ -5,6 +5,7 @@
  */
 
 import type { LocalShift } from '../../../../records/people.ts';
+import { errorText } from '../../../../records/result.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { cashier, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -12,7 +13,6 @@ import { updateShiftDisplay } from './display.ts';
 import { handover } from './handover.ts';
 import { lockPOS, unlockPOS } from './lock.ts';
 import { _scheduleShiftRecheck, _stopShiftRecheck } from './recheck.ts';
-import { messageOf } from './server.ts';
 
 /** The local shift was taken because the cashier's session had ended, not because the server was away. */
 let _localShiftAuthExpired = false;
@@ -30,7 +30,7 @@ export async function rememberLocalShift(shift: CurrentShift): Promise<void> {
       server_shift_id: shift.id ?? null,
     });
   } catch (error) {
-    console.warn('Не удалось запомнить смену локально:', messageOf(error));
+    console.warn('Не удалось запомнить смену локально:', errorText(error));
   }
 }
 
@@ -70,7 +70,7 @@ async function boundRegister(): Promise<{ id: number | null; name: string | null
       return { id: config.cash_register_id, name: config.cash_register_name || null };
     }
   } catch (error) {
-    console.warn('Настройки кассы не прочитаны:', messageOf(error));
+    console.warn('Настройки кассы не прочитаны:', errorText(error));
   }
   return { id: null, name: null };
 }
@@ -82,14 +82,14 @@ async function openRecord(registerId: number | null): Promise<LocalShift | null>
     const known = await host.getLocalShift?.();
     if (known?.shift) return known.shift;
   } catch (error) {
-    console.warn('Локальная смена не прочитана:', messageOf(error));
+    console.warn('Локальная смена не прочитана:', errorText(error));
   }
   try {
     // Also answers a record that is open already.
     const opened = await host.openLocalShift({ ...whoOpens(), cash_register_id: registerId });
     return opened?.shift ?? null;
   } catch (error) {
-    console.warn('Локальная смена не открыта:', messageOf(error));
+    console.warn('Локальная смена не открыта:', errorText(error));
     return null;
   }
 }

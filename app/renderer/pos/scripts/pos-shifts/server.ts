@@ -49,7 +49,3 @@ export async function fetchOperations(): Promise<ShiftOperation[] | null> {
   console.error('Операции смены не получены:', failure.message);
   return null;
 }
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}

@@ -33,7 +33,7 @@ async function listOf(search: string, page: number, query: string): Promise<Arti
   const local = await _vcLocalApi()
     ?.getArticlesOffline?.(page, query)
     .catch(() => null);
-  return local?.success ? (local as ArticleList) : null;
+  return local?.success ? local : null;
 }
 
 /** Null when nobody can tell; a model that is gone is an answer without success. */
@@ -44,5 +44,5 @@ export async function _vcFetchVariants(articleId: number): Promise<Card | null> 
     const { failure, status, answer } = await askServer<Card>(path);
     if (!failure && (status < 500 || !local)) return answer;
   }
-  return ((await local?.getArticleVariantsOffline?.(articleId).catch(() => null)) as Card) ?? null;
+  return (await local?.getArticleVariantsOffline?.(articleId).catch(() => null)) ?? null;
 }

@@ -2,8 +2,9 @@
  * A payment carries no token, so the server takes a second one for another sale. Each order is therefore held from
  * the press until its payment is answered, or until a lost one has had its time to be booked.
  */
+import { isRecord } from '../../../../../records/result.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
-import { isRecord, readJson, writeJson } from '../../../lib/storage.ts';
+import { readJson, writeJson } from '../../../lib/storage.ts';
 
 export const DOUBT_MS = 60_000;
 export const PAYING =

@@ -1,7 +1,8 @@
 /** This page's copy of the direct-print settings. A receipt reads only it, and so never waits for the host. */
 import type { EscposSettings } from '../../../../../printing/escpos/records.ts';
 import { stableText } from '../../../../../printing/escpos/stable-text.ts';
-import { isRecord, readJson, readText } from '../../../lib/storage.ts';
+import { isRecord } from '../../../../../records/result.ts';
+import { readJson, readText } from '../../../lib/storage.ts';
 
 export const ESCPOS_LS_KEY = 'torvel_escpos_settings';
 

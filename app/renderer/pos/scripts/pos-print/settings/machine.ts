@@ -3,9 +3,10 @@
  * the others. The machine takes them over from the shop once, all five together, and keeps its own from then on.
  */
 import type { PrintSettings } from '../../../../../printing/records.ts';
+import { isRecord } from '../../../../../records/result.ts';
 import { find } from '../../../lib/dom.ts';
 import { _resolvePaperWidth } from '../../../lib/papers.ts';
-import { isRecord, readJson } from '../../../lib/storage.ts';
+import { readJson } from '../../../lib/storage.ts';
 
 const KEY = 'torvel_print_settings';
 /** Direct printing looks at the printer's name once the page has come to rest. */

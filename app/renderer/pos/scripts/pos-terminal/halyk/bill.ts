@@ -1,5 +1,5 @@
+import { isRecord } from '../../../../../records/result.ts';
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
-import { isRecord } from '../../../lib/storage.ts';
 import { type HalykAnswer, text } from './answer.ts';
 import { _halykCall } from './call.ts';
 

@@ -1,6 +1,5 @@
-import { errorText } from '../../../../../records/result.ts';
+import { errorText, isRecord } from '../../../../../records/result.ts';
 import { type RawResult, TERMINAL_PORT, type TerminalRecord } from '../../../../../records/terminal.ts';
-import { isRecord } from '../../../lib/storage.ts';
 import { _halykChannelReady } from '../list.ts';
 import type { HalykAnswer } from './answer.ts';
 

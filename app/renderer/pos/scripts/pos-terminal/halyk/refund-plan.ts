@@ -1,6 +1,6 @@
 /** A Halyk terminal finds the payment to give back by data that depend on how the customer paid. */
+import { isRecord } from '../../../../../records/result.ts';
 import type { SaleTerminalFields } from '../../../../../records/terminal.ts';
-import { isRecord } from '../../../lib/storage.ts';
 import {
   _HALYK_CHANNELS,
   _HALYK_NO_RRN,

@@ -1,6 +1,5 @@
-import { errorText } from '../../../../../records/result.ts';
+import { errorText, isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { isRecord } from '../../../lib/storage.ts';
 
 export type Params = Record<string, string | number | undefined>;
 

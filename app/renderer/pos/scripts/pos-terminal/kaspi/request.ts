@@ -1,6 +1,6 @@
+import { isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { isTimedOut } from '../../../lib/server.ts';
-import { isRecord } from '../../../lib/storage.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { type Attempt, isRefund } from '../operation.ts';
 import { askTerminals, failureText } from '../server.ts';

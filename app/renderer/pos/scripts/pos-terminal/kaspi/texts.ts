@@ -1,6 +1,6 @@
 /** What a Kaspi terminal's refusals and silences mean, in words that say what to do in the shop. */
+import { isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { isRecord } from '../../../lib/storage.ts';
 import { addressOf } from '../list.ts';
 
 export type Mode = 'payment' | 'refund' | 'setup';
