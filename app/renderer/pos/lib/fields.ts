@@ -5,6 +5,9 @@ export function fieldText(id: string): string {
   return find<HTMLInputElement>(id)?.value ?? '';
 }
 
+/** An amount as it was typed, without the spaces between its thousands. */
+export const fieldAmount = (id: string) => fieldText(id).replace(/\s/g, '');
+
 /** The keyboard has a copy of its field's text, and would write the old one back. */
 export function setFieldText(id: string, text: string): void {
   const field = find<HTMLInputElement>(id);

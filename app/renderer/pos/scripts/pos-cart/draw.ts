@@ -1,8 +1,7 @@
 import { make } from '../../../lib/elements.ts';
-import { tenge } from '../../lib/amounts.ts';
+import { tenge, tengeNodes } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
-import { find, withTenge } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
+import { find } from '../../lib/dom.ts';
 import { promoPercent } from '../../lib/line.ts';
 import { icon } from '../../lib/parts.ts';
 import { fitRow } from './fit.ts';
@@ -51,7 +50,7 @@ export function renderCart(): void {
   }
 
   const sum = find('totalAmount');
-  sum?.replaceChildren(...(rows.length > 0 ? withTenge(formatNumber(total)) : ['0']));
+  sum?.replaceChildren(...(rows.length > 0 ? tengeNodes(total) : ['0']));
   sum?.classList.toggle('long', total >= 1_000_000);
   drawChange();
   showFee(fee);

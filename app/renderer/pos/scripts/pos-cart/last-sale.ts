@@ -1,5 +1,6 @@
 /** What the customer before handed over and gets back. The cashier counts the change out after the receipt is gone. */
-import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
+import { tengeNodes } from '../../lib/amounts.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 
 let changeDue = 0;
@@ -40,6 +41,6 @@ export function drawChange(): void {
   // Told by a class: styles that looked into the receipt themselves would restyle the page at every key.
   find('changeDue')?.classList.toggle('ahead', cart.length > 0);
   const sum = find('changeDueAmount');
-  sum?.replaceChildren(...withTenge(formatNumber(changeDue)));
+  sum?.replaceChildren(...tengeNodes(changeDue));
   sum?.classList.toggle('long', changeDue >= 1_000_000);
 }

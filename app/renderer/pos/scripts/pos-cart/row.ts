@@ -1,7 +1,7 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
-import { tenge } from '../../lib/amounts.ts';
+import { tenge, tengeNodes } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { withTenge } from '../../lib/dom.ts';
 import { formatNumber, formatWeight, isWeightUnit } from '../../lib/format.ts';
@@ -102,7 +102,7 @@ function price({ price, repriceable }: Row): (Node | string)[] {
 }
 
 function sum({ sum, discount }: Row): (Node | string)[] {
-  const paid = withTenge(formatNumber(sum - discount));
+  const paid = tengeNodes(sum - discount);
   return discount > 0 ? [make('s', { className: 'cart-old-sum' }, tenge(sum)), ...paid] : paid;
 }
 

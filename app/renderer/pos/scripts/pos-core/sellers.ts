@@ -1,7 +1,7 @@
 import { make } from '../../../lib/elements.ts';
 import { cashier, shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
-import { icon } from '../../lib/parts.ts';
+import { icon, markActive } from '../../lib/parts.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 
 interface Seller {
@@ -48,9 +48,7 @@ export function selectSeller(item: HTMLElement, event: Event): void {
   event.stopPropagation();
   const id = Number(item.dataset.id);
   const name = item.dataset.name ?? '';
-  for (const other of document.querySelectorAll('.seller-dropdown-item')) {
-    other.classList.toggle('active', other === item);
-  }
+  markActive('.seller-dropdown-item', (other) => other === item);
   setText('sellerText', name);
   const own = id === cashier()?.id;
   currentSellerId = own ? null : id;

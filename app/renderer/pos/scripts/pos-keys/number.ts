@@ -3,6 +3,7 @@
  * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
  */
 import { find, isVisible } from '../../lib/dom.ts';
+import { fieldAmount } from '../../lib/fields.ts';
 import { isCharacter, numberKey, take } from '../../lib/keys.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { wayOf } from './registry.ts';
@@ -113,5 +114,5 @@ function retyping(number: NumberField): () => void {
 }
 
 function textIn({ field }: NumberField): string {
-  return find<HTMLInputElement>(field)?.value.replace(/\s/g, '') ?? '';
+  return fieldAmount(field);
 }

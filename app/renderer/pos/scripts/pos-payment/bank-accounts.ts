@@ -3,7 +3,7 @@ import type { BankAccount } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/banks.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
-import { key } from '../../lib/parts.ts';
+import { key, markActive } from '../../lib/parts.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 
@@ -74,9 +74,7 @@ function renderBankSelectButtons(): void {
 
 function selectBankAccount(accountId: number): void {
   selectedBankAccountId = accountId;
-  for (const button of document.querySelectorAll<HTMLElement>('.bank-select-btn')) {
-    button.classList.toggle('active', button.dataset.account === String(accountId));
-  }
+  markActive('.bank-select-btn', (button) => button.dataset.account === String(accountId));
 }
 
 /** Tells whether a card terminal will ask for the money by itself. */

@@ -4,6 +4,7 @@ import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { markActive } from '../../lib/parts.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
 import { forgetLastSale, getCartTotal, isOfdEnabled, refuseUnpayable } from '../pos-cart/index.ts';
@@ -104,9 +105,7 @@ export function selectPaymentMethod(method: PaymentMethod): void {
 }
 
 function showTab(method: PaymentMethod): void {
-  for (const button of document.querySelectorAll<HTMLElement>('.payment-tabs .tab, .payment-method-btn')) {
-    button.classList.toggle('active', button.dataset.method === method);
-  }
+  markActive('.payment-tabs .tab, .payment-method-btn', (button) => button.dataset.method === method);
   const shown = parts[method];
   if (shown) for (const id of allParts) setShown(id, shown.includes(id));
   setShown('paymentReceivedRow', method !== 'card');
@@ -148,9 +147,7 @@ export function selectPaymentInput(input: typeof currentPaymentInput): void {
   for (const field of document.querySelectorAll('#paymentModal .amount-field')) {
     field.classList.toggle('active-input', field === active);
   }
-  for (const half of document.querySelectorAll('.mixed-half')) {
-    half.classList.toggle('active', half.contains(active));
-  }
+  markActive('.mixed-half', (half) => half.contains(active));
 }
 
 /** An amount that the window put in is replaced by the next digit, never continued. */

@@ -1,9 +1,9 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
 
 import type { Product } from '../../../../records/product.ts';
+import { tengeNodes } from '../../lib/amounts.ts';
 import { cashier } from '../../lib/context.ts';
-import { find, setText, withTenge } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
+import { find, setText } from '../../lib/dom.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
@@ -37,7 +37,7 @@ export function showPriceCheckResult(product: Product): void {
   setText('priceCheckName', product.name);
   setText('priceCheckBarcode', product.barcode || '');
   const price = find('priceCheckPrice');
-  price?.replaceChildren(...withTenge(formatNumber(product.price || 0)));
+  price?.replaceChildren(...tengeNodes(product.price));
   price?.classList.toggle('long', product.price >= 1_000_000);
   showWindow('priceCheckModal');
   countDown();

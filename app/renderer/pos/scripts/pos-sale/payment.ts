@@ -1,7 +1,7 @@
 /** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
 
 import { tenge } from '../../lib/amounts.ts';
-import { find } from '../../lib/dom.ts';
+import { fieldAmount } from '../../lib/fields.ts';
 import { lacksPrice } from '../../lib/line.ts';
 import { hundredths } from '../../lib/money.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
@@ -16,7 +16,7 @@ export function readPayment(): Payment | string {
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
   if (paymentMethod === 'mixed') return readMixed();
   // An untouched field pays the exact total.
-  const typed = find<HTMLInputElement>('receivedInput')?.value.replace(/\s/g, '') ?? '';
+  const typed = fieldAmount('receivedInput');
   const received = Number.parseFloat(typed) || total;
   if (received < total) return 'Недостаточно средств';
   return { ...payment, received, cash_amount: total, change: hundredths(received - total) };

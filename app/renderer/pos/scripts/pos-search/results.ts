@@ -1,7 +1,7 @@
 import type { Product } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
-import { find, withTenge } from '../../lib/dom.ts';
-import { formatNumber } from '../../lib/format.ts';
+import { tengeNodes } from '../../lib/amounts.ts';
+import { find } from '../../lib/dom.ts';
 import type { MarkCode } from '../../lib/mark-code.ts';
 import { _addToCartMarkUnreadable, addToCart, addToCartWithMarkCode } from '../pos-cart/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
@@ -22,7 +22,7 @@ function result(product: Product, mark: MarkCode | null): HTMLElement {
     { type: 'button', className: 'search-result', onclick: () => pick(product, mark) },
     make('span', {}, product.name),
     make('span', {}, product.barcode || ''),
-    make('span', {}, ...withTenge(formatNumber(product.price || 0))),
+    make('span', {}, ...tengeNodes(product.price)),
   );
 }
 

@@ -3,6 +3,7 @@
 import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { find } from '../../lib/dom.ts';
+import { fieldAmount } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { type Answer, askServer, type Reply, troubleOf } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -107,7 +108,7 @@ export function closeOpenShiftModal(): void {
 }
 
 export async function openShift(): Promise<void> {
-  const typed = find<HTMLInputElement>('openingCashInput')?.value.replace(/\s/g, '') ?? '';
+  const typed = fieldAmount('openingCashInput');
   const { answer, failure } = await sendOpening(Number.parseFloat(typed) || 0);
   if (failure) showToast('Ошибка сервера', 'error');
   else if (answer.success && answer.shift) {

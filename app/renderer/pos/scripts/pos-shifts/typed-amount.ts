@@ -1,4 +1,4 @@
-import { find } from '../../lib/dom.ts';
+import { fieldAmount } from '../../lib/fields.ts';
 import { formatNumber } from '../../lib/format.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 
@@ -20,7 +20,7 @@ export function groupDigits(digits: string): string {
 
 /** The amount of a field, 0 when it is empty. */
 export function amountIn(id: string): number {
-  return Number(find<HTMLInputElement>(id)?.value.replace(/\s/g, '')) || 0;
+  return Number(fieldAmount(id)) || 0;
 }
 
 /** An amount that the keyboard types through the function of its number keys. */

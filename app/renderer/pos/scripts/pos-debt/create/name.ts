@@ -3,6 +3,7 @@ import { make } from '../../../../lib/elements.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { isCharacter } from '../../../lib/keys.ts';
+import { markActive } from '../../../lib/parts.ts';
 import { scheduleHint } from './duplicates.ts';
 
 const SHIFT = '⇧';
@@ -69,9 +70,7 @@ function drawKeys(): void {
   find('ccKeys')?.replaceChildren(
     ...ccLayouts[ccLang].map((row) => make('div', { className: 'vk-row' }, ...[...row].map(key))),
   );
-  for (const button of document.querySelectorAll<HTMLElement>('#createCustomerModal [data-lang]')) {
-    button.classList.toggle('active', button.dataset.lang === ccLang);
-  }
+  markActive('#createCustomerModal [data-lang]', (button) => button.dataset.lang === ccLang);
 }
 
 function key(char: string): HTMLElement {

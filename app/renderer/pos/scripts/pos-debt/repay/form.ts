@@ -3,6 +3,7 @@ import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { groupThousands } from '../../../lib/format.ts';
 import { hundredths } from '../../../lib/money.ts';
+import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import type { Debtor } from '../customers.ts';
 import { drawBanks, showMoney } from '../parts.ts';
@@ -102,9 +103,7 @@ export function setFullDebtAmount(): void {
 export function selectDebtPaymentMethod(method: Repayment['payment_method']): void {
   dropFocus();
   debtPaymentMethodSelected = method;
-  for (const tab of document.querySelectorAll<HTMLElement>('#debtPaymentForm .tab')) {
-    tab.classList.toggle('active', tab.dataset.method === method);
-  }
+  markActive('#debtPaymentForm .tab', (tab) => tab.dataset.method === method);
   selectDebtBankAccount(_debtBankAccountId);
 }
 

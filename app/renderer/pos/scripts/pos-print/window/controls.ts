@@ -1,4 +1,5 @@
 import { find } from '../../../lib/dom.ts';
+import { fieldText } from '../../../lib/fields.ts';
 
 export const WINDOW = 'printerSettingsModal';
 
@@ -7,7 +8,7 @@ type Control = 'printerSelect' | 'paperWidthSelect' | 'printerLeftPadding' | 'pr
 export const control = (id: Control) => find<HTMLSelectElement | HTMLInputElement>(id)!;
 
 /** A field of direct printing, which a page may lack. */
-export const directField = (id: string): string => find<HTMLInputElement>(id)?.value.trim() ?? '';
+export const directField = (id: string): string => fieldText(id).trim();
 
 /** "0" through the driver, "1" in the printer's own letters, "2" dot by dot. */
 export const chosenMode = (): string => (window.escposSupported?.() && directField('escposMode')) || '0';

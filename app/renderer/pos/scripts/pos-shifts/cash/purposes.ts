@@ -5,7 +5,7 @@ import type { PaymentPurpose } from '../../../globals.ts';
 import { cashier } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { key } from '../../../lib/parts.ts';
+import { key, markActive } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 
 Object.assign(globalThis, { paymentPurposes: [] });
@@ -43,9 +43,7 @@ export function cashOpsPickPurpose(id: number): void {
   select.value = String(id);
   // No such option: back to the empty choice.
   if (select.selectedIndex < 0) select.value = '';
-  for (const chip of document.querySelectorAll<HTMLElement>('#cashOpsPurposeChips .pos-chip-btn')) {
-    chip.classList.toggle('active', chip.dataset.id === select.value);
-  }
+  markActive('#cashOpsPurposeChips .pos-chip-btn', (chip) => chip.dataset.id === select.value);
   nameTheSalary(select);
   dropFocus();
 }

@@ -3,6 +3,7 @@
 import { make } from '../../../../lib/elements.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { find, isVisible, setText } from '../../../lib/dom.ts';
+import { fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { askServer } from '../../../lib/server.ts';
@@ -79,7 +80,7 @@ function labelSubmit(): void {
 }
 
 export function cashOpsNumpad(key: string): void {
-  const digits = typeAmount(find<HTMLInputElement>('cashOpsAmount')?.value ?? '', key);
+  const digits = typeAmount(fieldText('cashOpsAmount'), key);
   setField('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
 }
 

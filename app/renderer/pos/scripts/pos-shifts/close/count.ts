@@ -3,9 +3,12 @@
  * shown here.
  */
 
-import { find, withTenge } from '../../../lib/dom.ts';
+import { tengeNodes } from '../../../lib/amounts.ts';
+import { find } from '../../../lib/dom.ts';
+import { fieldAmount, fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
+import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
 
@@ -21,12 +24,8 @@ let _billFreshEntry = false;
 let filledIn = '';
 
 export function switchShiftTab(tabName: 'amount' | 'bills'): void {
-  for (const tab of document.querySelectorAll<HTMLElement>('#shiftStep-count .shift-tab-btn')) {
-    tab.classList.toggle('active', tab.dataset.tab === tabName);
-  }
-  for (const content of document.querySelectorAll('#shiftStep-count .shift-tab')) {
-    content.classList.toggle('active', content.id === `shiftTab-${tabName}`);
-  }
+  markActive('#shiftStep-count .shift-tab-btn', (tab) => tab.dataset.tab === tabName);
+  markActive('#shiftStep-count .shift-tab', (content) => content.id === `shiftTab-${tabName}`);
   if (tabName === 'bills' && currentBillInput === null) selectBillInput(denominations[0]!);
   if (tabName === 'amount') followCount();
   validateCloseShiftButton();
@@ -44,7 +43,7 @@ function isCountedByBills(): boolean {
 // One sum.
 
 function typedCash(): string {
-  return find<HTMLInputElement>('closingCashInput')?.value.replace(/\s/g, '') ?? '';
+  return fieldAmount('closingCashInput');
 }
 
 function followCount(): void {
@@ -59,7 +58,7 @@ export function setClosingCash(digits: string): void {
 }
 
 export function amountNumpadPress(key: string): void {
-  setClosingCash(typeAmount(find<HTMLInputElement>('closingCashInput')?.value ?? '', key));
+  setClosingCash(typeAmount(fieldText('closingCashInput'), key));
   validateCloseShiftButton();
 }
 
@@ -150,7 +149,7 @@ export function updateBillTotal(denomination: number): void {
 export function updateBillsGrandTotal(): void {
   const total = calculateBillsTotal();
   const shown = find('billsGrandTotal');
-  shown?.replaceChildren(...withTenge(formatNumber(total)));
+  shown?.replaceChildren(...tengeNodes(total));
   shown?.classList.toggle('long', total >= 1_000_000);
 }
 

@@ -1,6 +1,7 @@
 /** The salary's form in the closing window. */
 
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
+import { fieldText } from '../../../lib/fields.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { fetchOperations } from '../server.ts';
@@ -38,7 +39,7 @@ export function resetSalary(): void {
 }
 
 export function salaryNumpadPress(key: string): void {
-  showSalary(typeAmount(find<HTMLInputElement>('salaryAmountInput')?.value ?? '', key));
+  showSalary(typeAmount(fieldText('salaryAmountInput'), key));
 }
 
 /** Nobody else may get these digits: as a barcode, a typed salary becomes a new product. */

@@ -1,8 +1,8 @@
 /** Asks the cashier what to do after anything but a clear success. What may charge twice is never done by reflex. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { byId, make } from '../../../../lib/elements.ts';
-import { setShown, setText, withTenge } from '../../../lib/dom.ts';
-import { formatNumber } from '../../../lib/format.ts';
+import { tengeNodes } from '../../../lib/amounts.ts';
+import { setShown, setText } from '../../../lib/dom.ts';
 import { smallIcon } from '../../../lib/parts.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { track } from '../telemetry.ts';
@@ -46,7 +46,7 @@ export function waitTerminalUserAction(op: Operation, decision: Decision): Promi
   const { ambiguous = false, hint } = decision;
   hideTerminalWaitModal();
   if (ambiguous) op.isTold = true;
-  byId('terminalActionAmount').replaceChildren(...withTenge(formatNumber(decision.amount ?? op.amount)));
+  byId('terminalActionAmount').replaceChildren(...tengeNodes(decision.amount ?? op.amount));
   setText('terminalActionError', decision.error || 'Операция не завершена');
   byId('terminalActionModal').classList.toggle('unclear', ambiguous);
   setShown('terminalActionWarning', ambiguous);
