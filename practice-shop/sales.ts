@@ -58,7 +58,7 @@ export interface BookedSale {
 }
 
 /** The mark "#ofd" only asks for fiscalisation: with and without it the id names the same sale. */
-export function saleKey(operationId: unknown): string {
+function saleKey(operationId: unknown): string {
   return String(operationId ?? '').replace(/#ofd$/, '');
 }
 

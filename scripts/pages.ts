@@ -9,7 +9,7 @@ const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'app', 'renderer');
 const posFolder = join(source, 'pos', 'scripts');
 const siteFolder = join(source, 'site', 'scripts');
-export const rendererOutput = join(root, 'build', 'renderer');
+const rendererOutput = join(root, 'build', 'renderer');
 
 /**
  * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
@@ -91,7 +91,7 @@ function posEdition(markup: string, page: string, present: string[]): string {
  * Puts the fragment files named by `<!-- include path name="value" … -->` in their place; paths count from the
  * file.
  */
-export async function joinFragments(file: string): Promise<string> {
+async function joinFragments(file: string): Promise<string> {
   const text = await readFile(file, 'utf8');
   const parts = text.split(/<!-- include (.*?) -->/s);
   for (let at = 1; at < parts.length; at += 2) {

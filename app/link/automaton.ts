@@ -110,7 +110,7 @@ export function connForceState(conn: Automaton, ok: boolean, now: number): void 
 }
 
 /** How long the link must have held before the till goes online: longer when it keeps breaking. */
-export function connRequiredHoldMs(conn: Automaton, now: number): number {
+function connRequiredHoldMs(conn: Automaton, now: number): number {
   const { online_hold_ms, flap_window_ms, flap_count, flap_holds_ms } = conn.params;
   conn.connOfflineMarks = conn.connOfflineMarks.filter((mark) => now - mark <= flap_window_ms);
   const beyond = conn.connOfflineMarks.length - flap_count;

@@ -1,7 +1,7 @@
 import type { Host } from '../host.ts';
 import { steadyNow } from '../steady-clock.ts';
 
-export const SLOW_PRINT_MS = 3000;
+const SLOW_PRINT_MS = 3000;
 
 export interface PrintOutcome {
   kind: 'receipt' | 'test';

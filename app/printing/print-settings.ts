@@ -1,13 +1,7 @@
 import { isRecord } from '../records/result.ts';
 import type { PrintSettings } from './records.ts';
 
-export const PRINT_KEYS = [
-  'printer_name',
-  'paper_width',
-  'auto_print',
-  'left_padding',
-  'right_padding',
-] as const;
+const PRINT_KEYS = ['printer_name', 'paper_width', 'auto_print', 'left_padding', 'right_padding'] as const;
 
 type Key = (typeof PRINT_KEYS)[number];
 

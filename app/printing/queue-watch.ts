@@ -3,8 +3,8 @@ import type { WatchAnswer } from './helper/watch.ts';
 import type { PrintHelper } from './print-helper.ts';
 import type { PrintKind, QueueCause, QueueFate, QueueProblem } from './records.ts';
 
-export const QUEUE_WATCH_MS = 25_000;
-export const QUEUE_WATCH_NETWORK_MS = 60_000;
+const QUEUE_WATCH_MS = 25_000;
+const QUEUE_WATCH_NETWORK_MS = 60_000;
 
 /** Job 0 stands for every job queued after `since`: a driver print doesn't learn its number. Never fails. */
 export type WatchQueue = (kind: PrintKind, printer: string, job?: number, since?: number) => Promise<void>;

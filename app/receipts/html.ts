@@ -2,7 +2,7 @@
 import type { Line } from './blocks.ts';
 import { _receiptQrSrc } from './qr.ts';
 
-export const RECEIPT_FONT_FAMILY = "'WKReceiptMono', 'Courier New', monospace";
+const RECEIPT_FONT_FAMILY = "'WKReceiptMono', 'Courier New', monospace";
 
 export interface Tape {
   /** Millimetres; the blank edges lie inside the width. */

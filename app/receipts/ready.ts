@@ -108,7 +108,7 @@ body { font-size: ${letters.toFixed(3)}mm; overflow: hidden; }
   return documentHtml('Чек WebKassa', style, body.join(''), tape);
 }
 
-export const loyaltyTailHtml = (options: WithLoyalty): string =>
+const loyaltyTailHtml = (options: WithLoyalty): string =>
   loyaltyLines(options, heavyRule()).map(edgeHtml).join('');
 
 /** The till's own rulers are written in letters here, as the operator's are. */

@@ -2,7 +2,7 @@
 import type { Http, ServerAnswer } from '../host.ts';
 
 /** Deployment setting: primary first. It belongs to the host, which no page bundle can replace. */
-export const UPDATE_BASES: readonly string[] = [
+const UPDATE_BASES: readonly string[] = [
   'https://torvel.example/downloads/cashier',
   'https://kassa.torvel.example/downloads/cashier',
 ];

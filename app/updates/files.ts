@@ -5,7 +5,7 @@ import { stat, unlink } from 'node:fs/promises';
 export const DAMAGED = 'Файл повреждён при закачке — попробуйте скачать ещё раз';
 
 /** Null when the file can't be read. */
-export async function sha256File(path: string): Promise<string | null> {
+async function sha256File(path: string): Promise<string | null> {
   const hash = createHash('sha256');
   try {
     for await (const chunk of createReadStream(path)) hash.update(chunk);

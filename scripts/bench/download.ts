@@ -13,7 +13,7 @@ const PRODUCTS = 100_000;
 const ROUNDS = 5;
 
 /** How long the host keeps scanner and sale screen waiting while it takes in the shop's whole catalogue. */
-export async function benchDownload(): Promise<void> {
+async function benchDownload(): Promise<void> {
   const root = resolve(import.meta.dirname, '../..');
   const folder = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const shop = fork(join(root, 'practice-shop/main.ts'), ['--json', '--products', String(PRODUCTS)], {

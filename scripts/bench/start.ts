@@ -11,7 +11,7 @@ const root = resolve(import.meta.dirname, '../..');
 const ROUNDS = 7;
 
 /** From the program's start to the first page painted, against a bare browser window with the same page. */
-export async function benchStart(): Promise<void> {
+async function benchStart(): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const bareProfile = join(home, 'bare');
   const page = pathToFileURL(join(root, 'build/renderer/setup.html')).href;

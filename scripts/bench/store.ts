@@ -19,7 +19,7 @@ import { median, report, reportTime, timed } from './report.ts';
 const PRODUCTS = 100_000;
 
 /** The local database against SQLite itself, measured in turns so that both see the same machine. */
-export async function benchStore(): Promise<void> {
+async function benchStore(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const products = makeProducts(PRODUCTS);
   const database = createDatabase({

@@ -1,7 +1,7 @@
 /** Reads HKEY_LOCAL_MACHINE. What is missing or closed to this user counts as not there. */
 import koffi from 'koffi';
 
-export const advapi32 = koffi.load('advapi32.dll');
+const advapi32 = koffi.load('advapi32.dll');
 const openKey = advapi32.func(
   'int __stdcall RegOpenKeyExW(intptr root, str16 path, uint32 options, uint32 access, _Out_ intptr *key)',
 );
@@ -11,7 +11,7 @@ const getValue = advapi32.func(
   'int __stdcall RegGetValueW(intptr root, str16 path, str16 name, uint32 types, void *type, void *data, _Inout_ uint32 *size)',
 );
 
-export const LOCAL_MACHINE = 0x80000002 | 0;
+const LOCAL_MACHINE = 0x80000002 | 0;
 const READ = 0x20019;
 const [TEXT, NUMBER] = [0x2, 0x10];
 

@@ -37,7 +37,7 @@ interface CardState {
   ring: boolean;
 }
 
-export function cardState(card: SelectedCashier, situation: Situation): CardState {
+function cardState(card: SelectedCashier, situation: Situation): CardState {
   const { isOnline, localShift, localShiftTime, lastOnlineCashier } = situation;
   const owner = localShift?.owner_cashier_id ?? null;
   // One register has one drawer and one shift: without the server only its owner can go on with it.

@@ -29,7 +29,7 @@ function toEnglishLayout(text: string): string {
   return [...text].map((character) => layout.get(character) ?? character).join('');
 }
 
-export function markCharsOk(code: string): boolean {
+function markCharsOk(code: string): boolean {
   return ALLOWED.test(withoutSeparators(code));
 }
 

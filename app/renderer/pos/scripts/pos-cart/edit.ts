@@ -47,7 +47,7 @@ export function deleteSelected(): void {
 }
 
 /** Scans go on while the PIN is asked, so what was allowed is these lines, not whatever is selected by then. */
-export function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
+function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   const gone = targets.filter((line) => cart.includes(line));
   if (gone.length === 0) return;
   // Before the redraw: an emptied cart forgets its held receipt, and the log must still name it.

@@ -88,7 +88,7 @@ export async function readUnsentSales(query: string): Promise<LocalSaleRow[]> {
   return newestFirst((Array.isArray(answer) ? answer : (answer?.sales ?? [])) as LocalSaleRow[]);
 }
 
-export function _histOfflineTimeDisplay(iso?: string): string {
+function _histOfflineTimeDisplay(iso?: string): string {
   return _histTs(iso) ? clock(new Date(iso!)) : '';
 }
 

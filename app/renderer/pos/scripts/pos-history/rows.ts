@@ -85,7 +85,7 @@ function frame(row: HistoryRow, name: HTMLElement, total: Part[], time: string):
   );
 }
 
-export function historyFeeHint({ service_fee_amount }: HistoryRow): HTMLElement | null {
+function historyFeeHint({ service_fee_amount }: HistoryRow): HTMLElement | null {
   const fee = amountOf(service_fee_amount);
   if (fee <= 0) return null;
   return make('span', { title: 'В сумму чека входит сервисный сбор' }, `в т.ч. обслуж. ${formatNumber(fee)}`);

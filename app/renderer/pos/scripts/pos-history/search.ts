@@ -52,7 +52,7 @@ export function findReceipt(code: string, isFinished: boolean): void {
   }
 }
 
-export function _applyHistorySearch(): void {
+function _applyHistorySearch(): void {
   historySearchQuery = field()?.value.trim() ?? '';
   historyCurrentPage = 1;
   loadSalesHistory(1);

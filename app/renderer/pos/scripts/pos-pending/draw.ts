@@ -30,7 +30,7 @@ export function updatePendingBadge(): void {
   setShown('pendingBadge', pendingReceipts.length > 0);
 }
 
-export function renderPendingReceipts(grid: HTMLElement | null): void {
+function renderPendingReceipts(grid: HTMLElement | null): void {
   if (!grid) return;
   const pages = Math.max(1, Math.ceil(pendingReceipts.length / CARDS_ON_PAGE));
   pendingPage = Math.min(Math.max(1, pendingPage), pages);

@@ -66,7 +66,7 @@ export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: R
 }
 
 /** Of all the sale's rows, chosen or not. */
-export function calcRefundServiceFee(rows: RefundRow[], sale: HistorySale): number {
+function calcRefundServiceFee(rows: RefundRow[], sale: HistorySale): number {
   const taken = Math.max(0, amountOf(sale.service_fee_amount));
   // The copy of a sale may lack the percent, or the lines that bore it: everything back is the whole fee back.
   const isWhole = rows.length > 0 && rows.every((row) => row.selected && row.refundQuantity === row.quantity);

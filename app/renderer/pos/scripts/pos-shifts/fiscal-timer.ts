@@ -62,12 +62,12 @@ export async function refreshOfdShiftTimer(): Promise<void> {
   renderOfdShiftBadge();
 }
 
-export function _ofdSecondsLeft(): number | null {
+function _ofdSecondsLeft(): number | null {
   if (!_ofdTimer) return null;
   return _ofdTimer.secondsLeft - Math.floor((Date.now() - _ofdTimer.at) / 1000);
 }
 
-export function _ofdBadgeState(): 'warn' | 'hour' | 'expired' | null {
+function _ofdBadgeState(): 'warn' | 'hour' | 'expired' | null {
   const left = _ofdSecondsLeft();
   if (!_ofdTimer || left === null || !currentShift || window.isOfflineMode) return null;
   if (_ofdTimer.expired || left <= 0) return 'expired';

@@ -43,7 +43,7 @@ export async function isRefusedWithoutServer(action: keyof typeof refusals): Pro
   return true;
 }
 
-export function _localShiftGate(msg: string): boolean {
+function _localShiftGate(msg: string): boolean {
   if (!_isLocalShiftMode()) return false;
   const text = localShiftAuthExpired()
     ? 'Сессия кассира истекла — перезайдите: Доп. функции, Выход. Продавать можно и сейчас'
@@ -54,7 +54,7 @@ export function _localShiftGate(msg: string): boolean {
   return true;
 }
 
-export async function offlineGateOfferOnline(fallbackMsg: string, leadText: string): Promise<void> {
+async function offlineGateOfferOnline(fallbackMsg: string, leadText: string): Promise<void> {
   let online = Boolean(isOnline);
   try {
     online = (await window.DesktopBridge?.getOnlineStatus?.())?.online ?? online;

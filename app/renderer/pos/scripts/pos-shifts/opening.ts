@@ -69,14 +69,12 @@ async function refused(answer: Answer<Opened>, quiet: boolean): Promise<void> {
   if (isOpen) setTimeout(_goCashierLogin, 3000);
 }
 
-export function _isShiftAlreadyOpenError(
-  data: { code?: string; error?: string } | null | undefined,
-): boolean {
+function _isShiftAlreadyOpenError(data: { code?: string; error?: string } | null | undefined): boolean {
   return data?.code === 'SHIFT_ALREADY_OPEN' || /уже\s+(есть\s+)?откры/i.test(data?.error ?? '');
 }
 
 /** Null when the server has not answered. */
-export async function adoptExistingShift(): Promise<boolean | null> {
+async function adoptExistingShift(): Promise<boolean | null> {
   const answer = await askForShift();
   if (answer.says === 'shift') takeShift(answer.shift);
   if (answer.says === 'nothing') console.warn('Открытая смена не получена:', answer.why);

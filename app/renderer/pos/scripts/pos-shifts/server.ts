@@ -4,7 +4,7 @@ import type { CurrentShift } from '../../globals.ts';
 import { askServer, troubleOf } from '../../lib/server.ts';
 
 /** A slow answer must never pass for "no shift", so the page's usual second is not enough. */
-export const SHIFT_CHECK_TIMEOUT_MS = 15_000;
+const SHIFT_CHECK_TIMEOUT_MS = 15_000;
 
 export interface RecentClose {
   closed_at?: string;

@@ -43,7 +43,7 @@ function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
   setShown('xrPrintBtn', shown === 'xrBody');
 }
 
-export async function loadXReport(): Promise<void> {
+async function loadXReport(): Promise<void> {
   const isLatest = nextQuestion();
   const { ok, status, answer, failure } = await askServer<{ report: XReport }>('/api/shift/x-report', {
     timeoutMs: NO_TIMEOUT,
@@ -66,7 +66,7 @@ function showError(text: string): void {
   showPart('xrError');
 }
 
-export function _renderXReport(report: XReport): void {
+function _renderXReport(report: XReport): void {
   showPart('xrBody');
   const { sales = {}, refunds = {}, cash = {} } = report;
   setText('xrRegisterName', report.shift?.register_name || 'Касса');

@@ -49,7 +49,7 @@ export function setDeliveryCostPreset(amount: number): void {
   setDeliveryCost(String(amount));
 }
 
-export function _renderDeliveryCart(): void {
+function _renderDeliveryCart(): void {
   const { lines, cost } = draft;
   const goods = lines.reduce((sum, line) => sum + lineTotal(line), 0);
   const empty = make(

@@ -14,7 +14,7 @@ function textOf(id: string): string {
   return text === '-' ? '' : text;
 }
 
-export function _histSyncHeadChips(): void {
+function _histSyncHeadChips(): void {
   const payment = textOf('historyDetailPayment');
   const payChip = find('hdPayChip');
   if (payChip) Object.assign(payChip, { textContent: payment, hidden: !payment });

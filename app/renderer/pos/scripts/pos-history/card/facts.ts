@@ -35,18 +35,18 @@ export function drawFacts(sale: HistorySale): void {
 }
 
 /** The fee as it was taken then, whatever the shop takes today. */
-export function renderHistoryServiceFee(sale: HistorySale | null): void {
+function renderHistoryServiceFee(sale: HistorySale | null): void {
   const fee = amountOf(sale?.service_fee_amount);
   const name = sale?.service_fee_name || shopRules().service_fee_name || 'Обслуживание';
   setText('historyDetailServiceFeeLabel', `${name}${percentText(sale?.service_fee_percent)}:`);
   setFact('ServiceFee', fee > 0 && `+${tenge(fee)}`);
 }
 
-export function renderHistoryCustomer(sale: HistorySale | null): void {
+function renderHistoryCustomer(sale: HistorySale | null): void {
   setFact('Customer', sale?.customer_name?.trim());
 }
 
-export function renderHistoryLoyalty(loyalty?: HistoryLoyalty | null): void {
+function renderHistoryLoyalty(loyalty?: HistoryLoyalty | null): void {
   setFact('Loyalty', loyaltyText(loyalty));
 }
 

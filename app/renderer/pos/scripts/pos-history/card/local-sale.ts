@@ -36,7 +36,7 @@ function bankName(id?: number): string | null {
   return id ? (window.bankAccounts?.find((account) => account.id === id)?.name ?? `счёт ${id}`) : null;
 }
 
-export function _historyLoyaltyFromOffline({ items = [] }: LocalSaleRow): HistoryLoyalty | null {
+function _historyLoyaltyFromOffline({ items = [] }: LocalSaleRow): HistoryLoyalty | null {
   const member = items.find((item) => item._loyalty)?._loyalty as HistoryLoyalty | undefined;
   if (!member) return null;
   const { name, card_code, bonus_spent, bonus_accrued, discount_percent } = member;

@@ -42,7 +42,7 @@ function showCard(isShown: boolean): void {
     for (const sheet of document.querySelectorAll('.history-sheet, #historyItemsList')) sheet.scrollTo(0, 0);
 }
 
-export function _histMarkSelected(attribute: string, value: string | number): void {
+function _histMarkSelected(attribute: string, value: string | number): void {
   for (const row of document.querySelectorAll('#historyList .history-row')) {
     row.classList.toggle('selected', row.getAttribute(attribute) === String(value));
   }

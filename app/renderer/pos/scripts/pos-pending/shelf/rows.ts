@@ -58,7 +58,7 @@ export function isRowOf(entry: Entry, row: HeldReceipt): boolean {
 }
 
 /** The shop may have it: as a copy's original, or because only the answer to its hold was lost. */
-export function _needsTombstone(row: HeldReceipt): boolean {
+function _needsTombstone(row: HeldReceipt): boolean {
   return row.synced === 1 ? Boolean(row.server_id) : Boolean(row.client_token) && hasOfflineNumber(row);
 }
 

@@ -24,7 +24,7 @@ export async function _findLocalSaleMatchingPending(
 }
 
 /** "14:05" today, else "21.12 14:05". */
-export function _pendingSoldTime(value: string | undefined): string {
+function _pendingSoldTime(value: string | undefined): string {
   const date = new Date(value ?? '');
   if (Number.isNaN(date.getTime())) return '';
   const isToday = localDay(date) === localDay(new Date());

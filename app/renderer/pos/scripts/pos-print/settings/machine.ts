@@ -26,7 +26,7 @@ export function _printLocalMode(): 'desktop' | 'browser' | 'legacy' {
 }
 
 /** Read once: a second reading that a save overtakes would bring the old values back. */
-export function _printLocalLoad(): Promise<void> {
+function _printLocalLoad(): Promise<void> {
   _printLocalReady ??= stored().then(
     (record) => {
       if (isRecord(record)) _printLocal = record;

@@ -37,7 +37,7 @@ function purposeChip({ id, name }: PaymentPurpose): HTMLElement {
   return chip;
 }
 
-export function cashOpsPickPurpose(id: number): void {
+function cashOpsPickPurpose(id: number): void {
   const select = find<HTMLSelectElement>('cashOpsPurpose');
   if (!select) return;
   select.value = String(id);

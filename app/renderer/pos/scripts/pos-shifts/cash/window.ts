@@ -61,7 +61,7 @@ function setField(id: string, text: string): void {
   if (field) field.value = text;
 }
 
-export function _updateCashOpsDrawer(): void {
+function _updateCashOpsDrawer(): void {
   setText('cashOpsDrawer', tenge(currentShift?.expected_cash));
 }
 
@@ -84,7 +84,7 @@ export function cashOpsNumpad(key: string): void {
   setField('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
 }
 
-export function _cashOpsAmountValue(): number {
+function _cashOpsAmountValue(): number {
   return amountIn('cashOpsAmount');
 }
 
@@ -141,7 +141,7 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   checkCurrentShift();
 }
 
-export async function loadShiftOperationsHistory(): Promise<void> {
+async function loadShiftOperationsHistory(): Promise<void> {
   const list = find('shiftOperationsHistory');
   if (!list || !currentShift) return;
   const operations = await fetchOperations();

@@ -12,8 +12,8 @@ import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
 
-export const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
-export const coinDenominations = [100, 50, 20, 10, 5];
+const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
+const coinDenominations = [100, 50, 20, 10, 5];
 const denominations = [...billDenominations, ...coinDenominations];
 const MAX_COUNT_DIGITS = 4;
 
@@ -139,21 +139,21 @@ function unselectBills(): void {
   markSelectedRow();
 }
 
-export function updateBillTotal(denomination: number): void {
+function updateBillTotal(denomination: number): void {
   const count = countOf(denomination);
   const shown = find(`billTotal_${denomination}`);
   if (shown) shown.textContent = formatNumber(count * denomination);
   shown?.closest('.bill-row')?.classList.toggle('has-count', count > 0);
 }
 
-export function updateBillsGrandTotal(): void {
+function updateBillsGrandTotal(): void {
   const total = calculateBillsTotal();
   const shown = find('billsGrandTotal');
   shown?.replaceChildren(...tengeNodes(total));
   shown?.classList.toggle('long', total >= 1_000_000);
 }
 
-export function calculateBillsTotal(): number {
+function calculateBillsTotal(): number {
   return denominations.reduce((sum, denomination) => sum + countOf(denomination) * denomination, 0);
 }
 
@@ -187,7 +187,7 @@ export function countedCash(): { closing_cash: number; bill_counts: Record<strin
 }
 
 /** Grey without an amount; the close itself checks again. */
-export function validateCloseShiftButton(): void {
+function validateCloseShiftButton(): void {
   find('closeShiftBtn')?.classList.toggle('btn-inactive', !isCounted());
 }
 

@@ -40,7 +40,7 @@ export function openPendBlockModal(count: number, fromShift: boolean, list?: Hel
   showWindow('pendBlockModal');
 }
 
-export function _renderPendBlockList(list: HeldEntry[] = []): void {
+function _renderPendBlockList(list: HeldEntry[] = []): void {
   const element = find('pendBlockList');
   if (!element) return;
   element.hidden = list.length === 0;
@@ -74,7 +74,7 @@ function rowOf(id: number): HTMLElement | null {
   return document.querySelector(`.pend-block-row[data-id="${Number(id)}"]`);
 }
 
-export function pendBlockDelete(id: number): void {
+function pendBlockDelete(id: number): void {
   if (!window._doDeletePendingReceipt) return;
   const name = rowOf(id)?.querySelector('.pend-block-info')?.textContent || `Отложка #${id}`;
   askAdminIfWanted('delete_item', { name }, (admin) => deleteHeld(id, admin));

@@ -51,6 +51,6 @@ export function selectSalaryInput(): void {
   find('salaryAmountInput')?.classList.add('active-input');
 }
 
-export function _updateSalaryBigWarn(raw: string): void {
+function _updateSalaryBigWarn(raw: string): void {
   setShown('salaryBigWarn', Number(raw.replace(/\s/g, '')) > BIG_SALARY);
 }

@@ -37,7 +37,7 @@ function mark(name: string, on: boolean): void {
   else modal?.removeAttribute(`data-${name}`);
 }
 
-export function _setShiftConfirmTexts(empty: boolean): void {
+function _setShiftConfirmTexts(empty: boolean): void {
   setText('shiftConfirmTitle', empty ? 'В смене не было ни одной операции' : 'Смена будет закрыта');
   setText(
     'shiftConfirmDetails',

@@ -127,13 +127,13 @@ function showWhoseShift(): void {
 }
 
 /** In doubt the shift is not empty: counting is safer than closing sales on a computed sum. */
-export async function _fetchShiftIsEmpty(): Promise<boolean> {
+async function _fetchShiftIsEmpty(): Promise<boolean> {
   const answer = await askForShift(EMPTY_PROBE_TIMEOUT_MS);
   return answer.says === 'shift' && answer.shift.id === currentShift?.id && answer.shift.is_empty === true;
 }
 
 /** Covers the page while the way is cleared: on a weak link that takes seconds. */
-export function _showShiftPrepOverlay(text: string): void {
+function _showShiftPrepOverlay(text: string): void {
   if (!find('shiftPrepOverlay')) {
     document.body.append(
       make(
@@ -152,7 +152,7 @@ export function _showShiftPrepOverlay(text: string): void {
   showWindow('shiftPrepOverlay');
 }
 
-export function _hideShiftPrepOverlay(): void {
+function _hideShiftPrepOverlay(): void {
   showWindow('shiftPrepOverlay', false);
   dropFocus();
 }

@@ -47,7 +47,7 @@ export function _halykKind(d: HalykAnswer): 'refund' | 'purchase' | '' {
   return /purchase|оплата/i.test(receipt) ? 'purchase' : '';
 }
 
-export const kindFits = (d: HalykAnswer, kind: Kind) =>
+const kindFits = (d: HalykAnswer, kind: Kind) =>
   _halykKind(d) !== (kind === 'refund' ? 'purchase' : 'refund');
 
 /** "3.00 тг.", "1 234,50 ₸", "1,234.5"; NaN where there is no amount. */

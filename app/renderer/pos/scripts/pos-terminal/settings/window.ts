@@ -50,7 +50,7 @@ export function closeTerminalSettingsModal(): void {
   window.focusSearchInput?.();
 }
 
-export async function renderTerminalSettings(): Promise<void> {
+async function renderTerminalSettings(): Promise<void> {
   const isLatest = drawings();
   const reply = await askTerminals<{ terminals: TerminalRecord[] }>();
   if (!isLatest()) return;
