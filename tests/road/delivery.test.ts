@@ -72,7 +72,7 @@ test('goods that are scanned for a supply request are ordered, not sold', async 
   await page.locator('#csrProductsGrid .goods-tile').click();
   // The next code takes the place of this one.
   await page.locator('#csrProductSearch').click();
-  await cashierAt(page).scan(MILK);
+  await place.cashier.scan(MILK);
   expect(await page.locator('#csrProductSearch').inputValue()).toBe(MILK);
   await page.getByRole('button', { name: 'ПРОВЕРИТЬ', exact: true }).click();
   // Beside the spot of the last touch, or it would count as a double one.

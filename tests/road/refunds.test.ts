@@ -62,28 +62,28 @@ test('the till is killed before a refund is answered: started again, it tells th
   timeout: 180_000,
 }, async () => {
   async function startAgain() {
-    await till.kill();
-    till = await startTill(machine);
-    await cashierAt(till.page).signIn('Айгерим Сулейменова', '1111');
-    return cashierAt(till.page);
+    await place.till.kill();
+    await place.start();
+    await place.cashier.signIn();
   }
-  const cashier = await startAgain();
+  await startAgain();
+  const { cashier, counter, shop } = place;
   await cashier.scan(MILK);
   await cashier.receiptHas(1);
   await cashier.pay('Наличная');
   await counter.printer.paper(5);
   await cashier.findReceipt('10003');
-  await till.page.click('#btnOpenRefund');
-  await till.page.getByText('Вернуть всё').click();
+  await place.page.click('#btnOpenRefund');
+  await place.page.getByText('Вернуть всё').click();
   shop.misbehave({ path: '/api/pos/refund', fault: 'head-only' });
-  await till.page.click('#refundSubmitBtn');
+  await place.page.click('#refundSubmitBtn');
   const booked = () => shop.db.prepare('SELECT total FROM refunds WHERE sale_id = 3').all();
   await expect.poll(booked).toHaveLength(1);
   // The host answers in order: the note is on the disk.
-  await till.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
+  await place.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
 
   await startAgain();
-  await till.page.getByText('по чеку №10003 на 528 ₸ записан — выдайте деньги').waitFor();
+  await place.page.getByText('по чеку №10003 на 528 ₸ записан — выдайте деньги').waitFor();
   await counter.printer.paper(6);
   expect(booked()).toEqual([{ total: 528 }]);
 });
