@@ -111,3 +111,13 @@ test('the Enter that asks for a deletion does not confirm it, however long it is
   await press('Enter');
   expect([await results(), await site.run('document.activeElement.id')]).toEqual([[true], 'field']);
 });
+
+test('the second half of the double click that asks for a deletion answers nothing', async () => {
+  await show("showConfirmDelete('Товар')");
+  for (const under of ['.dialog-confirm-btn', '.dialog-cancel-btn']) {
+    await site.page.hover(under);
+    await site.page.mouse.down({ clickCount: 2 });
+    await site.page.mouse.up({ clickCount: 2 });
+  }
+  expect([await results(), await site.texts('.modal-title')]).toEqual([[], ['Удаление']]);
+});

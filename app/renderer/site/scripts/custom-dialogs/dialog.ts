@@ -26,6 +26,8 @@ export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean>
   const overlay = document.getElementById(`dialog-overlay-${id}`)!;
 
   overlay.addEventListener('click', (event) => {
+    // The first click of the two has put the dialog under the pointer, or has answered it already.
+    if (event.detail > 1) return;
     const target = event.target as Element;
     if (target.closest('.dialog-confirm-btn')) answer(id, true);
     else if (target.closest(CANCELLING) || (target === overlay && options.closeOnOverlay)) answer(id, false);
