@@ -177,6 +177,9 @@ test('a till on a retired address moves once the successor answers and the setti
   expect(await tracked('pos.domain.migrated')).toEqual([
     { from: 'www.torvel-shop.example', to: 'https://torvel.example', store_id: 7 },
   ]);
+  // This page came from the retired address, which may never answer again.
+  await till.run('void reloadPosInterface()');
+  expect([await hasLeft(), await till.hostCalls('navigateTo')]).toEqual([false, [['pos']]]);
 
   await open({ host: { getConfig: { ...retired, server_url: 'https://torvel-shop.example:8443' } } });
   await till.pass(TICK);

@@ -5,6 +5,8 @@ import { track } from '../../../lib/track.ts';
 import { isPageHeld } from '../../../lib/way-out.ts';
 
 let _domainMigrationSettled = false;
+/** In this page's life: so it has come from the retired address. */
+export let hasMoved = false;
 
 /** Never fails. What does not succeed is tried again at the next tick. */
 export async function migrateServerDomain(): Promise<void> {
@@ -39,6 +41,7 @@ async function move(): Promise<boolean> {
   if (isPageHeld()) return false;
   const saved = await host.saveConnection(to, shop_code, token, store_id);
   if ((await host.getConfig()).server_url !== to) return failed(saved?.error || 'not_saved');
+  hasMoved = true;
   console.log('Адрес сервера переключён на', to);
   track('pos.domain.migrated', { from, to, store_id });
   return true;

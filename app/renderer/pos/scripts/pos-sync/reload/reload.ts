@@ -9,6 +9,7 @@ import { showWindow } from '../../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { holdWholeCart } from '../leaving.ts';
+import { hasMoved } from './address-move.ts';
 import { setSpinning, updatePosReloadVisibility } from './button.ts';
 
 const RELOAD_PROBE_TIMEOUT_MS = 2500;
@@ -86,6 +87,12 @@ export async function _doReloadPos(): Promise<void> {
   setSpinning(true);
   await pause(RELOAD_DELAY_MS);
   // Nobody was asked about what has been scanned or begun in this moment.
-  if (!refusedToLeave() && (cart.length <= givenUp || askAboutCart())) location.reload();
+  if (!refusedToLeave() && (cart.length <= givenUp || askAboutCart())) loadAnew();
   else setSpinning(false);
+}
+
+/** After a move it was the successor that answered the probe, and the host opens the page there. */
+function loadAnew(): void {
+  if (hasMoved) window.DesktopBridge?.navigateTo?.('pos');
+  else location.reload();
 }
