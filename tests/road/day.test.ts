@@ -191,9 +191,9 @@ test('the notebook: goods on debt and repayments, with the server and without, a
     .poll(() => place.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
     .toMatchObject({ online: false });
 
-  // After a short outage sales go up at once, repayments with the next round: the lists count them meanwhile.
+  // After a short outage too, the money goes up at once.
   await place.shop.plugIn();
-  await vi.waitFor(() => expect(inShop()[roza]).toBe(owed[roza]), { timeout: 60_000, interval: 500 });
+  await vi.waitFor(() => expect(inShop()).toEqual(owed), { timeout: 60_000, interval: 500 });
   await place.page.locator('#statusDot:not(.offline)').waitFor();
   await repay(bakyt, 700);
   await place.cashier.correctRepayment(repayment(700), 'Отменить', 'Ошиблись суммой', 'Отменить погашение');
@@ -204,7 +204,9 @@ test('the notebook: goods on debt and repayments, with the server and without, a
   await vi.waitFor(async () => expect(await onTill()).toEqual(owed), { timeout: 10_000 });
 
   await place.cashier.closeShift(1570);
+  // While the report stands: reading it leaves the page.
+  await place.page.getByText('Расхождений нет', { exact: true }).waitFor();
+  expect([inShop(), await onTill()]).toEqual([owed, owed]);
   await place.cashier.readReport();
   expect(lastShift()).toEqual({ closed: 1, closing_cash: 1570, expected: 1570 });
-  expect([inShop(), await onTill()]).toEqual([owed, owed]);
 });
