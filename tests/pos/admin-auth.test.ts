@@ -1,15 +1,12 @@
 /** Critical actions behind an administrator's PIN. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ServerAnswer, startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { ServerAnswer, Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
 const path = '/api/pos/verify-admin-pin';
 const right = { success: true, admin_id: 2, admin_name: 'Ольга' };
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 async function ask(till: Till): Promise<void> {
   await till.run(`window.allowed = [];

@@ -1,13 +1,10 @@
 /** What the cashier changes in the open receipt: quantities, lines, prices, discounts. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type ServerAnswer, startTills, type Till } from './till.ts';
+import type { ServerAnswer, Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 /** With `window.allow()` in place of a PIN. */
 async function openTill(

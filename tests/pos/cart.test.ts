@@ -1,13 +1,10 @@
 /** What products become in the receipt, and what the receipt says they cost. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { startTills, type Till } from './till.ts';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 /** The online page: it alone has every part of the receipt. */
 function openTill(storeSettings: object = {}, data: object = {}): Promise<Till> {

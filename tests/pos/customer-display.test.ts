@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till, type TillOptions } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
 
 const ports = (...paths: string[]) => ({
   ok: true,

@@ -1,11 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills } from './till.ts';
+import { expect, test } from 'vitest';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 test('the till’s own page pages its buyers, shows all debtors at once, and keeps a repayment', async () => {
   const customers = Array.from({ length: 45 }, (_, at) => ({

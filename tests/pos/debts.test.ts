@@ -1,13 +1,10 @@
 /** Debts against the practice shop: money that is handed over once lowers a debt once. */
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { describe, expect, test } from 'vitest';
+import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { touchAgain } from './till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const MILK = '4870004110250';
 /** He owes 4 350 of 20 000, she 690 of 10 000. */

@@ -1,14 +1,11 @@
 /** Deliveries against the practice shop, which books whatever it is asked twice. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';
-import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const API = '/api/pos/delivery';
 const MILK = 1;

@@ -1,15 +1,12 @@
 /** The page's side of printing past the driver: which way a paper takes, its dots, and the window's block. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { EscposSettings } from '../../app/printing/escpos/records.ts';
 import { readEscpos } from '../../practice-shop/counter/printer/escpos.ts';
 import { isBlack, qrCodeOn } from '../paper.ts';
-import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+import type { Edition, Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const asText = { modeChosen: true, enabled: true };
 const asRaster = { modeChosen: true, enabled: true, raster: true };

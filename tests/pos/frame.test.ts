@@ -1,13 +1,10 @@
 /** The sale screen under a finger: what can be reached, and what stays in its place. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { line } from './goods.ts';
-import { startTills, type Till } from './till.ts';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const box = async (till: Till, selector: string) =>
   (await till.page.locator(selector).first().boundingBox())!;

@@ -1,7 +1,7 @@
 /** A POS page before a practice shop that has sold something. */
 import type { Client } from '../../practice-shop/client.ts';
 import type { Shop } from '../../practice-shop/server.ts';
-import type { ShiftTill, ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import type { ShiftTill, ShiftTillOptions, ShiftTills } from './shift-till.ts';
 
 export const MILK = '4870004110250';
 
@@ -90,7 +90,7 @@ export interface HistoryOptions extends ShiftTillOptions {
 
 /** With the history open. Every product bears the fee, where the shop takes one. */
 export async function openHistory(
-  tills: Awaited<ReturnType<typeof startShiftTills>>,
+  tills: ShiftTills,
   { sold = [{}], local = [], before, settings, ...options }: HistoryOptions = {},
 ): Promise<ShiftTill> {
   const till = await tills.open({

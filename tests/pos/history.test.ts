@@ -1,13 +1,10 @@
 /** The history before the practice shop: what it lists, and what its card tells. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { loaded, localSale, MILK, openCard, openHistory, textsOf } from './history-till.ts';
-import { type ShiftTill, startShiftTills } from './shift-till.ts';
+import type { ShiftTill } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const numbers = async (till: ShiftTill) =>
   (await textsOf(till, '.history-number')).map((text) => text.slice(5));

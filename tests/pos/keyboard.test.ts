@@ -1,12 +1,9 @@
 /** The keyboard for touch screens. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 async function tap(till: Till, ...keys: string[]): Promise<void> {
   for (const key of keys) {

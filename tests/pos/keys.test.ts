@@ -1,6 +1,7 @@
 /** Hotkeys, Escape and the quantity window. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
 const tea = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
 const apples = { product_id: 2, name: 'Яблоки', barcode: '2', price: 890, quantity: 1, unit: 'кг' };
@@ -14,11 +15,7 @@ const beer = {
   mark_code: '0104',
 };
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 async function openTill(
   edition: 'offline' | 'online' = 'offline',

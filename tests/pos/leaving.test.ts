@@ -1,12 +1,8 @@
 /** The way out of the sale screen never loses a cart unasked. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills } from './till.ts';
+import { expect, test } from 'vitest';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 test('with goods in the cart the cashier may stay, hold the receipt or drop it', async () => {
   const till = await tills.open('browser');

@@ -1,12 +1,9 @@
 /** What the page shows of its link to the server, and how the offline page gets back online. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 /** Label, badge and whether the dot is marked. */
 const header = (till: Till) =>

@@ -1,13 +1,10 @@
 /** The payment window: amounts, change, two ways of paying at once, and the shop's bank accounts. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { startTills, type Till } from './till.ts';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const accounts = [
   { id: 1, name: 'Алатау Банк', cash_register_ids: [2] },

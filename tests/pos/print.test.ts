@@ -1,13 +1,10 @@
 /** Which road a paper takes, and whose settings it is printed with. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { PrintRequest } from '../../app/printing/records.ts';
-import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+import type { Edition, Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const own = { printer_name: 'POS-80', paper_width: 80, auto_print: true, left_padding: 3, right_padding: 4 };
 const shopPrinter = { printer_name: 'Общий', paper_width: 58, auto_print: false, shop_name: 'Из принтера' };

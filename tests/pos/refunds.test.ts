@@ -1,5 +1,5 @@
 /** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Fault } from '../../practice-shop/faults.ts';
 import {
@@ -11,13 +11,10 @@ import {
   openHistory,
   textsOf,
 } from './history-till.ts';
-import { type ShiftTill, startShiftTills } from './shift-till.ts';
+import type { ShiftTill } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const REFUND = '/api/pos/refund';
 

@@ -1,14 +1,11 @@
 /** The page says when it is out of date, reloads only without a loss, and follows its server to a new address. */
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till, type TillOptions } from './till.ts';
+import { afterEach, expect, test } from 'vitest';
+import type { Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
-beforeAll(async () => {
-  tills = await startTills();
-});
 afterEach(() => expect(till.errors).toEqual([]));
-afterAll(() => tills.stop());
 
 const VERSIONS = '/api/pos/static-version';
 const TICK = 30_000;

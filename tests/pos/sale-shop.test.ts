@@ -1,13 +1,10 @@
 /** Sales against the practice shop: what it books, and that it books each receipt once. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Fault } from '../../practice-shop/faults.ts';
-import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const MILK = '4870004110250';
 const SALE = '/api/pos/sale';

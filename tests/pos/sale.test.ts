@@ -1,13 +1,10 @@
 /** From a paid receipt to one recorded sale, whatever fails on the way. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type Edition, type ServerAnswer, startTills, type Till, type TillOptions } from './till.ts';
+import type { Edition, ServerAnswer, Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const SALE = '/api/pos/sale';
 const accepted = {

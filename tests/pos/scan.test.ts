@@ -1,15 +1,12 @@
 /** A scan is never lost and never lands where it does harm, whatever stands open or has the focus. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
 const code = '4870004110251';
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 /** A till whose search only notes what reaches it. */
 async function openTill(edition: 'offline' | 'online' | 'browser' = 'offline'): Promise<Till> {

@@ -1,14 +1,11 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { type Edition, startTills, type Till } from './till.ts';
+import { describe, expect, test } from 'vitest';
+import type { Edition, Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
 const CODE = '4870004110250';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
 
 async function open(answers: Record<string, unknown> = {}, edition: Edition = 'online'): Promise<void> {
   const usual = {

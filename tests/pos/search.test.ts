@@ -1,13 +1,10 @@
 /** From a code or a name to products, whatever the link and the scanner do. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { product } from './goods.ts';
-import { type ServerAnswer, startTills, type Till, type TillOptions } from './till.ts';
+import type { ServerAnswer, Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const code = '4870004110251';
 const tea = product(1, { name: 'Чай', barcode: code });

@@ -1,14 +1,11 @@
 /** Cash in and out, the interim report, and the reminders that the shift must be closed. */
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
-import { type ShiftTill, startShiftTills } from './shift-till.ts';
+import type { ShiftTill } from './shift-till.ts';
 import { startTills } from './till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const openShift = (_: unknown, cashier: Client) => cashier.post('/api/shift/open');
 

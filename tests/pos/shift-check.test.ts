@@ -1,14 +1,11 @@
 /** The till finds its shift, and opens a new one only when the shop has said plainly that there is none. */
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Misbehaviour } from '../../practice-shop/faults.ts';
-import { type ShiftTill, startShiftTills } from './shift-till.ts';
+import type { ShiftTill } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const current = '/api/shift/current';
 const open = '/api/shift/open';

@@ -1,15 +1,12 @@
 /** The shift is handed in once, whatever becomes of the answers, and never opens again by itself. */
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import { line } from './goods.ts';
-import { type ShiftTill, startShiftTills } from './shift-till.ts';
+import type { ShiftTill } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const current = '/api/shift/current';
 const close = '/api/shift/close';

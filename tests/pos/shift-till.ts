@@ -91,10 +91,11 @@ export class ShiftTill extends Till {
   }
 }
 
-export async function startShiftTills(): Promise<{
+export interface ShiftTills {
   open(options?: ShiftTillOptions): Promise<ShiftTill>;
-  stop(): Promise<void>;
-}> {
+}
+
+export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<void> }> {
   const pages = await mkdtemp(join(tmpdir(), 'torvel-shift-'));
   await buildPages(pages, ['pos_online']);
   const browser: Browser = await launchBrowser();

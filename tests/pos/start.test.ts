@@ -1,12 +1,8 @@
 /** How a POS page comes to life: offline, online and in an ordinary browser. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills } from './till.ts';
+import { expect, test } from 'vitest';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const bound = { cash_register_id: 3, cash_register_name: 'Касса 1' };
 

@@ -2,11 +2,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { createTestHost } from '../../app/test-host.ts';
-import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
 const REAL =
   /pending|loyalty-member.*offline|member-balance|^save-offline-sale$|^get-(offline-sales-history|unsynced-sales)$/;
@@ -14,11 +15,7 @@ const REAL =
 export const MILK = '4870004110250';
 
 export function useStoreTills() {
-  let tills: Awaited<ReturnType<typeof startShiftTills>>;
-  beforeAll(async () => {
-    tills = await startShiftTills();
-  });
-  afterAll(() => tills.stop());
+  const tills = useShiftTills();
 
   return async (options: ShiftTillOptions = {}) => {
     const userDataPath = mkdtempSync(join(tmpdir(), 'torvel-store-'));

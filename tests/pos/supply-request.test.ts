@@ -1,12 +1,9 @@
 /** Supply requests against the practice shop. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ShiftTill, type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { expect, test } from 'vitest';
+import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
-  tills = await startShiftTills();
-});
-afterAll(() => tills.stop());
+const tills = useShiftTills();
 
 const API = '/api/pos/cashier-supply-request';
 const DAIRY = 1;

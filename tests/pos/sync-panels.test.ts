@@ -1,12 +1,8 @@
 /** The two panels say what waits and how fresh the goods are, and never more than is true. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills } from './till.ts';
+import { expect, test } from 'vitest';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 const sale = { id: 57, created_at: '2026-12-21T13:02:00', total: 12450, payment_method: 'cash' };
 const refused = { ...sale, reject_reason: `<i>${'я'.repeat(300)}`, rejected_at: '2026-12-21T12:30:00' };

@@ -1,15 +1,13 @@
 /** A Halyk terminal answers once, when the customer is done. The till finds out what it said when that is lost. */
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { LineFault } from '../../practice-shop/counter/terminals/line.ts';
-import { startShiftTills } from './shift-till.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
+const tills = useShiftTills();
+beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  tills = await startShiftTills();
 });
-afterAll(() => tills.stop());
 
 const UNCLEAR = 'мог уже принять оплату';
 const UNKNOWN = 'не сообщил, чем закончилась прошлая операция';

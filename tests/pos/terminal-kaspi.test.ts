@@ -1,14 +1,13 @@
 /** A Kaspi terminal charges once, whatever becomes of its answers. */
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { ShiftTillOptions } from './shift-till.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
+const tills = useShiftTills();
+beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  tills = await startShiftTills();
 });
-afterAll(() => tills.stop());
 
 const WAITING = 'Ожидание клиента';
 const UNCLEAR = 'мог уже принять оплату';

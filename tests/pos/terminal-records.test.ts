@@ -1,15 +1,14 @@
 /** Money that a terminal has moved ends in one record, or in a warning that names its sum. */
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import type { ShiftTillOptions } from './shift-till.ts';
 import { setLink } from './store-till.ts';
 import { type Bank, openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
+const tills = useShiftTills();
+beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  tills = await startShiftTills();
 });
-afterAll(() => tills.stop());
 
 const SALE = '/api/pos/sale';
 const REFUND = '/api/pos/refund';

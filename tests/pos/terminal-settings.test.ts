@@ -1,13 +1,12 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { ShiftTillOptions } from './shift-till.ts';
 import { openTerminalTill } from './terminal-till.ts';
+import { useShiftTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startShiftTills>>;
-beforeAll(async () => {
+const tills = useShiftTills();
+beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  tills = await startShiftTills();
 });
-afterAll(() => tills.stop());
 
 async function openSettings(options?: ShiftTillOptions) {
   const till = await openTerminalTill(tills, options);

@@ -9,7 +9,7 @@ import { connectTerminals } from '../../practice-shop/counter/terminals/connect.
 import { createHalyk } from '../../practice-shop/counter/terminals/halyk.ts';
 import { createKaspi } from '../../practice-shop/counter/terminals/kaspi.ts';
 import type { Shop } from '../../practice-shop/server.ts';
-import type { ShiftTillOptions, startShiftTills } from './shift-till.ts';
+import type { ShiftTillOptions, ShiftTills } from './shift-till.ts';
 
 const REAL =
   /terminal-|sale-under-way|^save-o(ff|n)line-(sale|refund)$|^get-offline-(refunds|sales-history)$/;
@@ -31,10 +31,7 @@ export interface Shown {
   buttons: string[];
 }
 
-export async function openTerminalTill(
-  tills: Awaited<ReturnType<typeof startShiftTills>>,
-  options: ShiftTillOptions = {},
-) {
+export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOptions = {}) {
   const [kaspi, halyk] = [await createKaspi(), await createHalyk()];
   const userDataPath = mkdtempSync(join(tmpdir(), 'torvel-terminals-'));
   const { host, handlers } = createTestHost({ userDataPath });

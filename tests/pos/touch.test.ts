@@ -1,15 +1,12 @@
 /** Selling by touch: quick products, the bundle wizard, articles with their variants. */
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type Edition, startTills, type Till, type TillOptions, touchAgain } from './till.ts';
+import { type Edition, type Till, type TillOptions, touchAgain } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
-beforeAll(async () => {
-  tills = await startTills();
-});
 afterEach(() => expect(till.errors).toEqual([]));
-afterAll(() => tills.stop());
 
 const QUICK = '/api/pos/quick-products';
 const MARKUP = `<img src=x onerror="throw 1">'`;

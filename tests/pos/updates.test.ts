@@ -1,14 +1,11 @@
 /** An update never comes between a cashier and her customer, and never leaves money behind. */
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { type Edition, startTills, type Till, type TillOptions } from './till.ts';
+import { afterEach, expect, test } from 'vitest';
+import type { Edition, Till, TillOptions } from './till.ts';
+import { useTills } from './use-tills.ts';
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
-beforeAll(async () => {
-  tills = await startTills();
-});
 afterEach(() => expect(till.errors).toEqual([]));
-afterAll(() => tills.stop());
 
 const MINUTE = 60_000;
 const offer = {

@@ -1,15 +1,12 @@
 /** What a window can ask of the keys, shown on windows that are made up here; and the touches around windows. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 
 const code = '4870004110251';
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
 
-let tills: Awaited<ReturnType<typeof startTills>>;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
+const tills = useTills();
 
 async function openTill(): Promise<Till> {
   const till = await tills.open('offline');

@@ -1,7 +1,8 @@
 /** Over every window a hand types and a scanner fires, in three layouts. No digit ends where it doesn't belong. */
 import type { CDPSession } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { startTills, type Till } from './till.ts';
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Till } from './till.ts';
+import { useTills } from './use-tills.ts';
 import { type WindowCase, windowCases } from './window-cases.ts';
 
 /** What the keys from 0 to 9 type, and the key Q. */
@@ -15,13 +16,9 @@ const SLOW_CODE = '46002233';
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
 const shift = { id: 1, opened_at: '2026-12-17T09:00:00', opened_hours_ago: 100, expected_cash: 1000 };
 
-let tills: Awaited<ReturnType<typeof startTills>>;
+const tills = useTills();
 let till: Till;
 let keyboard: CDPSession;
-beforeAll(async () => {
-  tills = await startTills();
-});
-afterAll(() => tills.stop());
 
 /** Without a pause the keys are sent at once: a round trip for each would make the table slow. */
 async function type(keys: Iterable<string>, layout: string, pause = 0): Promise<void> {
