@@ -6,12 +6,21 @@ import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { enterForm } from './form/form.ts';
+import { wayOfScans } from './form/goods.ts';
 import { loadDeliveryOrders } from './list.ts';
 
 /** While the page bears it, the on-screen keyboard is small enough to leave the form in view. */
 const COMPACT_KEYBOARD = 'dlv-kb-compact';
 
-defineWindow('deliveryModal', { close: closeDeliveryModal });
+defineWindow('deliveryModal', {
+  close: closeDeliveryModal,
+  get scan() {
+    return wayOfScans();
+  },
+  get serial() {
+    return wayOfScans();
+  },
+});
 
 export function showDeliveryModal(): Promise<void> {
   dropFocus();

@@ -1,9 +1,10 @@
 /** The search for goods, and the tap on a tile. */
 
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
-import { find, setShown } from '../../../lib/dom.ts';
+import { find, isVisible, setShown } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
 import { sayIn } from '../../../lib/parts.ts';
+import type { ScanWay } from '../../../lib/window-rules.ts';
 import { needsChoice } from '../../pos-cart/index.ts';
 import { _addProductToDeliveryCart } from './cart.ts';
 import { _deliveryProductsCache, showTiles } from './tiles.ts';
@@ -25,6 +26,19 @@ export function searchProductForDelivery(text: string): void {
   search(text);
   if (!text) find(RESULTS)?.replaceChildren();
   setDeliverySource(text ? 'search' : 'cats');
+}
+
+/** Who scans while choosing an order's goods means the order: behind it they would wait unseen for the next customer. */
+export function wayOfScans(): ScanWay {
+  const field = find<HTMLInputElement>('deliveryProductSearch');
+  if (!isVisible(field)) return 'goods';
+  return (code, finished) => {
+    setFieldText(field.id, code);
+    searchProductForDelivery(code);
+    field.focus();
+    // The next code replaces a whole one, and the next letter joins a begun word.
+    if (finished) field.select();
+  };
 }
 
 export function _clearProductSearch(): void {
