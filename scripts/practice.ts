@@ -129,9 +129,10 @@ function startTill(): ChildProcess {
       till = startTill();
       return;
     }
-    if (code) console.error(`The till ended with an error. Its log: ${logFile}`);
+    const status = code ?? (child.killed ? 0 : 1);
+    if (status) console.error(`The till ended with an error. Its log: ${logFile}`);
     await shop.close();
-    process.exit(code ?? 0);
+    process.exit(status);
   });
   return child;
 }
