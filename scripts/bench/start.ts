@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
+import { pause } from '../../app/pause.ts';
 import { findBrowser } from '../../app/shell/browser.ts';
 import { median, report } from './report.ts';
 
@@ -48,16 +49,16 @@ async function firstPaint(
   const ended = new Promise((resolve) => program.on('exit', resolve));
   try {
     // Watching must not slow what it measures: the page itself remembers when it was painted.
-    await wait(2500);
+    await pause(2500);
     while (!existsSync(portFile)) {
       if (program.exitCode !== null) throw new Error(`${command} ended before it had a window`);
-      await wait(100);
+      await pause(100);
     }
     return Math.round((await paintedAt(portFile)) - started);
   } finally {
     program.kill();
     await ended;
-    await wait(300);
+    await pause(300);
   }
 }
 
@@ -74,7 +75,5 @@ async function paintedAt(portFile: string): Promise<number> {
     await browser.close();
   }
 }
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 if (process.argv[1] === import.meta.filename) await benchStart();

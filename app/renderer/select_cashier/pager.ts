@@ -1,4 +1,5 @@
 import { byId, make } from '../lib/elements.ts';
+import { counted } from '../lib/plural.ts';
 import { layout } from './layout.ts';
 
 const SEARCH_FROM = 17;
@@ -107,11 +108,7 @@ function arrow(side: 'left' | 'right', ariaLabel: string, step: 1 | -1, disabled
   );
 }
 
-/** "1 кассир", "2 кассира", "5 кассиров". */
-function countOfCashiers(count: number): string {
-  const form = new Intl.PluralRules('ru').select(count);
-  return `${count} ${form === 'one' ? 'кассир' : form === 'few' ? 'кассира' : 'кассиров'}`;
-}
+const countOfCashiers = (count: number) => counted(count, 'кассир', 'кассира', 'кассиров');
 
 /** Turns to the neighbouring page, if there is one. */
 function go(step: 1 | -1): boolean {

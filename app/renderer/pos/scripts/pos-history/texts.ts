@@ -1,5 +1,5 @@
+import { pluralOf } from '../../../lib/plural.ts';
 import { localDay } from '../../lib/format.ts';
-import { pluralOf } from '../../lib/plural.ts';
 
 const MONTHS = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
 

@@ -1,10 +1,10 @@
 /** Goods without typing. A catalogue is too long for one grid, so products come only with their category. */
 import type { Product } from '../../../../../records/product.ts';
 import { make } from '../../../../lib/elements.ts';
+import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { icon, key, markActive, sayIn } from '../../../lib/parts.ts';
-import { counted } from '../../../lib/plural.ts';
 import { askServer } from '../../../lib/server.ts';
 import { askDelivery, WAIT_MS } from '../order.ts';
 import { showTiles } from './tiles.ts';

@@ -1,9 +1,9 @@
 /** Who gets the order and where. The address book is not the list of customers who buy on debt. */
 import { make } from '../../../../lib/elements.ts';
+import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
 import { icon, key, markActive } from '../../../lib/parts.ts';
-import { counted } from '../../../lib/plural.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { draft } from './draft.ts';
 import { formatPhone } from './typed.ts';
