@@ -34,6 +34,16 @@ export function waiting<Item>(db: Store, kind: OutboxKind): Waiting<Item>[] {
   );
 }
 
+/** A sale made here gets its id with its upload. Before sent sales are removed, their waiting refunds take it over. */
+export function handSaleIdsToRefunds(db: Store): void {
+  run(
+    db,
+    `UPDATE outbox SET record = json_set(outbox.record, '$.original_sale_id', sales.server_sale_id) FROM sales
+     WHERE kind = 'refund' AND outbox.synced = 0 AND sales.server_sale_id IS NOT NULL
+       AND sales.local_number = iif(json_valid(outbox.record), outbox.record ->> 'original_receipt', NULL)`,
+  );
+}
+
 export function countWaiting(db: Store, kind: OutboxKind): number {
   const sql = 'SELECT count(*) AS count FROM outbox WHERE kind = ? AND synced = 0';
   return one<{ count: number }>(db, sql, kind)!.count;

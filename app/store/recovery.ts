@@ -57,6 +57,10 @@ function recover(file: string, damage: string): void {
     to.exec(
       `INSERT OR IGNORE INTO settings (key, value) SELECT 'catalogue', '"products_b"' FROM products_b LIMIT 1`,
     );
+    // The same for the two lists of members.
+    to.exec(
+      `INSERT OR IGNORE INTO settings (key, value) SELECT 'members', '"member_b"' FROM lists WHERE kind = 'member_b' LIMIT 1`,
+    );
     to.prepare(`INSERT OR REPLACE INTO settings (key, value) VALUES ('recovery', ?)`).run(
       JSON.stringify(note),
     );

@@ -377,6 +377,19 @@ test('old records go only once the server has them', () => {
   vi.useRealTimers();
 });
 
+test.each<[string, (db: Store) => unknown]>([
+  ['the closing of the shift', operations.clearSyncedSales],
+  ['its age', (db) => operations.cleanupOldSales(db, -1)],
+])('a refund that still waits keeps the id of its sale when that goes by %s', (_, cleanUp) => {
+  const db = testStore();
+  operations.saveSaleWithStock(db, sale());
+  const refund = { local_id: 'REF-1', original_receipt: 'OFF-1', items: [] };
+  operations.saveRefundWithStock(db, refund as never);
+  operations.markSaleSynced(db, FIRST, 77);
+  expect(cleanUp(db)).toMatchObject({ deleted: 1 });
+  expect(operations.getSendableRefunds(db)).toMatchObject([{ local_id: 'REF-1', original_sale_id: 77 }]);
+});
+
 test('logs are sent once, and do not count as unsent money', () => {
   const db = testStore();
   const entry = {

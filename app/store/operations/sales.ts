@@ -2,6 +2,7 @@ import type { IpcResult } from '../../records/result.ts';
 import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
 import { countDebt, countSale } from '../balances.ts';
 import { isId, sift, type Unusable, unusable } from '../odd-rows.ts';
+import { handSaleIdsToRefunds } from '../outbox.ts';
 import { readRecord } from '../record.ts';
 import { withRefundFacts } from '../refund-facts.ts';
 import { saleWords } from '../sale-words.ts';
@@ -164,6 +165,7 @@ function serverIdOf(sale: Record<string, unknown>): number {
 export function cleanupOldSales(db: Store, days: number): IpcResult & { deleted: number } {
   const oldest = Date.now() - days * 24 * 60 * 60 * 1000;
   return change(db, () => {
+    handSaleIdsToRefunds(db);
     const deleted = run(db, 'DELETE FROM sales WHERE synced = 1 AND created_ms < ?', oldest);
     run(db, 'DELETE FROM outbox WHERE synced = 1 AND created_ms < ?', oldest);
     return { success: true, deleted };
@@ -171,5 +173,8 @@ export function cleanupOldSales(db: Store, days: number): IpcResult & { deleted:
 }
 
 export function clearSyncedSales(db: Store): IpcResult & { deleted: number } {
-  return { success: true, deleted: change(db, () => run(db, 'DELETE FROM sales WHERE synced = 1')) };
+  return change(db, () => {
+    handSaleIdsToRefunds(db);
+    return { success: true, deleted: run(db, 'DELETE FROM sales WHERE synced = 1') };
+  });
 }
