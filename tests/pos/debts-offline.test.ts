@@ -36,3 +36,21 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
   ]);
   expect(till.errors).toEqual([]);
 });
+
+test('a repayment that the server’s page has sent without an answer is not taken again', async () => {
+  const list = { success: true, customers: [{ id: 5, name: 'Роза', current_debt: 900 }] };
+  const sent = { id: 5, amount: 900, path: '/api/customers/5/debt-payment', body: {}, store: 1 };
+  const till = await tills.open('offline', {
+    host: {
+      getOnlineStatus: { online: false },
+      getCustomersWithDebtOffline: list,
+      keepTerminalNotes: { success: true },
+      getTerminalNotes: { success: true, notes: [sent] },
+    },
+  });
+  await till.run('openDebtPaymentModal()');
+  for (const text of ['Роза', 'Под расчёт', 'ПОГАСИТЬ'])
+    await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
+  await expect.poll(async () => (await till.toasts()).join()).toContain('Второй раз деньги не берите');
+  expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
+});

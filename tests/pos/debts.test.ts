@@ -244,6 +244,41 @@ describe('a repayment', () => {
     ]);
   });
 
+  test('whose answer was lost stays with its shop’s data: no other shop gets it, and every page knows it', async () => {
+    const shops: Record<string, Record<string, object[]>> = { own: {}, other: {} };
+    let paired = shops.own!;
+    const host = {
+      keepTerminalNotes(name: string, notes: object[]) {
+        paired[name] = notes;
+        return { success: true };
+      },
+      getTerminalNotes: (name: string) => ({ success: true, notes: paired[name] ?? [] }),
+    };
+    const till = await openTill({ desktop: true, host });
+    const waiting = () => till.run('countUnsettledRepayments().then(({ waiting }) => waiting)');
+    async function comeBack(shop: string): Promise<void> {
+      paired = shops[shop]!;
+      await till.page.reload();
+      await till.until('currentShift?.id');
+      await till.spy('printDebtPaymentReceipt');
+    }
+    till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
+    await fillRepayment(till, BAKYT.name, '300');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Ошибка соединения');
+
+    await comeBack('other');
+    expect(await waiting()).toBe(0);
+
+    // The offline page shares no storage with the server's, and a power cut may empty that.
+    await till.run('localStorage.clear()');
+    await comeBack('own');
+    await expect.poll(waiting).toBe(1);
+    await hears(till, `Долг погашен: 300 ₸ (${BAKYT.name})`, 500);
+    expect(entries(till)).toEqual(['1 300 cash']);
+    await expect.poll(() => Object.values(paired).flat()).toEqual([]);
+  });
+
   test('that is retyped after a lost answer reports the sum that was booked, and the debt that is left', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });

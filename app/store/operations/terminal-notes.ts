@@ -3,7 +3,7 @@ import { change, getSetting, putSetting, type Store } from '../store.ts';
 
 type Lists = Record<string, Loose[]>;
 
-/** What a page knows of money on card terminals that is on no record yet. It must outlive a power cut. */
+/** What a page knows of money that is on no record yet, on a card terminal or in a request. It must outlive a power cut. */
 export function keepTerminalNotes(db: Store, name: string, notes: Loose[]): IpcResult {
   const keep = () =>
     putSetting(db, 'terminal_notes', { ...getSetting<Lists>(db, 'terminal_notes'), [name]: notes });

@@ -2,9 +2,9 @@
  * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
  * down before it leaves, and repeated word for word, token included, until the server says yes or no.
  */
-import { isRecord } from '../../../records/result.ts';
+import type { Loose } from '../../../records/result.ts';
+import { keptNotes } from './kept-notes.ts';
 import { askServer, type Reply } from './server.ts';
-import { readJson, writeJson } from './storage.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
@@ -25,24 +25,18 @@ export type Sent<Fields> = Reply<Fields> & {
 export function unansweredRequests<Own extends Note>(name: string, repeat?: (note: Own) => void) {
   const running = new Set<number>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  // One server may serve several stores, and another store's ids name other people.
-  const key = () => `${name}:${typeof POS_STORE_ID === 'undefined' ? 0 : POS_STORE_ID}`;
+  const kept = keptNotes(name, repeatLater);
   /** What this page has sent holds even where the storage can't be written. */
   const own = new Map<number, Own>();
 
-  function stored(): Own[] {
-    const notes = readJson(key());
-    return Array.isArray(notes) ? notes.filter((note) => isRecord(note) && note.path && note.body) : [];
-  }
-
+  const stored = () => kept.read().filter((note) => note.path && note.body) as unknown as Own[];
   const all = () => [...own.values(), ...stored().filter(({ id }) => !own.has(id))];
   const waiting = (id: number) => all().find((note) => note.id === id);
 
   function write(id: number, note: Own | null): void {
     if (note) own.set(id, note);
     else own.delete(id);
-    const notes = [...stored().filter((other) => other.id !== id), ...(note ? [note] : [])];
-    writeJson(key(), notes.length > 0 ? notes : null);
+    kept.change((notes) => [...notes.filter((other) => other.id !== id), ...(note ? [note as Loose] : [])]);
   }
 
   function repeatLater(): void {
