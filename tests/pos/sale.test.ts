@@ -566,6 +566,35 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
   expect(sent(till)[1]!.operation_id).toBe(first.operation_id);
 });
 
+test('an interrupted sale keeps its debtor and its held receipt, and leaves neither to the next', async () => {
+  const before = await openTill('online');
+  await before.run(`Object.assign(window, { _restoredPendingNumber: 'P-7', _restoredChainId: 'C-7',
+    selectedCustomerForDebt: { id: 4, name: 'Роза' }, paymentMethod: 'debt' }); completeSale()`);
+  const [kept] = (await before.hostCalls('keepSaleUnderWay'))[0]!;
+  const comeBack = async (edition: Edition, answer: ServerAnswer) => {
+    const till = await tills.open(edition, {
+      host: { ...saved, getSaleUnderWay: { success: true, kept } },
+      server: { [SALE]: answer, '/api/shift/current': { body: { shift } } },
+    });
+    await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
+    return till;
+  };
+  const link = { source_pending_receipt: 'P-7', source_chain_id: 'C-7' };
+
+  let till = await comeBack('offline', { body: accepted });
+  expect(await savedHere(till)).toMatchObject([{ ...link, customer_id: 4, debt_amount: 1500 }]);
+  expect(await till.run('[selectedCustomerForDebt, _restoredChainId]')).toEqual([null, null]);
+
+  // Refused and then paid in cash, it is still that held receipt, and nobody's debt.
+  till = await comeBack('online', { status: 400, body: { error: 'Лимит исчерпан' } });
+  await pay(till);
+  expect(sent(till)).toMatchObject([
+    { ...link, payment_method: 'debt', customer_id: 4 },
+    { ...link, payment_method: 'cash' },
+  ]);
+  expect(sent(till)[1]).not.toHaveProperty('customer_id');
+});
+
 test('nothing of one customer stays for the next, and only a sale on debt has a debtor', async () => {
   const till = await openTill('online', { lines: [line(1), line(2)] });
   const debtor = `selectedCustomerForDebt = { id: 4, name: 'Роза' }`;

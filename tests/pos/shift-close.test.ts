@@ -194,6 +194,24 @@ test('nothing is sold while the answer is awaited, even if the wizard was left',
   await till.until(`shiftReceiptModal.classList.contains('show')`);
 });
 
+test('a close that was left before its request went out does not overtake the next sale', async () => {
+  const till = await openCounted();
+  // On a weak line the last look at the held receipts takes seconds.
+  await till.run(`window.loadPendingReceipts = () => new Promise((resolve) => (window.answerHeld = resolve));
+    void (window.closing = closeShift())`);
+  await till.until('Boolean(window.answerHeld)');
+  await till.page.keyboard.press('Escape');
+  till.shop.misbehave({ path: '/api/pos/sale', fault: 'silence' });
+  await till.run(
+    `cart = [${JSON.stringify(line(1))}]; renderCart(); openPaymentModal(); void completeSale()`,
+  );
+  await till.run('answerHeld(); closing');
+  expect([till.sent(close, 'POST'), await till.run('[isProcessingSale, _shiftLockActive]')]).toEqual([
+    0,
+    [true, false],
+  ]);
+});
+
 test('a scan does not press the button that was pressed too early', async () => {
   const till = await openWizard({ settings: { pos_skip_salary_step: true } });
   await till.page.click('#closeShiftBtn');

@@ -6,6 +6,8 @@
 import { isDesktop } from '../../../lib/context.ts';
 import { find } from '../../../lib/dom.ts';
 import { askServer, isTimedOut } from '../../../lib/server.ts';
+import { refusedToLeave } from '../../../lib/way-out.ts';
+import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
@@ -50,6 +52,7 @@ async function attemptClose(): Promise<void> {
 }
 
 async function checkAndSend(): Promise<void> {
+  const wasOpen = isOpen('closeShiftModal');
   if (await isRefusedWithoutServer('close')) return;
   const unsent = await countUnsent();
   if (unsent.sales + unsent.refunds > 0) {
@@ -58,6 +61,8 @@ async function checkAndSend(): Promise<void> {
   }
   if (warnedOfUnsent(unsent)) return;
   await _flushPendingBeforeClose();
+  // That may take seconds. Who has left meanwhile may be selling again, and what was counted holds no more.
+  if ((wasOpen && !isOpen('closeShiftModal')) || refusedToLeave()) return;
   const held = window.pendingReceipts?.length ?? 0;
   if (held > 0) {
     openPendBlockModal(held, true);
