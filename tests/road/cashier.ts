@@ -4,8 +4,8 @@ import type { Shop } from '../../practice-shop/server.ts';
 /** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
   /** Not `waitForURL`: it gives up when the host turns a navigation of the page into another one. */
-  async function arriveAt(address: RegExp): Promise<void> {
-    const late = Date.now() + 30_000;
+  async function arriveAt(address: RegExp, withinMs = 30_000): Promise<void> {
+    const late = Date.now() + withinMs;
     while (!address.test(page.url())) {
       if (Date.now() > late) throw new Error(`The till stays at ${page.url()} and does not reach ${address}`);
       await page.waitForTimeout(50);
@@ -18,7 +18,8 @@ export function cashierAt(page: Page) {
     async pair(shop: Shop): Promise<void> {
       await page.getByText('Подключить по коду').click();
       await page.keyboard.type(shop.pairingCode());
-      await arriveAt(/select_cashier\.html$/);
+      // The whole catalogue comes down first, and a bench has a large one.
+      await arriveAt(/select_cashier\.html$/, 60_000);
     },
 
     async signIn(name = 'Айгерим Сулейменова', pin = '1111'): Promise<void> {
