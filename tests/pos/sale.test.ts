@@ -566,6 +566,19 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
   expect(sent(till)[1]!.operation_id).toBe(first.operation_id);
 });
 
+test('a sale that got no answer and that the disk refused stays kept, and is not parked under a new id', async () => {
+  const till = await openTill('online', {
+    answer: { status: 502, body: '<html>' },
+    host: { saveOfflineSale: { success: false, error: 'Нет места на диске' } },
+  });
+  await pay(till);
+  await till.run('closePaymentModal(); holdCurrentReceipt()');
+  expect((await till.toasts()).at(-1)).toContain('отложить его нельзя');
+  expect((await till.hostCalls('keepSaleUnderWay')).at(-1)).toMatchObject([
+    { isGivenUp: true, sale: { operation_id: sent(till)[0]!.operation_id } },
+  ]);
+});
+
 test('an interrupted sale keeps its debtor and its held receipt, and leaves neither to the next', async () => {
   const before = await openTill('online');
   await before.run(`Object.assign(window, { _restoredPendingNumber: 'P-7', _restoredChainId: 'C-7',

@@ -32,7 +32,7 @@ export async function sellHere(sale: Sale): Promise<void> {
 
 /**
  * Nobody knows whether the sale is recorded. The program keeps it under the same operation id, by which the server
- * will know it; a browser can only leave the receipt for another try, which sends that id again.
+ * will know it; a browser, or a disk that refuses, can only leave the receipt for another try with that id.
  */
 export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: unknown): Promise<void> {
   console.warn('[sale]', error);
@@ -46,10 +46,8 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
       return;
     }
     showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED : 'Ошибка сохранения оффлайн'), 'error');
-  } else {
-    keepGivenUp();
-    showToast(sale.force_ofd ? FISCAL_UNSENT : 'Ошибка сервера', 'error');
-  }
+  } else showToast(sale.force_ofd ? FISCAL_UNSENT : 'Ошибка сервера', 'error');
+  keepGivenUp();
   window._warnTerminalChargedNoSale?.();
 }
 

@@ -47,7 +47,7 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
 export const givenUpSale = () => (own?.isGivenUp ? own.sale : undefined);
 export const givenUpLines = () => (own?.isGivenUp ? own.lines : undefined);
 
-/** In a browser nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
+/** Nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
 export function keepGivenUp(kept = own): void {
   if (kept && !isLeft) write({ ...kept, isGivenUp: true });
 }
