@@ -1,5 +1,6 @@
 /** Models and their variants: from the server, or from the till where that is away. Nothing here throws. */
 import type { ArticleCard, ArticleSummary } from '../../../../records/product.ts';
+import { isCutOff } from '../../lib/context.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
 import type { Paging } from '../../lib/tiles.ts';
 
@@ -12,7 +13,7 @@ export function _vcLocalApi(): Window['DesktopBridge'] {
 }
 
 function _vcUseLocal(): boolean {
-  return Boolean(_vcLocalApi()) && (!isOnline || localSearchMode);
+  return Boolean(_vcLocalApi()) && (isCutOff() || localSearchMode);
 }
 
 export async function _vcArticlesCount(): Promise<number> {
