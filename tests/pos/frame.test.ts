@@ -86,3 +86,19 @@ test('offline the keys keep their places, the name is whole, and a notice covers
   expect(toast!.y).toBeGreaterThanOrEqual(keys!.y + keys!.height);
   expect(toast!.y + toast!.height).toBeLessThanOrEqual(totals!.y);
 });
+
+test('the help does not open under a question that stands above it', async () => {
+  const till = await tills.open('online');
+  await till.run(`reopenShiftModal.classList.add('show')`);
+  await till.press('F1');
+  expect(await till.page.locator('#hotkeysHelpModal.show').count()).toBe(0);
+});
+
+test('a double touch on "ДОСТАВКА" does not close the window whose cross comes up under the finger', async () => {
+  const till = await tills.open('online');
+  await till.run('loyaltyBtn.hidden = false; showDeliveryModal(); 0');
+  const cross = await box(till, '#deliveryModal .icon-x');
+  await till.press('Escape');
+  await till.page.mouse.dblclick(cross.x + cross.width / 2, cross.y + cross.height / 2);
+  expect(await till.openWindows()).toEqual(['deliveryModal']);
+});
