@@ -9,14 +9,13 @@ import { scrollCartToSelected } from './scroll.ts';
 
 /** A short flash tells the cashier which line has just counted a product. */
 export function flashCartRow(index: number): void {
+  // One at a time: under a quick scanner every fading row would be drawn anew, and the next line later.
+  for (const earlier of document.querySelectorAll('#cartItems > .flash')) earlier.classList.remove('flash');
   requestAnimationFrame(() => {
     const row = find('cartItems')?.children[index];
     if (!row) return;
-    if (row.classList.contains('flash')) {
-      row.classList.remove('flash');
-      // The animation starts anew only when the layout has seen the row without it.
-      row.getBoundingClientRect();
-    }
+    // The animation starts anew only when the layout has seen the row without it.
+    row.getBoundingClientRect();
     row.classList.add('flash');
     row.addEventListener('animationend', () => row.classList.remove('flash'), { once: true });
   });
