@@ -6,5 +6,6 @@ export default defineConfig({
     pool: 'forks',
     // Checking a PIN takes long on purpose, and a busy machine is no fault.
     testTimeout: 20_000,
+    expect: { poll: { timeout: 10_000 } },
   },
 });

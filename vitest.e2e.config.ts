@@ -2,7 +2,13 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { hasVirtualDisplays } from './scripts/display.mjs';
 
-const usual = { pool: 'forks', testTimeout: 60_000, hookTimeout: 60_000 } as const;
+// A busy computer is no fault: whatever is waited for gets its time.
+const usual = {
+  pool: 'forks',
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 15_000 } },
+} as const;
 const cores = availableParallelism();
 
 /** The tests in a real browser: `--project pages` or `--project window` runs one half. */

@@ -90,7 +90,7 @@ describe('the shop server', () => {
 
     shop = good();
     for (let votes = 0; votes < 3; votes++) await link.runConnProbe();
-    await vi.waitFor(() => expect(host.pushed('online-status-changed')[1]).toMatchObject({ online: true }));
+    await expect.poll(() => host.pushed('online-status-changed')[1]).toMatchObject({ online: true });
   });
 
   it('is left alone while the till is not bound to one', async () => {

@@ -128,7 +128,7 @@ describe('an end without an answer', () => {
       if (request.url === '/body') response.write('{"half":');
     });
     const pending = ['/', '/', '/body'].map((path) => http.httpRequest(url + path).catch((reason) => reason));
-    await vi.waitFor(() => expect(arrived).toBe(3));
+    await expect.poll(() => arrived).toBe(3);
     http.abortInflightRequests('переход в оффлайн');
     for (const error of await Promise.all(pending)) {
       expect(error.message).toBe('Request aborted (переход в оффлайн)');

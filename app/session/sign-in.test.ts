@@ -154,9 +154,9 @@ test('a sign-out without the server is made up for when it is back', async () =>
   await signIn();
   await shop.unplug();
   await till.handlers.logout();
-  await vi.waitFor(() =>
-    expect(console.log).toHaveBeenCalledWith('Сессия на сервере не завершена:', expect.any(String)),
-  );
+  await expect
+    .poll(() => console.log)
+    .toHaveBeenCalledWith('Сессия на сервере не завершена:', expect.any(String));
   await shop.plugIn();
   await till.host.session.checkSession();
   await sessionsBecome('ended');

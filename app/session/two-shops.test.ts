@@ -77,7 +77,7 @@ test('an upload that is under way when the shop changes marks nothing as sent in
 
   bakery.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'slow', delay: 300 });
   const upload = till.host.uploads.syncOfflineSales();
-  await vi.waitFor(() => expect(received(bakery)).toEqual(['OP-2']));
+  await expect.poll(() => received(bakery)).toEqual(['OP-2']);
   await pairWith(market);
   await upload;
   await new Promise((resolve) => setTimeout(resolve, 300));

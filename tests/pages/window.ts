@@ -66,7 +66,7 @@ export function localPages(): (name: string, host: Handlers, options?: Options) 
     const script = bridgeScript(Object.keys(host) as RequestName[]);
     if (!lateBridge) await page.addInitScript(script);
     // Time stands still until the test moves it, however slow the machine is.
-    await page.clock.install({ time: '2025-12-26T08:00:00Z' });
+    await page.clock.install({ time: '2025-12-26T07:00:00Z' });
     await page.clock.pauseAt('2025-12-26T08:00:01Z');
     await page.goto(pathToFileURL(join(folder, `${name}.html`)).href);
     if (lateBridge) await page.evaluate(script);

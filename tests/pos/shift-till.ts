@@ -8,6 +8,7 @@ import { createShop, type Shop } from '../../practice-shop/server.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
+import { answersIn, watchAnswers } from './answers.ts';
 import { Till } from './till.ts';
 
 export interface ShiftTillOptions {
@@ -123,6 +124,7 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
       const till = Object.assign(new ShiftTill(await context.newPage()), { shop, cashier });
       last = till;
       till.page.on('pageerror', (error) => till.errors.push(error.message));
+      await watchAnswers(till.page);
       await till.page.clock.install();
       await till.page.addInitScript(notes);
       if (desktop) await till.page.addInitScript(fakeHost);
@@ -132,6 +134,7 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
       }
       if (script) await till.page.addInitScript(script);
       await till.page.goto(`${shop.url}/pos`);
+      await answersIn(till.page);
       await till.page.clock.pauseAt(Date.now() + 2000);
       return till;
     },

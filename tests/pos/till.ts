@@ -11,6 +11,7 @@ import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
+import { answersIn, watchAnswers } from './answers.ts';
 
 export type Edition = 'offline' | 'online' | 'browser';
 
@@ -85,8 +86,9 @@ export class Till {
   }
 
   /** The page's time stands still between these calls, so no test depends on how busy the computer is. */
-  pass(ms: number): Promise<void> {
-    return this.page.clock.runFor(ms);
+  async pass(ms: number): Promise<void> {
+    await answersIn(this.page);
+    await this.page.clock.runFor(ms);
   }
 
   press(key: string): Promise<void> {
@@ -175,6 +177,7 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
   const till = new Till(page);
   page.on('pageerror', (error) => till.errors.push(error.message));
   const time = new Date(options.time ?? '2026-12-21T14:05:00');
+  await watchAnswers(page);
   await page.clock.install({ time });
   await page.addInitScript('window.calls = []; window.heard = {}; window.spied = [];');
   if (edition !== 'browser') await page.addInitScript(fakeHost(options));
@@ -186,6 +189,7 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
     await serve(till, folder, options);
     await page.goto(`${origin}/pos`);
   }
+  await answersIn(page);
   // On a busy computer the page may have taken longer than that.
   const now = await page.evaluate(() => Date.now());
   await page.clock.pauseAt(Math.max(time.getTime() + 5000, now + 1000));

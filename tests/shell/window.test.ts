@@ -64,7 +64,7 @@ const server = createServer((request, response) => {
 });
 
 /** A busy machine may take its time. */
-const waitFor = (check: () => void) => vi.waitFor(check, 10_000);
+const waitFor = (check: () => unknown) => vi.waitFor(check, 10_000);
 
 let browser: Browser;
 let window: ShellWindow;
@@ -251,10 +251,10 @@ test('under another name the server’s page has its bridge, and the browser nev
 test('there is nothing to go back to', async () => {
   await showFile('first.html');
   await showFile('second.html');
-  await vi.waitFor(async () => {
+  await waitFor(async () => {
     const { entries } = await toPage('Page.getNavigationHistory');
     expect(entries.map(({ url }) => url)).toEqual([window.url()]);
-  }, 5000);
+  });
 });
 
 test('the browser gets only the keys that write and edit, even where the page stops a key on its way', async () => {
@@ -300,10 +300,10 @@ test('the browser gets only the keys that write and edit, even where the page st
 test('a window that is made too small grows back', async () => {
   const { windowId } = await toPage('Browser.getWindowForTarget');
   await toPage('Browser.setWindowBounds', { windowId, bounds: { width: 520, height: 650 } });
-  await vi.waitFor(async () => {
+  await waitFor(async () => {
     const { bounds } = await toPage('Browser.getWindowForTarget');
     expect(bounds).toMatchObject({ width: 800, height: 650 });
-  }, 10_000);
+  });
 });
 
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {

@@ -187,7 +187,7 @@ describe('sales', () => {
     const first = till.uploads.syncOfflineSales();
     const second = await till.uploads.syncOfflineSales();
     expect(second).toEqual({ success: false, error: 'Синхронизация уже выполняется' });
-    await vi.waitFor(() => expect(till.asked).toHaveLength(1));
+    await expect.poll(() => till.asked).toHaveLength(1);
     till.http.abortInflightRequests('переход в оффлайн');
     expect(await first).toMatchObject({ success: false });
     expect(till.events()).toEqual([]);
@@ -285,7 +285,7 @@ test('a repayment that fails does not stop those behind it, going offline does',
   await till.database.saveOfflineDebtPayment({ ...payment, amount: 400, created_at: '2026-12-26T11:00:00Z' });
   till.answers['sync-debt-payment'] = new Promise(() => {});
   const cut = till.uploads.syncDebtPaymentsToServer();
-  await vi.waitFor(() => expect(till.asked).toHaveLength(4));
+  await expect.poll(() => till.asked).toHaveLength(4);
   till.http.abortInflightRequests('переход в оффлайн');
   expect(await cut).toMatchObject({ success: false, synced: 0, total: 2 });
   expect(till.asked).toHaveLength(4);

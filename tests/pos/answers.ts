@@ -1,0 +1,35 @@
+/**
+ * The page's time is moved by the test, but the shop answers in real time: on a busy computer a request would run
+ * into its timeout before it had even arrived. So the page's time waits for the answers that are on their way.
+ */
+import type { Page } from 'playwright-core';
+
+/** An answer that takes longer is held back on purpose, and is not waited for again. */
+const HELD_BACK_MS = 1500;
+
+/** Must come before the page's clock is installed, for it keeps a real timer. */
+export async function watchAnswers(page: Page): Promise<void> {
+  await page.addInitScript(`{
+    const [ask, later] = [fetch, setTimeout];
+    const awaited = new Set();
+    window.fetch = (...question) => {
+      const answer = ask(...question);
+      const end = new Promise((resolve) => {
+        later(resolve, ${HELD_BACK_MS});
+        answer.then((response) => response.clone().arrayBuffer()).then(resolve, resolve);
+      });
+      // One turn more: the page reads its own copy, and may ask the next question.
+      const read = end.then(() => new Promise((resolve) => later(resolve))).then(() => awaited.delete(read));
+      awaited.add(read);
+      return answer;
+    };
+    window.answersIn = async () => {
+      while (awaited.size > 0) await Promise.all(awaited);
+    };
+  }`);
+}
+
+export async function answersIn(page: Page): Promise<void> {
+  // A page that is being left waits for nothing.
+  await page.evaluate('answersIn()').catch(() => undefined);
+}
