@@ -33,14 +33,22 @@ async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
   });
   await pressBareKeys(page);
   const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
+  reportUnseen(scan);
   reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
   report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
   console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
   if (!hasCables) return;
   const cable = await scanByCable(page, codes, counter.scanner.scan);
+  reportUnseen(cable);
   reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
   report('cable to painted line, against a bare key', percentile(cable, 0.99), percentile(bare, 0.99), 1.5);
   console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
+}
+
+/** A line that the next one overtook before it was seen would be missing from the slowest. */
+function reportUnseen(times: number[]): void {
+  if (times.length < SCANS)
+    console.log(`✗ ${SCANS - times.length} of ${SCANS} lines were not seen before the next`);
 }
 
 async function scanAll(page: Page, codes: string[], scan: (code: string) => unknown): Promise<void> {

@@ -215,6 +215,7 @@ test('a close that was left before its request went out does not overtake the ne
 test('a scan does not press the button that was pressed too early', async () => {
   const till = await openWizard({ settings: { pos_skip_salary_step: true } });
   await till.page.click('#closeShiftBtn');
+  await till.until('said.length > 0');
   expect(await till.said()).toEqual(['Введите фактическую сумму наличных в кассе']);
   await till.page.keyboard.type('4870004110251');
   await till.page.keyboard.press('Enter');

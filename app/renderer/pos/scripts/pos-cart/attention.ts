@@ -1,25 +1,11 @@
 import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
-import { find } from '../../lib/dom.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';
+import { flashCartRow } from './flash.ts';
 import { scrollCartToSelected } from './scroll.ts';
-
-/** A short flash tells the cashier which line has just counted a product. */
-export function flashCartRow(index: number): void {
-  // One at a time: under a quick scanner every fading row would be drawn anew, and the next line later.
-  for (const earlier of document.querySelectorAll('#cartItems > .flash')) earlier.classList.remove('flash');
-  requestAnimationFrame(() => {
-    const row = find('cartItems')?.children[index];
-    if (!row) return;
-    // The animation starts anew only when the layout has seen the row without it.
-    row.getBoundingClientRect();
-    row.classList.add('flash');
-    row.addEventListener('animationend', () => row.classList.remove('flash'), { once: true });
-  });
-}
 
 /** The line whose weight is being asked, and those that came meanwhile: none may stay at its first kilogram. */
 let asked: CartLine | undefined;

@@ -4,7 +4,6 @@ import { wireScrolling } from './scroll.ts';
 export { _addBundleToCart, addToCart } from './add.ts';
 export {
   askWaitingWeights,
-  flashCartRow,
   focusWeightRowAndAskWeight,
   onQtyModalClosed,
   queueWeightQuestion,
@@ -12,6 +11,7 @@ export {
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
+export { flashCartRow } from './flash.ts';
 export { forgetLastSale, showLastSale } from './last-sale.ts';
 export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';
 export {

@@ -3,11 +3,17 @@ import { find, setShown } from '../../lib/dom.ts';
 
 const STEP_PX = 80;
 const REPEAT_MS = 150;
+const GLIDE_MS = 250;
 
+let scrolledAt = Number.NEGATIVE_INFINITY;
 let repetition: ReturnType<typeof setInterval> | undefined;
 
+/** Smoothly, unless lines come faster than the list glides: it would lag, and the newest would never be in view. */
 export function scrollCartToSelected(): void {
-  find('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+  const now = performance.now();
+  const behavior = now - scrolledAt < GLIDE_MS ? 'instant' : 'smooth';
+  scrolledAt = now;
+  find('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior, block: 'nearest' });
 }
 
 /** -1 up, 1 down */

@@ -8,8 +8,8 @@ import { typedPrice, typePrice } from '../../lib/typed-price.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { flashCartRow } from './attention.ts';
 import { renderCart } from './draw.ts';
+import { flashCartRow } from './flash.ts';
 import { getServiceFeePercent } from './sums.ts';
 
 let typed = '';

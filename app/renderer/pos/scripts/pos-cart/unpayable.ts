@@ -1,6 +1,6 @@
 import { sayWhy } from '../../lib/say-why.ts';
-import { flashCartRow } from './attention.ts';
 import { NO_PRICE_HINT } from './draw.ts';
+import { flashCartRow } from './flash.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { selectItem } from './selection.ts';
 import { isProblemLine } from './sums.ts';

@@ -2,8 +2,10 @@
  * Every key that is pressed on the page: scans, hotkeys and the keys of open windows. It loads first, since the
  * other scripts define their windows here, and so imports from none of them.
  */
+import { watchGathered } from './gather.ts';
 import { watchTouches } from './touch.ts';
 
+export { gatheredText, takeGathered } from './gather.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { handleNoFocusKeydownCapture } from './no-focus.ts';
@@ -21,3 +23,4 @@ export {
 export { isSecondTouch } from './touch.ts';
 
 watchTouches();
+watchGathered();

@@ -56,7 +56,7 @@ function _nfFlush(field: HTMLInputElement, triggerEnter: boolean): void {
   }
   // Typed by hand: it goes on where the field's text ends.
   field.value += text;
-  if (triggerEnter) pressEnter(field);
+  if (triggerEnter) pressEnter(field.value);
   else window.handleSearch?.(field.value);
 }
 

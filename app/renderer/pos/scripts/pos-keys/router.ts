@@ -6,6 +6,7 @@ import { dropFocus, takesText } from '../../lib/focus.ts';
 import { isCharacter, take } from '../../lib/keys.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { closeAll } from './escape.ts';
+import { gatherKey } from './gather.ts';
 import { hotkey, stepKey } from './hotkeys.ts';
 import { handleNoFocusKeydownCapture } from './no-focus.ts';
 import { typeNumber } from './number.ts';
@@ -17,6 +18,7 @@ import { forgetTouch } from './touch.ts';
 export function handleKeydown(event: KeyboardEvent): void {
   noteKey(event);
   forgetTouch();
+  if (gatherKey(event)) return;
   const open = openWindows();
   const upper = open.at(-1);
   if (open.some(({ id }) => rulesOf(id).keys === 'own')) keepInWindow(event);

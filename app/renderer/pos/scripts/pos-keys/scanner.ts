@@ -7,6 +7,7 @@ import { find, isVisible } from '../../lib/dom.ts';
 import { takesText } from '../../lib/focus.ts';
 import { isCharacter, take } from '../../lib/keys.ts';
 import { openWindows } from '../../lib/windows.ts';
+import { takeGathered } from './gather.ts';
 import { wayOf } from './registry.ts';
 import { keyRun, PAUSE_MS } from './run.ts';
 
@@ -69,9 +70,13 @@ export function searchScannedGoods(value: string, triggerEnter = true): void {
   if (!isVisible(field)) return;
   if (isDesktop() && openWindows().length === 0) field.focus();
   // The whole text: a stale tail must never join the code.
-  field.value = value;
-  if (triggerEnter) pressEnter(field);
-  else window.handleSearch?.(value);
+  takeGathered();
+  // A finished code is not shown first: its line would come one frame of the screen later.
+  if (triggerEnter) pressEnter(value);
+  else {
+    field.value = value;
+    window.handleSearch?.(value);
+  }
 }
 
 /** For codes that did not come from the keyboard. */
@@ -80,8 +85,8 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
   if (value) _deliverScannedValue(value, true, source);
 }
 
-export function pressEnter(field: HTMLInputElement): void {
-  window.handleSearchKeydown?.({ key: 'Enter', target: field, preventDefault() {} });
+export function pressEnter(value: string): void {
+  window.handleSearchKeydown?.({ key: 'Enter', target: { value }, preventDefault() {} });
 }
 
 /** One sign that is neither digit nor letter is a missed key, not a code. */

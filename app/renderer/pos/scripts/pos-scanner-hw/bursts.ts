@@ -1,7 +1,7 @@
 /** Knows a scan that was typed straight into the search field by its speed alone. */
 import { find } from '../../lib/dom.ts';
 import { isCharacter } from '../../lib/keys.ts';
-import { keyRun } from '../pos-keys/index.ts';
+import { gatheredText, keyRun } from '../pos-keys/index.ts';
 import { noteScanQuality, posScannerHwNote } from './notes.ts';
 import { BURST_GAP_MS } from './state.ts';
 import { rememberSpeed } from './status.ts';
@@ -18,7 +18,7 @@ export function watchBursts(): void {
   const field = find<HTMLInputElement>('searchInput');
   const hear = (event: KeyboardEvent) => {
     if (isCharacter(event)) wasTypedHere = true;
-    else if (event.key === 'Enter' && wasTypedHere) closeBurst(field!.value);
+    else if (event.key === 'Enter' && wasTypedHere) closeBurst(field!.value + gatheredText());
   };
   field?.addEventListener('keydown', hear, { capture: true });
 }

@@ -3,7 +3,9 @@ import { pause } from '../../../lib/pause.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { _clearPosSearchInput, type Entry, searchField, startTypedSearch } from './field.ts';
+import { takeGathered } from '../pos-keys/index.ts';
+import { lookAhead } from './ahead.ts';
+import { _clearPosSearchInput, type Entry, keepInField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { enteredText, noteKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
@@ -25,21 +27,31 @@ const lookups = new Set<Promise<void>>();
 let _lastScanCode = '';
 let _lastScanAt = 0;
 
-export function handleSearchKeydown(event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'target'>): void {
-  noteKey(event.key, searchField()?.value ?? '');
+/** A delivered code comes as the `target`'s text, without having been in the field. */
+export function handleSearchKeydown(event: {
+  key: string;
+  target: { value: string };
+  preventDefault(): void;
+}): void {
+  noteKey(event.key, event.target.value);
+  if (event.key.length === 1) lookAhead();
   // The payment window has an Enter of its own.
   if (event.key !== 'Enter' || isOpen('paymentModal')) return;
   event.preventDefault();
+  const text = event.target.value + takeGathered();
   startTypedSearch();
   // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
   if (openWindows().length > 0) dropFocus();
-  const query = digitsOf(enteredText(searchField()?.value ?? ''));
+  const query = digitsOf(enteredText(text));
   if (!query) return;
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
-  else lookUp({ query, scan: false });
+  else {
+    keepInField(text);
+    lookUp({ query, scan: false });
+  }
 }
 
 /** The barcode that a scanner typed through the Kazakh layout, all of it or its end; any other text as it is. */

@@ -61,6 +61,12 @@ export function _clearPosSearchInput(): void {
   emptyKeyboard();
 }
 
+/** A typed query stays in sight while it is looked up. */
+export function keepInField(text: string): void {
+  const field = searchField();
+  if (field && field.value !== text) field.value = text;
+}
+
 /** The × button. */
 export function clearProductSearch(): void {
   const field = searchField();

@@ -5,6 +5,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { askServer, type Reply, troubleOf } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
+import { askLocally } from './ahead.ts';
 import {
   _posLocalFallbackTimeout,
   _posScanServerFail,
@@ -104,7 +105,7 @@ export async function getProductsByIds(ids: number[], timeoutMs?: number): Promi
 }
 
 async function localProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
-  const answer = await window.DesktopBridge!.getProductByBarcodeOffline!(barcode);
+  const answer = await askLocally(barcode);
   return answer.success && answer.product ? _localProductToPos(answer.product, sticker) : null;
 }
 

@@ -8,6 +8,7 @@ import { track } from '../../lib/track.ts';
 import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
+import { isWholeBarcode } from './ahead.ts';
 import { _clearPosSearchInput, actFor, type Entry } from './field.ts';
 import { getProductByBarcode, searchProducts } from './lookup.ts';
 import { parseDataMatrix, register, trackMarkScanMiss } from './marks.ts';
@@ -36,10 +37,6 @@ async function findProducts(text: string): Promise<Product[]> {
   if (exact) return [exact];
   const fitting = await searchProducts(text);
   return isWholeBarcode(text) ? fitting.filter((product) => !isPartOf(product.barcode, text)) : fitting;
-}
-
-function isWholeBarcode(text: string): boolean {
-  return /^(\d{8}|\d{12,14})$/.test(text);
 }
 
 /** A short barcode also stands inside longer ones of other goods; with nothing but zeros around it is the same. */
