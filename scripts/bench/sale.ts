@@ -17,6 +17,8 @@ const FIRST_ID = 10_000;
  * screen. The program is killed in the moment of the last one, and every sale must be on the disk.
  */
 async function benchSale({ shop, machine, till, page }: Workplace): Promise<void> {
+  // No printer stands here, and its error notices would fill the screen. The bench of printing sells with one.
+  await page.locator('#autoPrintToggle[aria-pressed="true"]').click();
   await shop.unplug();
   await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
   await page.evaluate(stopwatch);
