@@ -6,7 +6,9 @@
 import { enableCompileCache, flushCompileCache } from 'node:module';
 import { join } from 'node:path';
 
-enableCompileCache(join(import.meta.dirname, '../build/host-cache'));
+// The database's thread and the print helper find it in the environment.
+process.env.NODE_COMPILE_CACHE = join(import.meta.dirname, '../build/host-cache');
+enableCompileCache();
 await import('./main.ts');
 // Else it is written at a regular end only, and many a till is simply switched off.
 flushCompileCache();

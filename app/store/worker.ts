@@ -1,3 +1,4 @@
+import { flushCompileCache } from 'node:module';
 import { parentPort, workerData } from 'node:worker_threads';
 import { errorText } from '../records/result.ts';
 import type { FromWorker, ToWorker } from './messages.ts';
@@ -56,3 +57,6 @@ try {
 } catch (error) {
   tell({ type: 'init-error', error: errorText(error) });
 }
+
+// For the next start, like the host's own files.
+flushCompileCache();
