@@ -201,6 +201,21 @@ test('the arrows scroll a long receipt while they are held', async () => {
   expect(await till.isShown('cartScrollDown')).toBe(false);
 });
 
+test('under a quick scanner the newest line is in view at once; it alone flashes, and not for long', async () => {
+  const till = await openTill();
+  const flashing = () =>
+    till.run(`[...cartItems.querySelectorAll('.flash .cart-name')].map((name) => name.textContent)`);
+  await till.run(`window.hiddenPart = () =>
+    cartItems.lastElementChild.getBoundingClientRect().bottom - cartItems.getBoundingClientRect().bottom`);
+  for (let id = 1; id <= 20; id++) {
+    expect(await till.run(`addToCart(${JSON.stringify(product(id))}); hiddenPart()`)).toBeLessThan(1);
+    await till.pass(100);
+  }
+  expect(await flashing()).toEqual(['Товар 20']);
+  await till.pass(600);
+  expect(await flashing()).toEqual([]);
+});
+
 test('a product joins its line, or becomes a new one', async () => {
   const till = await openTill();
   await till.run(`receivedAmount.textContent = '500'`);

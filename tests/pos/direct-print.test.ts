@@ -189,7 +189,7 @@ test("a scan that falls into a field is no part of the printer's address or tabl
     await till.scan(code, pause);
   }
   expect(await stored(till)).toMatchObject({ host: '10.0.0.77', codepage: 46 });
-  expect([(await till.spied()).length, await till.value('searchInput')]).toEqual([2, '4870002001079']);
+  expect((await till.spied()).map(([, code]) => code)).toEqual(['ART-000123', '4870002001079']);
 
   await till.page.fill('#escposHost', '');
   await till.type('192.168.0.9');

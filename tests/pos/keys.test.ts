@@ -38,7 +38,7 @@ test('"+" and "-" change the selected line, but stay characters while something 
   expect(await till.spied('increaseQuantity')).toHaveLength(1);
   expect(await till.spied('decreaseQuantity')).toHaveLength(1);
   await till.run(`searchInput.value = 'сок'`);
-  await till.press('-');
+  await till.type('-');
   expect(await till.value('searchInput')).toBe('сок-');
   expect(await till.spied('decreaseQuantity')).toHaveLength(1);
 });

@@ -145,11 +145,58 @@ test('the next code is typed while the last one is looked up, and stays whole', 
   await till.type('4870', 5);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
   expect(await cartOf(till)).toEqual([['Чай', 1]]);
+  await till.pass(100);
   expect(await till.value('searchInput')).toBe('4870');
   await till.scan('004110268');
   await till.run('answerLocal(null)');
   await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
   expect(await till.hostCalls('searchProductsOffline')).toContainEqual(['4870004110268']);
+});
+
+test('keys at a scanner’s speed reach the field whole and in order, whatever ends them', async () => {
+  const till = await offline();
+  const endings: [string, () => Promise<unknown>, string][] = [
+    ['a pause', () => till.pass(100), 'Ab-12'],
+    ['Backspace', () => till.press('Backspace'), 'Ab-1'],
+    ['the cursor’s key', () => till.press('Home').then(() => till.type('xy', 5)), 'xyAb-12'],
+    ['the focus leaving', () => till.run('searchInput.blur()'), 'Ab-12'],
+  ];
+  for (const [ending, end, text] of endings) {
+    await till.run('clearProductSearch()');
+    await till.pass(1000);
+    await till.type('Ab-12', 5);
+    await end();
+    expect(await till.value('searchInput'), ending).toBe(text);
+  }
+});
+
+test('a long code is typed into the field a few times, not key by key, and its beginning is not searched', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
+  await till.run(`window.inputs = 0; searchInput.addEventListener('input', () => inputs++)`);
+  const long = 'Long-Code/'.repeat(10);
+  await till.scan(long);
+  const searched = async () => (await till.hostCalls('searchProductsOffline')).flat() as string[];
+  await expect.poll(async () => (await searched()).filter((text) => long.startsWith(text))).toEqual([long]);
+  expect(await till.run('inputs')).toBeLessThan(10);
+});
+
+test('a whole barcode is asked for before its Enter, and only that code gets the answer, only at once', async () => {
+  const till = await offline();
+  await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
+    spied.push(code);
+    return { success: true, product: { id: spied.length, name: code, barcode: code, price: 5, unit: 'шт.' } };
+  }`);
+  const [milk, short] = ['4870004110250', '96385074'];
+  await till.type(milk, 5);
+  expect(await till.spied()).toEqual([milk]);
+  await till.press('Enter');
+  // Its first eight digits are a barcode of their own.
+  await till.scan(`${short}55`);
+  await till.type(short, 5);
+  await till.pass(150);
+  await till.press('Enter');
+  expect(await till.spied()).toEqual([milk, short, `${short}55`, short, short]);
+  expect(await cartOf(till)).toEqual([milk, `${short}55`, short].map((name) => [name, 1]));
 });
 
 test('a scan behind a text that was typed is the code alone', async () => {
