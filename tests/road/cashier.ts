@@ -1,5 +1,10 @@
 import type { Page } from 'playwright-core';
+import { pause } from '../../app/pause.ts';
 import type { Shop } from '../../practice-shop/server.ts';
+
+/** The same code any sooner is an echo to the till; no hand is so quick, but a test can be. */
+const AGAIN_MS = 120;
+let lastScan = { code: '', at: 0 };
 
 /** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
@@ -35,8 +40,10 @@ export function cashierAt(page: Page) {
     /** The scanner is a keyboard that types a code in a breath. */
     async scan(...codes: string[]): Promise<void> {
       for (const code of codes) {
+        if (code === lastScan.code) await pause(Math.max(0, lastScan.at + AGAIN_MS - Date.now()));
         await page.keyboard.type(code);
         await page.keyboard.press('Enter');
+        lastScan = { code, at: Date.now() };
       }
     },
 
