@@ -12,7 +12,7 @@ export function setText(id: string, text: string | number): void {
 
 export function setShown(id: string, shown: boolean): void {
   const element = find(id);
-  if (element) element.hidden = !shown;
+  element?.toggleAttribute('hidden', !shown);
 }
 
 /** A grey key tells its reason when it is touched. */

@@ -113,8 +113,11 @@ export function liveSearch(): void {
 }
 
 export function updateKeyboardPreview(): void {
+  const preview = find('keyboardPreview');
+  // Every scan empties it, and a change that nobody sees would take the frame that its line needs.
+  if (!preview || preview.firstElementChild?.textContent === keyboardValue) return;
   const caret = make('span', { className: 'vkp-caret' });
-  find('keyboardPreview')?.replaceChildren(make('div', { className: 'vkp-line' }, keyboardValue, caret));
+  preview.replaceChildren(make('div', { className: 'vkp-line' }, keyboardValue, caret));
 }
 
 export function setKeyboardSize(size: string): void {
