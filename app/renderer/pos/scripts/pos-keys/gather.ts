@@ -45,6 +45,8 @@ export function takeGathered(): string {
 }
 
 export function watchGathered(): void {
+  // A character may come without a key: the separator in a marking code, for one.
+  searchField()?.addEventListener('beforeinput', typeGathered);
   searchField()?.addEventListener('blur', typeGathered);
   document.addEventListener('pointerdown', typeGathered, { capture: true });
 }
