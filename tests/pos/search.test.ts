@@ -159,7 +159,15 @@ test('keys at a scanner’s speed reach the field whole and in order, whatever e
     ['a pause', () => till.pass(100), 'Ab-12'],
     ['Backspace', () => till.press('Backspace'), 'Ab-1'],
     ['the cursor’s key', () => till.press('Home').then(() => till.type('xy', 5)), 'xyAb-12'],
-    ['a character without a key', () => till.page.keyboard.insertText('\u001d'), 'Ab-12\u001d'],
+    [
+      'a character without a key',
+      () =>
+        till.page.keyboard
+          .insertText('\u001d')
+          .then(() => till.type('93', 20))
+          .then(() => till.pass(100)),
+      'Ab-12\u001d93',
+    ],
     ['the focus leaving', () => till.run('searchInput.blur()'), 'Ab-12'],
   ];
   for (const [ending, end, text] of endings) {

@@ -45,10 +45,16 @@ export function takeGathered(): string {
 }
 
 export function watchGathered(): void {
-  // A character may come without a key: the separator in a marking code, for one.
-  searchField()?.addEventListener('beforeinput', typeGathered);
+  searchField()?.addEventListener('beforeinput', gatherInput);
   searchField()?.addEventListener('blur', typeGathered);
   document.addEventListener('pointerdown', typeGathered, { capture: true });
+}
+
+/** A character may come without a key, as the separator in a marking code does. It must not overtake the others. */
+function gatherInput(input: InputEvent): void {
+  if (!gathered || input.inputType !== 'insertText') return;
+  gathered += input.data ?? '';
+  input.preventDefault();
 }
 
 /** Text that the field has begun, and that no trap or window has a claim on. */
