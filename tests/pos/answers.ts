@@ -7,6 +7,23 @@ import type { Page } from 'playwright-core';
 /** An answer that takes longer is held back on purpose, and is not waited for again. */
 const HELD_BACK_MS = 1500;
 
+/** The moments after loading in which a page asks its first questions. */
+const FIRST_STEPS_MS = [0, 100, 100];
+
+/** Opens a page whose time stands still from its first moment: it starts alike on a quick computer and a busy one. */
+export async function openInOwnTime(page: Page, url: string, time: number, thenMs: number): Promise<void> {
+  await page.clock.install({ time: time - 60_000 });
+  await page.clock.pauseAt(time);
+  await page.goto(url);
+  for (const step of FIRST_STEPS_MS) {
+    await answersIn(page);
+    await page.clock.runFor(step);
+  }
+  await answersIn(page);
+  await page.clock.pauseAt(time + thenMs);
+  await answersIn(page);
+}
+
 /** Must come before the page's clock is installed, for it keeps a real timer. */
 export async function watchAnswers(page: Page): Promise<void> {
   await page.addInitScript(`{

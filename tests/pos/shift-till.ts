@@ -8,7 +8,7 @@ import { createShop, type Shop } from '../../practice-shop/server.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
-import { answersIn, watchAnswers } from './answers.ts';
+import { openInOwnTime, watchAnswers } from './answers.ts';
 import { Till } from './till.ts';
 
 export interface ShiftTillOptions {
@@ -125,7 +125,6 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
       last = till;
       till.page.on('pageerror', (error) => till.errors.push(error.message));
       await watchAnswers(till.page);
-      await till.page.clock.install();
       await till.page.addInitScript(notes);
       if (desktop) await till.page.addInitScript(fakeHost);
       for (const [name, answer] of desktop ? Object.entries(host) : []) {
@@ -133,9 +132,7 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
         await till.page.addInitScript(`DesktopBridge.${name} = (...args) => host_${name}(...args)`);
       }
       if (script) await till.page.addInitScript(script);
-      await till.page.goto(`${shop.url}/pos`);
-      await answersIn(till.page);
-      await till.page.clock.pauseAt(Date.now() + 2000);
+      await openInOwnTime(till.page, `${shop.url}/pos`, Date.now(), 2000);
       return till;
     },
     async stop() {

@@ -11,7 +11,7 @@ import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
-import { answersIn, watchAnswers } from './answers.ts';
+import { answersIn, openInOwnTime, watchAnswers } from './answers.ts';
 
 export type Edition = 'offline' | 'online' | 'browser';
 
@@ -176,23 +176,14 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
   const page = await context.newPage();
   const till = new Till(page);
   page.on('pageerror', (error) => till.errors.push(error.message));
-  const time = new Date(options.time ?? '2026-12-21T14:05:00');
   await watchAnswers(page);
-  await page.clock.install({ time });
   await page.addInitScript('window.calls = []; window.heard = {}; window.spied = [];');
   if (edition !== 'browser') await page.addInitScript(fakeHost(options));
   if (options.before) await page.addInitScript(options.before);
 
-  if (edition === 'offline') {
-    await page.goto(`file://${join(folder, 'pos_offline.html')}`);
-  } else {
-    await serve(till, folder, options);
-    await page.goto(`${origin}/pos`);
-  }
-  await answersIn(page);
-  // On a busy computer the page may have taken longer than that.
-  const now = await page.evaluate(() => Date.now());
-  await page.clock.pauseAt(Math.max(time.getTime() + 5000, now + 1000));
+  if (edition !== 'offline') await serve(till, folder, options);
+  const url = edition === 'offline' ? `file://${join(folder, 'pos_offline.html')}` : `${origin}/pos`;
+  await openInOwnTime(page, url, Date.parse(options.time ?? '2026-12-21T14:05:00'), 5000);
   return till;
 }
 
