@@ -44,7 +44,8 @@ test('a browser asks the server itself', async () => {
   expect(await till.run('isOnline')).toBe(true);
   status = 503;
   const answered = till.page.waitForResponse('**/api/health');
-  await till.pass(30_000);
+  // It asks half a minute after its start. Any further, and its patience would end before the answer.
+  await till.pass(26_000);
   await answered;
   await expect.poll(() => header(till)).toEqual(['оффлайн', '', 'offline']);
 });
