@@ -1,10 +1,12 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { hasVirtualDisplays } from './scripts/display.mjs';
+import { nodeSettings } from './tests/node-settings.ts';
 
 // A busy computer is no fault: whatever is waited for gets its time.
 const usual = {
   pool: 'forks',
+  ...nodeSettings,
   testTimeout: 120_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 15_000 } },
