@@ -208,6 +208,19 @@ test('a whole barcode is asked for before its Enter, and only that code gets the
   expect(await cartOf(till)).toEqual([milk, `${short}55`, short].map((name) => [name, 1]));
 });
 
+test.each([
+  ['goes', true, false],
+  ['comes back', false, true],
+])('a code stays whole when the page’s focus %s in its middle', async (_, before, after) => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  await till.run(`void (document.hasFocus = () => ${before})`);
+  await till.type(code.slice(0, 5), 5);
+  await till.run(`void (document.hasFocus = () => ${after})`);
+  await till.scan(code.slice(5));
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([[code]]);
+  expect(await till.value('searchInput')).toBe('');
+});
+
 test('a scan behind a text that was typed is the code alone', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   for (const typed of ['milk', '12']) {

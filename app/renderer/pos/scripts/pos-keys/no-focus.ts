@@ -38,7 +38,9 @@ export function handleNoFocusKeydownCapture(event: KeyboardEvent): boolean {
 
 /** The search field, while it holds a cursor that receives nothing. */
 function _nfActive(event: KeyboardEvent): HTMLInputElement | null {
-  if (!isDesktop() || document.hasFocus() || event.ctrlKey || event.altKey || event.metaKey) return null;
+  // A code that began here ends here, even when the focus has come back in its middle.
+  const isDeaf = !document.hasFocus() || _nfBuffer !== '';
+  if (!isDesktop() || !isDeaf || event.ctrlKey || event.altKey || event.metaKey) return null;
   const field = find<HTMLInputElement>('searchInput');
   const ready = isVisible(field) && document.activeElement === field && !_scannerBuffer;
   return ready ? field : null;
@@ -50,8 +52,11 @@ function _nfFlush(field: HTMLInputElement, triggerEnter: boolean): void {
   _nfBuffer = '';
   if (!text) return;
   _nfRequestHeal();
-  if (text.length >= NF_SCAN_MIN_LENGTH && keyRun().perKey <= NF_SCAN_MAX_MS_PER_CHAR) {
-    _deliverScannedValue(text, triggerEnter, 'keyboard+nofocus');
+  const run = keyRun();
+  // When the focus went in the middle of a code, the field has its beginning.
+  const code = run.text.endsWith(text) ? run.text : text;
+  if (code.length >= NF_SCAN_MIN_LENGTH && run.perKey <= NF_SCAN_MAX_MS_PER_CHAR) {
+    _deliverScannedValue(code, triggerEnter, 'keyboard+nofocus');
     return;
   }
   // Typed by hand: it goes on where the field's text ends.
