@@ -10,7 +10,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
-import { findBrowser } from '../app/shell/browser.ts';
+import { runBrowser } from '../app/shell/browser.ts';
 import { openCounter } from '../practice-shop/counter/counter.ts';
 import { USUAL_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
 import { connectTerminals } from '../practice-shop/counter/terminals/connect.ts';
@@ -89,21 +89,16 @@ async function tellTillItsShop(url: string): Promise<boolean> {
 
 /** Before the till's window, so that the till gets the keyboard. The browser ends with its pipe, so with us. */
 function showCounter(): void {
-  const switches = [
+  runBrowser([
     `--app=${counter.url}?beside=${COUNTER_WIDTH}`,
     `--user-data-dir=${join(home, 'counter')}`,
-    '--remote-debugging-pipe',
     '--lang=ru',
     '--test-type',
     '--no-first-run',
     '--hide-crash-restore-bubble',
     '--password-store=basic',
-    '--disable-background-networking',
-    '--disable-component-update',
     '--disable-features=Translate',
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-  ];
-  spawn(findBrowser(), switches, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  ]);
 }
 
 function startTill(): ChildProcess {

@@ -1,3 +1,13 @@
+import { pathToFileURL } from 'node:url';
+
+/**
+ * A local page's address as the browser writes it, for the two are compared: whoever starts the till may name its
+ * drive by a small letter, the browser never does.
+ */
+export function fileAddress(path: string): string {
+  return pathToFileURL(path).href.replace(/(?<=^file:\/{3})[a-z](?=:)/, (drive) => drive.toUpperCase());
+}
+
 /** The path of an address, or the empty text: ids in queries and folder names must not look like pages. */
 function pathOf(address: string): string {
   return URL.parse(address)?.pathname ?? '';

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { basename, delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devtools.ts';
 
@@ -35,19 +35,40 @@ export function findBrowser(env = process.env): string {
   throw new Error('Chromium or Edge is not installed (TORVEL_BROWSER can name its program file)');
 }
 
+/** Else a browser that an administrator starts on Windows starts itself once more, and that one has no pipe. */
+export const STARTS_ONCE = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
+
+/** For every browser that is started here, with a window or without. */
+const ALWAYS = [
+  ...STARTS_ONCE,
+  '--remote-debugging-pipe',
+  '--disable-background-networking',
+  '--disable-component-update',
+  // The browser refuses to start as root inside its sandbox; everybody else keeps it.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+];
+
+/** Starts the installed browser, which ends with its pipe and so with this process. */
+export function runBrowser(switches: string[], program = findBrowser()): Browser {
+  const child = spawn(program, [...ALWAYS, ...switches], {
+    stdio: ['ignore', 'ignore', process.env.TORVEL_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+  });
+  // Whoever speaks with it learns from the closed pipe that it could not start.
+  child.on('error', () => {});
+  return {
+    process: child,
+    tools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
+  };
+}
+
 /** A till has no tabs, no translation bar and no background service of a browser vendor. */
 const SWITCHES = [
-  '--remote-debugging-pipe',
-  // Full screen without the browser's words on how to leave it.
-  '--kiosk',
   '--lang=ru',
   '--no-first-run',
   '--no-default-browser-check',
   '--test-type',
   '--noerrdialogs',
   '--hide-crash-restore-bubble',
-  '--disable-background-networking',
-  '--disable-component-update',
   '--disable-sync',
   '--disable-default-apps',
   '--disable-extensions',
@@ -80,20 +101,32 @@ function prepareProfile(profile: string): void {
   writeFileSync(file, JSON.stringify(PREFERENCES));
 }
 
+/**
+ * Full screen without the browser's words on how to leave it. Edge takes the same switch for a guest's session, and
+ * would forget at each start what the pages have stored; there the words stand for some seconds.
+ */
+export function fullScreenSwitch(program: string): string {
+  return /edge/i.test(basename(program)) ? '--start-fullscreen' : '--kiosk';
+}
+
 /** Starts the browser with one window, full-screen and bare, that shows `page`. */
 export function startBrowser(profile: string, page: string, extra: string[] = []): Browser {
   prepareProfile(profile);
-  const switches = [...SWITCHES, `--user-data-dir=${profile}`, `--app=${page}`, ...extra];
-  // The browser refuses to start as root inside its sandbox; everybody else keeps it.
-  if (process.getuid?.() === 0) switches.push('--no-sandbox');
+  const program = findBrowser();
+  const switches = [...SWITCHES, fullScreenSwitch(program), `--user-data-dir=${profile}`, `--app=${page}`];
   if (process.env.TORVEL_DEBUG_PORT) {
     switches.push(`--remote-debugging-port=${process.env.TORVEL_DEBUG_PORT}`);
   }
-  const child = spawn(findBrowser(), switches, {
-    stdio: ['ignore', 'ignore', process.env.TORVEL_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
-  });
-  return {
-    process: child,
-    tools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
-  };
+  return runBrowser([...switches, ...extra], program);
+}
+
+/** By the mark that a running browser leaves in its profile. Only Windows takes it away when the browser is killed. */
+export function isProfileInUse(profile: string): boolean {
+  if (process.platform === 'win32') return existsSync(join(profile, 'lockfile'));
+  try {
+    const [pid] = readlinkSync(join(profile, 'SingletonLock')).split('-').slice(-1);
+    return process.kill(Number(pid), 0);
+  } catch {
+    return false;
+  }
 }

@@ -1,15 +1,19 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { pause } from '../pause.ts';
-import { type Browser, startBrowser } from './browser.ts';
+import { errorText } from '../records/result.ts';
+import { fileAddress } from './addresses.ts';
+import { type Browser, isProfileInUse, startBrowser } from './browser.ts';
 import { becomeOnlyCopy } from './only-copy.ts';
 import type { ShellPrinting } from './printing/printing.ts';
 import type { Shell, WindowStart } from './shell.ts';
 
 /** How long the browser of a copy that was killed or restarted may take to end. */
 const OLD_BROWSER_MS = 15_000;
+/** How long our own may take to write down what its pages have stored. */
+const CLOSE_BROWSER_MS = 2000;
 
 /** Where this machine's till keeps its settings and its database; `TORVEL_USERDATA` moves it. */
 export function userDataFolder(env = process.env): string {
@@ -22,7 +26,9 @@ export function userDataFolder(env = process.env): string {
 export async function openShell(userDataPath: string): Promise<Shell | null> {
   const secondCopy: (() => void)[] = [];
   const quitting: (() => 'hold' | 'go')[] = [];
+  const profile = join(userDataPath, 'browser');
   let begun: { browser: Browser; start: WindowStart } | null = null;
+  let browserClosed: Promise<void> | undefined;
   let startAgain = false;
   let loadedPrinting: Promise<ShellPrinting> | undefined;
 
@@ -32,8 +38,15 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   });
   if (!first) return null;
 
-  function exit(code: number): void {
-    begun?.browser.process.kill();
+  /** Killed, it would lose what a page stored in its last seconds. The time counts from the first call. */
+  function closeBrowser(): Promise<void> {
+    begun?.browser.tools.send('Browser.close').catch(() => {});
+    browserClosed ??= endOf(begun?.browser.process, CLOSE_BROWSER_MS);
+    return browserClosed;
+  }
+
+  async function exit(code: number): Promise<void> {
+    await closeBrowser();
     if (!startAgain) process.exit(code);
     // A program that started this one and lives as long as it does starts the next copy, too.
     if (process.send) process.send('relaunch', () => process.exit(code));
@@ -45,8 +58,11 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
 
   function beginWindow(start: WindowStart): void {
     const extra = start.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
-    const browser = startBrowser(join(userDataPath, 'browser'), pathToFileURL(start.firstPage).href, extra);
-    begun = { browser, start };
+    try {
+      begun = { browser: startBrowser(profile, fileAddress(start.firstPage), extra), start };
+    } catch (error) {
+      endWithout(errorText(error));
+    }
   }
 
   /** Loaded at the first print: the window waits for all that this file imports. */
@@ -66,15 +82,23 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     async openWindow(options) {
       const { bindWindow } = await import('./window.ts');
       const giveUpAt = Date.now() + OLD_BROWSER_MS;
+      let wasFree = false;
       for (;;) {
         if (!begun) throw new Error('No window was begun');
         const { browser, start } = begun;
         try {
           return await bindWindow(browser, options);
         } catch (error) {
-          // The old browser still holds the profile: a new one ends at once without a window of its own.
-          browser.process.kill();
-          if (Date.now() > giveUpAt) throw error;
+          await endOf(browser.process, 1000);
+          // While an old browser still holds the profile, a new one ends at once without a window of its own.
+          const isFree = !isProfileInUse(profile);
+          if ((isFree && wasFree) || Date.now() > giveUpAt) {
+            const { spawnfile, exitCode } = browser.process;
+            endWithout(
+              `${spawnfile}: ${errorText(error)} (exit code ${exitCode}; TORVEL_BROWSER_LOG=1 shows more)`,
+            );
+          }
+          wasFree = isFree;
           await pause(250);
           beginWindow(start);
         }
@@ -82,6 +106,8 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     },
 
     quit() {
+      // What a page says last still finds the host at work.
+      void closeBrowser();
       const held = quitting.map((listener) => listener()).includes('hold');
       if (!held) exit(0);
     },
@@ -92,6 +118,19 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     },
     onSecondCopy: (listener) => void secondCopy.push(listener),
   };
+}
+
+/** Leaves a browser some time to end by itself. */
+async function endOf(browser: ChildProcess | undefined, ms: number): Promise<void> {
+  if (browser?.exitCode !== null || browser.signalCode) return;
+  await Promise.race([once(browser, 'exit').catch(() => {}), pause(ms)]);
+  browser.kill();
+}
+
+/** Whoever sets a till up reads one line, and not where in the program it was noticed. */
+function endWithout(reason: string): never {
+  console.error('The till has no window.', reason);
+  process.exit(1);
 }
 
 function startNextCopy(): void {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { bridgeScript } from '../bridge/page-script.ts';
+import { fileAddress } from './addresses.ts';
 import { startBrowser } from './browser.ts';
 import { takeLock } from './instance.ts';
 import { pageFile, pageFolders } from './page-files.ts';
@@ -15,7 +15,7 @@ export async function showHangNotice(userDataPath: string, endHolder: () => void
   // Who gets no answer starts the till again and again: one of them waits, and that is enough.
   if (!(await takeLock(profile))) process.exit(0);
 
-  const browser = startBrowser(profile, pathToFileURL(pageFile(userDataPath, 'not_answering')).href);
+  const browser = startBrowser(profile, fileAddress(pageFile(userDataPath, 'not_answering')));
   let isNeeded = true;
   function close(): void {
     isNeeded = false;

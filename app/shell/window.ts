@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
-import { pathToFileURL } from 'node:url';
 import { pause } from '../pause.ts';
+import { fileAddress } from './addresses.ts';
 import { watchBrokenPages } from './broken-page.ts';
 import type { Browser } from './browser.ts';
 import type { Command, Order, Params } from './devtools.ts';
@@ -40,7 +40,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   let server: string | null = null;
 
   const isServer = (url: string) => isSameServer(url, server);
-  const folders = options.pageFolders.map((folder) => `${pathToFileURL(folder).href}/`);
+  const folders = options.pageFolders.map((folder) => `${fileAddress(folder)}/`);
   const mayOpen = (url: string) => isServer(url) || folders.some((folder) => url.startsWith(folder));
 
   const state = watchWindowState({ tools, targetId, emit, bringToFront });
@@ -120,7 +120,7 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   }
 
   function load(target: { file: string } | { url: string }): void {
-    const url = 'file' in target ? pathToFileURL(target.file) : URL.parse(target.url);
+    const url = URL.parse('file' in target ? fileAddress(target.file) : target.url);
     if (!url) return;
     if (url.protocol !== 'file:') server = url.origin;
     void order('Page.navigate', { url: navigation.begin(url.href) });

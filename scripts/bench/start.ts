@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 import { pause } from '../../app/pause.ts';
-import { findBrowser } from '../../app/shell/browser.ts';
+import { findBrowser, STARTS_ONCE } from '../../app/shell/browser.ts';
 import { median, report } from './report.ts';
 
 const root = resolve(import.meta.dirname, '../..');
@@ -16,12 +16,12 @@ async function benchStart(): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const bareProfile = join(home, 'bare');
   const page = pathToFileURL(join(root, 'build/renderer/setup.html')).href;
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+  const always = [...STARTS_ONCE, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
   const bare: number[] = [];
   const till: number[] = [];
   // The first round of each fills its profile and the system's caches; it does not count.
   for (let round = 0; round <= ROUNDS; round++) {
-    const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...asRoot];
+    const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...always];
     const bareMs = await firstPaint(findBrowser(), [...bareArgs, '--remote-debugging-port=0'], bareProfile);
     const tillMs = await firstPaint(process.execPath, ['app/start.mjs'], join(home, 'browser'), {
       TORVEL_USERDATA: home,

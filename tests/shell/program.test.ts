@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { startTill, windowOf } from '../till.ts';
@@ -14,6 +15,9 @@ async function windowState(page: Page): Promise<string> {
   const { bounds } = await tools.send('Browser.getWindowForTarget');
   return bounds.windowState!;
 }
+
+/** The others can halt a process, so that it hangs. */
+const testWithHalts = test.skipIf(process.platform === 'win32');
 
 const waitFor = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 100 });
 
@@ -30,7 +34,7 @@ test('a second copy ends by itself and brings back the window that the cashier m
   await waitFor(async () => expect(await windowState(place.page)).toBe('fullscreen'));
 });
 
-test('a killed till starts again at once, though its browser is slow to end', async () => {
+testWithHalts('a killed till starts again at once, though its browser is slow to end', async () => {
   const tools = await place.page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await tools.send('SystemInfo.getProcessInfo');
   const old = processInfo.find(({ type }) => type === 'browser')!.id;
@@ -41,31 +45,48 @@ test('a killed till starts again at once, though its browser is slow to end', as
   await place.page.getByText('Настройка подключения').waitFor();
 });
 
-test('a second start beside a copy that hangs says so, and takes its place when asked to', async () => {
-  const hanging = place.till.process;
-  const killed = once(hanging, 'exit');
-  hanging.kill('SIGSTOP');
-  const second = startTill(place.machine);
-  try {
-    const notice = await windowOf(place.machine.userDataPath, undefined, 'browser-notice');
-    await notice.getByText('Касса уже запущена, но не отвечает').waitFor();
-    await notice.waitForFunction('window.DesktopBridge');
-    await notice.getByRole('button', { name: 'Перезапустить кассу' }).click();
-    expect(await killed).toEqual([null, 'SIGKILL']);
-    await waitFor(async () => expect(notice.isClosed()).toBe(true));
-  } finally {
-    hanging.kill('SIGKILL');
-  }
-  place.till = await second;
-  await place.page.getByText('Настройка подключения').waitFor();
-});
+testWithHalts(
+  'a second start beside a copy that hangs says so, and takes its place when asked to',
+  async () => {
+    const hanging = place.till.process;
+    const killed = once(hanging, 'exit');
+    hanging.kill('SIGSTOP');
+    const second = startTill(place.machine);
+    try {
+      const notice = await windowOf(place.machine.userDataPath, undefined, 'browser-notice');
+      await notice.getByText('Касса уже запущена, но не отвечает').waitFor();
+      await notice.waitForFunction('window.DesktopBridge');
+      await notice.getByRole('button', { name: 'Перезапустить кассу' }).click();
+      expect(await killed).toEqual([null, 'SIGKILL']);
+      await waitFor(async () => expect(notice.isClosed()).toBe(true));
+    } finally {
+      hanging.kill('SIGKILL');
+    }
+    place.till = await second;
+    await place.page.getByText('Настройка подключения').waitFor();
+  },
+);
 
-test('a restart ends the program and opens it anew', async () => {
+test('a restart opens the program anew, with what its page stored in its last moment', async () => {
   rmSync(join(place.machine.userDataPath, 'browser', 'DevToolsActivePort'));
   const ended = once(place.till.process, 'exit');
-  await place.page.evaluate('void DesktopBridge.restartApp()').catch(() => {});
+  const last = `localStorage.setItem('last', 'word'); void DesktopBridge.restartApp()`;
+  await place.page.evaluate(last).catch(() => {});
   expect(await ended).toEqual([0, null]);
   const page = await windowOf(place.machine.userDataPath);
   await page.getByText('Настройка подключения').waitFor();
+  expect(await page.evaluate(`localStorage.getItem('last')`)).toBe('word');
   await page.close();
+});
+
+test('a browser that ends at once costs no wait, and is told in one line', async () => {
+  const userDataPath = join(place.machine.userDataPath, 'other');
+  // Like a browser without its libraries: it runs, and refuses.
+  const env = { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_BROWSER: process.execPath };
+  const till = spawn(process.execPath, ['app/start.mjs'], { env, stdio: ['ignore', 'ignore', 'pipe'] });
+  const started = performance.now();
+  const [said, [code]] = await Promise.all([text(till.stderr), once(till, 'exit')]);
+  expect(said).toMatch(/^The till has no window\. .+exit code 9.+\n$/);
+  expect(code).toBe(1);
+  expect(performance.now() - started).toBeLessThan(10_000);
 });
