@@ -2,6 +2,7 @@ import http from 'node:http';
 import https from 'node:https';
 import type { SecureContext } from 'node:tls';
 import { followRedirect, type Hop } from './redirect.ts';
+import { withSystemRoots } from './system-roots.ts';
 
 const MAX_REDIRECTS = 20;
 
@@ -24,7 +25,11 @@ export interface Sending {
  *
  *     const body = await text(await send(request, { signal: AbortSignal.timeout(5000) }));
  */
-export function send(
+export function send(request: Hop, sending: Sending): Promise<http.IncomingMessage> {
+  return withSystemRoots(() => sendOnce(request, sending));
+}
+
+function sendOnce(
   request: Hop,
   { signal, anyCertificate, identity }: Sending,
 ): Promise<http.IncomingMessage> {
