@@ -188,7 +188,11 @@ describe('the token', () => {
 
   test('counts as empty where it can not be revealed; the other settings stay and pairing works again', async () => {
     await saveTwice({ ...defaultConfig, ...paired, cash_register_name: 'Касса 1' });
-    rmSync(join(folder, 'token.key'));
+    rmSync(join(folder, 'token.key'), { force: true });
+    // Windows keeps the key itself.
+    for (const name of ['config.json', 'config.json.bak']) {
+      writeFileSync(join(folder, name), read(name).replace(/protected:.{40}/, 'protected:'));
+    }
     const store = await openStore();
     expect(store.load()).toMatchObject({ token: '', cash_register_name: 'Касса 1' });
     expect(store.isConfigured()).toBe(false);
@@ -203,7 +207,7 @@ test('a reset stays a reset, and says so when it could not be done', async () =>
   store.save({ ...defaultConfig, ...paired });
   expect(store.clear()).toBe(true);
   expect(store.load()).toEqual(defaultConfig);
-  expect(Object.keys(snapshot())).toEqual(['token.key']);
+  expect(Object.keys(snapshot()).filter((name) => name !== 'token.key')).toEqual([]);
 
   store.save({ ...defaultConfig, ...paired });
   mkdirSync(join(folder, 'config.json.bak'));
