@@ -79,14 +79,19 @@ test('a restart opens the program anew, with what its page stored in its last mo
   await page.close();
 });
 
-test('a browser that ends at once costs no wait, and is told in one line', async () => {
-  const userDataPath = join(place.machine.userDataPath, 'other');
-  // Like a browser without its libraries: it runs, and refuses.
-  const env = { ...process.env, TORVEL_USERDATA: userDataPath, TORVEL_BROWSER: process.execPath };
+test('a browser that ends at once is tried twice, and then told in one line', async () => {
+  const env = {
+    ...process.env,
+    TORVEL_USERDATA: join(place.machine.userDataPath, 'other'),
+    // Like a browser without its libraries: it runs, and refuses.
+    TORVEL_BROWSER: process.execPath,
+    TORVEL_BROWSER_LOG: '1',
+  };
   const till = spawn(process.execPath, ['app/start.mjs'], { env, stdio: ['ignore', 'ignore', 'pipe'] });
-  const started = performance.now();
   const [said, [code]] = await Promise.all([text(till.stderr), once(till, 'exit')]);
-  expect(said).toMatch(/^The till has no window\. .+exit code 9.+\n$/);
+  const lines = said.trimEnd().split(/\r?\n/);
+  expect(lines.pop()).toMatch(/^The till has no window\. .+exit code 9/);
+  expect(lines.filter((line) => line.includes('bad option: --app='))).toHaveLength(2);
+  expect(lines.filter((line) => !line.includes('bad option'))).toEqual([]);
   expect(code).toBe(1);
-  expect(performance.now() - started).toBeLessThan(10_000);
 });
