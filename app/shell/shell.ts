@@ -16,7 +16,7 @@ export interface Shell extends ShellPrinting {
   /** Asks everybody who listens to `onQuit`; the first one that answers "hold" keeps the program alive. */
   quit(): void;
   onQuit(listener: () => 'hold' | 'go'): void;
-  /** Ends the process at once; nobody is asked. */
+  /** Ends the process; nobody is asked, but the browser may first write down what its pages have stored. */
   exit(code: number): void;
   /** Starts the program again, with the same command line, once this process has ended. */
   relaunch(): void;
