@@ -186,6 +186,7 @@ test('a second start brings the window back, and opens the till anew once this o
 test('the window remembers whether it fills the screen, tells its page so, and zooms', async () => {
   await start();
   expect(till.seen.options?.windowed).toBeNull();
+  expect(till.pushed('fullscreen-changed')).toEqual([true]);
   till.tell('full-screen-key');
   expect(till.seen.isFullScreen).toBe(false);
   expect(till.pushed('fullscreen-changed').at(-1)).toBe(false);
@@ -206,15 +207,20 @@ test('the window remembers whether it fills the screen, tells its page so, and z
 
 test('the till takes the focus after each page and each print, unless the cashier has minimised it', async () => {
   await start();
-  for (const moment of [() => till.tell('load-finished'), () => till.ask('print-receipt', { html: 'Чек' })]) {
+  const moments = {
+    'the first page': () => {},
+    'another page': () => till.tell('load-finished'),
+    'a print': () => till.ask('print-receipt', { html: 'Чек' }),
+  };
+  for (const [name, moment] of Object.entries(moments)) {
     Object.assign(till.seen, { focused: 0, pageHasFocus: false });
     await moment();
     await pass(50);
-    expect(till.seen.focused).toBeGreaterThan(0);
+    expect(till.seen.focused, name).toBeGreaterThan(0);
     // The page inside may lose it again by itself.
     till.seen.pageHasFocus = false;
     await pass(6000);
-    expect(till.seen.pageHasFocus).toBe(true);
+    expect(till.seen.pageHasFocus, name).toBe(true);
   }
 
   await till.ask('minimize-window');
@@ -226,20 +232,28 @@ test('the till takes the focus after each page and each print, unless the cashie
 test('the support learns how long the till was without the focus, and why', async () => {
   await start();
   till.seen.url = `${shop.url}/pos`;
-  const away = async (ms: number) => {
+  const told = () => till.pushed('pos-debug-event').map((event) => [event.event_type, event.details]);
+  async function away(ms: number) {
+    const before = told().length;
     till.tell('blur');
     await pass(ms);
     till.seen.isMinimized = false;
     till.tell('focus');
-    return till
-      .pushed('pos-debug-event')
-      .slice(-2)
-      .map((event) => [event.event_type, event.details]);
-  };
-  expect((await away(2000)).at(-1)).toEqual(['pos.window.focus_lost', { bucket: 'lt3s', page: 'online' }]);
+    return told().slice(before);
+  }
+  expect(await away(2000)).toEqual([['pos.window.focus_lost', { bucket: 'lt3s', page: 'online' }]]);
   await till.ask('minimize-window');
   expect(await away(12_000)).toEqual([
     ['pos.window.minimized', { via: 'focus', fullscreen: true, bucket: '10to60s' }],
     ['pos.window.focus_lost', { bucket: 'gt10s', page: 'online', cause: 'minimize' }],
   ]);
+  const printer = Promise.withResolvers<void>();
+  till.seen.printing = printer.promise;
+  const print = till.ask('print-receipt', { html: 'Чек' });
+  expect(await away(5000)).toEqual([
+    ['pos.window.focus_lost', { bucket: '3to10s', page: 'online', cause: 'print' }],
+  ]);
+  printer.resolve();
+  await print;
+  expect(told().at(-1)).toMatchObject(['pos.print.result', { success: true, focus_lost: true }]);
 });

@@ -1,6 +1,7 @@
 /** Looking at what the practice printer has printed. */
 import { writeFileSync } from 'node:fs';
 import jsqr from 'jsqr';
+import type { Page } from 'playwright-core';
 import type { Picture } from '../app/printing/picture.ts';
 import { pngOf } from '../practice-shop/counter/printer/pictures.ts';
 
@@ -20,3 +21,88 @@ export function qrCodeOn(paper: Picture, lastRows = 1200): string | undefined {
 }
 
 export const savePaper = (paper: Picture, file: string) => writeFileSync(file, pngOf(paper));
+
+type Ink = [x: number, y: number][];
+/** The size (1 or 2) and the weight in which a letter can stand on a paper that was drawn dot by dot. */
+const LOOKS = [1, 2].flatMap((size) => [400, 700].map((weight) => ({ size, weight })));
+/** The room of a letter of size 1. */
+const CELL = { width: 12, height: 26, baseline: 20 };
+
+/** The letters of these words in the receipts' font, as dots, for each of the looks. */
+export async function drawLetters(page: Page, words: string[]): Promise<Map<string, Ink[]>> {
+  const letters = [...new Set(words.join(''))];
+  const drawn = await page.evaluate(
+    ({ letters, looks, cell }) =>
+      JSON.stringify(
+        looks.map(({ size, weight }) => {
+          // Each has a free cell on both sides.
+          const step = 3 * cell.width * size;
+          const [width, height] = [letters.length * step, cell.height * size];
+          const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+          pen.font = `${weight} ${cell.baseline}px WKReceiptMono`;
+          pen.fillStyle = '#fff';
+          pen.fillRect(0, 0, width, height);
+          pen.fillStyle = '#000';
+          pen.scale(size, size);
+          for (const [at, letter] of letters.entries()) {
+            pen.fillText(letter, (at * 3 + 1) * cell.width, cell.baseline);
+          }
+          const { data } = pen.getImageData(0, 0, width, height);
+          const ink: Ink[] = letters.map(() => []);
+          for (let at = 0; at < width * height; at++) {
+            const x = at % width;
+            if (data[at * 4]! < 150)
+              ink[Math.floor(x / step)]!.push([(x % step) - step / 3, Math.floor(at / width)]);
+          }
+          return ink;
+        }),
+      ),
+    { letters, looks: LOOKS, cell: CELL },
+  );
+  const looks: Ink[][] = JSON.parse(drawn);
+  return new Map(letters.map((letter, at) => [letter, looks.map((ink) => ink[at]!)]));
+}
+
+/** The words that don't stand on the paper, read from its top to its end. What was read once is taken off it. */
+export function missingOn(paper: Picture, words: string[], letters: Map<string, Ink[]>): string[] {
+  const { width, height } = paper;
+  const dots = Uint8Array.from({ length: width * height }, (_, at) =>
+    Number(isBlack(paper, at % width, Math.floor(at / width))),
+  );
+  let line = 0;
+
+  /** A word has a free cell on both sides, so none is a part of a longer one. */
+  function looksOf(word: string) {
+    return LOOKS.map(({ size }, look) => ({
+      wide: (word.length + 2) * CELL.width * size,
+      high: CELL.height * size,
+      ink: [...word].flatMap((letter, at) =>
+        letters.get(letter)![look]!.map(([x, y]) => y * width + x + (at + 1) * CELL.width * size),
+      ),
+    }));
+  }
+
+  function stands({ wide, high, ink }: ReturnType<typeof looksOf>[number], from: number): boolean {
+    if (!ink.every((at) => dots[from + at])) return false;
+    let black = 0;
+    for (let y = 0; y < high; y++) for (let x = 0; x < wide; x++) black += dots[from + y * width + x]!;
+    return black === ink.length;
+  }
+
+  function read(word: string): boolean {
+    const looks = looksOf(word);
+    // A large sum and the small words before it have one baseline, not one top.
+    for (let top = Math.max(0, line - CELL.height); top < height; top++) {
+      for (const look of looks) {
+        for (let from = top * width; from + look.wide <= (top + 1) * width; from++) {
+          if (!stands(look, from)) continue;
+          for (const at of look.ink) dots[from + at] = 0;
+          line = top;
+          return true;
+        }
+      }
+    }
+    return false;
+  }
+  return words.filter((word) => !read(word));
+}

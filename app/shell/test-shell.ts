@@ -17,6 +17,8 @@ export function createTestShell(userDataPath: string) {
     zoom: 1,
     /** How often the program gave itself the focus. */
     focused: 0,
+    /** A printer takes its time until this is settled. */
+    printing: null as Promise<unknown> | null,
     /** Documents that went to the printer. */
     printed: [] as string[],
     /** When the process ended, by `Date.now()`; a test looks what was done by then. */
@@ -80,6 +82,7 @@ export function createTestShell(userDataPath: string) {
     onSecondCopy: (listener) => void secondCopy.push(listener),
     listPrinters: async () => [],
     async printDocument({ html }) {
+      await seen.printing;
       seen.printed.push(html);
     },
   } satisfies Shell;

@@ -1,8 +1,10 @@
 /** The page's side of printing past the driver: which way a paper takes, its dots, and the window's block. */
 import { expect, test } from 'vitest';
 import type { EscposSettings } from '../../app/printing/escpos/records.ts';
+import { inkColumns } from '../../app/printing/picture.ts';
+import type { Line } from '../../app/receipts/blocks.ts';
 import { readEscpos } from '../../practice-shop/counter/printer/escpos.ts';
-import { isBlack, qrCodeOn } from '../paper.ts';
+import { drawLetters, isBlack, missingOn, qrCodeOn } from '../paper.ts';
 import type { Edition, Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -11,10 +13,10 @@ const tills = useTills();
 const asText = { modeChosen: true, enabled: true };
 const asRaster = { modeChosen: true, enabled: true, raster: true };
 const sale = JSON.stringify({ receipt_number: '10009', payment_method: 'cash', total: 560, items: [] });
+const own = { printer_name: 'XP-58', paper_width: 58, auto_print: true, adopted_at: '2026-01-01' };
 const printers = ['XP-58', 'POS58', 'HP LaserJet'].map((name) => ({ name, displayName: name }));
 
 async function open(settings: EscposSettings, host: TillOptions['host'] = {}, edition: Edition = 'online') {
-  const own = { printer_name: 'XP-58', paper_width: 58, auto_print: true, adopted_at: '2026-01-01' };
   const till = await tills.open(edition, {
     host: {
       'print.getConfig': own,
@@ -109,6 +111,98 @@ test('blocks are drawn by their fields, in bands that a cheap printer takes', as
   expect([code.rows, qrCodeOn(code.paper)]).toEqual([(21 + 8) * 8, 'Қазақ']);
   const tooLarge = await draw([{ t: 'qr', v: 'a'.repeat(1200) }, { t: 'sep' }]);
   expect([tooLarge.rows, tooLarge.bytes.includes('a'.repeat(1200))]).toEqual([26, true]);
+});
+
+const bread = {
+  name: 'Қант «Ақ»',
+  barcode: '2700001',
+  quantity: 0.352,
+  price: 6900,
+  total: 2428.8,
+  unit: 'кг.',
+};
+const fiscal = { check_number: '148', ticket_url: 'https://ofd.example/c?i=1', unique_number: 'SWK1' };
+const bonuses = { name: 'Ерлан', card_code: '29004821', bonus_spent: 58.8, bonus_accrued: 94, balance: 700 };
+/** Each paper: who prints it, and who says what stands on it. */
+const papers: [print: string, doc: string, ...given: unknown[]][] = [
+  [
+    'autoPrintReceipt',
+    'escposSaleDoc',
+    {
+      receipt_number: '10482',
+      items: [bread, { name: 'Нан', quantity: 3, price: 180, total: 540, unit: 'шт.' }],
+      payment_method: 'mixed',
+      total_amount: 5600,
+      cash_amount: 4100,
+      card_amount: 1500,
+      change_amount: 400,
+      discount_amount: 200,
+      service_fee_amount: 150,
+      service_fee_percent: 10,
+      delivery_cost: 1000,
+      loyalty: bonuses,
+      fiscal,
+    },
+  ],
+  [
+    'printRefundReceipt',
+    'escposRefundDoc',
+    { refund_id: 318, total: 540, items: [bread], reason: 'Брак', fiscal },
+  ],
+  ['printDebtPaymentReceipt', 'escposDebtDoc', { amount: 5000, change: 200, customer_name: 'Болат' }],
+  [
+    'printDeliveryReceipt',
+    'escposDeliveryDoc',
+    {
+      items: [bread],
+      total_amount: 3428.8,
+      delivery_cost: 1000,
+      delivery_address: 'Абая, 1',
+      receipt_number: 9,
+    },
+  ],
+  [
+    'printXReport',
+    'escposXReportDoc',
+    { sales: { count: 3, total: 500, cash: 400, debt: 100 }, cash: { expected_cash: 387 } },
+  ],
+  [
+    'printShiftClose',
+    'escposShiftCloseDoc',
+    {
+      sales_count: 12,
+      total_sales: 101_500,
+      sales_cash: 60_000,
+      expected_cash: 53_500,
+      closing_cash: 52_000,
+      cash_difference: -1500,
+    },
+    { cashierName: 'Айгерим', registerName: 'Касса 1' },
+  ],
+];
+
+test.each([
+  [58, 384],
+  [80, 576],
+] as const)('on %i mm every word and sum of every paper stands on its dots', async (paper_width, dots) => {
+  const till = await open(asRaster, { 'print.getConfig': { ...own, paper_width } });
+  for (const [at, [print, doc, ...given]] of papers.entries()) {
+    const args = JSON.stringify(given).slice(1, -1);
+    await till.run(`${print}(${args})`);
+    await expect.poll(() => sent(till, 'escpos.raw'), print).toHaveLength(at + 1);
+    const bytes = bytesOf((await sent(till, 'escpos.raw'))[at]!);
+    const paper = readEscpos(bytes, paper_width).papers[0]!;
+
+    const lines = await till.run<Line[]>(`${doc}(${args})`);
+    const texts = lines.flatMap((line) =>
+      line.t === 'row' ? [line.l, line.r] : line.t === 'text' ? line.v : [],
+    );
+    const words = texts.join(' ').trim().split(/\s+/);
+    expect(words.length, print).toBeGreaterThan(20);
+    expect(missingOn(paper, words, await drawLetters(till.page, words)), print).toEqual([]);
+    const { from, to } = inkColumns(paper);
+    expect(to - from, print).toBe(dots);
+  }
 });
 
 const census = {
@@ -207,6 +301,17 @@ test('diagnostic prints say what went where, also on an older host', async () =>
   );
   expect(await stored(till)).toEqual(before);
   expect(await after('escposPrintChineseProbe()')).toMatch(/ленту · отправлено \d+ байт \(spooler\)$/);
+  expect(await after('escposPrintProbe()')).toMatch(/^Пробный лист отправлен · отправлено \d+ байт/);
+  const [, , probe] = await sent(till, 'escpos.raw');
+  expect(readEscpos(bytesOf(probe!), 58).papers[0]!.text).toContain('RAW OK');
+  expect(await after('escposPrintDump()')).toMatch(/^Дамп таблиц отправлен/);
+  expect(await sent(till, 'escpos.codepageDump')).toMatchObject([{ printerName: 'XP-58', from: 0, to: 47 }]);
+  await till.run('testPrintReceipt()');
+  expect(await till.toasts()).toContain('Тестовый чек отправлен напрямую: табл. 17, шрифт B');
+  const [test] = await sent(till, 'escpos.printDoc');
+  expect(test).toMatchObject({ printerName: 'XP-58', font: 1, codepage: 17 });
+  expect(test!.doc).toContainEqual({ t: 'row', l: 'БАРЛЫҒЫ/ИТОГО:', r: '3\u00a0258,80', bold: true });
+
   await till.run("hostAnswers['escpos.codepageDump'] = { success: false }");
   expect(await after('escposPrintDump()')).toBe('Ошибка: неизвестная ошибка');
   expect(await till.toasts()).toContain('Дамп 48 таблиц — около 106 см ленты');

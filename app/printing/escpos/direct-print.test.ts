@@ -53,6 +53,10 @@ test('a job of the queue is watched, one over the network is not, and both come 
   expect(await printer.paper(1)).toMatchObject({ text: ['Кант ?Ак?'], isCut: true });
   expect(await handlers['escpos:probe'](overNetwork())).toMatchObject({ success: true, job: 0, missing: [] });
   expect((await printer.paper(2)).text![0]).toBe('RAW OK');
+  expect(await handlers['escpos:codepage-dump']({ ...overNetwork(), from: 7, to: 7 })).toMatchObject({
+    success: true,
+  });
+  expect((await printer.paper(3)).text).toContain('80:А Б В Г Д Е Ж З И Й К Л М Н О П ');
   expect(watch.mock.calls).toEqual([['escpos', printer.name, 1, 0]]);
   expect([told.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
 });
