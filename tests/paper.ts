@@ -31,34 +31,27 @@ const CELL = { width: 12, height: 26, baseline: 20 };
 /** The letters of these words in the receipts' font, as dots, for each of the looks. */
 export async function drawLetters(page: Page, words: string[]): Promise<Map<string, Ink[]>> {
   const letters = [...new Set(words.join(''))];
-  const drawn = await page.evaluate(
-    ({ letters, looks, cell }) =>
-      JSON.stringify(
-        looks.map(({ size, weight }) => {
-          // Each has a free cell on both sides.
-          const step = 3 * cell.width * size;
-          const [width, height] = [letters.length * step, cell.height * size];
-          const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
-          pen.font = `${weight} ${cell.baseline}px WKReceiptMono`;
-          pen.fillStyle = '#fff';
-          pen.fillRect(0, 0, width, height);
-          pen.fillStyle = '#000';
-          pen.scale(size, size);
-          for (const [at, letter] of letters.entries()) {
-            pen.fillText(letter, (at * 3 + 1) * cell.width, cell.baseline);
-          }
-          const { data } = pen.getImageData(0, 0, width, height);
-          const ink: Ink[] = letters.map(() => []);
-          for (let at = 0; at < width * height; at++) {
-            const x = at % width;
-            if (data[at * 4]! < 150)
-              ink[Math.floor(x / step)]!.push([(x % step) - step / 3, Math.floor(at / width)]);
-          }
-          return ink;
-        }),
-      ),
-    { letters, looks: LOOKS, cell: CELL },
-  );
+  // Each letter has a free cell on both sides.
+  const drawn =
+    await page.evaluate<string>(`JSON.stringify(${JSON.stringify(LOOKS)}.map(({ size, weight }) => {
+    const letters = ${JSON.stringify(letters)};
+    const step = 3 * ${CELL.width} * size;
+    const [width, height] = [letters.length * step, ${CELL.height} * size];
+    const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+    pen.font = weight + ' ${CELL.baseline}px WKReceiptMono';
+    pen.fillStyle = '#fff';
+    pen.fillRect(0, 0, width, height);
+    pen.fillStyle = '#000';
+    pen.scale(size, size);
+    letters.forEach((letter, at) => pen.fillText(letter, (at * 3 + 1) * ${CELL.width}, ${CELL.baseline}));
+    const { data } = pen.getImageData(0, 0, width, height);
+    const ink = letters.map(() => []);
+    for (let at = 0; at < width * height; at++) {
+      const x = at % width;
+      if (data[at * 4] < 150) ink[Math.floor(x / step)].push([(x % step) - step / 3, Math.floor(at / width)]);
+    }
+    return ink;
+  }))`);
   const looks: Ink[][] = JSON.parse(drawn);
   return new Map(letters.map((letter, at) => [letter, looks.map((ink) => ink[at]!)]));
 }

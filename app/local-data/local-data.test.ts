@@ -190,6 +190,11 @@ test('without the server only the owner of the till signs in, with his own PIN',
   const shift = { cashier_id: 8, cashier_name: 'Данияр', cash_register_id: 3, opened_at: null };
   await host.database.openLocalShift(shift);
   expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([false, true]);
+
+  // The end of a shift frees the till for whoever comes next.
+  await till.ask('clear-last-online-cashier');
+  await till.ask('close-local-shift');
+  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([true, true]);
 });
 
 test('a pull goes by the real link, also while the page is forced offline', async () => {

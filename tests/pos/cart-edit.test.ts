@@ -36,6 +36,9 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
     [{ quantity: 0.05, unit: 'кг' }, 0.15, 0.001],
     [{ mark_code: 'A' }, 1, 1, pack],
     [{ mark_code: 'A', unit: 'л' }, 1.1, 0.9],
+    // What binary fractions make of it is 0.30000000000000004.
+    [{ quantity: 0.2, unit: 'кг' }, 0.3, 0.1],
+    [{ quantity: 2, stock_quantity: 3 }, 3, 1],
     [{ quantity: 3, stock_quantity: 3 }, 3, 2, 'Недостаточно остатка «Товар 1»: доступно 3 шт.'],
     [{ quantity: 3, stock_quantity: null }, 4, 2],
   ];

@@ -227,11 +227,7 @@ test('a product joins its line, or becomes a new one', async () => {
 
   // A portion merges exactly; every weighing is a purchase of its own; a marked line is never joined.
   const cases: [string, object[], number[]][] = [
-    [
-      'portions',
-      [product(2, { _fixed_qty: 1.5 }), product(2, { _fixed_qty: 1.5 }), product(2, { _fixed_qty: 1.5 })],
-      [4.5],
-    ],
+    ['portions', [product(2, { _fixed_qty: 0.1 }), product(2, { _fixed_qty: 0.2 })], [0.3]],
     [
       'stickers',
       [product(2, { weight_from_barcode: 0.25 }), product(2, { weight_from_barcode: 0.25 })],

@@ -189,7 +189,7 @@ test.each([
   for (const [at, [print, doc, ...given]] of papers.entries()) {
     const args = JSON.stringify(given).slice(1, -1);
     await till.run(`${print}(${args})`);
-    await expect.poll(() => sent(till, 'escpos.raw'), print).toHaveLength(at + 1);
+    await expect.poll(() => sent(till, 'escpos.raw'), { message: print }).toHaveLength(at + 1);
     const bytes = bytesOf((await sent(till, 'escpos.raw'))[at]!);
     const paper = readEscpos(bytes, paper_width).papers[0]!;
 

@@ -165,6 +165,42 @@ test('a single account is named, with the terminal that will ask for the money',
   expect(await till.run('selectedBankAccountId')).toBe(null);
 });
 
+test.each(['online', 'offline'] as const)(
+  'on the %s page nothing is left of what the shop has switched off',
+  async (edition) => {
+    const shown = async (on: boolean) => {
+      const rules = {
+        ...{
+          service_fee_enabled: on,
+          service_fee_percent: 10,
+          debt_sales_enabled: on,
+          split_bank_accounts: on,
+        },
+        ...{ ofd_provider: 'webkassa', webkassa_enabled: on, ofd_fiscal_mode: 'card' },
+      };
+      const till = await tills.open(edition, {
+        data: edition === 'online' ? { storeSettings: rules, POS_BANK_ACCOUNTS: accounts } : {},
+        host: { getStoreSettings: rules, getBankAccounts: accounts },
+      });
+      await till.run(`addToCart(${JSON.stringify(product(1, { price: 1000, service_fee: 1 }))}, 1)`);
+      await till.press('F12');
+      const [debt, fiscal] = [
+        await till.run('!paymentTabDebt.disabled'),
+        await till.isShown('btnPayWithOfd'),
+      ];
+      await press(till, 'Безналичная');
+      return {
+        total: await till.text('paymentTotal'),
+        debt,
+        fiscal,
+        banks: await till.isShown('bankSelectGroup'),
+      };
+    };
+    expect(await shown(true)).toEqual({ total: '1 100₸', debt: true, fiscal: true, banks: true });
+    expect(await shown(false)).toEqual({ total: '1 000₸', debt: false, fiscal: false, banks: false });
+  },
+);
+
 test('payment opens only for a receipt in an open shift, and leaves no half-read code behind', async () => {
   const till = await openPayment({
     ofd_provider: 'webkassa',

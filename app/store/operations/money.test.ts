@@ -138,6 +138,22 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 });
 
+test('a sale saved again keeps its time and still goes up, also when its first record is spoilt', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
+  const db = testStore();
+  const waiting = () => operations.getUnsyncedSales(db).map(({ created_at, total }) => [created_at, total]);
+  operations.saveSaleWithStock(db, sale());
+  vi.setSystemTime(new Date('2026-12-01T10:05:00Z'));
+  operations.saveSaleWithStock(db, sale({ total: 90 }));
+  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 90]]);
+
+  db.sql.exec(`UPDATE sales SET record = '{'`);
+  expect(waiting()).toEqual([]);
+  operations.saveSaleWithStock(db, sale());
+  expect(waiting()).toEqual([[expect.any(String), 100]]);
+  vi.useRealTimers();
+});
+
 test('a receipt number that is taken is followed by the next free one', () => {
   const db = testStore();
   const numbers = ['OFF-261226-999998', 'OFF-261226-999999', 'OFF-261226-999998', 'OFF-261226-999998'].map(
@@ -340,6 +356,10 @@ test('the history shows each sale of the server once, newest first by real time'
   operations.markSaleSynced(db, FIRST, 51);
 
   const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
+  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
+  // The server has given it a number of its own. The customer's paper has the till's.
+  operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
+  operations.saveOnlineSale(db, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1'));
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
   expect(operations.getSalesHistory(db, 1)).toMatchObject([
     { id: 2, server_sale_id: 51, synced: 1, customer_name: 'Ержан', source_pending_receipt: null },

@@ -1,0 +1,151 @@
+/** What the shop switches off is off at the till after the next sync, however the server says it. */
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Product } from '../records/product.ts';
+import type { ShopRules } from '../records/shop-rules.ts';
+import { createTestTill, type TestTill } from './test-till.ts';
+
+let till: TestTill;
+beforeAll(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  till = await createTestTill();
+  till.answers['products/hash'] = { success: false };
+});
+afterAll(() => till.close());
+
+const bread: Product = { id: 1, name: 'Нан', barcode: '487001', price: 180, unit: 'шт.' };
+
+/** The ways by which rules come down: what the server answers there, and the sync that asks for it. */
+const ways = {
+  connect: (rules: object) => {
+    till.answers.connect = { success: true, ...rules };
+    return till.link.checkConnection();
+  },
+  catalogue: (rules: object) => {
+    till.answers.products = { success: true, products: [bread], ...rules };
+    return till.sync.syncProductsFromServer();
+  },
+  delta: (rules: object) => {
+    till.answers['products/incremental'] = { success: true, is_incremental: true, products: [], ...rules };
+    return till.sync.smartSyncProducts();
+  },
+  banks: (rules: object) => {
+    till.answers['bank-accounts'] = { success: true, accounts: [{ id: 1, name: 'Основной' }], ...rules };
+    return till.sync.syncBankAccountsFromServer();
+  },
+};
+
+const loyalty = { enabled: true, default_bonus_percent: 3 };
+const nothing = [false, 0, null];
+
+interface Rule {
+  by: (keyof typeof ways)[];
+  on: unknown;
+  off: unknown;
+  /** Everything that says "off"; `undefined` is an answer without the rule, which else changes nothing. */
+  sent: unknown[];
+  sentAs?: string;
+}
+const isSwitch: Rule = { by: ['connect'], on: true, off: false, sent: nothing };
+const ofFee: Omit<Rule, 'on' | 'off'> = { by: ['catalogue', 'delta'], sent: [undefined, null, ''] };
+
+const table: Record<keyof ShopRules, Rule> = {
+  ofd_provider: { by: ['connect'], on: 'webkassa', off: 'none', sent: ['none', '', null] },
+  webkassa_enabled: isSwitch,
+  rekassa_enabled: isSwitch,
+  ofd_fiscal_mode: { by: ['connect'], on: 'card', off: 'all', sent: ['all', null] },
+  pos_rounding_mode: { by: ['connect'], on: '5up', off: 'none', sent: ['none', null] },
+  debt_sales_enabled: { ...isSwitch, sent: [false] },
+  pos_quick_weighted_separate_lines: isSwitch,
+  pos_ask_weight_on_add: isSwitch,
+  pos_liter_quick_qty: { by: ['connect'], on: 0.5, off: 0, sent: [0, null] },
+  multi_cashier_enabled: isSwitch,
+  pos_require_admin_for_actions: isSwitch,
+  universal_product_enabled: { ...isSwitch, sent: [false] },
+  universal_product_id: { by: ['connect'], on: 7, off: null, sent: [0, null] },
+  split_bank_accounts: { ...isSwitch, by: ['banks'], sentAs: 'split_enabled' },
+  pos_block_sale_without_stock: { ...isSwitch, by: ['connect', 'catalogue'] },
+  service_fee_enabled: { ...isSwitch, by: ['catalogue', 'delta'] },
+  service_fee_percent: { ...ofFee, on: 12.5, off: 0 },
+  service_fee_name: { ...ofFee, on: 'Чаевые', off: 'Обслуживание' },
+  loyalty: {
+    by: ['connect', 'catalogue', 'delta'],
+    on: loyalty,
+    off: { ...loyalty, enabled: false },
+    sent: [{ ...loyalty, enabled: false }],
+  },
+};
+
+test.each(Object.entries(table))(
+  'the rule %s comes and goes',
+  async (name, { by, on, off, sent, sentAs }) => {
+    const read = async () => (await till.handlers['get-store-settings']())[name as keyof ShopRules];
+    const isOfFee = /^service_fee_[np]/.test(name);
+    for (const way of by) {
+      const send = (value?: unknown) =>
+        ways[way]({ ...(isOfFee && { service_fee_enabled: true }), [sentAs ?? name]: value });
+      for (const value of sent) {
+        await send(on);
+        if (!sent.includes(undefined)) await send();
+        expect(await read(), `${way}: on`).toEqual(on);
+        await send(value);
+        expect(await read(), `${way}: ${value}`).toEqual(off);
+      }
+    }
+  },
+);
+
+const product = async () => (await till.handlers['get-product-by-barcode-offline'](bread.barcode)).product!;
+
+test.each<[keyof Product, unknown]>([
+  ['promo', { percent: 10, name: 'Неделя хлеба' }],
+  ['service_fee', true],
+  ['is_universal', true],
+  ['quick_added', true],
+  ['is_bundle', true],
+  ['is_weight_product', true],
+  // One that this program does not know.
+  ['no_discount', true],
+])('the field %s of a product comes and goes', async (field, on) => {
+  for (const way of ['catalogue', 'delta'] as const) {
+    for (const value of [undefined, ...nothing]) {
+      await ways[way]({ products: [{ ...bread, [field]: on }] });
+      expect(Boolean((await product())[field]), `${way}: on`).toBe(true);
+      await ways[way]({ products: [{ ...bread, [field]: value }] });
+      expect(Boolean((await product())[field]), `${way}: ${value}`).toBe(false);
+    }
+  }
+});
+
+test.each<[string, object]>([
+  ['is over', { promotions_enabled: true, promotions: [] }],
+  ['has no list any more', { promotions_enabled: true }],
+  [
+    'is for other goods',
+    { promotions_enabled: true, promotions: [{ percent: 5, name: 'Скидка', product_ids: [2] }] },
+  ],
+  ...nothing.map(
+    (value) => [`is off with all others (${value})`, { promotions_enabled: value }] as [string, object],
+  ),
+])('a promotion of the shop that %s takes nothing off', async (_, ended) => {
+  const promotions = [{ percent: 5, name: 'Скидка', product_ids: [1] }];
+  for (const way of ['catalogue', 'delta'] as const) {
+    await ways[way]({ products: [bread], promotions_enabled: true, promotions });
+    expect((await product()).promo, way).toEqual({ percent: 5, name: 'Скидка' });
+    await ways[way]({ products: [{ ...bread, promo: null }] });
+    expect((await product()).promo, `${way}: not for this one`).toBeNull();
+    await ways[way]({ products: [bread], ...ended });
+    expect((await product()).promo, way).toBeNull();
+  }
+});
+
+test('goods that were banned at this hour can be sold again', async () => {
+  const ban = { id: 1, name: 'Алкоголь', time_start: '23:00', time_end: '08:00', product_ids: [1] };
+  for (const way of ['catalogue', 'delta'] as const) {
+    for (const lifted of [{}, { category_restrictions: null }, { category_restrictions: [] }]) {
+      await ways[way]({ category_restrictions: [ban] });
+      expect(await till.handlers['get-category-restrictions'](), way).toEqual([ban]);
+      await ways[way](lifted);
+      expect(await till.handlers['get-category-restrictions'](), way).toEqual([]);
+    }
+  }
+});
