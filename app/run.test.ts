@@ -6,6 +6,8 @@ import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setImmediate as turn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { hasCables } from '../practice-shop/counter/cable.ts';
+import { createPlug, createSockets } from '../practice-shop/counter/sockets.ts';
 import { createShop, type Shop } from '../practice-shop/server.ts';
 import { requests } from './bridge/contract.ts';
 import { systemProtection } from './config/protection.ts';
@@ -181,6 +183,28 @@ test('a second start brings the window back, and opens the till anew once this o
   await till.ask('exit-app');
   till.startSecondCopy();
   expect(till.seen.relaunched).toBe(true);
+});
+
+test('a restart ends the program, and has it started again', async () => {
+  await start();
+  await till.ask('restart-app');
+  expect(till.seen.relaunched).toBe(true);
+  await vi.waitFor(() => expect(till.seen.exits).toHaveLength(1));
+});
+
+test.runIf(hasCables)('a start opens the ports of the scanner and the customer’s display', async () => {
+  const sockets = createSockets();
+  const plugs = (['COM2', 'COM3'] as const).map((name) => createPlug(sockets, [name, 'COM4']));
+  onTestFinished(() => {
+    for (const plug of plugs) plug.plugInto('');
+    sockets.close();
+  });
+  vi.stubEnv('TORVEL_PORTS', sockets.folder);
+  const devices = { customer_display_enabled: true, customer_display_port: 'COM2' };
+  config.save({ ...config.load(), ...devices, scanner_mode: 'serial', scanner_port: 'COM3' });
+  await start();
+  expect(await till.ask('customer-display:status')).toMatchObject({ is_open: true, port: 'COM2' });
+  expect(await till.ask('scanner:status')).toMatchObject({ is_open: true, port: 'COM3' });
 });
 
 test('the window remembers whether it fills the screen, tells its page so, and zooms', async () => {

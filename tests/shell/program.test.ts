@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
@@ -32,6 +32,11 @@ test('a second copy ends by itself and brings back the window that the cashier m
   });
   expect(await once(second, 'exit')).toEqual([0, null]);
   await waitFor(async () => expect(await windowState(place.page)).toBe('fullscreen'));
+});
+
+test.skipIf(process.platform === 'win32')('what the till writes is nobody else’s on this machine', () => {
+  const modes = ['till.pid', 'browser'].map((name) => statSync(join(place.machine.userDataPath, name)).mode);
+  expect(modes.map((mode) => mode & 0o077)).toEqual([0, 0]);
 });
 
 testWithHalts('a killed till starts again at once, though its browser is slow to end', async () => {
@@ -67,15 +72,32 @@ testWithHalts(
   },
 );
 
-test('a restart opens the program anew, with what its page stored in its last moment', async () => {
-  rmSync(join(place.machine.userDataPath, 'browser', 'DevToolsActivePort'));
+test('an error that nobody waits for leaves the window open', async () => {
+  await place.till.kill();
+  const fail = `import { isMainThread } from 'node:worker_threads';
+    if (isMainThread) setTimeout(() => Promise.reject(new Error('nobody waits')), 500)`;
+  await place.start({ NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(fail)}` });
+  const log = join(place.machine.userDataPath, 'till.log');
+  await waitFor(async () => expect(readFileSync(log, 'utf8')).toContain('nobody waits'));
+  await place.page.getByText('Настройка подключения').waitFor();
+  expect(place.till.process.exitCode).toBeNull();
+});
+
+test('a restart opens the program anew, with what its page stored last and without another version’s pages', async () => {
+  const { userDataPath } = place.machine;
+  const installed = join(userDataPath, 'renderer-override');
+  mkdirSync(installed);
+  writeFileSync(join(installed, 'setup.html'), 'Страница версии 3.1.3');
+  writeFileSync(join(userDataPath, 'renderer-version.json'), '{"version":"3.1.3-r7","app_version":"3.1.3"}');
+  rmSync(join(userDataPath, 'browser', 'DevToolsActivePort'));
   const ended = once(place.till.process, 'exit');
   const last = `localStorage.setItem('last', 'word'); void DesktopBridge.restartApp()`;
   await place.page.evaluate(last).catch(() => {});
   expect(await ended).toEqual([0, null]);
-  const page = await windowOf(place.machine.userDataPath);
+  const page = await windowOf(userDataPath);
   await page.getByText('Настройка подключения').waitFor();
   expect(await page.evaluate(`localStorage.getItem('last')`)).toBe('word');
+  expect(existsSync(installed)).toBe(false);
   await page.close();
 });
 
