@@ -99,6 +99,9 @@ beforeAll(async () => {
     'load-finished',
     'full-screen-key',
     'enter-full-screen',
+    'leave-full-screen',
+    'blur',
+    'focus',
   ];
   for (const name of watched) window.on(name, (...args) => events.push([name, ...args]));
   window.on('navigate', (navigation) => {
@@ -143,6 +146,22 @@ async function showFile(name: string): Promise<void> {
 async function shows(address: string): Promise<void> {
   await waitFor(() => expect(window.url()).toContain(address));
 }
+
+test('the window opens in its size, in the middle', async () => {
+  const { bounds } = await toPage('Browser.getWindowForTarget');
+  expect(bounds).toMatchObject({ width: 900, height: 700 });
+  const middle = await inPage<number>('(screen.availWidth - 900) / 2');
+  expect(Math.abs(bounds.left! - middle)).toBeLessThan(10);
+});
+
+test('the zoom stays from page to page', async () => {
+  const zoom = () => inPage(`getComputedStyle(document.documentElement).getPropertyValue('--zoom').trim()`);
+  window.setZoom(1.25);
+  await waitFor(async () => expect(await zoom()).toBe('1.25'));
+  await showFile('second.html');
+  expect([await zoom(), window.zoom()]).toEqual(['1.25', 1.25]);
+  window.setZoom(1);
+});
 
 test('a bridge call brings the answer or the failure, in any letters', async () => {
   expect(await inPage('DesktopBridge.testPrint({ from: "test" }).then((answer) => answer.text)')).toBe(
@@ -312,10 +331,13 @@ test('F11 belongs to the till, and a minimised full-screen window comes back in 
   await waitFor(() => expect(window.isFullScreen()).toBe(true));
   await inPage(`dispatchEvent(new KeyboardEvent('keydown', { key: 'F11', cancelable: true }))`);
   await waitFor(() => expect(events).toContainEqual(['full-screen-key']));
+  events.length = 0;
   await window.minimize();
   expect(window.isMinimized()).toBe(true);
+  await waitFor(() => expect(events).toContainEqual(['blur']));
   window.restore();
   await waitFor(() => expect(window.isFullScreen()).toBe(true));
+  await waitFor(() => expect(events.at(-1)).toEqual(['focus']));
   // Otherwise the next scan would be lost.
   await vi.waitFor(async () => expect(await window.pageHasFocus()).toBe(true), 5000);
 });
