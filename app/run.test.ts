@@ -246,6 +246,8 @@ test('the till takes the focus after each page and each print, unless the cashie
     await pass(6000);
     expect(till.seen.pageHasFocus, name).toBe(true);
   }
+  const repairs = till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.window.refocus');
+  expect(repairs.map((event) => event.details.trigger)).toEqual(['navigation', 'navigation', 'print']);
 
   await till.ask('minimize-window');
   await till.ask('print-receipt', { html: 'Чек' });
@@ -271,6 +273,14 @@ test('the support learns how long the till was without the focus, and why', asyn
     ['pos.window.minimized', { via: 'focus', fullscreen: true, bucket: '10to60s' }],
     ['pos.window.focus_lost', { bucket: 'gt10s', page: 'online', cause: 'minimize' }],
   ]);
+  // It could stay white otherwise.
+  expect(till.seen.repainted).toBe(1);
+  for (const via of ['restore', 'enter-full-screen'] as const) {
+    await till.ask('minimize-window');
+    till.tell(via);
+    expect(told().at(-1)).toMatchObject(['pos.window.minimized', { via, bucket: 'lt10s' }]);
+    till.seen.isMinimized = false;
+  }
   const printer = Promise.withResolvers<void>();
   till.seen.printing = printer.promise;
   const print = till.ask('print-receipt', { html: 'Чек' });

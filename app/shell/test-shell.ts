@@ -17,6 +17,7 @@ export function createTestShell(userDataPath: string) {
     zoom: 1,
     /** How often the program gave itself the focus. */
     focused: 0,
+    repainted: 0,
     /** A printer takes its time until this is settled. */
     printing: null as Promise<unknown> | null,
     /** Documents that went to the printer. */
@@ -56,7 +57,9 @@ export function createTestShell(userDataPath: string) {
       seen.pageHasFocus = true;
     },
     pageHasFocus: async () => seen.pageHasFocus,
-    repaint() {},
+    repaint() {
+      seen.repainted++;
+    },
     zoom: () => seen.zoom,
     setZoom(factor) {
       seen.zoom = factor;

@@ -137,6 +137,30 @@ test('the online page shows what the server says about shop, cashier and receipt
   expect(till.errors).toEqual([]);
 });
 
+test('a key goes with its rule', async () => {
+  for (const on of [true, false]) {
+    const rules = ['discount', 'cash_operations', 'x_report', 'cashier_supply_requests'];
+    const till = await tills.open('online', {
+      data: {
+        storeSettings: {
+          ...Object.fromEntries(rules.map((rule) => [`pos_allow_${rule}`, on])),
+          ...{ multi_cashier_enabled: on, universal_product_enabled: on, universal_product_id: 5 },
+        },
+      },
+      server: {
+        '/api/pos/cashiers': {
+          body: { multi_cashier_enabled: true, cashiers: [{ id: 7, name: 'Айгерим' }] },
+        },
+      },
+    });
+    const keys = ['discountBtn', 'cashOpsBtn', 'xReportBtn', 'supplyRequestBtn', 'sellerSelectorWrap'];
+    const shown = () =>
+      till.run(`${JSON.stringify(keys)}.filter((id) => !document.getElementById(id).hidden)`);
+    await expect.poll(shown).toEqual(on ? keys : []);
+    expect(await till.run('universalProductBtn.disabled')).toBe(!on);
+  }
+});
+
 test('the window can be zoomed, minimised and taken out of full screen; a browser has none of it', async () => {
   const till = await tills.open('offline', { before: `localStorage.setItem('posZoomLevel', '140')` });
   expect(await till.hostCalls('setZoom')).toEqual([[1.4]]);

@@ -267,6 +267,13 @@ test('under another name the server’s page has its bridge, and the browser nev
   expect(failures()).toEqual([]);
 });
 
+test('a page that crashes comes back', async () => {
+  await showFile('first.html');
+  toPage('Page.crash').catch(() => {});
+  await waitFor(() => expect(events).toContainEqual(['load-finished']));
+  expect(await inPage('document.body.textContent')).toContain('first');
+});
+
 test('there is nothing to go back to', async () => {
   await showFile('first.html');
   await showFile('second.html');
