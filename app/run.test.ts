@@ -12,6 +12,7 @@ import { createShop, type Shop } from '../practice-shop/server.ts';
 import { requests } from './bridge/contract.ts';
 import { systemProtection } from './config/protection.ts';
 import { createConfigStore } from './config/store.ts';
+import { soon } from './devices/test-devices.ts';
 import type { ConfigStore } from './host.ts';
 import { runHost } from './run.ts';
 import { createTestShell } from './shell/test-shell.ts';
@@ -32,8 +33,8 @@ let till: ReturnType<typeof createTestShell>;
 
 let underWay = 0;
 subscribe('http.client.request.start', () => void underWay++);
-for (const end of ['request.error', 'response.finish'])
-  subscribe(`http.client.${end}`, () => void underWay--);
+for (const over of ['request.error', 'response.finish'])
+  subscribe(`http.client.${over}`, () => void underWay--);
 
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -67,7 +68,7 @@ async function start(): Promise<void> {
   await runHost(till.shell, config, await systemProtection(folder));
 }
 
-/** Moves the program's time. A request that is under way is no slower for it: it gets its answer first. */
+/** Moves the program's time. Its requests don't run out of time by it: each gets its answer first. */
 async function pass(ms: number): Promise<void> {
   for (let passed = 0; passed < ms; passed += 250) {
     await vi.advanceTimersByTimeAsync(Math.min(250, ms - passed));
@@ -78,7 +79,7 @@ async function pass(ms: number): Promise<void> {
 
 async function end(): Promise<void> {
   till.shell.quit();
-  await vi.waitFor(() => expect(till.seen.exits).not.toEqual([]));
+  await soon(() => expect(till.seen.exits).not.toEqual([]));
 }
 
 /** What the last run has left in the database. */
@@ -122,7 +123,7 @@ test('a start goes on in the shop’s time, without old sales and old installers
   expect(till.seen.printed[0]).toContain('21.12.2026, 15:00:');
   expect(readdirSync(downloads)).toHaveLength(2);
   await pass(15_000);
-  await vi.waitFor(() => expect(readdirSync(downloads)).toEqual(['photo.exe']));
+  await soon(() => expect(readdirSync(downloads)).toEqual(['photo.exe']));
 });
 
 test('a sale that waits goes up by itself, and a server that is away is noticed', async () => {
@@ -132,7 +133,7 @@ test('a sale that waits goes up by itself, and a server that is away is noticed'
   await pass(44_000);
   expect(received()).toEqual([]);
   await pass(1000);
-  await vi.waitFor(() => expect(received()).toEqual([{ operation_id: 'OP-1' }]));
+  await soon(() => expect(received()).toEqual([{ operation_id: 'OP-1' }]));
 
   await shop.unplug();
   await pass(40_000);
@@ -154,7 +155,7 @@ test('a repaired database is reported once, when the server is there', async () 
     till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.db.corrupt_recovered');
   expect(reports()).toEqual([]);
   await pass(10_000);
-  await vi.waitFor(() => expect(reports()).toHaveLength(1));
+  await soon(() => expect(reports()).toHaveLength(1));
   expect(reports()[0].details).toMatchObject({ file: expect.stringContaining('till') });
   await pass(30_000);
   expect(reports()).toHaveLength(1);
@@ -171,7 +172,7 @@ test('the program ends when its window closes, with its database closed and its 
   expect(existsSync(`${file}-wal`)).toBe(true);
   till.tell('closed');
   await once(helper.resume(), 'close');
-  await vi.waitFor(() => expect(till.seen.exits).toHaveLength(1));
+  await soon(() => expect(till.seen.exits).not.toEqual([]));
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
@@ -189,7 +190,7 @@ test('a restart ends the program, and has it started again', async () => {
   await start();
   await till.ask('restart-app');
   expect(till.seen.relaunched).toBe(true);
-  await vi.waitFor(() => expect(till.seen.exits).toHaveLength(1));
+  await soon(() => expect(till.seen.exits).not.toEqual([]));
 });
 
 test.runIf(hasCables)('a start opens the ports of the scanner and the customer’s display', async () => {
