@@ -150,7 +150,7 @@ test('a sale saved again keeps its time and still goes up, also when its first r
   db.sql.exec(`UPDATE sales SET record = '{'`);
   expect(waiting()).toEqual([]);
   operations.saveSaleWithStock(db, sale());
-  expect(waiting()).toEqual([[expect.any(String), 100]]);
+  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 100]]);
   vi.useRealTimers();
 });
 

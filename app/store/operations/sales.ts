@@ -43,15 +43,15 @@ function keepSale(
   sale: OfflineSale,
 ): { local_id: number; receipt_number: string; isNew: boolean } {
   const operationId = sale.operation_id ?? null;
-  const earlier = one<{ id: number; synced: number; record: string }>(
+  const earlier = one<{ id: number; synced: number; created_ms: number; record: string }>(
     db,
-    'SELECT id, synced, record FROM sales WHERE operation_id = ?',
+    'SELECT id, synced, created_ms, record FROM sales WHERE operation_id = ?',
     operationId,
   );
   if (earlier) {
     const first = readRecord<OfflineSale>(earlier.record) ?? {
       ...sale,
-      created_at: new Date().toISOString(),
+      created_at: new Date(earlier.created_ms).toISOString(),
     };
     if (!earlier.synced) {
       countSale(db, first, -1);
