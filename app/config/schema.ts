@@ -27,7 +27,7 @@ export interface AppConfig extends ConnectRules {
   split_bank_accounts?: boolean;
   /** Names the paired shop's database; absent, its code does. */
   database_name?: string;
-  /** That name for every shop that this till was paired with, by code and server. */
+  /** That name for every shop that this till was paired with, by its code with the server, and with a mark of the token. */
   shop_databases?: Record<string, string>;
   db_worker_enabled?: boolean;
 }

@@ -35,18 +35,19 @@ export function bindingHandlers(host: BindingHost, forgetCashier: () => void): H
       }
     },
 
-    async 'save-connection'(serverUrl, shopCode, token, storeId) {
-      const shop = { server_url: withoutSlash(serverUrl), shop_code: shopCode };
+    async 'save-connection'(serverUrl, shopCode, token, storeId, leavesRecords) {
+      const shop = { server_url: withoutSlash(serverUrl), shop_code: shopCode, token };
       const before = host.config.load();
       const database = databaseFor(before, shop);
       const isOtherShop = database.database_name !== databaseOf(before);
+      const waiting = isOtherShop && !leavesRecords && (await waitingRecords(host));
+      if (waiting) return { success: false, error: waiting, leaves_records: true };
       if (isOtherShop) await endShopWork(host);
       const isSaved = host.config.save({
         ...host.config.load(),
         ...(isOtherShop && OF_ONE_SHOP),
         ...shop,
         ...database,
-        token,
         store_id: storeId || 1,
       });
       // The store of an earlier sign-in must not outrank the one that was just saved.
@@ -84,6 +85,18 @@ async function enterShop({ state, config, uploads, database }: BindingHost): Pro
   uploads.forgetRejections();
   await database.close();
   state.shopTimezone = await database.getTimezone().catch(() => null);
+}
+
+/** What the shop before has not got yet, as a text for the cashier. A database that can't be read names nothing. */
+async function waitingRecords({ database }: BindingHost): Promise<string | null> {
+  const counts = await database.getAllUnsyncedCounts().catch(() => null);
+  if (!counts?.total) return null;
+  const parts = [
+    counts.sales && `продажи — ${counts.sales}`,
+    counts.refunds && `возвраты — ${counts.refunds}`,
+    counts.debt_payments && `погашения долга — ${counts.debt_payments}`,
+  ].filter(Boolean);
+  return `Для прежнего магазина ждут отправки: ${parts.join(', ')}. Касса отправит их, только когда снова будет подключена к нему.`;
 }
 
 /** What a save of the settings really did. */

@@ -12,7 +12,16 @@ export const sessionRequests = {
       ) => { success: boolean; message: string; shop_name: string; store_id: number }
     >(),
   'save-connection':
-    ask<(serverUrl: string, shopCode: string, token: string, storeId?: number | null) => IpcResult>(),
+    ask<
+      (
+        serverUrl: string,
+        shopCode: string,
+        token: string,
+        storeId?: number | null,
+        /** Another shop's records may stay behind. Without it they are named, and nothing is saved. */
+        leavesRecords?: boolean,
+      ) => IpcResult & { leaves_records?: boolean }
+    >(),
   'get-cash-registers': ask<() => IpcResult & { registers?: { id: number; name: string }[] }>(),
   'save-cash-register': ask<(id: number, name: string) => IpcResult>(),
 

@@ -3,7 +3,7 @@ import { defaultConfig } from '../config/schema.ts';
 import { DOMAIN_MIGRATION } from '../records/servers.ts';
 import { databaseFor } from './shop-databases.ts';
 
-const at = (server_url: string) => ({ server_url, shop_code: 'Corner' });
+const at = (server_url: string, token = server_url) => ({ server_url, shop_code: 'Corner', token });
 
 test.each([
   ['http://shop.test', 'https://www.Shop.test', 'corner'],
@@ -33,4 +33,23 @@ test('whatever addresses a deployment names for a move, the waiting sales move a
   Object.assign(DOMAIN_MIGRATION, { legacyHosts: ['www.old.test:8443'], target: 'https://new.test' });
   const paired = { ...defaultConfig, ...at('https://www.old.test:8443') };
   expect(databaseFor(paired, at('https://new.test')).database_name).toBe('corner');
+});
+
+test('a server that knows the token has only moved; another one at its old address has its own sales', () => {
+  let config = { ...defaultConfig, ...at('http://10.0.0.2:80', 'first') };
+  const names = [
+    at('http://10.0.0.2:81', 'first'),
+    at('http://10.0.0.2:80', 'second'),
+    at('http://10.0.0.2:82', 'second'),
+    at('http://10.0.0.2:80', 'third'),
+    at('http://10.0.0.9', 'first'),
+    // A token that was renewed.
+    at('http://10.0.0.9', 'fourth'),
+  ].map((shop) => {
+    config = { ...config, ...databaseFor(config, shop), ...shop };
+    return config.database_name;
+  });
+  const [second, third] = ['corner@10.0.0.2', expect.stringMatching(/^corner#/)];
+  expect(names).toEqual(['corner', second, second, third, 'corner', 'corner']);
+  expect(JSON.stringify(config.shop_databases)).not.toMatch(/first|second|third|fourth/);
 });

@@ -1,15 +1,23 @@
+import { createHash } from 'node:crypto';
 import type { AppConfig } from '../config/schema.ts';
 import { serverName } from '../records/servers.ts';
 
-type Shop = Pick<AppConfig, 'server_url' | 'shop_code'>;
+type Shop = Pick<AppConfig, 'server_url' | 'shop_code' | 'token'>;
 
 const keyOf = (shop: Shop) => `${shop.shop_code.toLowerCase()}@${serverName(shop.server_url)}`;
+
+/** Tells one shop's token from another's, and is too short to give it away. */
+function markOf({ shop_code, token }: Shop): string {
+  const digest = createHash('sha256').update(token).digest('hex');
+  return `${shop_code.toLowerCase()}#${digest.slice(0, 8)}`;
+}
 
 export const databaseOf = (config: AppConfig) => config.database_name ?? config.shop_code.toLowerCase();
 
 /**
  * The settings that give the next shop its database. A code is a shop's own only on its server: a second server
- * with the same code gets another database, or the sales of the first would be sent there and count as done.
+ * with the same code gets another database, or the sales of the first would be sent there and count as done. One that
+ * knows the shop's token as well is the same server under a new address, for which the sales wait.
  */
 export function databaseFor(
   config: AppConfig,
@@ -18,7 +26,13 @@ export function databaseFor(
   const known = { ...config.shop_databases };
   // Under its present address, too: the server may have moved the till since it was paired.
   if (config.shop_code) known[keyOf(config)] = databaseOf(config);
-  const code = next.shop_code.toLowerCase();
-  const name = known[keyOf(next)] ?? (Object.values(known).includes(code) ? keyOf(next) : code);
-  return { database_name: name, shop_databases: { ...known, [keyOf(next)]: name } };
+  if (config.token) known[markOf(config)] = databaseOf(config);
+  const [address, mark] = [keyOf(next), markOf(next)];
+  const moved = known[address] === undefined && known[mark];
+  // What answers at its old address from now on is another server.
+  if (moved) for (const key in known) if (key.includes('@') && known[key] === moved) delete known[key];
+  const taken = Object.values(known);
+  const free = [next.shop_code.toLowerCase(), address].find((name) => !taken.includes(name));
+  const name = known[address] ?? known[mark] ?? free ?? mark;
+  return { database_name: name, shop_databases: { ...known, [address]: name, [mark]: name } };
 }

@@ -25,7 +25,7 @@ afterEach(async () => {
 
 async function pairWith(shop: Shop): Promise<void> {
   const { shop_code, token, store_id } = shop.settings();
-  const answer = await till.handlers['save-connection'](shop.url, shop_code, token, store_id);
+  const answer = await till.handlers['save-connection'](shop.url, shop_code, token, store_id, true);
   expect(answer).toEqual({ success: true });
 }
 
@@ -97,4 +97,31 @@ test('a second server with the same shop code gets none of the first one’s sal
   await pairWith(bakery);
   await till.host.uploads.syncOfflineSales();
   expect([received(bakery), received(twin)]).toEqual([['OP-1'], ['OP-2']]);
+});
+
+test('a server that comes back at another port gets the sales that waited for it', async () => {
+  await pairWith(bakery);
+  await sell(1);
+  const moved = await createShop({ settings: bakery.settings() });
+  onTestFinished(() => moved.close());
+  await bakery.unplug();
+  const { shop_code, token, store_id } = moved.settings();
+  expect(await till.handlers['save-connection'](moved.url, shop_code, token, store_id)).toEqual({
+    success: true,
+  });
+  await till.host.uploads.syncOfflineSales();
+  expect(received(moved)).toEqual(['OP-1']);
+});
+
+test('a change to another shop first names what would be left behind', async () => {
+  await pairWith(bakery);
+  const { shop_code, token, store_id } = market.settings();
+  const change = (leaves?: boolean) =>
+    till.handlers['save-connection'](market.url, shop_code, token, store_id, leaves);
+  await sell(1);
+  const error = expect.stringContaining('продажи — 1.');
+  expect(await change()).toEqual({ success: false, error, leaves_records: true });
+  expect(till.host.config.load().shop_code).toBe('bakery');
+  expect(await till.handlers['get-unsynced-count']()).toEqual({ count: 1 });
+  expect(await change(true)).toEqual({ success: true });
 });

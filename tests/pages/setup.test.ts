@@ -160,3 +160,29 @@ test('the kept token goes only to the server that gave it', async () => {
     ]),
   );
 });
+
+test('what waits for the shop before is named, and left behind only by a press', async () => {
+  const waiting = { success: false, error: 'Ждут отправки: продажи — 3.', leaves_records: true };
+  const { page, calls } = await openPage(
+    'setup',
+    till({
+      'save-connection': (...shop) => (shop[4] ? { success: true } : waiting),
+      'test-connection': () => ({ success: true, message: '', shop_name: 'Лавка', store_id: 4 }),
+      'get-cash-registers': () => ({ success: true, registers: [] }),
+    }),
+  );
+  await page.locator('#shopCode').fill('x');
+  await page.locator('#token').fill('x');
+  await page.keyboard.press('Enter');
+  await page.getByText(waiting.error).waitFor();
+  await page.getByRole('button', { name: 'Отмена' }).click();
+  await page.getByText('касса осталась в прежнем магазине').waitFor();
+  expect(calls.filter(([name]) => name === 'save-connection')).toHaveLength(1);
+
+  await page.getByRole('button', { name: 'Подключить по коду' }).click();
+  await page.keyboard.type(shop.pairingCode());
+  await page.getByText(waiting.error).waitFor();
+  await page.getByRole('button', { name: 'Всё равно подключить' }).click();
+  await page.getByText('Подключено:').waitFor();
+  expect(calls.at(-1)).toEqual(['save-cash-register', 1, 'Касса 1']);
+});

@@ -2,7 +2,8 @@ import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId, make } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
-import { expectSaved, listenToPairing, pairingReady, showStepCode } from './pairing.ts';
+import { listenToPairing, pairingReady, showStepCode } from './pairing.ts';
+import { expectSaved, pairWith } from './save.ts';
 import { fields, fillFields, guardKeptToken, isShown, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS } from './servers.ts';
 
@@ -65,7 +66,7 @@ async function saveConnection(
   ...connection: [string, string, string, number]
 ): Promise<boolean> {
   try {
-    expectSaved(await bridge.saveConnection(...connection));
+    await pairWith(bridge, 'status1', ...connection);
     return true;
   } catch (error) {
     showStatus('status1', 'error', `Не удалось сохранить настройки: ${errorText(error)}`);

@@ -1,8 +1,9 @@
-import { errorText, type IpcResult } from '../../records/result.ts';
+import { errorText } from '../../records/result.ts';
 import type { Host } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
 import { pause } from '../lib/pause.ts';
+import { expectSaved, pairWith } from './save.ts';
 import { fields, fillFields, isShown, type StatusKind, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS, pairServers, serverToSave } from './servers.ts';
 
@@ -113,7 +114,7 @@ async function pairSubmit(): Promise<void> {
   // Filled before the save: the code is used up, and with these a failed save can be repeated by hand.
   fillFields(serverUrl, shop_code, token);
   try {
-    expectSaved(await host.saveConnection(serverUrl, shop_code, token, answer.store_id || 1));
+    await pairWith(host, 'statusCode', serverUrl, shop_code, token, answer.store_id || 1);
     expectSaved(await host.saveCashRegister(register.id, register.name ?? ''));
   } catch (error) {
     return pairFail(`Не удалось сохранить настройки: ${errorText(error)}`);
@@ -122,11 +123,6 @@ async function pairSubmit(): Promise<void> {
   pairStatus('success', `Подключено: ${answer.shop_name || shop_code} · ${register.name || 'касса'}`);
   await pause(1200);
   await host.navigateTo('loading');
-}
-
-/** Turns a refused save into an error, with the host's reason. */
-export function expectSaved(answer: IpcResult): void {
-  if (!answer.success) throw new Error(answer.error || 'файл настроек не записан');
 }
 
 interface Found {
