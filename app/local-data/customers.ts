@@ -7,7 +7,7 @@ import { pull } from './pull.ts';
 const MEMBERS_SHOWN = 30;
 
 /** Customers who buy on debt, members of the loyalty programme, and the shop's bank accounts. */
-export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync'>): Handlers {
+export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' | 'uploads'>): Handlers {
   async function logged<Value, Substitute>(
     request: string,
     read: () => Promise<Value>,
@@ -25,7 +25,13 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync'>
     'sync-customers'() {
       // A page asks when it has changed a debt: an older list that is still under way must not win.
       host.sync.refMarksDropMoney();
-      return pull(host, 'клиентов', () => host.sync.syncCustomersFromServer());
+      return pull(host, 'клиентов', async () => {
+        // As everywhere: what was sold and paid here goes first, and the list then counts it.
+        const sales = await host.database.getUnsyncedSales();
+        if (sales.some(({ debt_amount }) => debt_amount)) await host.uploads.syncOfflineSales();
+        await host.uploads.syncDebtPaymentsToServer();
+        return host.sync.syncCustomersFromServer();
+      });
     },
 
     'search-customers-offline': (query) => list('customers', () => host.database.searchCustomers(query)),

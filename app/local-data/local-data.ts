@@ -8,7 +8,7 @@ import { shopSettingsHandlers } from './shop-settings.ts';
 
 /** The pages' way to the local database. */
 export function createLocalData(
-  host: Pick<Host, 'state' | 'config' | 'database' | 'time' | 'sync' | 'session' | 'handle'>,
+  host: Pick<Host, 'state' | 'config' | 'database' | 'time' | 'sync' | 'uploads' | 'session' | 'handle'>,
 ): void {
   host.handle(catalogueHandlers(host));
   host.handle(shopSettingsHandlers(host));

@@ -1,8 +1,13 @@
-import { type DebtPayment, type OfflineSale, spentBonuses } from '../records/sale.ts';
+import {
+  type DebtPayment,
+  type OfflineSale,
+  spentBonuses,
+  type UnsyncedDebtPayment,
+} from '../records/sale.ts';
 import { addInList, membersInForce } from './lists.ts';
 import { waiting } from './outbox.ts';
 import { readable } from './record.ts';
-import { all, type Store } from './store.ts';
+import { all, getSetting, type Store } from './store.ts';
 
 /**
  * The server learns of a sale or repayment made here only later. Until then the till itself counts them
@@ -55,4 +60,20 @@ export function unsentEffects(db: Store, list: Effect['list']): Map<number, numb
     for (const payment of waiting<DebtPayment>(db, 'debt_payment')) add(payment.customer_id, -payment.amount);
   }
   return sums;
+}
+
+/**
+ * Customers with a sale on debt or a repayment that is not answered for. The server may have booked it all the same,
+ * so nobody knows whether the debt in its list counts it.
+ */
+export function customersInDoubt(db: Store): Set<number | null | undefined> {
+  const sql = 'SELECT record FROM sales WHERE synced = 0 AND reject_reason IS NULL';
+  const sales = readable<OfflineSale>(all(db, sql)).map(({ record }) => record);
+  const payments = waiting<UnsyncedDebtPayment>(db, 'debt_payment').filter(({ refused }) => !refused);
+  const underWay = getSetting<{ sale?: { customer?: { id?: number } } }>(db, 'sale_under_way');
+  return new Set([
+    ...sales.filter(({ debt_amount }) => debt_amount).map(({ customer_id }) => customer_id),
+    ...payments.map(({ customer_id }) => customer_id),
+    ...(underWay?.sale?.customer ? [underWay.sale.customer.id] : []),
+  ]);
 }

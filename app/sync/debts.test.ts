@@ -65,3 +65,33 @@ test.each([
   await till.uploads.syncDebtPaymentsToServer();
   expect(await till.database.getUnsyncedDebtPayments()).toEqual([]);
 });
+
+const here = { ...sale, operation_id: 'OP-1', server_sale_id: undefined, payment_method: 'debt' } as never;
+const saveHere = async () => till.handlers['save-offline-sale']!(here);
+const underWay = { sale: { operation_id: 'OP-1', customer: { id: 5, name: 'Ерлан' } } };
+
+test.each<[string, number, (() => unknown)[]]>([
+  ['a sale on debt', 10_000, [saveHere, () => {}]],
+  ['a sale on debt, saved here only later,', 10_000, [keepUnderWay, saveHere]],
+  ['a repayment', 600, [repay, () => {}]],
+])('%s that the server has booked without an answer counts once', async (_, owed, [before, after]) => {
+  till.answers['sync-debt-payment'] = 'cut';
+  till.answers['sync-sales'] = 'cut';
+  await before!();
+  till.answers.customers = { success: true, customers: [{ ...customer, current_debt: owed }] };
+  expect(await till.handlers['sync-customers']!()).toMatchObject({ success: true, count: 1 });
+  await after!();
+  expect(await debt()).toBe(owed);
+
+  // What is answered for by now needs no guess, and the list is the server's again.
+  till.answers['sync-debt-payment'] = { success: true };
+  till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
+  await till.handlers['keep-sale-under-way']!(null);
+  till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 50 }] };
+  await till.handlers['sync-customers']!();
+  expect(await debt()).toBe(50);
+});
+
+async function keepUnderWay(): Promise<void> {
+  await till.handlers['keep-sale-under-way']!(underWay);
+}
