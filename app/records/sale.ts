@@ -113,7 +113,12 @@ export interface UnsyncedDebtPayment extends DebtPayment {
   local_id: string;
   /** The server has said no to it. It is offered again all the same. */
   refused?: true;
+  /** How often the server has failed over it. */
+  errors?: number;
 }
+
+/** After so many errors of the server over one and the same record, waiting longer helps nobody. */
+export const isStuck = ({ errors = 0 }: { errors?: number }): boolean => errors >= 3;
 
 export interface CancelledItem {
   product_id: number;

@@ -1,6 +1,7 @@
 /** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createTestTill, type TestTill } from './test-till.ts';
+import type { UnsyncedDebtPayment } from '../records/sale.ts';
+import { createTestTill, page, type TestTill } from './test-till.ts';
 
 const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
 const list = { success: true, customers: [{ ...customer, current_debt: 1000 }] };
@@ -55,12 +56,16 @@ test.each([
 });
 
 test.each([
-  [{ success: false, error: 'Клиент не найден' }, true],
-  ['cut', undefined],
-] as const)('a repayment that meets %j waits on, known as refused: %s', async (answer, refused) => {
+  [{ success: false, error: 'Клиент не найден' }, { refused: true }],
+  [{ success: false, status: 500 }, { errors: 2 }],
+  [page(502, '<html>'), { errors: 2 }],
+  ['cut', {}],
+])('a repayment that meets %j waits on, known as %j', async (answer, known) => {
   till.answers['sync-debt-payment'] = answer;
   await repay();
-  expect((await till.database.getUnsyncedDebtPayments()).map((one) => one.refused)).toEqual([refused]);
+  await till.uploads.syncDebtPaymentsToServer();
+  const [{ refused, errors } = {} as UnsyncedDebtPayment] = await till.database.getUnsyncedDebtPayments();
+  expect({ refused, errors }).toEqual(known);
   till.answers['sync-debt-payment'] = { success: true };
   await till.uploads.syncDebtPaymentsToServer();
   expect(await till.database.getUnsyncedDebtPayments()).toEqual([]);

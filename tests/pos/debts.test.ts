@@ -433,13 +433,36 @@ describe('the end of a shift', () => {
     expect([entries(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
   });
 
+  test('only names a repayment over which the server fails again and again, and still repeats it', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse' });
+    await fillRepayment(till, BAKYT.name, '500');
+    await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
+    for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');
+    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
+    await till.run('showCloseShiftModal()');
+    expect((await till.said()).at(-1)).toContain('не подтвердил погашения долга: Бакытжан Сеитов — 500 ₸.');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    till.shop.behave();
+    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
+    expect(entries(till)).toEqual(['1 500 cash']);
+  });
+
   test('waits for a repayment on the computer, but only names one that the server has refused', async () => {
-    const script = debtHost({ getUnsyncedDebtPayments: { success: true, payments: [{ amount: 500 }] } });
+    const script = debtHost({
+      getUnsyncedDebtPayments: { success: true, payments: [{ customer_id: 1, amount: 500 }] },
+      getCustomerByIdOffline: { success: true, customer: local[0] },
+    });
     const till = await openTill({ desktop: true, script });
     for (const step of ['showCloseShiftModal()', 'closeShift()']) await till.run(step);
     expect([await till.said(), await till.openWindows()]).toEqual([[WAITS, WAITS], []]);
-    await till.run('hostAnswers.getUnsyncedDebtPayments.payments[0].refused = true; showCloseShiftModal()');
-    expect((await till.said()).at(-1)).toContain('Сервер не принял погашений долга: 1');
-    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    for (const fate of ['{ errors: 3 }', '{ refused: true }']) {
+      await till.run(`Object.assign(hostAnswers.getUnsyncedDebtPayments.payments[0], { errors: 0 }, ${fate});
+        showCloseShiftModal()`);
+      expect((await till.said()).at(-1)).toContain('погашения долга: Бакытжан Сеитов — 500 ₸.');
+      expect(await till.openWindows()).toEqual(['closeShiftModal']);
+      await till.press('Escape');
+    }
   });
 });

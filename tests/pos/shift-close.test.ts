@@ -412,6 +412,15 @@ describe('the wizard', () => {
     expect(await till.said()).toEqual([
       'Есть несинхронизированные данные: продаж: 2. Дождитесь синхронизации.',
     ]);
+    const refused = { receipt_number: 'OFF-1', reject_reason: 'Кассир удалён' };
+    await till.run(`DesktopBridge.getUnsyncedSales = async () => ({ success: true,
+      sales: [{}, ${JSON.stringify(refused)}] })`);
+    for (const step of ['showCloseShiftModal()', 'closeShift()']) {
+      await till.run(step);
+      expect((await till.said()).at(-1)).toBe(
+        'Есть несинхронизированные данные: продаж: 2. Сервер не принял чек OFF-1: Кассир удалён',
+      );
+    }
     await till.cashier.post('/api/pos/hold-receipt', held);
     await till.run(`hostAnswers.getAllUnsyncedCounts = 'fails'; showCloseShiftModal()`);
     await till.until(`pendBlockModal.classList.contains('show')`);
@@ -423,7 +432,7 @@ describe('the wizard', () => {
     await till.page.keyboard.type('15200');
     await till.run('showCloseShiftModal()');
     expect(await till.value('closingCashInput')).toBe('15 200');
-    expect(await calledOf(till, ['forceSyncAll'])).toHaveLength(3);
+    expect(await calledOf(till, ['forceSyncAll'])).toHaveLength(4);
   });
 
   test('stays away when the cashier left it while it was being prepared', async () => {

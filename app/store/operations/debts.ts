@@ -49,3 +49,10 @@ export function markDebtPaymentRefused(db: Store, localId: string): IpcResult {
   change(db, () => run(db, sql, localId));
   return { success: true };
 }
+
+export function markDebtPaymentFailed(db: Store, localId: string): IpcResult {
+  const sql = `UPDATE outbox SET record = json_set(record, '$.errors', coalesce(record ->> 'errors', 0) + 1)
+    WHERE kind = 'debt_payment' AND key = ? AND json_valid(record)`;
+  change(db, () => run(db, sql, localId));
+  return { success: true };
+}

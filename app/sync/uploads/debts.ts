@@ -22,6 +22,7 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
           console.error('Погашение долга не отправлено:', errorText(error));
           failure = error;
           if (isRefusal(error)) await stored(host.database.markDebtPaymentRefused(payment.local_id));
+          if (isServerError(error)) await stored(host.database.markDebtPaymentFailed(payment.local_id));
           // The line is gone: each of the rest would only wait out its own time-out.
           if (host.http.isAbortedRequestError(error)) break;
         }
@@ -40,6 +41,10 @@ function isRefusal(error: unknown): boolean {
   if (!answer || isNotJson(answer)) return false;
   const status = httpStatus(answer) || 200;
   return status < 500 && ![401, 408, 429].includes(status);
+}
+
+function isServerError(error: unknown): boolean {
+  return error instanceof NotTakenError && httpStatus(error.answer ?? {}) >= 500;
 }
 
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {

@@ -14,6 +14,8 @@ export interface Note {
   id: number;
   path: string;
   body: object;
+  /** How often the server has failed over it. */
+  errors?: number;
 }
 
 export type Sent<Fields> = Reply<Fields> & {
@@ -55,6 +57,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     const reply = await askServer<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
     running.delete(note.id);
     const outcome = outcomeOf(reply, isRepeat);
+    if (reply.status >= 500) write(note.id, { ...note, errors: (note.errors ?? 0) + 1 });
     if (outcome === 'unanswered') repeatLater();
     else write(note.id, null);
     return { ...reply, outcome, isRepeat };

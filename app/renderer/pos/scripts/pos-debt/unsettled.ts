@@ -1,4 +1,6 @@
 /** Money for debts that lies in the drawer while the server's sums of the shift may lack it. */
+import { isStuck } from '../../../../records/sale.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { corrections, sendCorrection } from './fix/send.ts';
 import { repayments, sendRepayment } from './repay/online.ts';
 
@@ -8,10 +10,26 @@ export async function repeatDebtRequests(): Promise<void> {
   for (const note of corrections.all()) if (!corrections.isRunning(note.id)) await sendCorrection(note);
 }
 
-/** `waiting` will reach the server by themselves; `refused` may never. */
-export async function countUnsettledRepayments(): Promise<{ waiting: number; refused: number }> {
-  const saved = await window.DesktopBridge?.getUnsyncedDebtPayments?.().catch(() => undefined);
-  const payments = saved?.payments ?? [];
-  const refused = payments.filter((payment) => payment.refused).length;
-  return { waiting: payments.length - refused + repayments.all().length + corrections.all().length, refused };
+/** `waiting` will reach the server by themselves; `stuck` may never, and are named: "Айгуль — 500 ₸". */
+export async function countUnsettledRepayments(): Promise<{ waiting: number; stuck: string[] }> {
+  const host = window.DesktopBridge;
+  const saved = (await host?.getUnsyncedDebtPayments?.().catch(() => undefined))?.payments ?? [];
+  const stuck = saved.filter((payment) => payment.refused || isStuck(payment));
+  const named = stuck.map(async ({ customer_id, amount }) => {
+    const known = await host?.getCustomerByIdOffline?.(customer_id).catch(() => undefined);
+    return nameOf(known?.customer?.name, amount);
+  });
+  const notes = [
+    ...repayments.all().map((note) => ({ ...note, text: nameOf(note.name, note.amount) })),
+    ...corrections
+      .all()
+      .map((note) => ({ ...note, text: nameOf(note.payment.customer_name, note.payment.total_amount) })),
+  ];
+  const stuckNotes = notes.filter(isStuck);
+  return {
+    waiting: saved.length - stuck.length + notes.length - stuckNotes.length,
+    stuck: [...(await Promise.all(named)), ...stuckNotes.map(({ text }) => text)],
+  };
 }
+
+const nameOf = (name: unknown, amount: unknown) => `${name || 'Клиент'} — ${tenge(amount)}`;

@@ -55,7 +55,7 @@ async function checkAndSend(): Promise<void> {
   const wasOpen = isOpen('closeShiftModal');
   if (await isRefusedWithoutServer('close')) return;
   const unsent = await countUnsent();
-  if (unsent.sales + unsent.refunds > 0) {
+  if (unsent.sales + unsent.refunds > 0 && !unsent.refusal) {
     showToast('Есть несинхронизированные продажи/возвраты. Дождитесь синхронизации.', 'warning');
     return;
   }

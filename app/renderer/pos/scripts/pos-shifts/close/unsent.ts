@@ -13,33 +13,46 @@ export async function isEverythingSent(): Promise<boolean> {
   const unsent = await countUnsent();
   if (warnedOfUnsent(unsent)) return false;
   // No waiting brings these up, and the shift must close.
-  if (unsent.refused > 0) {
-    const text = `Сервер не принял погашений долга: ${unsent.refused}. В отчёте смены их не будет — сообщите администратору.`;
+  if (unsent.stuck.length > 0) {
+    const text = `Сервер не подтвердил погашения долга: ${unsent.stuck.join(', ')}. В отчёте смены их может не быть — сообщите администратору.`;
     showToast(text, 'warning', 10_000);
   }
   return true;
 }
 
-type Unsent = Record<'sales' | 'refunds' | 'repayments' | 'refused', number>;
+interface Unsent extends Record<'sales' | 'refunds' | 'repayments', number> {
+  /** Repayments that the shift needn't wait for, each by its customer and sum. */
+  stuck: string[];
+  /** Why the server will never take one of the sales as it is. */
+  refusal?: string;
+}
 
-export function warnedOfUnsent({ sales, refunds, repayments }: Unsent): boolean {
+export function warnedOfUnsent({ sales, refunds, repayments, refusal }: Unsent): boolean {
   const parts = [
     sales && `продаж: ${sales}`,
     refunds && `возвратов: ${refunds}`,
     repayments && `погашений долга: ${repayments}`,
   ].filter(Boolean);
-  const text = `Есть несинхронизированные данные: ${parts.join(', ')}. Дождитесь синхронизации.`;
-  if (parts.length > 0) showToast(text, 'warning', 6000);
+  const text = `Есть несинхронизированные данные: ${parts.join(', ')}. ${refusal ?? 'Дождитесь синхронизации.'}`;
+  if (parts.length > 0) showToast(text, 'warning', refusal ? 10_000 : 6000);
   return parts.length > 0;
 }
 
 /** Only money changes the sums of a shift. When it can't be counted, the server is the last guard. */
 export async function countUnsent(): Promise<Unsent> {
-  const { waiting = 0, refused = 0 } = (await window.countUnsettledRepayments?.()) ?? {};
+  const { waiting = 0, stuck = [] } = (await window.countUnsettledRepayments?.()) ?? {};
   const counts = await window.DesktopBridge?.getAllUnsyncedCounts?.().catch((error) =>
     console.error('Неотправленные записи не сосчитаны:', error),
   );
-  return { sales: counts?.sales || 0, refunds: counts?.refunds || 0, repayments: waiting, refused };
+  const sales = counts?.sales || 0;
+  const refusal = sales > 0 ? await findRefusal() : undefined;
+  return { sales, refunds: counts?.refunds || 0, repayments: waiting, stuck, refusal };
+}
+
+async function findRefusal(): Promise<string | undefined> {
+  const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
+  const refused = unsent?.sales?.find(({ reject_reason }) => reject_reason);
+  return refused && `Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}`;
 }
 
 /** Held receipts that were sold on this computer still lie on the server: they must go first. */
