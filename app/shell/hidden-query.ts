@@ -14,8 +14,11 @@ export function hideQuery(url: string): HiddenQuery {
   return { shownUrl: url.split(/[?#]/)[0]!, query: new URL(url).search };
 }
 
-/** `If-Range` keeps the answer from the cache; without a range it says nothing to a server. */
-export function withQuery({ url, headers }: Protocol.Network.Request, query: string) {
+/**
+ * `If-Range` keeps the answer from the cache; without a range it says nothing to a server. The POS page itself holds
+ * the keys of the card terminals.
+ */
+export function uncached({ url, headers }: Protocol.Network.Request, query: string) {
   const all = Object.entries({ ...headers, 'If-Range': '"none"' });
   return { url: url + query, headers: all.map(([name, value]) => ({ name, value })) };
 }

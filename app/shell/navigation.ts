@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Order } from './devtools.ts';
-import { type HiddenQuery, hideQuery, repeatsQuery, withQuery } from './hidden-query.ts';
+import { type HiddenQuery, hideQuery, repeatsQuery, uncached } from './hidden-query.ts';
 import type { WindowEvents } from './shell.ts';
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
@@ -79,7 +79,8 @@ export function watchNavigation({ mainFrame, mayOpen, order, emit }: Surrounding
     }
     const query = hidden?.query ?? '';
     if (!goesOn && !redirectedRequestId) startTrip(networkId, request.url, hidden);
-    void order('Fetch.continueRequest', { requestId, ...(query && withQuery(request, query)) });
+    const isServers = /^http/.test(request.url);
+    void order('Fetch.continueRequest', { requestId, ...(isServers && uncached(request, query)) });
   }
 
   function answer(paused: PausedRequest): void {

@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { Answer, Call } from '../../practice-shop/http.ts';
+import { findRoute } from '../../practice-shop/routes.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
 const place = useWorkplace({ till: 'off' });
@@ -11,7 +13,21 @@ function filesWith(text: string): string[] {
   return files.filter((file) => readFileSync(file).includes(text));
 }
 
+/** As a real shop may send it: it says nothing of caches. Unpacked, its text can be found in the browser's files. */
+function posWithoutCacheRules(call: Call): object {
+  delete call.headers['accept-encoding'];
+  const answer = findRoute('GET', '/pos')!.handler(call) as Answer;
+  delete answer.headers['cache-control'];
+  return answer;
+}
+
 test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
+  const terminal = { access_token: 'opens-the-terminal', refresh_token: 'renews-that-key' };
+  place.shop.db
+    .prepare(`INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type,
+      access_token, refresh_token) VALUES ('Kaspi', '127.0.0.1', 8080, 1, 1, 'kaspi', ?, ?)`)
+    .run(...Object.values(terminal));
+  place.shop.add({ 'GET /pos': posWithoutCacheRules }, async () => {});
   await place.start();
   const { page } = place;
   await page.getByText('Подключить по коду').click();
@@ -26,11 +42,14 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
   await page.keyboard.type('1111');
   await page.waitForURL(`${place.shop.url}/pos`);
   expect(await page.evaluate('typeof DesktopBridge')).toBe('object');
+  await page.evaluate('openTerminalSettings()');
+  await page.locator('#terminalSettingsBody').getByText('Kaspi').first().waitFor();
   await place.till.close();
 
   // Neither the till nor its browser leaves the keys to the shop lying about.
   const { id: session } = place.shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
-  for (const secret of [session, place.shop.settings().token]) expect(filesWith(secret)).toEqual([]);
+  for (const secret of [session, place.shop.settings().token, ...Object.values(terminal)])
+    expect(filesWith(secret)).toEqual([]);
 });
 
 test('the next start without the server lets only that cashier in, on the offline page', async () => {

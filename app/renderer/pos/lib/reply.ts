@@ -11,8 +11,6 @@ export interface Question {
   timeoutMs?: number;
   /** False keeps a failure out of `posNetFailAt`, by which a sale tells whether the line had warned before. */
   noted?: boolean;
-  /** Never from the browser's cache. */
-  fresh?: boolean;
 }
 
 /** The server may leave out any field. */

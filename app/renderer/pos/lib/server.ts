@@ -10,7 +10,7 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** Never throws. */
 export async function askServer<Fields = object>(
   path: string,
-  { body, method = body ? 'POST' : 'GET', timeoutMs, noted = true, fresh }: Question = {},
+  { body, method = body ? 'POST' : 'GET', timeoutMs, noted = true }: Question = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
   const timer =
@@ -19,7 +19,8 @@ export async function askServer<Fields = object>(
     const response = await fetch(path, {
       method,
       signal: cancel.signal,
-      ...(fresh && { cache: 'no-store' }),
+      // The keys of card terminals are among the answers, and the browser would write them to its files.
+      cache: 'no-store',
       ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
     });
     return replyOf(response, await response.text());

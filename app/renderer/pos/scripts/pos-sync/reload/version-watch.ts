@@ -27,7 +27,6 @@ export async function checkPosStaticVersion(): Promise<void> {
   const { ok, answer } = await askServer<Versions>('/api/pos/static-version', {
     timeoutMs: TIMEOUT_MS,
     noted: false,
-    fresh: true,
   });
   if (!ok) return;
   own = { sig: answer.sig, at: _posVerNow() };
