@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devtools.ts';
@@ -95,6 +95,12 @@ const PREFERENCES = {
 };
 
 function prepareProfile(profile: string): void {
+  try {
+    // Earlier versions let the keys of card terminals into the browser's usual cache.
+    rmSync(join(profile, 'Default', 'Cache'), { recursive: true, force: true });
+  } catch {
+    // A browser that is only just closing may still hold it: the next start is early enough.
+  }
   const file = join(profile, 'Default', 'Preferences');
   if (existsSync(file)) return;
   mkdirSync(dirname(file), { recursive: true });
@@ -113,7 +119,8 @@ export function fullScreenSwitch(program: string): string {
 export function startBrowser(profile: string, page: string, extra: string[] = []): Browser {
   prepareProfile(profile);
   const program = findBrowser();
-  const switches = [...SWITCHES, fullScreenSwitch(program), `--user-data-dir=${profile}`, `--app=${page}`];
+  const places = [`--user-data-dir=${profile}`, `--disk-cache-dir=${join(profile, 'cache')}`];
+  const switches = [...SWITCHES, fullScreenSwitch(program), ...places, `--app=${page}`];
   if (process.env.TORVEL_DEBUG_PORT) {
     switches.push(`--remote-debugging-port=${process.env.TORVEL_DEBUG_PORT}`);
   }

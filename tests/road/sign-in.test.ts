@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Answer, Call } from '../../practice-shop/http.ts';
@@ -27,6 +27,10 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
     .prepare(`INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type,
       access_token, refresh_token) VALUES ('Kaspi', '127.0.0.1', 8080, 1, 1, 'kaspi', ?, ?)`)
     .run(...Object.values(terminal));
+  // What an earlier version has left.
+  const oldCache = join(place.machine.userDataPath, 'browser', 'Default', 'Cache');
+  mkdirSync(oldCache, { recursive: true });
+  writeFileSync(join(oldCache, 'answer'), terminal.access_token);
   place.shop.add({ 'GET /pos': posWithoutCacheRules }, async () => {});
   await place.start();
   const { page } = place;
