@@ -119,6 +119,26 @@ test('sales that the new table refuses are left out and counted', async () => {
   expect(operations.getAndClearRecovery(db)?.left_out).toBeGreaterThan(0);
 });
 
+test('a flipped bit, wherever a sale is named, keeps none from being sent', async () => {
+  const { file } = await usedFolder();
+  const whole = readFileSync(file);
+  let places = 0;
+  for (let at = whole.indexOf('OP-200'); at >= 0; at = whole.indexOf('OP-200', at + 1)) {
+    const folder = testFolder();
+    const bytes = Buffer.from(whole);
+    bytes[at]! ^= 4;
+    writeFileSync(databaseFile(folder, ''), bytes);
+    const db = testStore(folder);
+    const sales = operations.getUnsyncedSales(db);
+    expect(sales).toHaveLength(400);
+    for (const one of sales) operations.markSaleSynced(db, one, 1000 + one.local_id);
+    expect([operations.getUnsyncedCount(db), db.isDamaged]).toEqual([0, false]);
+    places++;
+  }
+  // The row, its record, and two indexes.
+  expect(places).toBeGreaterThanOrEqual(4);
+});
+
 test('of a file that was cut short, all before the cut is saved', async () => {
   const { folder, file } = await usedFolder();
   const bytes = readFileSync(file);
@@ -142,8 +162,8 @@ test('sales that are still in the log are saved from a file without its header',
 });
 
 test.each([
-  ['the catalogue', /quick_check|rowid.* FROM products_b|FROM products_b WHERE/],
-  ['every table', /quick_check|\* FROM/],
+  ['the catalogue', /integrity_check|rowid.* FROM products_b|FROM products_b WHERE/],
+  ['every table', /integrity_check|\* FROM/],
 ])('a disk that can not read %s still gives the sales', async (_, unreadable) => {
   const { folder, file } = await usedFolder();
   const { prepare } = DatabaseSync.prototype;

@@ -16,7 +16,7 @@ export function openSound(file: string): DatabaseSync {
   let damage: string;
   try {
     sql = connect(file);
-    damage = String(sql.prepare('PRAGMA quick_check(1)').get()?.quick_check);
+    damage = String(sql.prepare('PRAGMA integrity_check(1)').get()?.integrity_check);
     if (damage === 'ok') return sql;
   } catch (error) {
     if (!isDamage(error)) {

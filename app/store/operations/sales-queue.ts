@@ -5,6 +5,7 @@ import { all, change, one, run, type Store } from '../store.ts';
 
 interface UnsentRow {
   id: number;
+  operation_id: string | null;
   reject_reason: string | null;
   rejected_at: string | null;
   record: string;
@@ -12,9 +13,18 @@ interface UnsentRow {
 
 /** Sales that the server does not have yet, oldest first. */
 export function getUnsyncedSales(db: Store): UnsyncedSale[] {
-  const sql = 'SELECT id, reject_reason, rejected_at, record FROM sales WHERE synced = 0 ORDER BY id';
+  const sql =
+    'SELECT id, operation_id, reject_reason, rejected_at, record FROM sales WHERE synced = 0 ORDER BY id';
   return readWaiting<UnsyncedSale, UnsentRow>(db, 'sales', all(db, sql)).map(
-    ({ id, record, ...refusal }) => ({ ...record, ...refusal, id, local_id: id, synced: 0 }),
+    ({ id, operation_id, record, ...refusal }) => ({
+      ...record,
+      // A spoilt record may have lost it.
+      operation_id: record.operation_id ?? operation_id ?? undefined,
+      ...refusal,
+      id,
+      local_id: id,
+      synced: 0,
+    }),
   );
 }
 
@@ -27,7 +37,14 @@ type Uploaded = Pick<UnsyncedSale, 'local_id' | 'operation_id'>;
 
 function numberOf(db: Store, { local_id, operation_id }: Uploaded): number | null {
   const row = operation_id
-    ? one<{ id: number }>(db, 'SELECT id FROM sales WHERE operation_id = ?', operation_id)
+    ? (one<{ id: number }>(db, 'SELECT id FROM sales WHERE operation_id = ?', operation_id) ??
+      // A bad spot on the disk may have spoilt the id in one of its two places, and the sale would wait for ever.
+      one<{ id: number }>(
+        db,
+        `SELECT id FROM sales WHERE id = ? AND iif(json_valid(record), record ->> 'operation_id', NULL) = ?`,
+        local_id,
+        operation_id,
+      ))
     : one<{ id: number }>(
         db,
         `SELECT id FROM sales WHERE id = ? AND coalesce(operation_id, '') = ''`,
