@@ -139,6 +139,8 @@ export interface FocusKeeper {
 export interface Telemetry {
   trackDebugEvent(eventType: string, details?: Record<string, unknown>): void;
   trackSyncError(stage: string, endpoint: string, error: unknown): void;
+  /** Whether the page shown passes events on. What must not be lost waits until one does. */
+  isHeard(): boolean;
 }
 
 export interface HttpOptions {

@@ -16,7 +16,7 @@ async function openData({ database, devices, link, state }: Host): Promise<void>
   try {
     await database.init();
     console.log('Локальная БД инициализирована');
-    state.pendingDbRecovery = await database.getAndClearRecovery().catch(() => null);
+    state.pendingDbRecovery = await database.getRecovery().catch(() => null);
     if (state.pendingDbRecovery) {
       console.warn('Локальная БД восстановлена после повреждения:', state.pendingDbRecovery);
     }

@@ -10,6 +10,7 @@ export function fakeHost() {
       setLoyaltySettings: vi.fn(async () => ({ success: true })),
       setPosBlockSaleWithoutStock: vi.fn(async () => ({ success: true, transitionToTrue: true })),
       getSession: vi.fn(async (): Promise<object | null> => null),
+      getAndClearRecovery: vi.fn(async () => null),
       getUnsyncedRefunds: vi.fn(async (): Promise<object[]> => []),
     },
     sync: {

@@ -22,5 +22,8 @@ export function createTelemetry(host: Pick<Host, 'window'>): Telemetry {
     trackDebugEvent(eventType, { stage, endpoint, error: message.slice(0, 200) });
   }
 
-  return { trackDebugEvent, trackSyncError };
+  /** The till's own pages have no session with the server, and so no way for an event. */
+  const isHeard = () => /^https?:/.test(host.window.current()?.url() ?? '');
+
+  return { trackDebugEvent, trackSyncError, isHeard };
 }

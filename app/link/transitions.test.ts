@@ -211,9 +211,11 @@ describe('on the offline page with a good link', () => {
   });
 });
 
-it('reports a repaired database once, with the first good probe', async () => {
+it('reports a repaired database once, when a page is there that passes it on', async () => {
   host.state.pendingDbRecovery = { kept: 12 };
-  await probe('-');
+  await probe('+++');
+  host.page.url = 'https://shop.test/pos';
+  await probe('+');
   expect(host.pushed('pos-debug-event')).toEqual([]);
   await probe('++');
   const event = { event_type: 'pos.db.corrupt_recovered', details: { kept: 12 } };

@@ -26,6 +26,7 @@ export function createTransitions(
   let lastOfflineAt: number | null = null;
   let lastReconnectSyncAt = 0;
   let lastAutoOnlineCheckSentAt = 0;
+  let wasHeard = false;
 
   return async function connAfterProbe({ ok, transition }) {
     try {
@@ -39,12 +40,16 @@ export function createTransitions(
     }
   };
 
-  /** Not at start: only an online page passes the event on. */
+  /** Once the page that passes the event on has stood for a whole step: its scripts then run. */
   function reportRepairedDatabase(): void {
     const note = state.pendingDbRecovery;
-    if (!note) return;
+    const isHeard = host.telemetry.isHeard();
+    const isReady = wasHeard && isHeard;
+    wasHeard = isHeard;
+    if (!note || !isReady) return;
     state.pendingDbRecovery = null;
     host.telemetry.trackDebugEvent('pos.db.corrupt_recovered', note);
+    host.database.getAndClearRecovery().catch(() => {});
   }
 
   function sendEarly(ok: boolean): void {

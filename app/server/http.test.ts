@@ -12,7 +12,11 @@ const events: [string, unknown][] = [];
 const state = startingState();
 const http = createHttp({
   state,
-  telemetry: { trackDebugEvent: (type, details) => events.push([type, details]), trackSyncError() {} },
+  telemetry: {
+    trackDebugEvent: (type, details) => events.push([type, details]),
+    trackSyncError() {},
+    isHeard: () => false,
+  },
 });
 
 const servers: Server[] = [];

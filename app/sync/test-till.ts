@@ -53,7 +53,7 @@ export async function createTestTill() {
     // The same operations without a thread to start: this is about what is asked and stored.
     db_worker_enabled: false,
   };
-  const { host, handlers, pushed } = createTestHost({ userDataPath, settings });
+  const { host, handlers, page: shown, pushed } = createTestHost({ userDataPath, settings });
   await host.database.init();
   const database = host.database;
 
@@ -61,6 +61,8 @@ export async function createTestTill() {
     host,
     ...host,
     handlers,
+    /** The page that stands in the window. */
+    shown,
     answers,
     asked,
     /** The requests made to one endpoint. */

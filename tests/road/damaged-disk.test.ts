@@ -33,9 +33,15 @@ test('sales that wait in a database without its header reach the shop, and the t
   writeFileSync(file, readFileSync(file).fill(0, 0, 512));
   await place.shop.plugIn();
   await place.start();
+  // She comes later than the till's first look at its server.
+  await new Promise((resolve) => setTimeout(resolve, 12_000));
   await place.cashier.signIn();
   await vi.waitFor(() => expect(booked()).toEqual(['upload', 'upload']), { timeout: 60_000 });
   expect(files().filter((name) => name.includes('damaged'))).toHaveLength(1);
   await sell();
   await vi.waitFor(() => expect(booked()).toHaveLength(3), { timeout: 60_000 });
+  const reported = place.shop.db.prepare(
+    `SELECT 1 FROM reports WHERE body ->> 'event_type' = 'pos.db.corrupt_recovered'`,
+  );
+  await vi.waitFor(() => expect(reported.all()).toHaveLength(1), { timeout: 30_000 });
 });

@@ -38,9 +38,14 @@ function countRefusedRefunds(db: Store): number {
   return one<{ count: number }>(db, sql)!.count;
 }
 
-/** What was done about a damaged database file at the last opening; answered once. */
+/** What was done about a damaged database file, until it was reported. */
+export function getRecovery(db: Store): Record<string, unknown> | null {
+  return getSetting(db, 'recovery');
+}
+
+/** The same, answered once. */
 export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
-  const note = getSetting<Record<string, unknown>>(db, 'recovery');
+  const note = getRecovery(db);
   if (note) putSetting(db, 'recovery', null);
   return note;
 }

@@ -73,9 +73,9 @@ export function named<Row extends { local_id: number | string }>(
   });
 }
 
-/** Waiting records that could not be read. Only the page of a signed-in cashier passes an event on. */
+/** Waiting records that could not be read. */
 export async function reportSetAside(host: UploadHost): Promise<void> {
-  const note = host.state.sessionId && (await host.database.getAndClearSetAside().catch(() => null));
+  const note = host.telemetry.isHeard() && (await host.database.getAndClearSetAside().catch(() => null));
   if (!note) return;
   host.telemetry.trackDebugEvent('pos.sync.failed', {
     stage: 'unreadable_records',

@@ -102,14 +102,14 @@ describe('sales', () => {
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(2);
   });
 
-  test('one that can not be read stays behind, and is reported once a cashier is signed in', async () => {
+  test('one that can not be read stays behind, and is reported once a page can pass it on', async () => {
     await till.database.saveSaleWithStock(someSale(1, { toJSON: () => 'no record' }));
     await saveSales(2);
     till.answers['sync-sales'] = accept;
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 1 });
     expect(await till.database.getUnsyncedCount()).toBe(0);
     expect(till.events()).toEqual([]);
-    Object.assign(till.state, { sessionId: 'S1' });
+    till.shown.url = 'https://shop.test/pos';
     await till.uploads.syncOfflineSales();
     await till.uploads.syncOfflineSales();
     expect(till.events()).toMatchObject([{ stage: 'unreadable_records', sales: [1] }]);
