@@ -1,11 +1,9 @@
-import { closeSync, existsSync, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, existsSync, fstatSync, openSync } from 'node:fs';
+import { breakIn, framesOf, PAGE, read } from './log-frames.ts';
 
-/** The layout is that of https://www.sqlite.org/fileformat2.html, with the page size that our files have. */
-const PAGE = 4096;
+/** The layout is that of https://www.sqlite.org/fileformat2.html. */
 const SECTOR = 512;
 const TABLE_LEAF = 13;
-const LOG_HEADER = 32;
-const FRAME_HEADER = 24;
 const INTEGER_BYTES = [0, 1, 2, 3, 4, 6, 8, 8, 0, 0];
 
 export interface LooseRow {
@@ -18,44 +16,29 @@ type ReadPage = (number: number) => Buffer;
 /**
  * Every row that lies in the file, of whatever table, found by looking at each page. SQLite reaches a row only
  * through the header, the schema and the table's upper pages: one bad sector there hides all of them. Pages that
- * were freed are read as well, so a row may come twice, or after it was deleted.
+ * were freed are read as well, so a row may come twice, or after it was deleted. `onlyUnseen`: only what lies in
+ * the log behind a bad spot, where SQLite stops reading it without a word.
  */
-export function* looseRows(file: string): Generator<LooseRow> {
+export function* looseRows(file: string, onlyUnseen = false): Generator<LooseRow> {
   const main = openSync(file, 'r');
   const log = existsSync(`${file}-wal`) ? openSync(`${file}-wal`, 'r') : null;
   try {
     const newer = log === null ? new Map<number, number>() : framesOf(log);
     const page: ReadPage = (number) =>
       newer.has(number) ? read(log!, newer.get(number)!, PAGE) : read(main, (number - 1) * PAGE, PAGE);
-    const inFile = Array.from({ length: Math.ceil(fstatSync(main).size / PAGE) }, (_, at) => at + 1);
+    const { size } = fstatSync(main);
+    if (onlyUnseen) {
+      // Beside an empty file SQLite reads nothing of the log.
+      const unseen = log === null ? Infinity : size === 0 ? 0 : breakIn(log);
+      for (const [number, at] of newer) if (at > unseen) yield* rowsOf(page(number), page);
+      return;
+    }
+    const inFile = Array.from({ length: Math.ceil(size / PAGE) }, (_, at) => at + 1);
     for (const number of new Set([...newer.keys(), ...inFile])) yield* rowsOf(page(number), page);
   } finally {
     closeSync(main);
     if (log !== null) closeSync(log);
   }
-}
-
-/** What the disk can't give reads as zeros. */
-function read(file: number, position: number, length: number): Buffer {
-  const bytes = Buffer.alloc(length);
-  try {
-    readSync(file, bytes, 0, length, position);
-  } catch {
-    bytes.fill(0);
-  }
-  return bytes;
-}
-
-/** Where the log has the newest version of a page. Frames of its earlier rounds carry another salt. */
-function framesOf(log: number): Map<number, number> {
-  const frames = new Map<number, number>();
-  const salt = read(log, 16, 8);
-  const { size } = fstatSync(log);
-  for (let at = LOG_HEADER; at + FRAME_HEADER + PAGE <= size; at += FRAME_HEADER + PAGE) {
-    const header = read(log, at, FRAME_HEADER);
-    if (salt.equals(header.subarray(8, 16))) frames.set(header.readUInt32BE(0), at + FRAME_HEADER);
-  }
-  return frames;
 }
 
 function* rowsOf(leaf: Buffer, page: ReadPage): Generator<LooseRow> {

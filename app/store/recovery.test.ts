@@ -161,6 +161,59 @@ test('sales that are still in the log are saved from a file without its header',
   expect(operations.getUnsyncedSales(testStore(folder)).at(-1)?.operation_id).toBe('last');
 });
 
+const FRAME = 24 + PAGE;
+
+/** What a till finds after a power cut: its file, and a log whose second round has 40 sales over older frames. */
+function cutOff(): { main: Buffer; log: Buffer; commits: number[] } {
+  const folder = testFolder();
+  const db = testStore(folder);
+  const sell = (from: number, to: number) => {
+    for (let at = from; at <= to; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
+  };
+  sell(1, 60);
+  db.sql.exec('PRAGMA wal_checkpoint(RESTART)');
+  sell(61, 100);
+  const file = databaseFile(folder, '');
+  const log = readFileSync(`${file}-wal`);
+  const commits: number[] = [];
+  for (let at = 32; log.subarray(16, 24).equals(log.subarray(at + 8, at + 16)); at += FRAME) {
+    if (log.readUInt32BE(at + 4) > 0) commits.push(at);
+  }
+  return { main: readFileSync(file), log, commits };
+}
+
+function afterCut(main: Buffer, log: Buffer) {
+  const folder = testFolder();
+  const file = databaseFile(folder, '');
+  writeFileSync(file, main);
+  writeFileSync(`${file}-wal`, log);
+  const db = testStore(folder);
+  return { sales: operations.getUnsyncedCount(db), note: operations.getAndClearRecovery(db) };
+}
+
+test('a bad sector in the log costs one sale at most, and is reported', () => {
+  const { main, log, commits } = cutOff();
+  for (let sector = 0; sector < commits.at(-1)!; sector += 512 * 31) {
+    const { sales, note } = afterCut(main, Buffer.from(log).fill(0xa5, sector, sector + 512));
+    expect(sales, `sector at ${sector}`).toBeGreaterThanOrEqual(99);
+    if (sector < commits.at(-5)!) expect(note).toMatchObject({ damage: 'write-ahead log' });
+  }
+  // The sales of the log's present round.
+  expect(afterCut(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
+});
+
+test('a torn end of the log, and older frames behind it, are no damage', () => {
+  const { main, log, commits } = cutOff();
+  const [start, end] = [commits.at(-2)! + FRAME, commits.at(-1)! + FRAME];
+  expect(end).toBeLessThan(log.length);
+  expect(afterCut(main, log)).toEqual({ sales: 100, note: null });
+  for (let torn = start; torn < end; torn += 1500) {
+    const cut = { sales: 99, note: null };
+    expect(afterCut(main, log.subarray(0, torn))).toEqual(cut);
+    expect(afterCut(main, Buffer.from(log).fill(0x5a, torn, torn + 700))).toEqual(cut);
+  }
+});
+
 test.each([
   ['the catalogue', /integrity_check|rowid.* FROM products_b|FROM products_b WHERE/],
   ['every table', /integrity_check|\* FROM/],

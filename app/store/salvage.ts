@@ -1,5 +1,5 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
-import { looseRows } from './loose-rows.ts';
+import type { LooseRow } from './loose-rows.ts';
 import { readJson, readRecord } from './record.ts';
 
 const SQLITE_CORRUPT = 11;
@@ -59,27 +59,31 @@ function* rowsUntilDamage(from: DatabaseSync, select: string): Generator<Row> {
   }
 }
 
+/** Where a loose row belongs. Its second column tells: the origin of a sale, or the kind of another record. */
+const TABLE_OF = new Map<unknown, 'sales' | 'outbox'>([
+  ['till', 'sales'],
+  ['refund', 'outbox'],
+  ['debt_payment', 'outbox'],
+]);
+
+export const isMoney = ({ values }: LooseRow) => TABLE_OF.has(values[1]);
+
 /**
  * Adds the sales, refunds and repayments that SQLite no longer finds its way to. One that was in truth sent and
  * cleaned up does no harm: the server knows it, and books it once.
  */
-export function salvageLoose(file: string, to: DatabaseSync): void {
-  const [sales, outbox] = ['sales', 'outbox'].map((table) => ({
-    columns: columnsOf(to, table),
-    keep: keeper(to, table),
-  }));
-  const tableOf = new Map<unknown, typeof sales>([
-    ['till', sales],
-    ['refund', outbox],
-    ['debt_payment', outbox],
-  ]);
-  for (const { rowid, values } of looseRows(file)) {
-    // The second column: the origin of a sale, or the kind of another record.
-    const table = tableOf.get(values[1]);
+export function salvageLoose(rows: Iterable<LooseRow>, to: DatabaseSync): number {
+  let added = 0;
+  const open = (table: string) => ({ columns: columnsOf(to, table), keep: keeper(to, table) });
+  const tables = { sales: open('sales'), outbox: open('outbox') };
+  for (const { rowid, values } of rows) {
+    const table = TABLE_OF.get(values[1]);
     if (!table) continue;
-    const row = Object.fromEntries(table.columns.map((name, at) => [name, values[at] ?? null]));
-    table.keep({ ...row, id: rowid });
+    const { columns, keep } = tables[table];
+    const row = Object.fromEntries(columns.map((name, at) => [name, values[at] ?? null]));
+    if (keep({ ...row, id: rowid })) added++;
   }
+  return added;
 }
 
 /** Puts a row into the new table; false for one that is spoilt, or that the table refuses or has already. */
