@@ -141,10 +141,66 @@ test.each([
   },
 );
 
+describe('on the register’s local shift', () => {
+  const openLocally = () =>
+    open({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });
+  const part = (field: string, sum: string) =>
+    `selectPaymentInput('${field}'); for (const key of '${sum}') paymentNumpadPress(key)`;
+  const mixed = `selectPaymentMethod('mixed'); ${part('mixedCash', '2000')}`;
+
+  test.each<[string, string, number[], object]>([
+    ['by card', `selectPaymentMethod('card')`, [5000], { payment_method: 'card' }],
+    ['partly in cash', mixed, [3000], { payment_method: 'mixed', cash_received: 2000 }],
+    [
+      'through two banks',
+      `${mixed}; toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`,
+      [3000],
+      { bank_account_id: 1, bank_account_id_left: 2 },
+    ],
+    ['in cash', `selectPaymentMethod('cash')`, [], { payment_method: 'cash' }],
+  ])(
+    'what is paid %s is charged first, and then saved with the charge',
+    async (_, choice, charges, record) => {
+      const till = await openLocally();
+      // A proxy stands between them.
+      await till.page.route('**/precheck', (route) =>
+        route.fulfill({ status: 403, body: '<h1>Forbidden</h1>' }),
+      );
+      await till.ring();
+      await till.run(`openPaymentModal(); ${choice}; completeSale()`);
+      await till.idle();
+      const { number = null } = till.kaspi.ledger[0] ?? {};
+      expect([moved(till), await till.run('cart.length'), till.sent(SALE, 'POST')]).toEqual([charges, 0, 0]);
+      const [sale] = await till.host.database.getUnsyncedSales();
+      expect(sale).toMatchObject({ total: 5000, ...record });
+      expect(sale!.terminal_transaction_id ?? null).toBe(number);
+    },
+  );
+
+  test('a charge whose sale the disk refuses is not made again', async () => {
+    const till = await openLocally();
+    await till.run(`window.save = DesktopBridge.saveOfflineSale;
+      DesktopBridge.saveOfflineSale = async () => ({ success: false, error: 'Диск полон' })`);
+    await till.ring();
+    await paid(till, 'halyk');
+    expect((await till.said()).at(-1)).toContain('Терминал уже списал 5 000 ₸, чек не записан');
+    await till.run('DesktopBridge.saveOfflineSale = save');
+    await paid(till, 'halyk');
+    expect(moved(till)).toEqual([5000]);
+    expect(await till.host.database.getUnsyncedSales()).toMatchObject([
+      { terminal_transaction_id: till.halyk.ledger[0]!.number, payment_terminal_id: 2 },
+    ]);
+    expect((await till.said()).at(-1)).toMatch(/^Сеть недоступна! Чек №OFF-.* сохранён оффлайн$/);
+  });
+});
+
 test('a card sale without the server goes to no terminal, and says so', async () => {
   const till = await open();
-  await setLink(till, false);
   await till.ring();
+  await till.run(`openPaymentModal(); selectPaymentMethod('card')`);
+  expect(await till.text('bankSelectGroup')).toContain('сумма уйдёт сама');
+  await setLink(till, false);
+  expect(await till.text('bankSelectGroup')).not.toContain('сама');
   await paid(till, 'kaspi');
   expect([moved(till), await till.run('cart.length')]).toEqual([[], 0]);
   expect((await till.said()).join()).toContain('примите 5 000 ₸ на самом терминале');

@@ -63,7 +63,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     },
   });
   const { page, shop } = till;
-  const ready = () => till.until('currentShift?.id && getTerminals().length');
+  const ready = () => till.until('currentShift && getTerminals().length');
   await ready();
   const milk = shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK);
   const shown = () => till.run<Shown | null>(UPPER_WINDOW);

@@ -36,6 +36,7 @@ export function setOnlineStatus(online: boolean): void {
     label.classList.remove('syncing');
   }
   updateUnsyncedStatus();
+  window.renewBankSubtitles?.();
   if (!online) return;
   window.posDebugFlush?.();
   const upload = window.syncOfflinePendingReceipts ?? window.loadPendingReceipts;

@@ -2,6 +2,7 @@
 import type { BankAccount } from '../../../../records/people.ts';
 import { make } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/banks.ts';
+import { isCutOff } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { key, markActive } from '../../lib/parts.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -50,7 +51,7 @@ export function showBankSelectIfNeeded(onMixedTab = false): void {
   } else {
     selectedBankAccountId = only!.id;
     find('bankSelectButtons')?.replaceChildren();
-    setText('bankSingleNote', `Зачисление: ${only!.name} · ${_bankAccountSubtitle(only!)}`);
+    setText('bankSingleNote', singleNote(only!));
     setShown('bankSingleNote', true);
   }
 }
@@ -77,11 +78,24 @@ function selectBankAccount(accountId: number): void {
   markActive('.bank-select-btn', (button) => button.dataset.account === String(accountId));
 }
 
+const singleNote = (account: BankAccount) => `Зачисление: ${account.name} · ${_bankAccountSubtitle(account)}`;
+
+/** The link comes and goes while the payment window stands open. */
+export function renewBankSubtitles(): void {
+  for (const account of bankAccounts) {
+    const subtitle = document.querySelector(`.bank-select-btn[data-account="${account.id}"] small`);
+    if (subtitle) subtitle.textContent = _bankAccountSubtitle(account);
+  }
+  if (bankAccounts.length === 1) setText('bankSingleNote', singleNote(bankAccounts[0]!));
+}
+
 /** Tells whether a card terminal will ask for the money by itself. */
 export function _bankAccountSubtitle(account: BankAccount): string {
   const terminal = window.getTerminalForAccount?.(account.id);
   if (!terminal) return 'перевод / карта без терминала';
-  if (terminal.has_token) return `● терминал ${terminal.name || 'Kaspi Smart POS'} — сумма уйдёт сама`;
+  const name = terminal.name || 'Kaspi Smart POS';
+  if (terminal.has_token && isCutOff()) return `терминал ${name} — сумму наберите на нём`;
+  if (terminal.has_token) return `● терминал ${name} — сумма уйдёт сама`;
   return window.terminalNotReadyText?.(terminal) ?? `терминал ${terminal.name ?? ''} не зарегистрирован`;
 }
 

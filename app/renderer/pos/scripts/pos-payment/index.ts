@@ -15,6 +15,7 @@ Object.assign(globalThis, {
 export {
   _bankAccountSubtitle,
   initBankAccounts,
+  renewBankSubtitles,
   toggleBankDropdown,
   toggleLeftBankDropdown,
 } from './bank-accounts.ts';

@@ -11,7 +11,7 @@ import { _showSaleRejectToast } from './refusal.ts';
 const PRECHECK_MS = 4000;
 
 /** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
-export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean> {
+export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
   const amount = Math.round(sale.card_amount);
   const accountId = sale.banks.bank_account_id;
   const paid = rememberedCharge();
@@ -22,11 +22,11 @@ export async function takeCardPart(sale: Sale, onTill: boolean): Promise<boolean
   }
   const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
   // The line that took the server away may have taken the terminal's answer too: that is settled first.
-  if (terminal?.has_token && (!onTill || window.mayBePaidOnTerminal?.(terminal, amount)))
-    return charge(sale, terminal, amount, onTill);
+  if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
+    return charge(sale, terminal, amount, isWithoutServer);
   if (stoppedByUnusedCharge()) return false;
   if (terminal?.has_token) {
-    // The payment window has promised that the sum would go by itself.
+    // On other days the sum goes by itself.
     showToast(
       `Без сервера сумма на терминал не уходит — примите ${tenge(amount)} на самом терминале`,
       'warning',
@@ -47,11 +47,11 @@ async function charge(
   sale: Sale,
   terminal: TerminalRecord,
   amount: number,
-  onTill: boolean,
+  isWithoutServer: boolean,
 ): Promise<boolean> {
   const pressedAt = performance.now();
   setText('paymentPayBtn', 'Проверка...');
-  if (!onTill && !(await _precheckCartBeforeTerminal(sale))) return false;
+  if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   setText('paymentPayBtn', 'Оплата...');
   orphanCharge();
   window.releaseUnclaimedPayment?.({ terminalId: terminal.id, amount });
@@ -67,11 +67,12 @@ async function charge(
 
 /** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
 async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
-  const { status, answer } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
+  const { status, answer, failure } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
     body: { items: salePayload(sale).items },
     timeoutMs: PRECHECK_MS,
   });
-  if (![400, 403, 409].includes(status)) return true;
+  // A proxy's own page with such a status is no word of the shop's.
+  if (failure || ![400, 403, 409].includes(status)) return true;
   _showSaleRejectToast(status, answer);
   return false;
 }

@@ -1,4 +1,4 @@
-import { isDesktop } from '../../lib/context.ts';
+import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { takeCardPart } from './charge.ts';
@@ -28,7 +28,7 @@ export async function completeSale(): Promise<void> {
     const sale = fixSale(payment);
     if (await endsAsEarlierAttempt(sale)) return;
     // A terminal takes minutes, in which the line may go.
-    if (await takeCardPart(sale, sellsOnTill())) await sendSale(sale, sellsOnTill());
+    if (await takeCardPart(sale, isCutOff())) await sendSale(sale, sellsOnTill());
   });
 }
 

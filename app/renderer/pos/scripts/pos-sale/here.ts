@@ -2,6 +2,7 @@
 
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { closeReceipt } from './close.ts';
 import { keepGivenUp } from './kept.ts';
 import { localReceiptNumber } from './names.ts';
@@ -27,7 +28,8 @@ export async function sellHere(sale: Sale): Promise<void> {
     return;
   }
   const debtor = sale.customer && ` — в долг: ${sale.customer.name}`;
-  announce(sale, saved.number, `Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`);
+  const usual = `Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`;
+  announce(sale, saved.number, sale.charge && _isLocalShiftMode() ? withoutNet(saved.number) : usual);
 }
 
 /**
@@ -42,7 +44,7 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
   if (isDesktop()) {
     const saved = await save(sale, payload).catch(unsaved);
     if (saved.number) {
-      announce(sale, saved.number, `Сеть недоступна! Чек №${saved.number} сохранён оффлайн`);
+      announce(sale, saved.number, withoutNet(saved.number));
       return;
     }
     showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED : 'Ошибка сохранения оффлайн'), 'error');
@@ -50,6 +52,8 @@ export async function sellAfterFailure(sale: Sale, payload: SalePayload, error: 
   keepGivenUp();
   window._warnTerminalChargedNoSale?.();
 }
+
+const withoutNet = (number: string) => `Сеть недоступна! Чек №${number} сохранён оффлайн`;
 
 function announce({ force_ofd }: Sale, number: string, usual: string): void {
   if (force_ofd)
