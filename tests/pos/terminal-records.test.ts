@@ -310,6 +310,7 @@ describe('a refund', () => {
     ]);
     expect(await till.said()).not.toContain(OWED);
 
+    await till.host.sync.syncShiftSalesFromServer();
     await setLink(till, false);
     await till.run('showHistoryModal()');
     await till.page.locator('.history-row').first().click();

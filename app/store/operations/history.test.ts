@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Store } from '../store.ts';
 import { product, sale } from '../test-records.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
@@ -21,15 +22,39 @@ test('a search finds goods and numbers, also of sales that an older program save
   expect(found()).toEqual(expected);
 });
 
-test('the shift’s list does not wipe out the fee and the banks of an online sale', () => {
-  const db = testStore();
-  const facts = { service_fee_amount: 10, service_fee_percent: 10, bank_account_id_left: 2 };
-  const listed = { ...sale(), server_sale_id: 5, total: 110 };
-  operations.saveOnlineSale(db, { ...listed, ...facts, items: [{ ...listed.items[0]!, service_fee: true }] });
-  for (const _ of [1, 2]) operations.syncShiftSales(db, [{ ...listed, cashier_name: 'Алия' }]);
-  expect(operations.getSalesHistory(db)).toMatchObject([
-    { ...facts, cashier_name: 'Алия', items: [{ service_fee: true }] },
-  ]);
+test('the shift’s list wipes out nothing that the till knew of an online sale, whichever comes first', () => {
+  const listed = { ...sale(), server_sale_id: 5, total: 110, cashier_name: 'Алия' };
+  const facts = {
+    service_fee_amount: 10,
+    service_fee_percent: 10,
+    bank_account_id_left: 2,
+    terminal_transaction_id: 'T-17',
+    terminal_payment_method: 'qr',
+    payment_terminal_id: 1,
+  };
+  const lines = [
+    { ...listed.items[0]!, service_fee: true, barcode: '4871', _loyalty: { name: 'Ержан' } },
+    { ...listed.items[0]!, loyalty_discount: 5 },
+  ];
+  const items = lines.map(({ product_id, name, quantity, price }) => ({
+    ...{ product_id, name, quantity, price },
+    barcode: null,
+  }));
+  const list = (db: Store) => operations.syncShiftSales(db, [{ ...listed, items }]);
+  const copy = (db: Store) =>
+    operations.saveOnlineSale(db, { ...listed, ...facts, cashier_name: '', items: lines });
+  for (const steps of [
+    [copy, list, list],
+    [list, copy, list],
+  ]) {
+    const db = testStore();
+    for (const step of steps) step(db);
+    const [kept, ...more] = operations.getSalesHistory(db);
+    expect([kept, more]).toMatchObject([{ ...facts, cashier_name: 'Алия', items: lines }, []]);
+    // The next shift can take its goods back, too.
+    operations.syncShiftSales(db, []);
+    expect(operations.getSalesHistory(db)).toHaveLength(1);
+  }
 });
 
 test('a refund that the server made is kept as sent, and moves no stock', async () => {

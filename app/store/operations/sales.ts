@@ -135,25 +135,28 @@ export function syncShiftSales(
  * here without the server: that one stays as its customer has it on paper. True for a new one.
  */
 function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
-  const kept = one<{ record: string }>(
+  const row = one<{ record: string }>(
     db,
     'SELECT record FROM sales WHERE server_sale_id = ?',
     serverIdOf(sent),
   );
-  const sale = withRefundFacts(sent, readRecord(kept?.record));
+  const kept = readRecord(row?.record);
+  // While a sale's answer is slow, the list can be here before this till's own copy.
+  const sale = origin === 'shift' ? withRefundFacts(sent, kept) : withRefundFacts(kept ?? sent, sent);
   run(
     db,
     `INSERT INTO sales (origin, server_sale_id, created_ms, synced, words, record) VALUES (?, ?, ?, 1, ?, ?)
      ON CONFLICT (server_sale_id) WHERE server_sale_id IS NOT NULL
-     DO UPDATE SET record = excluded.record, words = excluded.words, created_ms = excluded.created_ms
-     WHERE excluded.origin = 'shift' AND origin <> 'till'`,
+     DO UPDATE SET record = excluded.record, words = excluded.words, created_ms = excluded.created_ms,
+       origin = iif(excluded.origin = 'mirror', 'mirror', origin)
+     WHERE origin <> 'till'`,
     origin,
-    serverIdOf(sale),
+    serverIdOf(sent),
     Date.parse(String(sale.created_at)) || 0,
     saleWords(sale),
     JSON.stringify(sale),
   );
-  return !kept;
+  return !row;
 }
 
 /** In the server's own list a sale may carry its number as its `id`. */
