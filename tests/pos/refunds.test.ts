@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Fault } from '../../practice-shop/faults.ts';
+import type { Shop } from '../../practice-shop/server.ts';
 import {
   type HistoryOptions,
   loaded,
@@ -210,12 +211,45 @@ test.each([
   },
 );
 
-test.each<[string, Fault, string, number]>([
+const owes = (debt: number) => ({
+  sold: [{ method: 'debt' as const }],
+  before: ({ db }: Shop) => db.exec(`UPDATE customers SET current_debt = ${debt} WHERE id = 2`),
+});
+
+test.each<[string, Fault, string, number, HistoryOptions?]>([
   [
     'was recorded',
     'head-only',
-    'Возврат #1 по чеку №10001 на 960 ₸ записан — выдайте деньги, если ещё не выдали',
+    'Возврат #1 по чеку №10001 записан — выдайте 960 ₸ наличными, если ещё не выдали',
     1,
+  ],
+  [
+    'was written off a debt',
+    'head-only',
+    'Возврат #1 по чеку №10001 записан — 960 ₸ списано с долга, деньги не выдавайте',
+    1,
+    owes(960),
+  ],
+  [
+    'was partly written off',
+    'head-only',
+    'Возврат #1 по чеку №10001 записан — выдайте 460 ₸ наличными, если ещё не выдали',
+    1,
+    owes(500),
+  ],
+  [
+    'went to the card in part',
+    'head-only',
+    'Возврат #1 по чеку №10001 записан — выдайте 600 ₸ наличными, если ещё не выдали',
+    1,
+    { sold: [{ method: 'mixed', cash: 600 }] },
+  ],
+  [
+    'goes to the card',
+    'head-only',
+    'Возврат #1 по чеку №10001 записан — верните 960 ₸ картой, если ещё не вернули',
+    1,
+    { sold: [{ method: 'card' }] },
   ],
   ['never arrived', 'silence', 'Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново', 0],
   [
@@ -224,29 +258,32 @@ test.each<[string, Fault, string, number]>([
     'Возврат по чеку №10001 на 960 ₸ не записан: по этому чеку оформлен другой',
     0,
   ],
-])('the page dies over a refund that %s: the next one says so, once', async (how, fault, told, papers) => {
-  const till = await aboutToRefund({});
-  till.shop.misbehave({ path: REFUND, fault, times: 1 });
-  await till.page.click('#refundSubmitBtn');
-  await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
-  // A page that dies hears nothing more.
-  await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
-  await till.page.reload();
-  if (how.includes('next till')) {
-    const other = createClient(till.shop, 2);
-    await other.signIn(2);
-    await other.post('/api/shift/open', { opening_cash: 1000 });
-    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
-  }
-  const sent = till.sent(REFUND, 'POST');
-  await till.until('currentShift?.id && printerSettings.auto_print');
-  await till.spy('printRefundReceipt');
-  await till.until(`said.some((text) => text.startsWith('Возврат'))`, 1000);
-  await till.pass(10_000);
-  expect((await till.said()).filter((text) => text.startsWith('Возврат'))).toEqual([told]);
-  expect([(await till.spied()).length, till.sent(REFUND, 'POST')]).toEqual([papers, sent]);
-  expect(await till.run(`localStorage['posTerminalNotes:sent-refunds']`)).toBeUndefined();
-});
+])(
+  'the page dies over a refund that %s: the next one says so, once',
+  async (how, fault, told, papers, options = {}) => {
+    const till = await aboutToRefund(options);
+    till.shop.misbehave({ path: REFUND, fault, times: 1 });
+    await till.page.click('#refundSubmitBtn');
+    await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
+    // A page that dies hears nothing more.
+    await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
+    await till.page.reload();
+    if (how.includes('next till')) {
+      const other = createClient(till.shop, 2);
+      await other.signIn(2);
+      await other.post('/api/shift/open', { opening_cash: 1000 });
+      await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
+    }
+    const sent = till.sent(REFUND, 'POST');
+    await till.until('currentShift?.id && printerSettings.auto_print');
+    await till.spy('printRefundReceipt');
+    await till.until(`said.some((text) => text.startsWith('Возврат'))`, 1000);
+    await till.pass(10_000);
+    expect((await till.said()).filter((text) => text.startsWith('Возврат'))).toEqual([told]);
+    expect([(await till.spied()).length, till.sent(REFUND, 'POST')]).toEqual([papers, sent]);
+    expect(await till.run(`localStorage['posTerminalNotes:sent-refunds']`)).toBeUndefined();
+  },
+);
 
 test('a double touch chooses one row, and takes off one', async () => {
   const lines = [1, 2, 3, 4, 5, 6].map((id): [number, number] => [id, 2]);

@@ -291,6 +291,15 @@ describe('a refund', () => {
     expect(said).not.toContain('Касса не вернула');
   });
 
+  test('that the terminal has made is not paid out again by the page after a crash', async () => {
+    const till = await sold('kaspi');
+    till.shop.misbehave({ path: REFUND, fault: 'head-only' });
+    await till.refund(1);
+    await expect.poll(() => till.refunds().length, { timeout: 10_000 }).toBe(1);
+    await till.reload();
+    await till.hear('записан — 5 000 ₸ уже вернулось на карту, деньги не выдавайте', 1000);
+  });
+
   test('that no terminal can make is not reported as done', async () => {
     const OWED = 'Касса не вернула деньги на карту — верните 5 000 ₸ на терминале.';
     const till = await sold('kaspi', 'kaspi', 'kaspi');

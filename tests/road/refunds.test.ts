@@ -83,7 +83,7 @@ test('the till is killed before a refund is answered: started again, it tells th
   await place.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
 
   await startAgain();
-  await place.page.getByText('по чеку №10003 на 528 ₸ записан — выдайте деньги').waitFor();
+  await place.page.getByText('по чеку №10003 записан — выдайте 528 ₸ наличными').waitFor();
   await counter.printer.paper(6);
   expect(booked()).toEqual([{ total: 528 }]);
 });

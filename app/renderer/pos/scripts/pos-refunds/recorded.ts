@@ -10,13 +10,13 @@ import { _refundDrawerOpts, type Refund, type RefundAnswer } from './records.ts'
 import { endTerminalRefund } from './terminal.ts';
 
 export async function noteRecorded(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
-  const { refund_id, refund_data, total = refund.total } = answer;
+  const { refund_id, refund_data, total = refund.total, from_debt } = answer;
   endTerminalRefund(refund);
   // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
   await keep(refund, {
     refund_id: refund_id ?? 0,
     total,
-    from_debt: amountOf(refund_data?.from_debt_amount),
+    from_debt: from_debt ?? amountOf(refund_data?.from_debt_amount),
   });
   endAttempt(refund);
   renewOwnLists(refund);

@@ -31,6 +31,9 @@ export interface RefundAnswer {
   refund_id: number;
   total: number;
   refund_data: RefundData;
+  /** Known where the sale itself was asked: what leaves the drawer, and what was written off its debt. */
+  paid_out: number;
+  from_debt: number;
 }
 
 export function fixRefund(opened: RefundedSale, reason: string, attempt: Attempt): Refund {

@@ -6,6 +6,7 @@ import { posConnDoubt } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import { forgetSent, noteSent } from './attempts.ts';
 import { type Refund, type RefundAnswer, type RefundData, refundRequest } from './records.ts';
+import { paidOutInCash } from './sums.ts';
 
 /** The fiscal operator is asked meanwhile, and takes its time. */
 const REFUND_TIMEOUT_MS = 30_000;
@@ -46,5 +47,12 @@ export async function askAboutSale({ id, total }: Refund): Promise<Answer<Refund
     timeoutMs: ASK_TIMEOUT_MS,
   });
   const { refund_data } = paper.answer;
-  return { success: true, refund_id: sale.refund_id, total: amountOf(sale.refund_amount), refund_data };
+  return {
+    success: true,
+    refund_id: sale.refund_id,
+    total: amountOf(sale.refund_amount),
+    refund_data,
+    paid_out: paidOutInCash(sale),
+    from_debt: amountOf(sale.refund_from_debt),
+  };
 }

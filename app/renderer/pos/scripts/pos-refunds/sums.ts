@@ -106,3 +106,11 @@ export function refundWays(sale: HistorySale, { left, right }: RefundSums): [nam
   if (sale.payment_method !== 'mixed') return [['Наличными', left]];
   return [[sale.bank_name_left ? `Карта · ${sale.bank_name_left}` : 'Наличными', left], card];
 }
+
+/** Of a refund that the server has: a bank's part, and what was written off a debt, stay in the drawer. */
+export function paidOutInCash(sale: HistorySale): number {
+  const [total, fromDebt] = [amountOf(sale.refund_amount), amountOf(sale.refund_from_debt)];
+  if (fromDebt > 0) return Math.max(0, total - fromDebt);
+  if (sale.bank_name_left || sale.refund_method === 'card') return 0;
+  return sale.refund_method === 'mixed' ? amountOf(sale.refund_cash_amount) : total;
+}

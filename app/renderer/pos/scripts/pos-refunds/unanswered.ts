@@ -4,11 +4,13 @@
  * It sends nothing by itself: the customer may have left with his goods.
  */
 import { tenge } from '../../lib/amounts.ts';
+import type { Answer } from '../../lib/server.ts';
 import { isPageHeld } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { endAttempt, forgetSent, type SentRefund, sentRefundOf, sentRefunds } from './attempts.ts';
 import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
+import type { Refund, RefundAnswer } from './records.ts';
 import { askAboutSale } from './send.ts';
 import { saleInWindow } from './state.ts';
 
@@ -37,7 +39,8 @@ async function settle({ refund, at }: SentRefund): Promise<void> {
   const answer = await askAboutSale(refund);
   if (!isGoodMoment() || sentRefundOf(refund) !== refund) return;
   if (!answer) return age > REMEMBERED_MS ? forgetSent(refund) : undefined;
-  const which = `по чеку №${refund.sale.receipt_number || refund.id} на ${tenge(refund.total)}`;
+  const receipt = `по чеку №${refund.sale.receipt_number || refund.id}`;
+  const which = `${receipt} на ${tenge(refund.total)}`;
   if (answer === 'none') {
     if (age < DOUBT_MS) return;
     forgetSent(refund);
@@ -48,10 +51,26 @@ async function settle({ refund, at }: SentRefund): Promise<void> {
     return showToast(`Возврат ${which} не записан: по этому чеку оформлен другой`, 'warning', NOTICE_MS);
   }
   await noteRecorded(refund, answer);
-  const text = `Возврат #${answer.refund_id} ${which} записан — выдайте деньги, если ещё не выдали`;
-  showToast(text, 'warning', NOTICE_MS);
+  showToast(
+    `Возврат #${answer.refund_id} ${receipt} записан — ${whatIsLeft(refund, answer)}`,
+    'warning',
+    NOTICE_MS,
+  );
   printRecorded(refund, answer);
   if (cart.length === 0 && openWindows().every(({ id }) => id === 'historyModal')) showRefundedSale(refund);
+}
+
+/** Names only what leaves the drawer; where nothing does, it says where the money is. */
+function whatIsLeft(
+  { terminal, left, total }: Refund,
+  { paid_out = 0, from_debt = 0 }: Answer<RefundAnswer>,
+): string {
+  if (paid_out > 0) return `выдайте ${tenge(paid_out)} наличными, если ещё не выдали`;
+  if (from_debt > 0) return `${tenge(from_debt)} списано с долга, деньги не выдавайте`;
+  const byHand = terminal ? left : total;
+  return byHand > 0
+    ? `верните ${tenge(byHand)} картой, если ещё не вернули`
+    : `${tenge(total)} уже вернулось на карту, деньги не выдавайте`;
 }
 
 /** The customer may have gone to the next till meanwhile, and got his money there. */
