@@ -1,6 +1,7 @@
 /** Sales against the practice shop: what it books, and that it books each receipt once. */
-import { expect, test } from 'vitest';
-import type { Fault } from '../../practice-shop/faults.ts';
+import { describe, expect, test } from 'vitest';
+import type { Fault, Misbehaviour } from '../../practice-shop/faults.ts';
+import { sell } from './history-till.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
@@ -87,6 +88,82 @@ test.each<[Fault, boolean]>([
     expect(await till.run('cart')).toEqual([]);
   },
 );
+
+describe('a browser’s receipt that changes after a lost answer', () => {
+  const BREAD = 2;
+  const add = (till: ShiftTill, id: number) => {
+    const product = till.shop.db.prepare('SELECT * FROM products WHERE id = ?').get(id);
+    return till.run(`closePaymentModal(); addToCart({ ...${JSON.stringify(product)}, _fixed_qty: 1 })`);
+  };
+  const takeOff = (till: ShiftTill) =>
+    till.run('closePaymentModal(); selectedIndex = 0; cart.shift(); renderCart()');
+  async function pay(till: ShiftTill) {
+    await till.run('openPaymentModal(); void completeSale()');
+    await till.until('!isProcessingSale', 100);
+  }
+  async function unanswered(how: Omit<Misbehaviour, 'path'>) {
+    const till = await openTill({});
+    await scanMilk(till);
+    till.shop.misbehave({ path: SALE, ...how });
+    await pay(till);
+    till.shop.behave();
+    expect(await till.said()).toContain('Ошибка сервера');
+    return till;
+  }
+  const booked = (till: ShiftTill) => sales(till).map(({ total }) => total);
+  const left = (till: ShiftTill) => till.run('cart.map((line) => [line.product_id, line.quantity])');
+
+  test.each<[string, (till: ShiftTill) => Promise<unknown>, unknown[], string]>([
+    ['grows', (till) => add(till, 1), [[1, 1]], 'Добавленное осталось в чеке, оплатите его отдельно'],
+    ['gets other goods', (till) => add(till, BREAD), [[BREAD, 1]], 'Добавленное осталось'],
+    [
+      'is for other goods now',
+      (till) => add(till, BREAD).then(() => takeOff(till)),
+      [[BREAD, 1]],
+      'Убранное из чека оформите возвратом',
+    ],
+  ])('is not booked twice when it %s', async (_, change, rest, words) => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    await change(till);
+    await pay(till);
+    expect([booked(till), await left(till)]).toEqual([[480], rest]);
+    expect((await till.said()).join()).toContain('Этот чек уже записан на 480 ₸');
+    expect((await till.said()).join()).toContain(words);
+    await pay(till);
+    expect([booked(till).length, await left(till)]).toEqual([2, []]);
+  });
+
+  test('is the same sale again when it is changed back', async () => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    await add(till, BREAD);
+    till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
+    await pay(till);
+    expect(booked(till)).toEqual([480]);
+    await till.run('closePaymentModal(); cart.pop(); renderCart()');
+    await pay(till);
+    expect([booked(till), await left(till)]).toEqual([[480], []]);
+  });
+
+  test('is found on the second page of the history, too', async () => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    for (let others = 0; others < 100; others++) await sell(till.shop, till.cashier, {});
+    await add(till, BREAD);
+    await pay(till);
+    expect([booked(till).length, await left(till)]).toEqual([101, [[BREAD, 1]]]);
+  });
+
+  test('waits while the shop may still book the first', async () => {
+    const till = await unanswered({ fault: 'late', delay: 1500 });
+    await add(till, BREAD);
+    await pay(till);
+    expect((await till.said()).at(-1)).toMatch(/^Оплата на 480 ₸ осталась без ответа и ещё может записаться/);
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    expect((await till.said()).at(-1)).toContain('отложить его нельзя');
+    await expect.poll(() => booked(till), { timeout: 10_000 }).toEqual([480]);
+    await pay(till);
+    expect([booked(till), await left(till)]).toEqual([[480], [[BREAD, 1]]]);
+  });
+});
 
 test.each<Fault>(['head-only', 'silence'])(
   'a browser that is reloaded while its sale waits (%s) has it booked once',

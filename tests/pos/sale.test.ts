@@ -271,6 +271,9 @@ test('a browser keeps the receipt, and the next try sends the same id while the 
   await pay(till);
   await till.run('closePaymentModal(); cart[0].quantity = 3');
   await pay(till);
+  expect((await till.toasts()).at(-1)).toContain('осталась без ответа и ещё может записаться');
+  await till.pass(60_000);
+  await pay(till);
   const ids = sent(till).map((sale) => sale.operation_id);
   expect(ids[0]).toBe(ids[1]);
   expect(ids[0]).toBe(ids[2]);

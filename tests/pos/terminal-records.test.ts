@@ -141,6 +141,39 @@ test.each([
   },
 );
 
+test('a browser’s card sale that was recorded without an answer keeps its charge when goods are added', async () => {
+  const till = await open({ desktop: false });
+  till.shop.misbehave({ path: SALE, fault: 'not-json', times: 1 });
+  await till.ring();
+  await paid(till, 'kaspi');
+  await till.ring(1);
+  for (const _part of ['recorded', 'added']) await paid(till, 'cash');
+  expect([moved(till), till.sales(), await till.notes()]).toMatchObject([
+    [5000],
+    [{ total: 5000, terminal_transaction_id: till.kaspi.ledger[0]!.number }, { total: 500 }],
+    [],
+  ]);
+  expect((await till.said()).join()).not.toContain('Терминал уже списал 5 000 ₸ по прошлой попытке');
+});
+
+test('a charge whose sale got no answer waits for its receipt to be changed back', async () => {
+  const till = await open({ desktop: false });
+  till.shop.misbehave({ path: SALE, fault: 'html-502', times: 1 });
+  await till.ring();
+  await paid(till, 'kaspi');
+  await till.ring(1);
+  await paid(till, 'kaspi');
+  expect((await till.said()).at(-1)).toContain(
+    'Оплата на 5 000 ₸ осталась без ответа и ещё может записаться',
+  );
+  await till.run('closePaymentModal(); cart[0].quantity = 10; renderCart()');
+  await paid(till, 'kaspi');
+  expect([moved(till), till.sales()]).toMatchObject([
+    [5000],
+    [{ total: 5000, terminal_transaction_id: till.kaspi.ledger[0]!.number }],
+  ]);
+});
+
 describe('on the register’s local shift', () => {
   const openLocally = () =>
     open({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });

@@ -65,14 +65,20 @@ export function chargeRecorded(): void {
 /** The receipt has changed, or is paid in another way. */
 export function orphanCharge(): void {
   if (!_terminalPaidFor) return;
-  const { amount } = _terminalPaidFor;
+  const { amount, operationId } = _terminalPaidFor;
   _terminalPaidFor = null;
-  addOrphanCharge(amount);
+  addOrphanCharge(amount, operationId);
 }
 
-export function addOrphanCharge(amount: number): void {
-  _terminalOrphans.push({ amount });
+export function addOrphanCharge(amount: number, operationId?: string): void {
+  _terminalOrphans.push({ amount, operationId });
   note();
+}
+
+/** Its receipt is there again, and nobody has been told to give the money back. */
+export function reclaimCharge(charge?: Charge): void {
+  const orphan = _terminalOrphans.find(({ operationId }) => operationId === charge?.operationId);
+  if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
 }
 
 /** Warns of the oldest orphan, and lets a later press pass. */

@@ -2,7 +2,7 @@ import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { takeCardPart } from './charge.ts';
-import { chargeTravels } from './charge-memory.ts';
+import { chargeTravels, rememberCharge } from './charge-memory.ts';
 import { fixSale } from './fix.ts';
 import { sellHere } from './here.ts';
 import { attemptInDoubt, isRecorded } from './in-doubt.ts';
@@ -36,7 +36,8 @@ export async function completeSale(): Promise<void> {
 export async function endsAsEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = attemptInDoubt(sale);
   if (!earlier) return false;
-  const recorded = await isRecorded(earlier);
+  const recorded = await isRecorded(earlier, sale);
+  if (recorded && earlier.charge) rememberCharge(earlier.charge);
   // Sent again, it is only answered.
   if (recorded) await sendSale(earlier, false);
   return recorded !== false;

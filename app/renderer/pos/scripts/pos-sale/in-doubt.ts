@@ -1,16 +1,23 @@
 /**
  * A browser's sale that got no answer may be recorded. Paid again with other bonuses, discount or debtor it keeps
  * its operation id, and the shop would answer with the first sale: the customer would pay one sum and be booked another.
+ * Paid again with other goods it gets a new id, and the shop would have both.
  */
+import type { CartLine } from '../../globals.ts';
 import { tenge } from '../../lib/amounts.ts';
+import { isCutOff } from '../../lib/context.ts';
+import { thousandths } from '../../lib/line.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
-import { givenUpLines, givenUpSale } from './kept.ts';
-import { getCartHash } from './names.ts';
+import { rememberedCharge } from './charge-memory.ts';
+import { givenUpSale } from './kept.ts';
 import type { Sale } from './records.ts';
 
 const HISTORY_TIMEOUT_MS = 5000;
+const PAGE_SIZE = 100;
 const NOTICE_MS = 10_000;
+/** A server in trouble may book a sale long after it was sent. */
+const DOUBT_MS = 60_000;
 
 /** A terminal's charge belongs to them: the first sale would not carry a later one, nor give up its own. */
 function terms({ total, items, banks, card_amount, customer }: Omit<Sale, 'sold'>): string {
@@ -19,26 +26,65 @@ function terms({ total, items, banks, card_amount, customer }: Omit<Sale, 'sold'
   return `${total} ${items.map((item) => item.bonus_discount ?? 0)} ${charge} ${customer?.id}`;
 }
 
-/** The attempt before, if that was for the same goods on other terms. */
+/** The attempt before, if that was for other goods or on other terms. */
 export function attemptInDoubt(sale: Sale): Sale | null {
-  const earlier = givenUpSale();
-  if (earlier?.operation_id !== sale.operation_id) return null;
-  return terms(earlier) === terms(sale) ? null : { ...earlier, sold: sale.sold };
+  const kept = givenUpSale();
+  if (!kept || kept.onTill) return null;
+  const earlier = kept.sale;
+  const isSameGoods = earlier.operation_id === sale.operation_id;
+  // The program without its server can ask nobody, and must sell.
+  if (!isSameGoods && isCutOff()) return null;
+  const hasItsCharge = !earlier.charge || rememberedCharge()?.operationId === earlier.operation_id;
+  if (isSameGoods && hasItsCharge && terms(earlier) === terms(sale)) return null;
+  return { ...earlier, sold: stillInCart(kept.lines) };
+}
+
+/** How much of which line of the receipt was in it then. Its price may have changed since. */
+function stillInCart(lines: CartLine[]): Map<CartLine, number> {
+  const sold = new Map<CartLine, number>();
+  for (const { product_id, mark_code, price, quantity } of lines) {
+    let missing = quantity;
+    const alike = cart.filter((line) => line.product_id === product_id && line.mark_code === mark_code);
+    for (const line of alike.sort((a, b) => Number(b.price === price) - Number(a.price === price))) {
+      const before = sold.get(line) ?? 0;
+      const taken = Math.min(missing, thousandths(line.quantity - before));
+      if (taken > 0) sold.set(line, thousandths(before + taken));
+      missing = thousandths(missing - taken);
+    }
+  }
+  return sold;
 }
 
 /** Says what the cashier must know. Null while the shop can't tell. */
-export async function isRecorded(sale: Sale): Promise<boolean | null> {
-  const { ok, answer } = await askServer<{ sales: { operation_id?: string }[] }>(
-    `/api/pos/history?page=1&page_size=20&_t=${Date.now()}`,
-    { timeoutMs: HISTORY_TIMEOUT_MS },
-  );
-  if (!ok || !answer.sales) {
-    showToast('Ошибка сервера', 'error');
-    return null;
+export async function isRecorded(earlier: Sale, sale: Sale): Promise<boolean | null> {
+  const isListed = await isInHistory(earlier.operation_id);
+  if (isListed === null) showToast('Ошибка сервера', 'error');
+  if (isListed) {
+    const text = `Этот чек уже записан на ${tenge(earlier.total)} ${advice(earlier)}${aboutChanges(earlier)}`;
+    showToast(text, 'warning', NOTICE_MS);
   }
-  if (!answer.sales.some((row) => row.operation_id === sale.operation_id)) return false;
-  showToast(`Этот чек уже записан на ${tenge(sale.total)} ${advice(sale)}`, 'warning', NOTICE_MS);
-  return true;
+  // Under one id the shop books one of the two, whenever they arrive.
+  if (isListed !== false || earlier.operation_id === sale.operation_id) return isListed;
+  const age = Math.abs(Date.now() - (givenUpSale()?.givenUpAt ?? 0));
+  if (age >= DOUBT_MS) return false;
+  const seconds = Math.ceil((DOUBT_MS - age) / 1000);
+  const text =
+    `Оплата на ${tenge(earlier.total)} осталась без ответа и ещё может записаться. ` +
+    `Повторите её с теми же товарами, а остальное пробейте отдельно — или подождите ${seconds} с`;
+  showToast(text, 'warning', NOTICE_MS);
+  return null;
+}
+
+async function isInHistory(operationId: string): Promise<boolean | null> {
+  for (let page = 1; ; page++) {
+    const { ok, answer } = await askServer<{ sales: { operation_id?: string }[]; total_pages: number }>(
+      `/api/pos/history?page=${page}&page_size=${PAGE_SIZE}&_t=${Date.now()}`,
+      { timeoutMs: HISTORY_TIMEOUT_MS },
+    );
+    if (!ok || !answer.sales) return null;
+    if (answer.sales.some((row) => row.operation_id === operationId)) return true;
+    if (page >= (answer.total_pages ?? 1)) return false;
+  }
 }
 
 function advice({ customer, charge }: Sale): string {
@@ -47,10 +93,19 @@ function advice({ customer, charge }: Sale): string {
   return '— рассчитайте покупателя по этой сумме';
 }
 
+/** The recorded goods leave the receipt now; what has joined them stays in it. */
+function aboutChanges({ items, sold }: Sale): string {
+  const sum = (quantities: number[]) => thousandths(quantities.reduce((all, quantity) => all + quantity, 0));
+  const quantityOf = ({ quantity }: { quantity: number }) => quantity;
+  const leaves = sum([...sold.values()]);
+  const added =
+    sum(cart.map(quantityOf)) > leaves ? '. Добавленное осталось в чеке, оплатите его отдельно' : '';
+  return sum(items.map(quantityOf)) > leaves ? `${added}. Убранное из чека оформите возвратом` : added;
+}
+
 /** Asked before a receipt is put aside: it would come back under a new operation id, and be booked again. Says why. */
 export function refusedForUnansweredSale(): boolean {
-  const lines = givenUpLines();
-  if (!lines || getCartHash(lines) !== getCartHash(cart)) return false;
+  if (!givenUpSale()) return false;
   const text =
     'Этот чек остался без ответа сервера, отложить его нельзя — повторите оплату, дважды он не запишется';
   showToast(text, 'warning', NOTICE_MS);

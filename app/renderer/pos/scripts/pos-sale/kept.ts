@@ -15,6 +15,7 @@ export type KeptSale = {
   onTill: boolean;
   /** The cashier was told that no answer came: she may have sent the customer away, so only she sends it again. */
   isGivenUp?: true;
+  givenUpAt?: number;
   /** The receipt, should the sale be refused after all. */
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
@@ -44,12 +45,12 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   write({ sale, onTill, lines, discounts, ...(member && { loyalty: { member, spend: loyaltyBonusSpend } }) });
 }
 
-export const givenUpSale = () => (own?.isGivenUp ? own.sale : undefined);
-export const givenUpLines = () => (own?.isGivenUp ? own.lines : undefined);
+/** The open receipt, as it was when its sale got no answer. */
+export const givenUpSale = () => (own?.isGivenUp ? own : undefined);
 
 /** Nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
 export function keepGivenUp(kept = own): void {
-  if (kept && !isLeft) write({ ...kept, isGivenUp: true });
+  if (kept && !isLeft) write({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
 
 /** With the end of an attempt. */

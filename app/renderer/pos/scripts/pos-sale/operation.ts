@@ -1,7 +1,7 @@
 /** The operation id of the open receipt, and how long it lives. */
 import type { CartLine } from '../../globals.ts';
-import { orphanCharge } from './charge-memory.ts';
-import { dropGivenUpSale } from './kept.ts';
+import { orphanCharge, reclaimCharge } from './charge-memory.ts';
+import { dropGivenUpSale, givenUpSale } from './kept.ts';
 import { generateOperationId, getCartHash } from './names.ts';
 
 let _lastOperationId: string | null = null;
@@ -15,8 +15,13 @@ export function getOperationId(): string {
   const hash = getCartHash(cart);
   if (hash === _lastCartHash && _lastOperationId) return _lastOperationId;
   _lastCartHash = hash;
-  _lastOperationId = generateOperationId(new Date());
   orphanCharge();
+  const unanswered = givenUpSale();
+  if (unanswered && getCartHash(unanswered.lines) === hash) {
+    // It was changed, and then changed back.
+    _lastOperationId = unanswered.sale.operation_id;
+    reclaimCharge(unanswered.sale.charge);
+  } else _lastOperationId = generateOperationId(new Date());
   window.terminalCartChanged?.();
   return _lastOperationId;
 }
