@@ -1,0 +1,80 @@
+/** The server answers, but not about the shift: the till sells on the register's own. */
+import { expect, test } from 'vitest';
+import { connectTerminals } from '../../practice-shop/counter/terminals/connect.ts';
+import { useWorkplace } from '../use-workplace.ts';
+import { QUICK_LINK } from '../workplace.ts';
+
+/** 480 ₸. */
+const MILK = '4870004110250';
+const DEBTOR = 'Бакытжан Сеитов';
+
+const place = useWorkplace({
+  settings: { conn: QUICK_LINK },
+  counter: true,
+  prepare: ({ shop, counter }) => connectTerminals(shop, counter),
+  till: 'paired',
+});
+
+const rows = (sql: string) =>
+  place.shop.db
+    .prepare(sql)
+    .all()
+    .map((row) => Object.values(row));
+
+/** From the list: online the search knows the server's numbers alone. */
+async function giveBack(receipt: string): Promise<number> {
+  await place.page.getByRole('button', { name: 'История', exact: true }).click();
+  await place.page.locator('.history-row', { hasText: receipt }).click();
+  return place.cashier.refund('all');
+}
+
+test('what is sold, given back and repaid on the local shift is the shop’s once, and in its shift', {
+  timeout: 180_000,
+}, async () => {
+  const { shop, counter } = place;
+  const [[owed]] = rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`) as [[number]];
+  shop.misbehave({ path: '/api/shift/current', fault: 'html-502' });
+  shop.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'html-502' });
+  counter.kaspi.customer('card');
+  await place.cashier.signIn();
+  const { page, cashier } = place;
+
+  for (const method of ['Безналичная', 'Наличная'] as const) {
+    await cashier.scan(MILK);
+    await cashier.receiptHas(1);
+    await cashier.pay(method);
+  }
+  expect(counter.kaspi.ledger).toMatchObject([{ kind: 'payment', amount: 480 }]);
+  const [byCard, inCash] = await page.evaluate<string[]>(
+    'DesktopBridge.getUnsyncedSales().then(({ sales }) => sales.map((sale) => sale.receipt_number))',
+  );
+  expect(await giveBack(byCard!), 'the cashier does it on the terminal').toBe(0);
+  await page.getByText('Касса не вернула деньги на карту — верните 480 ₸ на терминале.').waitFor();
+  expect(await giveBack(inCash!)).toBe(480);
+  expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
+  // A server that is back before the till knows its shift would book them without one.
+  const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
+  expect(posted.filter((path) => /\/pos\/(sale|refund)$|\/customers\/.*payment$/.test(path))).toEqual([]);
+
+  await page.getByRole('button', { name: 'Смена', exact: true }).click();
+  await page.getByText('закрыть смену можно, когда связь вернётся').waitFor();
+
+  shop.behave();
+  const waiting = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()');
+  await expect.poll(waiting, { timeout: 130_000, interval: 300 }).toMatchObject({ total: 0 });
+  expect(rows(`SELECT total, sent ->> 'terminal_transaction_id' FROM sales ORDER BY id`)).toEqual([
+    [480, counter.kaspi.ledger[0]!.number],
+    [480, null],
+  ]);
+  expect(rows('SELECT sale_id, card_amount, cash_amount FROM refunds ORDER BY sale_id')).toEqual([
+    [1, 480, 0],
+    [2, 0, 480],
+  ]);
+  expect(rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
+
+  // The till asks by itself, too, but only now and then.
+  await page.evaluate('checkCurrentShift()');
+  await cashier.closeShift(1500);
+  await cashier.readReport();
+  expect(rows('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([[1500]]);
+});
