@@ -1,6 +1,8 @@
 /** The server answers, but not about the shift: the till sells on the register's own. */
 import { expect, test } from 'vitest';
+import { createClient } from '../../practice-shop/client.ts';
 import { connectTerminals } from '../../practice-shop/counter/terminals/connect.ts';
+import { sell } from '../pos/history-till.ts';
 import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
@@ -32,6 +34,12 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   timeout: 180_000,
 }, async () => {
   const { shop, counter } = place;
+  // Sold earlier in her shift: the server knows it.
+  const earlier = createClient(shop);
+  await earlier.signIn();
+  await earlier.post('/api/shift/open', { opening_cash: 0 });
+  await sell(shop, earlier, { lines: [[1, 1]] });
+  shop.requests.length = 0;
   const [[owed]] = rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`) as [[number]];
   shop.misbehave({ path: '/api/shift/current', fault: 'html-502' });
   shop.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'html-502' });
@@ -45,12 +53,12 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
     await cashier.pay(method);
   }
   expect(counter.kaspi.ledger).toMatchObject([{ kind: 'payment', amount: 480 }]);
-  const [byCard, inCash] = await page.evaluate<string[]>(
+  const [byCard] = await page.evaluate<string[]>(
     'DesktopBridge.getUnsyncedSales().then(({ sales }) => sales.map((sale) => sale.receipt_number))',
   );
   expect(await giveBack(byCard!), 'the cashier does it on the terminal').toBe(0);
   await page.getByText('Касса не вернула деньги на карту — верните 480 ₸ на терминале.').waitFor();
-  expect(await giveBack(inCash!)).toBe(480);
+  expect(await giveBack('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
   // A server that is back before the till knows its shift would book them without one.
   const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
@@ -63,18 +71,19 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   const waiting = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()');
   await expect.poll(waiting, { timeout: 130_000, interval: 300 }).toMatchObject({ total: 0 });
   expect(rows(`SELECT total, sent ->> 'terminal_transaction_id' FROM sales ORDER BY id`)).toEqual([
+    [480, null],
     [480, counter.kaspi.ledger[0]!.number],
     [480, null],
   ]);
   expect(rows('SELECT sale_id, card_amount, cash_amount FROM refunds ORDER BY sale_id')).toEqual([
-    [1, 480, 0],
-    [2, 0, 480],
+    [1, 0, 480],
+    [2, 480, 0],
   ]);
   expect(rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
 
   // The till asks by itself, too, but only now and then.
   await page.evaluate('checkCurrentShift()');
-  await cashier.closeShift(1500);
+  await cashier.closeShift(1980);
   await cashier.readReport();
-  expect(rows('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([[1500]]);
+  expect(rows('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([[1980]]);
 });
