@@ -32,8 +32,16 @@ export class Workplace {
     return cashierAt(this.page);
   }
 
-  async open({ counter, prepare, till = 'started', ...shop }: WorkplaceOptions = {}): Promise<void> {
-    this.shop = await createShop(shop);
+  async open({
+    counter,
+    prepare,
+    till = 'started',
+    settings,
+    products,
+  }: WorkplaceOptions = {}): Promise<void> {
+    // A till stands in its shop: elsewhere the two would have different days for some hours.
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+    this.shop = await createShop({ products, settings: { timezone: timeZone, ...settings } });
     if (counter) this.counter = await openCounter(this.shop);
     prepare?.(this);
     this.machine = await newMachine(this.shop, this.counter);
