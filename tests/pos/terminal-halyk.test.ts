@@ -256,6 +256,68 @@ describe('a line that is lost while the customer types his PIN', () => {
   });
 });
 
+describe('a terminal that only says', () => {
+  /** The money has moved, or may still move, and no answer names the operation. */
+  async function nameless(manner: 'forgets' | 'saysBusy') {
+    const till = await paying((halyk) => halyk.customer('card'));
+    await till.idle();
+    till.halyk.manners[manner] = true;
+    if (manner === 'saysBusy') {
+      till.halyk.customer('pin');
+      for (const path of ['purchase', 'refund']) till.halyk.misbehave({ path, fault: 'cut', times: 1 });
+    } else {
+      till.halyk.customer((deal) => {
+        till.halyk.act('card', deal);
+        till.halyk.customer('card');
+        void till.halyk.restart();
+      });
+    }
+    return till;
+  }
+  const sayings = [
+    ['"No operation" after a restart', 'forgets'],
+    ['"Busy" while the customer is at it', 'saysBusy'],
+  ] as const;
+
+  test.each(sayings)('%s gets no second payment without a question', async (_, manner) => {
+    const till = await nameless(manner);
+    await till.ring();
+    await till.pay('halyk');
+    await till.see(UNCLEAR);
+    await leave(till);
+    await till.pay('halyk');
+    await till.see(`${UNKNOWN} (оплата на 5 000 ₸)`);
+    expect(count(till, 'purchase')).toBe(2);
+  });
+
+  test('"No operation" is no leave to charge a receipt again that was held while another customer paid', async () => {
+    const till = await nameless('forgets');
+    await till.ring();
+    await till.pay('halyk');
+    await till.see(UNCLEAR);
+    await leave(till);
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    await till.pass(302_000);
+    await till.ring(1);
+    await till.pay('halyk');
+    await till.until('cart.length === 0 && !isProcessingSale');
+    await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
+    await till.pay('halyk');
+    await till.see(`${UNKNOWN} (оплата на 5 000 ₸)`);
+    expect(till.halyk.ledger.map(({ amount }) => amount)).toEqual([5000, 5000, 500]);
+  });
+
+  test.each(sayings)('%s gets no second refund without a question', async (_, manner) => {
+    const till = await nameless(manner);
+    await till.refund(1, 4);
+    await till.see('Возврат мог уже пройти');
+    await leave(till);
+    await till.refund(1, 4);
+    await till.see(`${UNKNOWN} (возврат на 2 000 ₸)`);
+    expect(count(till, 'refund')).toBe(1);
+  });
+});
+
 test('a QR bill is asked for until it is paid', async () => {
   const till = await paying((halyk) => halyk.customer('leave-qr'));
   await till.see('клиент ещё может его оплатить');

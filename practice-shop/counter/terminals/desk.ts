@@ -45,6 +45,7 @@ export function createDesk(digit: number) {
   let customer: ((deal: Deal) => void) | undefined;
   let file: string | undefined;
   let serial = Date.now() % 1e10;
+  let dealsBeforeStart = 0;
   const watchers: (() => void)[] = [];
 
   function book(deal: Deal, way: Entry['way']): void {
@@ -126,7 +127,12 @@ export function createDesk(digit: number) {
       customer = typeof does === 'string' ? (deal) => act(does, deal) : does;
     },
     onMoneyMoved: (watch: () => void) => void watchers.push(watch),
-    lose: () => finish('lost'),
+    /** The power goes, and with it what is under way. */
+    lose() {
+      finish('lost');
+      dealsBeforeStart = deals.length;
+    },
+    sinceStart: () => deals.slice(dealsBeforeStart),
 
     /** So that yesterday's payments can be given back. */
     keepLedgerIn(path: string) {

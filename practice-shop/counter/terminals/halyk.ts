@@ -49,7 +49,15 @@ function answerOf(deal: Deal): Fields {
 export async function createHalyk() {
   const desk = createDesk(8);
   /** Real ones differ in these. `without` names fields that are left out of every answer. */
-  const manners = { wrapsInData: false, tellsOfRunning: false, without: [] as string[] };
+  const manners = {
+    wrapsInData: false,
+    /** What it says of its last operation while another runs: that one instead, or only "Busy". */
+    tellsOfRunning: false,
+    saysBusy: false,
+    /** After a restart it knows of no operation. */
+    forgets: false,
+    without: [] as string[],
+  };
 
   async function operate(kind: Deal['kind'], data: Fields): Promise<Fields> {
     const amount = Number(data.amount);
@@ -63,9 +71,10 @@ export async function createHalyk() {
   }
 
   function last(): Fields {
+    if (manners.saysBusy && desk.running()) return no('Busy');
     const isTold = (deal: Deal) =>
       deal.state !== 'lost' && (manners.tellsOfRunning || deal !== desk.running());
-    const deal = desk.deals.findLast(isTold);
+    const deal = (manners.forgets ? desk.sinceStart() : desk.deals).findLast(isTold);
     return deal ? answerOf(deal) : no('No operation');
   }
 

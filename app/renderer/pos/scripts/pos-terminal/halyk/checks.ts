@@ -1,7 +1,7 @@
 /** What is asked before money moves. Every failure here has a known outcome, and a cancel ends it at once. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { foundBefore, offerUnclaimed, unknownEndText } from '../memory/found.ts';
+import { foundBefore, isExpired, offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore, openOfCustomer } from '../memory/open.ts';
 import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
@@ -107,8 +107,8 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
     const mustAsk = fate !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
     if (typeof fate === 'object') await foundBefore(op, earlier, fate);
     else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
-    // A refund waits for its receipt, but can no longer be told from the operations to come.
-    else if (fate === 'lost' && isRefund(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
+    // Its receipt may come back, but it can no longer be told from the operations to come.
+    else if (fate === 'lost' && !isExpired(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
       keepOpen(Object.assign(earlier, { baseline: null }));
     } else if (fate !== 'running') closeAttempt(earlier);
   }

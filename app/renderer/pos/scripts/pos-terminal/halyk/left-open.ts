@@ -46,14 +46,14 @@ export async function fateOf(terminal: TerminalRecord, attempt: Attempt, last?: 
     });
     return paid ? foundIn(paid, attempt) : isDead ? 'over' : undecided(attempt);
   }
-  if (!last || _halykUncertain(last)) return undecided(attempt);
-  if (isOwn) return 'over';
-  if (attempt.baseline === null) return undecided(attempt);
-  // The customer may still be typing his PIN.
-  if (_halykFingerprint(last) === attempt.baseline) return isYoung(attempt) ? 'running' : 'over';
+  if (isOwn && !_halykUncertain(last)) return 'over';
+  // "Busy", or "No operation" after a restart, reads like any other decline, and says nothing of this one.
+  if (!last || !_halykPaid(last) || attempt.baseline === null) return undecided(attempt);
+  if (_halykFingerprint(last) === attempt.baseline) {
+    // The customer may still be typing his PIN, and without a number two payments may read alike.
+    return !isYoung(attempt) && text(last.tagRRN) ? 'over' : undecided(attempt);
+  }
   if (text(last.uniqueId)) return 'lost';
-  // A terminal that has lost its memory answers just so.
-  if (!_halykPaid(last)) return attempt.isTold ? 'over' : 'lost';
   return looksLike(last, attempt) && !isExpired(attempt) ? foundIn(last, attempt) : 'lost';
 }
 
