@@ -387,6 +387,28 @@ describe('a refund whose answer is lost', () => {
     expect([count(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
+  test('stops one of another sum that waits for it', async () => {
+    const till = await paying((halyk) => halyk.customer('card'));
+    await till.idle();
+    till.halyk.customer('pin');
+    till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
+    await till.refund(1, 4);
+    await asked(till, 'refund');
+    await till.choose('Отменить');
+    await till.see('С кассы отменить не удалось');
+    await till.pass(8000);
+    await till.choose('Закрыть ожидание');
+    await till.see('Возврат мог уже пройти');
+    await leave(till);
+    await till.refund(1, 6);
+    await till.see('ещё не ответил по прошлой операции');
+    till.halyk.act('card');
+    await till.see('возврат на 2 000 ₸ ПРОШЁЛ');
+    till.halyk.customer('card');
+    await leave(till, 'Понятно');
+    expect([count(till, 'refund'), till.refunds()]).toEqual([1, []]);
+  });
+
   test('is put to the cashier when nothing tells it from the operations before, though a payment was let past it', async () => {
     const till = await lost(false);
     await till.run('closeRefundModal()');

@@ -116,6 +116,26 @@ test('an answer that was under way at the cancel still counts', async () => {
   await expectOneCharge(till);
 });
 
+test.each<[string, (till: TerminalTill) => unknown, string]>([
+  ['is gone', ({ kaspi }) => kaspi.unplug(), 'Нет связи с терминалом'],
+  ['answers without a status', ({ kaspi }) => kaspi.issue('Somebody'), 'Ожидание...'],
+])('a cancel is no end of a payment while the terminal %s', async (_, part, words) => {
+  const till = await paying();
+  await till.see(WAITING);
+  await part(till);
+  await till.see(words, 200);
+  till.kaspi.act('card');
+  await till.choose('Отменить');
+  expect((await till.see(UNCLEAR)).buttons).toEqual([
+    'Проверить статус',
+    'Клиент оплатил на терминале',
+    'Отменить',
+  ]);
+  await till.choose('Клиент оплатил на терминале');
+  await till.idle();
+  expect([starts(till), till.sales().length]).toEqual([1, 1]);
+});
+
 test('what goes through after its customer has gone never pays for the next one', async () => {
   const till = await paying();
   await till.choose('Отменить');

@@ -361,3 +361,119 @@ describe('a refund', () => {
     expect(await till.said()).toContain(OWED);
   });
 });
+
+describe('money of another sum than the one that is asked for now', () => {
+  const unknown = 'не сообщил, чем закончилась прошлая операция';
+  const starts = ({ kaspi, halyk }: TerminalTill) =>
+    [...kaspi.asked, ...halyk.asked].filter((what) => /payment|purchase|refund/.test(what)).length;
+
+  /** The terminal does what it is asked, and can't say so afterwards. */
+  async function forgetful(bank: Bank) {
+    const till = await open();
+    await till.ring();
+    await paid(till, bank);
+    till.halyk.manners.forgets = true;
+    till.halyk.customer((deal) => {
+      till.halyk.act('card', deal);
+      void till.halyk.restart();
+    });
+    for (const path of ['/v2/payment', '/v2/refund']) till.kaspi.misbehave({ path, fault: 'lost-answer' });
+    return till;
+  }
+
+  test.each<Bank>(['kaspi', 'halyk'])(
+    'is not recorded for the whole receipt when she vouches for it (%s)',
+    async (bank) => {
+      const till = await forgetful(bank);
+      await till.ring(4);
+      await till.pay(bank);
+      await till.see('мог уже принять оплату');
+      await till.choose('Отменить');
+      await till.idle();
+      await till.ring(6);
+      await till.pay(bank);
+      const { text } = await till.see(unknown);
+      expect(text).toMatch(/^Терминал · .* 2 000 ₸ .*Речь о 2 000 ₸, а чек теперь на 5 000 ₸/);
+      await till.choose('Клиент оплатил на терминале');
+      await till.see('Верните покупателю 2 000 ₸ на терминале');
+      await till.choose('Понятно');
+      await till.idle();
+      await paid(till, 'cash');
+      expect((await till.said()).at(-1)).toContain('Терминал уже списал 2 000 ₸ по прошлой попытке');
+      expect([moved(till), till.sales().length]).toEqual([[5000, 2000], 1]);
+    },
+  );
+
+  test.each<Bank>(['kaspi', 'halyk'])(
+    'is recorded as the refund that it was, when she vouches for it (%s)',
+    async (bank) => {
+      const till = await forgetful(bank);
+      await till.refund(1, 4);
+      await till.see('Возврат мог уже пройти');
+      await till.choose('Отменить');
+      await till.idle();
+      await till.refund(1, 6);
+      expect((await till.see(unknown)).text).toContain('Речь о 2 000 ₸, а возврат сейчас на 3 000 ₸');
+      await till.choose('Возврат сделан на терминале');
+      await till.see('прошлый возврат на 2 000 ₸');
+      await till.choose('Понятно');
+      await till.idle();
+      expect(till.refunds()).toEqual([]);
+      await till.refund(1, 4);
+      await till.choose('Да, записать возврат');
+      await till.idle();
+      expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
+    },
+  );
+
+  test.each<[string, Bank, (till: TerminalTill) => Promise<unknown>, string]>([
+    [
+      'more goods',
+      'kaspi',
+      (till) => till.ring(1).then(() => till.pay('kaspi')),
+      'Верните покупателю 5 000 ₸',
+    ],
+    [
+      'more goods',
+      'halyk',
+      (till) => till.ring(1).then(() => till.pay('halyk')),
+      'Верните покупателю 5 000 ₸',
+    ],
+    [
+      'a part in cash',
+      'kaspi',
+      (till) =>
+        till.run(
+          `selectPaymentMethod('mixed'); for (const key of '1200') paymentNumpadPress(key); void completeSale()`,
+        ),
+      'нажмите «Оплата» на эту же сумму',
+    ],
+  ])('keeps %s from being charged on top, once it is found (%s)', async (_, bank, change, advice) => {
+    const till = await openTerminalTill(tills);
+    if (bank === 'halyk') till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
+    till.halyk.customer('pin');
+    await till.ring();
+    await till.pay(bank);
+    await expect.poll(() => starts(till), { timeout: 10_000 }).toBe(1);
+    await till.choose('Отменить');
+    if (bank === 'halyk') {
+      await till.see('С кассы отменить не удалось');
+      await till.pass(8000);
+      await till.choose('Закрыть ожидание');
+      await till.choose('Отменить');
+    }
+    await till.idle();
+    if (bank === 'kaspi') till.kaspi.act('card');
+    await change(till);
+    if (bank === 'halyk') {
+      await till.see('ещё не ответил по прошлой операции');
+      till.halyk.act('card');
+    }
+    await till.see(advice);
+    await till.choose('Понятно');
+    await till.idle();
+    await till.pay('cash');
+    await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
+    expect([starts(till), moved(till), till.sales()]).toEqual([1, [5000], []]);
+  });
+});

@@ -1,11 +1,17 @@
 /** What is asked before money moves. Every failure here has a known outcome, and a cancel ends it at once. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { foundBefore, isExpired, offerUnclaimed, unknownEndText } from '../memory/found.ts';
+import {
+  confirmedByHand,
+  foundBefore,
+  isExpired,
+  offerUnclaimed,
+  questionAbout,
+  unknownEndText,
+} from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore, openOfCustomer } from '../memory/open.ts';
 import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
-import { coverByHand } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
 import { waitTerminalUserAction } from '../windows/decision.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal, updateTerminalStatus } from '../windows/wait.ts';
@@ -37,13 +43,13 @@ export async function _halykBeforeOperation(op: Operation): End {
     return answer;
   };
   try {
-    const result =
+    return (
       (await waitForPrevious(op, until)) ??
       (await offerUnclaimed(op)) ??
       (await echo(op, until)) ??
       (await takeBaseline(op, until)) ??
-      (await offerUnclaimed(op));
-    return result ?? (op.cancelRequested ? { cancelled: true } : null);
+      (await offerUnclaimed(op))
+    );
   } catch (error) {
     if (error !== CANCELLED) throw error;
     return { cancelled: true };
@@ -92,7 +98,7 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
     if (!d) {
       log(op, 'PRECHECK_UNRESOLVED', error);
       trackFailure(op, 'precheck', { error: `preResp: ${error}` });
-      return waitTerminalUserAction(op, { error: unknownEndText(earlier) });
+      return askAbout(op, earlier);
     }
   }
   op.baseline = d ? _halykFingerprint(d) : null;
@@ -113,22 +119,20 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
     } else if (fate !== 'running') closeAttempt(earlier);
   }
   const [obstacle] = obstacles.filter(isLeftOpen);
-  return obstacle ? askAbout(op, obstacle) : null;
-}
-
-async function askAbout(op: Operation, earlier: Attempt): End {
-  keepOpen(Object.assign(earlier, { isTold: true }));
-  const isSame = mayBeSameCustomer(earlier, op);
-  const error = unknownEndText(earlier);
-  const choice = await waitTerminalUserAction(op, {
-    error,
-    ambiguous: isRefund(op) && isSame,
-    mayRepeat: true,
-  });
-  if (choice.skipTerminal && isSame && earlier.amount === op.amount) coverByHand(op, earlier);
-  earlier[isSame ? 'hasConsent' : 'isOvertaken'] = choice.retry;
+  if (!obstacle || op.cancelRequested) return null;
+  keepOpen(Object.assign(obstacle, { isTold: true }));
+  const choice = await askAbout(op, obstacle, true);
+  obstacle[mayBeSameCustomer(obstacle, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
   showTerminalWaitModal(op);
   return _halykBeforeOperation(op);
+}
+
+async function askAbout(op: Operation, earlier: Attempt, mayRepeat?: boolean): Promise<TerminalResult> {
+  if (!mayBeSameCustomer(earlier, op))
+    return waitTerminalUserAction(op, { error: unknownEndText(earlier), mayRepeat });
+  const ambiguous = isRefund(op) || earlier.amount !== op.amount;
+  const choice = await waitTerminalUserAction(op, { ...questionAbout(earlier, op), ambiguous, mayRepeat });
+  return choice.skipTerminal ? confirmedByHand(op, earlier) : choice;
 }

@@ -2,9 +2,9 @@
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { _isDesktopTerminal } from '../list.ts';
-import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
+import { confirmedByHand, offerUnclaimed, questionAbout, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, keepOpen } from '../memory/open.ts';
-import { isRefund, type Operation } from '../operation.ts';
+import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { runOperation } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
 import { type Decision, waitTerminalUserAction } from '../windows/decision.ts';
@@ -22,7 +22,8 @@ import {
 const POLL_MS = 1000;
 /** The terminal waits three minutes for a scan, and one more for its confirmation. */
 const MOST_POLLS = 240;
-const NOT_STARTED = [100, 106, 107, 108];
+const BUSY = 107;
+const NOT_STARTED = [100, 106, BUSY, 108];
 
 export function kaspiOperation(op: Operation): Promise<TerminalResult> {
   const flow = async () => {
@@ -33,7 +34,6 @@ export function kaspiOperation(op: Operation): Promise<TerminalResult> {
 }
 
 async function start(op: Operation): Promise<TerminalResult> {
-  if (op.cancelRequested) return { cancelled: true };
   const { terminal, operation, amount } = op;
   // Until the process is known there is nothing that could be left, or asked about later.
   setCancelButton(false);
@@ -74,17 +74,22 @@ function notStarted(op: Operation, answer: KaspiAnswer): Promise<TerminalResult>
     ? /\bconnect E[A-Z]+/.test(error)
     : NOT_STARTED.includes(Number(answer.statusCode)) || _isTokenExpiredResp(answer);
   // A browser repeats a request by itself when its connection breaks: the refusal may be the second one's.
-  if (isRefused && _isDesktopTerminal()) nothingMoved(op);
+  const isCertain = isRefused && _isDesktopTerminal();
+  if (isCertain) nothingMoved(op);
   const text = error
     ? _terminalNetErrorText(String(error), op.terminal, op.operation)
     : _terminalApiErrorText(answer) || 'Терминал не вернул processId';
   log(op, 'NOT_STARTED', error ?? JSON.stringify(answer).slice(0, 200));
   trackFailure(op, error ? 'start' : 'no_process_id', { error: error || text });
-  return unclear(op, { error: text });
+  const isBusy = isCertain && Number(answer.statusCode) === BUSY;
+  const running = isBusy ? repeatedBy(op).find((earlier) => mayBeSameCustomer(earlier, op)) : undefined;
+  return unclear(op, { ...(running && questionAbout(running, op)), error: text }, running);
 }
 
-async function unclear(op: Operation, decision: Decision): Promise<TerminalResult> {
+/** `running` is the one that the customer sees on the terminal, where that is not this one. */
+async function unclear(op: Operation, decision: Decision, running?: Attempt): Promise<TerminalResult> {
   const choice = await waitTerminalUserAction(op, { ...decision, ambiguous: true });
+  if (running && choice.skipTerminal) return confirmedByHand(op, running);
   // A start that is turned away may be so for the sake of the one before: her last word holds for both.
   for (const attempt of [op, ...(op.number ? [] : repeatedBy(op))]) attempt.hasConsent = choice.retry;
   return choice;
@@ -104,10 +109,13 @@ async function checkStatus(op: Operation): Promise<TerminalResult> {
 /** Null when the cashier has stopped waiting. A final answer that was under way by then still counts. */
 async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
   const cancel = Promise.withResolvers<void>();
+  let isHeard = true;
   op.onCancel = () => {
     op.cancelRequested = true;
     cancel.resolve();
-    hideTerminalWaitModal();
+    // A question follows.
+    if (isHeard) hideTerminalWaitModal();
+    else setCancelButton(false);
   };
   setCancelButton(true);
   let failures = 0;
@@ -115,6 +123,7 @@ async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
   for (let polls = 0; polls < MOST_POLLS && !op.cancelRequested; polls++) {
     const state = await askProcess(op.terminal, 'status', op.number);
     if (isFinal(state) || state.status === 'unknown') return state;
+    isHeard = Boolean(state.status);
     if (state.error) {
       // The request is on the terminal already: a hitch of the network must not end it.
       if (++failures === 1 || failures % 10 === 0) log(op, 'no answer', failures, state.error);
@@ -127,5 +136,7 @@ async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
     }
     await Promise.race([pause(POLL_MS), cancel.promise]);
   }
-  return op.cancelRequested ? null : { status: 'unknown', message: 'Таймаут ожидания' };
+  if (!op.cancelRequested) return { status: 'unknown', message: 'Таймаут ожидания' };
+  // The customer may have paid since the terminal was last heard of.
+  return isHeard ? null : { status: 'unknown', message: 'Терминал не сообщил, чем закончилась операция.' };
 }

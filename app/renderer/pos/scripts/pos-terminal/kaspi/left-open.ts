@@ -1,11 +1,19 @@
 /** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
+import {
+  confirmedByHand,
+  type Found,
+  foundBefore,
+  foundLate,
+  isExpired,
+  questionAbout,
+  tell,
+  unknownEndText,
+} from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
 import { recall } from '../memory/unclaimed.ts';
 import { type Attempt, mayBeSameCustomer, type Operation } from '../operation.ts';
-import { coverByHand } from '../run.ts';
 import { waitTerminalUserAction } from '../windows/decision.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
 import { actualize, askProcess, kaspiSuccess } from './request.ts';
@@ -53,6 +61,7 @@ export async function settleEarlier(op: Operation): Promise<TerminalResult | nul
       unknown.push(earlier);
     }
   }
+  if (op.cancelRequested) return { cancelled: true };
   if (isBusy) return waitTerminalUserAction(op, { error: STILL_BUSY, mayRecordByHand: false });
   for (const earlier of unknown) {
     const result = isLeftOpen(earlier) ? await warnOf(op, earlier) : null;
@@ -75,15 +84,13 @@ async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult |
     if (!wasTold) await tell(op, error);
     return null;
   }
-  const { amount } = earlier;
   const choice = await waitTerminalUserAction(op, {
-    error,
-    amount,
+    ...questionAbout(earlier, op),
     status: 'unknown',
     ambiguous: true,
     mayRepeat: true,
   });
-  if (choice.skipTerminal && amount === op.amount) coverByHand(op, earlier);
+  if (choice.skipTerminal) return confirmedByHand(op, earlier);
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
   showTerminalWaitModal(op);

@@ -3,6 +3,7 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { type Attempt, isRefund, isSameDeal, mayBeSameCustomer, now, type Operation } from '../operation.ts';
+import { coverByHand } from '../run.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
@@ -31,6 +32,16 @@ function otherCartText(sum: string, text: string): string {
   );
 }
 
+/** For a payment that the receipt on the screen can't be recorded by, though it may be of the same customer. */
+function goneText({ amount, receiptSeq }: Attempt, text: string): string {
+  const sum = tenge(amount);
+  if (receiptSeq !== now.receiptSeq) return otherCartText(sum, text);
+  return (
+    `Оплата на ${sum}${details(text)} по прошлой попытке ПРОШЛА, а чек по ней не записан: он с тех пор изменился. ` +
+    `Верните покупателю ${sum} на терминале и нажмите «Оплата» ещё раз.`
+  );
+}
+
 export function unknownEndText(earlier: Attempt): string {
   const what = `${isRefund(earlier) ? 'возврат' : 'оплата'} на ${tenge(earlier.amount)}`;
   return `Терминал не сообщил, чем закончилась прошлая операция (${what}). Посмотрите на терминале, прошла ли она, и повторите.`;
@@ -54,15 +65,27 @@ function rememberFound({ terminalId, operation, amount, refundRrn }: Attempt, fo
   remember({ terminalId, operation, amount, refundRrn, ...found, at: Date.now() });
 }
 
+/**
+ * Whether the offer that follows says it all. If not, nothing more is sent for the same customer: the next press is
+ * made by one who knows of it.
+ */
+function isOffered(earlier: Attempt, op: Operation): boolean {
+  if (isSameDeal(earlier, op) && !isExpired(earlier) && !op.declinedUnclaimed) return true;
+  op.cancelRequested ||= mayBeSameCustomer(earlier, op);
+  return false;
+}
+
 /** Learnt by itself, at any moment of the cashier's work. */
 export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found: Found): void {
   if (!isNews(attempt)) return;
   const { amount } = attempt;
   const sum = tenge(amount);
+  if (now.operation?.stage === 'echo') isOffered(attempt, now.operation);
   if (!isRefund(attempt) && attempt.cartSeq !== now.cartSeq) {
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
-    _terminalAlert(otherCartText(sum, found.text));
+    if (attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber) addOrphanCharge(amount);
+    _terminalAlert(goneText(attempt, found.text));
     return;
   }
   rememberFound(attempt, found);
@@ -81,24 +104,34 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   track(earlier, 'late_success', { amount: earlier.amount, choice: 'found_on_next' });
   const isClaimable = isRefund(earlier) || (earlier.cartSeq === now.cartSeq && !isExpired(earlier));
   if (isClaimable) rememberFound(earlier, found);
-  // The offer that follows says it all.
-  if (isClaimable && isSameDeal(earlier, op) && !op.declinedUnclaimed) return;
-  const sum = tenge(earlier.amount);
-  const what = `${sum}${details(found.text)}`;
-  let message = otherCartText(sum, found.text);
+  // After a reload or a hold "the customer before" may well be the one who stands here.
+  else if (mayBeSameCustomer(earlier, op)) addOrphanCharge(earlier.amount);
+  if (isOffered(earlier, op)) return;
+  const what = `${tenge(earlier.amount)}${details(found.text)}`;
+  let message = goneText(earlier, found.text);
   if (isRefund(earlier)) {
     message = `Терминал сообщает: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND}`;
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
   await tell(op, message);
-  if (!mayBeSameCustomer(earlier, op)) return;
-  // A receipt takes one refund: with this one on record, the sum that has gone back could never be.
-  if (isRefund(op)) op.cancelRequested = true;
-  else if (!isClaimable && earlier.amount === op.amount && !isExpired(earlier)) {
-    // After a reload or a hold "the customer before" may well be the one who stands here.
-    addOrphanCharge(earlier.amount);
-    op.cancelRequested = true;
+}
+
+/** What a window says that asks this customer's cashier about the earlier one: its sum, and the new one if it differs. */
+export function questionAbout(earlier: Attempt, op: Operation) {
+  const { amount } = earlier;
+  const what = isRefund(op) ? 'возврат сейчас' : 'чек теперь';
+  const hint = `Речь о ${tenge(amount)}, а ${what} на ${tenge(op.amount)}.`;
+  return { error: unknownEndText(earlier), amount, hint: amount === op.amount ? undefined : hint };
+}
+
+/** She has seen the earlier one go through. That pays for its own sum, and for no other. */
+export async function confirmedByHand(op: Operation, earlier: Attempt): Promise<TerminalResult> {
+  if (earlier.amount !== op.amount) {
+    await foundBefore(op, earlier, { result: { skipTerminal: true }, text: '' });
+    return { cancelled: true };
   }
+  coverByHand(op, earlier);
+  return { skipTerminal: true };
 }
 
 /** A message in the midst of an operation. */
@@ -108,11 +141,12 @@ export async function tell(op: Operation, message: string): Promise<void> {
   showTerminalWaitModal(op);
 }
 
-/** The earlier success, when the cashier takes it for this operation; else null. */
+/** The earlier success, when the cashier takes it for this operation. Null: the operation goes on. */
 export async function offerUnclaimed(op: Operation): Promise<TerminalResult | null> {
   // Nothing is sent from behind a message that has not been read.
   await messagesRead();
-  const earlier = op.declinedUnclaimed || op.cancelRequested ? undefined : recall(op);
+  if (op.cancelRequested) return { cancelled: true };
+  const earlier = op.declinedUnclaimed ? undefined : recall(op);
   if (!earlier) return null;
   hideTerminalWaitModal();
   const what = `: ${earlier.text || tenge(earlier.amount)}, а в кассе`;
