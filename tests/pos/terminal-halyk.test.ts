@@ -425,3 +425,66 @@ describe('a refund whose answer is lost', () => {
     expect([count(till, 'refund'), till.refunds().length]).toEqual([1, 1]);
   });
 });
+
+describe('the cashier’s "no"', () => {
+  test('to an earlier payment makes a new one, and that is recorded', async () => {
+    const till = await paying((halyk) => {
+      halyk.customer('pin');
+      halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
+    });
+    await till.see(UNCLEAR);
+    await leave(till);
+    till.halyk.act('card');
+    till.halyk.customer('card');
+    await till.pay('halyk');
+    await leave(till, 'Нет, новая оплата');
+    expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.halyk.ledger[1]!.number }]);
+  });
+
+  test('to another customer’s payment records nothing', async () => {
+    const till = await paying((halyk) => {
+      halyk.manners.without = ['uniqueId'];
+      halyk.customer('card');
+      halyk.misbehave({ path: 'purchase', fault: 'lost-answer' });
+    });
+    await till.see('Это оплата этого покупателя?');
+    await till.choose('Нет, другая');
+    await till.see('это другая операция');
+    await leave(till);
+    expect(till.sales()).toEqual([]);
+  });
+
+  test('to a refund by hand records nothing, and without a "yes" no such refund is recorded', async () => {
+    const till = await paying((halyk) => {
+      halyk.manners.without = ['tagRRN'];
+      halyk.customer('card');
+    });
+    await till.idle();
+    for (const [answer, refunds] of [
+      ['Отмена', 0],
+      ['Возврат сделан на терминале', 1],
+    ] as const) {
+      await till.refund(1, 4);
+      await till.see('терминал не передал номер операции (RRN)');
+      expect(till.refunds()).toEqual([]);
+      await leave(till, answer);
+      expect(till.refunds()).toHaveLength(refunds);
+    }
+    expect([count(till, 'refund'), till.refunds()[0]!.terminal_transaction_id]).toEqual([0, undefined]);
+  });
+
+  test('to an earlier refund makes a new one', async () => {
+    const till = await paying((halyk) => halyk.customer('card'));
+    await till.idle();
+    till.halyk.customer('pin');
+    till.halyk.misbehave({ path: 'refund', fault: 'cut', times: 1 });
+    await till.refund(1, 4);
+    await till.see('Возврат мог уже пройти');
+    await leave(till);
+    till.halyk.act('card');
+    till.halyk.customer('card');
+    await till.refund(1, 4);
+    await leave(till, 'Нет, новый возврат');
+    expect(till.refunds()).toMatchObject([{ terminal_transaction_id: till.halyk.ledger[2]!.number }]);
+  });
+});

@@ -186,6 +186,16 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     },
   ],
   [
+    'the terminal was deleted and set up anew',
+    async (till) => {
+      await till.choose('Отменить');
+      await till.idle();
+      till.kaspi.act('card');
+      till.shop.db.exec('UPDATE terminals SET id = 3 WHERE id = 1');
+      await till.run('initTerminals(getTerminals().map((one) => (one.id === 1 ? { ...one, id: 3 } : one)))');
+    },
+  ],
+  [
     'its receipt was held while another customer paid',
     async (till) => {
       await till.choose('Отменить');
@@ -209,6 +219,33 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   await till.pay('kaspi');
   await till.see('прошлая операция (оплата на 5 000 ₸)');
   expect(starts(till)).toBe(before);
+});
+
+test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
+  ['its cashier has left', (till) => till.choose('Отменить')],
+  [
+    'she has asked to repeat',
+    async (till) => {
+      await till.see(UNCLEAR);
+      await till.pass(7000);
+      await till.choose('Повторить');
+    },
+  ],
+])('a payment that %s and that still runs is not recorded for more goods', async (what, end) => {
+  const till = await paying({}, ({ kaspi }) => {
+    if (what.includes('repeat')) kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+  });
+  await end(till);
+  await till.idle();
+  await till.ring(1);
+  await till.pay('kaspi');
+  expect((await till.see('ещё выполняется предыдущая операция')).text).toContain(
+    'Речь о 5 000 ₸, а к оплате сейчас 5 500 ₸',
+  );
+  await till.choose('Клиент оплатил на терминале');
+  await till.choose('Понятно');
+  await till.idle();
+  expect(till.sales()).toEqual([]);
 });
 
 test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {

@@ -393,7 +393,7 @@ describe('money of another sum than the one that is asked for now', () => {
       await till.ring(6);
       await till.pay(bank);
       const { text } = await till.see(unknown);
-      expect(text).toMatch(/^Терминал · .* 2 000 ₸ .*Речь о 2 000 ₸, а чек теперь на 5 000 ₸/);
+      expect(text).toMatch(/^Терминал · .* 2 000 ₸ .*Речь о 2 000 ₸, а к оплате сейчас 5 000 ₸/);
       await till.choose('Клиент оплатил на терминале');
       await till.see('Верните покупателю 2 000 ₸ на терминале');
       await till.choose('Понятно');
@@ -448,7 +448,30 @@ describe('money of another sum than the one that is asked for now', () => {
         ),
       'нажмите «Оплата» на эту же сумму',
     ],
-  ])('keeps %s from being charged on top, once it is found (%s)', async (_, bank, change, advice) => {
+    [
+      'the other terminal',
+      'kaspi',
+      async (till) => {
+        till.halyk.misbehave({ path: 'echo', fault: 'held', times: 1 });
+        await till.pay('halyk');
+        await expect.poll(() => till.halyk.asked, { timeout: 10_000 }).toContain('echo');
+        await till.see('ПРОШЛА', 200);
+        till.halyk.release();
+      },
+      'нажмите «Оплата» ещё раз',
+    ],
+    [
+      'a receipt that was held',
+      'kaspi',
+      async (till) => {
+        await till.run('closePaymentModal(); holdCurrentReceipt()');
+        await till.until('cart.length === 0');
+        await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
+        await till.see('ПРОШЛА', 200);
+      },
+      'оплата ПРОШЛОГО покупателя на 5 000 ₸',
+    ],
+  ])('is not joined by a second charge, once it is found, for %s (%s)', async (_, bank, change, advice) => {
     const till = await openTerminalTill(tills);
     if (bank === 'halyk') till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
     till.halyk.customer('pin');

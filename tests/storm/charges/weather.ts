@@ -72,6 +72,8 @@ export function createWeather(till: TerminalTill) {
       till.kaspi.manners.refusalsInData = chance(0.5);
       till.halyk.manners.wrapsInData = chance(0.5);
       till.halyk.manners.tellsOfRunning = chance(0.5);
+      till.halyk.manners.saysBusy = chance(0.5);
+      till.halyk.manners.forgets = chance(0.5);
       if (chance(0.45)) spoil(bank, moneyPaths[bank][kind], oneOf(SPOILT));
       if (chance(0.3)) spoil(bank, oneOf(otherPaths[bank]), oneOf(SPOILT));
       if (chance(0.1)) spoil(bank, bank === 'kaspi' ? '/v2/status' : 'purchase', 'stale');
@@ -94,6 +96,10 @@ export function createWeather(till: TerminalTill) {
       due = due.filter(({ at }) => at > now);
       for (const { run } of ripe) await run();
       if (chance(0.04)) for (const terminal of [till.kaspi, till.halyk]) terminal.release();
+      if (!isCalm && chance(0.01)) {
+        count('terminal restarted');
+        await till[oneOf(['kaspi', 'halyk'] as const)].restart();
+      }
       if (!isCalm && !isShopGone && chance(0.005)) {
         count('shop gone');
         isShopGone = true;

@@ -1,15 +1,9 @@
 /** What is asked before money moves. Every failure here has a known outcome, and a cancel ends it at once. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import {
-  confirmedByHand,
-  foundBefore,
-  isExpired,
-  offerUnclaimed,
-  questionAbout,
-  unknownEndText,
-} from '../memory/found.ts';
+import { foundBefore, isExpired, offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore, openOfCustomer } from '../memory/open.ts';
+import { askAboutEarlier } from '../memory/question.ts';
 import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { log, trackFailure } from '../telemetry.ts';
@@ -63,10 +57,10 @@ async function waitForPrevious(op: Operation, until: UntilCancel): End {
   await until(Promise.race([requestInFlight(), pause(_HALYK_BUSY_WAIT_MS)]));
   if (!requestInFlight()) return null;
   trackFailure(op, 'busy', { status: 'fail' });
-  return waitTerminalUserAction(op, {
-    error:
-      'Терминал Halyk ещё занят прошлой операцией. Завершите или отмените её на самом терминале (красная кнопка) и повторите.',
-  });
+  const error =
+    'Терминал Halyk ещё занят прошлой операцией. Завершите или отмените её на самом терминале (красная кнопка) и повторите.';
+  const earlier = openOfCustomer(op);
+  return earlier ? askAboutEarlier(op, earlier, { error }) : waitTerminalUserAction(op, { error });
 }
 
 async function echo(op: Operation, until: UntilCancel): End {
@@ -98,7 +92,7 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
     if (!d) {
       log(op, 'PRECHECK_UNRESOLVED', error);
       trackFailure(op, 'precheck', { error: `preResp: ${error}` });
-      return askAbout(op, earlier);
+      return askAboutEarlier(op, earlier, { ambiguous: isRefund(op) });
     }
   }
   op.baseline = d ? _halykFingerprint(d) : null;
@@ -121,18 +115,10 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
   const [obstacle] = obstacles.filter(isLeftOpen);
   if (!obstacle || op.cancelRequested) return null;
   keepOpen(Object.assign(obstacle, { isTold: true }));
-  const choice = await askAbout(op, obstacle, true);
+  const choice = await askAboutEarlier(op, obstacle, { ambiguous: isRefund(op), mayRepeat: true });
   obstacle[mayBeSameCustomer(obstacle, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
   showTerminalWaitModal(op);
   return _halykBeforeOperation(op);
-}
-
-async function askAbout(op: Operation, earlier: Attempt, mayRepeat?: boolean): Promise<TerminalResult> {
-  if (!mayBeSameCustomer(earlier, op))
-    return waitTerminalUserAction(op, { error: unknownEndText(earlier), mayRepeat });
-  const ambiguous = isRefund(op) || earlier.amount !== op.amount;
-  const choice = await waitTerminalUserAction(op, { ...questionAbout(earlier, op), ambiguous, mayRepeat });
-  return choice.skipTerminal ? confirmedByHand(op, earlier) : choice;
 }

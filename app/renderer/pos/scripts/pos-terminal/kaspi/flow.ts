@@ -2,8 +2,9 @@
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { _isDesktopTerminal } from '../list.ts';
-import { confirmedByHand, offerUnclaimed, questionAbout, unknownEndText } from '../memory/found.ts';
+import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, keepOpen } from '../memory/open.ts';
+import { askAboutEarlier } from '../memory/question.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { runOperation } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
@@ -83,13 +84,15 @@ function notStarted(op: Operation, answer: KaspiAnswer): Promise<TerminalResult>
   trackFailure(op, error ? 'start' : 'no_process_id', { error: error || text });
   const isBusy = isCertain && Number(answer.statusCode) === BUSY;
   const running = isBusy ? repeatedBy(op).find((earlier) => mayBeSameCustomer(earlier, op)) : undefined;
-  return unclear(op, { ...(running && questionAbout(running, op)), error: text }, running);
+  return unclear(op, { error: text }, running);
 }
 
 /** `running` is the one that the customer sees on the terminal, where that is not this one. */
-async function unclear(op: Operation, decision: Decision, running?: Attempt): Promise<TerminalResult> {
-  const choice = await waitTerminalUserAction(op, { ...decision, ambiguous: true });
-  if (running && choice.skipTerminal) return confirmedByHand(op, running);
+async function unclear(op: Operation, question: Decision, running?: Attempt): Promise<TerminalResult> {
+  const decision = { ...question, ambiguous: true };
+  const choice = await (running
+    ? askAboutEarlier(op, running, decision)
+    : waitTerminalUserAction(op, decision));
   // A start that is turned away may be so for the sake of the one before: her last word holds for both.
   for (const attempt of [op, ...(op.number ? [] : repeatedBy(op))]) attempt.hasConsent = choice.retry;
   return choice;

@@ -1,20 +1,11 @@
 /** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import {
-  confirmedByHand,
-  type Found,
-  foundBefore,
-  foundLate,
-  isExpired,
-  questionAbout,
-  tell,
-  unknownEndText,
-} from '../memory/found.ts';
+import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { askAboutEarlier } from '../memory/question.ts';
 import { recall } from '../memory/unclaimed.ts';
 import { type Attempt, mayBeSameCustomer, type Operation } from '../operation.ts';
-import { waitTerminalUserAction } from '../windows/decision.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
 import { actualize, askProcess, kaspiSuccess } from './request.ts';
 import { STILL_BUSY } from './texts.ts';
@@ -49,20 +40,21 @@ export async function watchLeftOpen(op: Operation): Promise<void> {
 /** Null when the operation may be sent; else how it ends. */
 export async function settleEarlier(op: Operation): Promise<TerminalResult | null> {
   const unknown: Attempt[] = [];
-  let isBusy = false;
+  const running: Attempt[] = [];
   for (const earlier of openBefore(op)) {
     setCancelButton(false);
     const state = await askAbout(op.terminal, earlier);
     if (state.status === 'success') await foundBefore(op, earlier, foundIn(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
-    else if (state.status === 'wait') isBusy = true;
+    else if (state.status === 'wait') running.push(earlier);
     else {
       if (Number(state.statusCode) === NOT_FOUND) earlier.number = '';
       unknown.push(earlier);
     }
   }
   if (op.cancelRequested) return { cancelled: true };
-  if (isBusy) return waitTerminalUserAction(op, { error: STILL_BUSY, mayRecordByHand: false });
+  const inTheWay = running.find((earlier) => mayBeSameCustomer(earlier, op)) ?? running[0];
+  if (inTheWay) return askAboutEarlier(op, inTheWay, { error: STILL_BUSY, mayRecordByHand: false });
   for (const earlier of unknown) {
     const result = isLeftOpen(earlier) ? await warnOf(op, earlier) : null;
     if (result) return result;
@@ -77,20 +69,13 @@ export const repeatedBy = (op: Operation) => openBefore(op).filter(({ hasConsent
 
 async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult | null> {
   if (earlier.isQuiet || earlier.hasConsent) return null;
-  const error = unknownEndText(earlier);
   const wasTold = earlier.isTold;
   keepOpen(Object.assign(earlier, { isTold: true }));
   if (!mayBeSameCustomer(earlier, op) || recall(op)) {
-    if (!wasTold) await tell(op, error);
+    if (!wasTold) await tell(op, unknownEndText(earlier));
     return null;
   }
-  const choice = await waitTerminalUserAction(op, {
-    ...questionAbout(earlier, op),
-    status: 'unknown',
-    ambiguous: true,
-    mayRepeat: true,
-  });
-  if (choice.skipTerminal) return confirmedByHand(op, earlier);
+  const choice = await askAboutEarlier(op, earlier, { status: 'unknown', ambiguous: true, mayRepeat: true });
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
   showTerminalWaitModal(op);

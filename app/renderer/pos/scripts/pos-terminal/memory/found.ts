@@ -3,7 +3,6 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { type Attempt, isRefund, isSameDeal, mayBeSameCustomer, now, type Operation } from '../operation.ts';
-import { coverByHand } from '../run.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
@@ -65,14 +64,13 @@ function rememberFound({ terminalId, operation, amount, refundRrn }: Attempt, fo
   remember({ terminalId, operation, amount, refundRrn, ...found, at: Date.now() });
 }
 
-/**
- * Whether the offer that follows says it all. If not, nothing more is sent for the same customer: the next press is
- * made by one who knows of it.
- */
-function isOffered(earlier: Attempt, op: Operation): boolean {
-  if (isSameDeal(earlier, op) && !isExpired(earlier) && !op.declinedUnclaimed) return true;
-  op.cancelRequested ||= mayBeSameCustomer(earlier, op);
-  return false;
+/** Whether the offer that follows says it all. */
+const isOffered = (earlier: Attempt, op: Operation) =>
+  isSameDeal(earlier, op) && !isExpired(earlier) && !op.declinedUnclaimed;
+
+/** Nothing is sent for the same customer any more: the next press is made by one who knows of it. */
+function stop(op: Operation, earlier: Attempt): void {
+  if (mayBeSameCustomer(earlier, op)) op.cancelRequested = true;
 }
 
 /** Learnt by itself, at any moment of the cashier's work. */
@@ -80,7 +78,8 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
   if (!isNews(attempt)) return;
   const { amount } = attempt;
   const sum = tenge(amount);
-  if (now.operation?.stage === 'echo') isOffered(attempt, now.operation);
+  const op = now.operation;
+  if (op?.stage === 'echo' && !isOffered(attempt, op)) stop(op, attempt);
   if (!isRefund(attempt) && attempt.cartSeq !== now.cartSeq) {
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
@@ -107,6 +106,7 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   // After a reload or a hold "the customer before" may well be the one who stands here.
   else if (mayBeSameCustomer(earlier, op)) addOrphanCharge(earlier.amount);
   if (isOffered(earlier, op)) return;
+  stop(op, earlier);
   const what = `${tenge(earlier.amount)}${details(found.text)}`;
   let message = goneText(earlier, found.text);
   if (isRefund(earlier)) {
@@ -114,24 +114,6 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
   await tell(op, message);
-}
-
-/** What a window says that asks this customer's cashier about the earlier one: its sum, and the new one if it differs. */
-export function questionAbout(earlier: Attempt, op: Operation) {
-  const { amount } = earlier;
-  const what = isRefund(op) ? 'возврат сейчас' : 'чек теперь';
-  const hint = `Речь о ${tenge(amount)}, а ${what} на ${tenge(op.amount)}.`;
-  return { error: unknownEndText(earlier), amount, hint: amount === op.amount ? undefined : hint };
-}
-
-/** She has seen the earlier one go through. That pays for its own sum, and for no other. */
-export async function confirmedByHand(op: Operation, earlier: Attempt): Promise<TerminalResult> {
-  if (earlier.amount !== op.amount) {
-    await foundBefore(op, earlier, { result: { skipTerminal: true }, text: '' });
-    return { cancelled: true };
-  }
-  coverByHand(op, earlier);
-  return { skipTerminal: true };
 }
 
 /** A message in the midst of an operation. */

@@ -1,6 +1,7 @@
 /** Attempts whose end the till does not know. Each is noted before it is sent, so a crash leaves it open too. */
 
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
+import { _terminalById } from '../list.ts';
 import { type Attempt, isRefund, mayBeSameCustomer } from '../operation.ts';
 
 /** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
@@ -28,9 +29,12 @@ export const isLeftOpen = (attempt: Attempt) => open.includes(attempt);
 
 /** The others on its terminal, the oldest first. */
 export function openBefore(op: Attempt): Attempt[] {
-  return open.filter(
-    (other) => other !== op && other.terminalId === op.terminalId && other.isHalyk === op.isHalyk,
-  );
+  const ofBank = open.filter((other) => other !== op && other.isHalyk === op.isHalyk);
+  for (const other of ofBank) {
+    // Deleted and set up anew, it has another id. A refund stays with the terminal of its sale.
+    if (!isRefund(other) && !_terminalById(other.terminalId)) other.terminalId = op.terminalId;
+  }
+  return ofBank.filter(({ terminalId }) => terminalId === op.terminalId);
 }
 
 /** One by which this customer's money may have moved already, and for which no record by hand stands. */
