@@ -38,7 +38,11 @@ export function createWeather(till: TerminalTill) {
   }
 
   function customer(bank: Bank, deal: Deal): void {
-    const act = (what: Act) => till[bank].act(what, deal);
+    const act = (what: Act) => {
+      till[bank].act(what, deal);
+      // The power goes before the answer does.
+      if (!isCalm && chance(0.15)) void restart(bank);
+    };
     const showsQr = deal.kind === 'payment' && chance(0.3);
     if (isCalm || chance(0.45)) act(showsQr ? 'qr' : 'card');
     else if (chance(0.25)) act(oneOf(['decline', 'cancel', 'bank-silent'] as const));
@@ -46,6 +50,11 @@ export function createWeather(till: TerminalTill) {
       act(showsQr ? (bank === 'halyk' && chance(0.5) ? 'leave-qr' : 'scan') : 'pin');
       within(20, () => act(chance(0.2) ? 'walk-away' : showsQr ? 'qr' : 'card'));
     }
+  }
+
+  async function restart(bank: Bank): Promise<void> {
+    count('terminal restarted');
+    await till[bank].restart();
   }
 
   function spoil(bank: Bank, path: string, fault: LineFault): void {
@@ -73,7 +82,7 @@ export function createWeather(till: TerminalTill) {
       till.halyk.manners.wrapsInData = chance(0.5);
       till.halyk.manners.tellsOfRunning = chance(0.5);
       till.halyk.manners.saysBusy = chance(0.5);
-      till.halyk.manners.forgets = chance(0.5);
+      till.halyk.manners.forgets = chance(0.8);
       if (chance(0.45)) spoil(bank, moneyPaths[bank][kind], oneOf(SPOILT));
       if (chance(0.3)) spoil(bank, oneOf(otherPaths[bank]), oneOf(SPOILT));
       if (chance(0.1)) spoil(bank, bank === 'kaspi' ? '/v2/status' : 'purchase', 'stale');
@@ -96,10 +105,7 @@ export function createWeather(till: TerminalTill) {
       due = due.filter(({ at }) => at > now);
       for (const { run } of ripe) await run();
       if (chance(0.04)) for (const terminal of [till.kaspi, till.halyk]) terminal.release();
-      if (!isCalm && chance(0.01)) {
-        count('terminal restarted');
-        await till[oneOf(['kaspi', 'halyk'] as const)].restart();
-      }
+      if (!isCalm && chance(0.005)) await restart(oneOf(['kaspi', 'halyk']));
       if (!isCalm && !isShopGone && chance(0.005)) {
         count('shop gone');
         isShopGone = true;

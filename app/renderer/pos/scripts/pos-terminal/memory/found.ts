@@ -36,8 +36,8 @@ function goneText({ amount, receiptSeq }: Attempt, text: string): string {
   const sum = tenge(amount);
   if (receiptSeq !== now.receiptSeq) return otherCartText(sum, text);
   return (
-    `Оплата на ${sum}${details(text)} по прошлой попытке ПРОШЛА, а чек по ней не записан: он с тех пор изменился. ` +
-    `Верните покупателю ${sum} на терминале и нажмите «Оплата» ещё раз.`
+    `Оплата на ${sum}${details(text)} по прошлой попытке ПРОШЛА, а чек по ней не записан, и к нынешнему чеку она ` +
+    `не подходит. Верните покупателю ${sum} на терминале и нажмите «Оплата» ещё раз.`
   );
 }
 
