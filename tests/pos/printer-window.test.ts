@@ -106,7 +106,7 @@ test('the queue is emptied by a second press within five seconds, and never by a
   await press(till, 'Очистить очередь');
   await till.press('Enter');
   await till.pass(6000);
-  await press(till, 'Очистить очередь');
+  await till.page.getByText('Очистить очередь').dblclick();
   expect(await till.hostCalls('printer.purge')).toEqual([]);
   await till.pass(1000);
   await press(till, 'Удалить 7 шт.? Нажмите ещё раз');

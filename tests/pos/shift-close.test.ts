@@ -374,10 +374,12 @@ describe('the shop refuses the close', () => {
     }`);
     till.shop.change({ pos_require_admin_for_actions: true });
     await till.run(`storeSettings.pos_require_admin_for_actions = true`);
-    await till.page.click('.pend-block-row button');
+    await till.pass(400);
+    await till.page.dblclick('.pend-block-row button');
     await till.until(`pendBlockCount.textContent === '1'`);
     expect(await till.hostCalls('delete_item')).toEqual([[expect.stringMatching(/^ОТЛ-1 · 1 поз/)]]);
     expect(await till.hostCalls('deletePendingReceiptOffline')).toEqual([[51]]);
+    await till.pass(400);
     await till.page.click('.pend-block-row button');
     await till.until(`said.includes('Отложек нет — можно закрывать смену')`);
     await till.page.click('#closeShiftBtn');

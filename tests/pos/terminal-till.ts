@@ -120,6 +120,8 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     /** Touches a button of the terminal's window on top, as soon as it is there and free. */
     async choose(label: string) {
       await till.until(`${UPPER_WINDOW}?.buttons.includes('${label}')`);
+      // She reads first. Any quicker, this would be the second half of a double touch.
+      await till.pass(400);
       await page
         .locator(`#${(await shown())!.id}`)
         .getByRole('button', { name: label, exact: true })

@@ -18,8 +18,8 @@ interface Press {
 
 let first: Press | undefined;
 let isSecond = false;
-/** The first click closed what it fell on: this one would hit what lay behind. */
-let fallsThrough = false;
+/** The first click closed what it fell on, or opened the window that is here now: this one was not meant for it. */
+let isStray = false;
 
 export function watchTouches(): void {
   document.addEventListener('mousedown', pressed, { capture: true });
@@ -31,7 +31,7 @@ export function forgetTouch(): void {
   first = undefined;
 }
 
-/** For a key under which the first click of a double click has put something else. */
+/** For a key that the first click of a double click has put under the finger within the same window. */
 export function isSecondTouch(click?: MouseEvent): boolean {
   // When a key or a script clicks, no press went before.
   return isSecond && (click?.detail ?? 0) > 0;
@@ -40,9 +40,15 @@ export function isSecondTouch(click?: MouseEvent): boolean {
 function pressed(press: MouseEvent): void {
   endKeyRun();
   isSecond = first !== undefined && follows(press, first);
-  fallsThrough = isSecond && !first?.layers.every(isVisible);
-  if (fallsThrough) take(press);
-  else first = { x: press.x, y: press.y, at: press.timeStamp, layers: layersUnder(press.target) };
+  const layers = layersUnder(press.target);
+  isStray = isSecond && first !== undefined && hasChanged(first.layers, layers);
+  if (isStray) take(press);
+  else first = { x: press.x, y: press.y, at: press.timeStamp, layers };
+}
+
+function hasChanged(before: Element[], now: Element[]): boolean {
+  const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
+  return now.some(isNew) || !before.every(isVisible);
 }
 
 function follows(press: MouseEvent, earlier: Press): boolean {
@@ -60,7 +66,7 @@ function layersUnder(target: EventTarget | null): Element[] {
 function clicked(click: MouseEvent): void {
   const repeats = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
-  if (repeats && fallsThrough) take(click);
+  if (repeats && isStray) take(click);
   // A double click on the key that opens a window must not close it again.
   else if (!repeats && rulesOf(id).closesBeside) dismiss(id);
 }

@@ -4,14 +4,15 @@ import { errorText } from '../../../../../records/result.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { isSecondTouch } from '../../pos-keys/index.ts';
 import { disarmPurge, health, printerHealthRefresh, printerPurgeAvailable } from './line.ts';
 
 const ARMED_MS = 5000;
 
-export async function printerPurgeClick(): Promise<void> {
+export async function printerPurgeClick(click?: MouseEvent): Promise<void> {
   const button = find<HTMLButtonElement>('printerPurgeBtn');
   const target = health.verdict?.target;
-  if (!button || !target || !printerPurgeAvailable()) return;
+  if (!button || !target || !printerPurgeAvailable() || isSecondTouch(click)) return;
   // The Enter of a scan must not be the second press.
   dropFocus();
   if (health.armed === undefined) {

@@ -11,7 +11,7 @@ import { icon } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
-import { defineWindow } from '../../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
 import { closeCloseShiftModal } from './steps.ts';
 
 const DELETE_TIMEOUT_MS = 8000;
@@ -55,7 +55,8 @@ function heldRow({ id, receipt_number, items_count, total_amount, created_at }: 
       type: 'button',
       className: 'btn btn-icon',
       ariaLabel: 'Удалить отложку',
-      onclick: () => pendBlockDelete(id),
+      // The next receipt's key comes up under the finger.
+      onclick: (click: MouseEvent) => isSecondTouch(click) || pendBlockDelete(id),
     },
     icon('trash-2'),
   );
