@@ -1,6 +1,6 @@
 /** The second half of a double touch, by a finger: no window takes it that the first half has opened. */
 import type { CDPSession } from 'playwright-core';
-import { afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 import { windowCases } from './window-cases.ts';
@@ -17,11 +17,6 @@ async function touch({ x, y }: { x: number; y: number }): Promise<void> {
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   // The browser makes its click only now.
   await till.page.waitForTimeout(20);
-}
-
-async function middleOf(selector: string): Promise<{ x: number; y: number }> {
-  const { x, y, width, height } = (await till.page.locator(selector).boundingBox())!;
-  return { x: x + width / 2, y: y + height / 2 };
 }
 
 /** Notes which keys of windows a click reaches, and keeps them from doing anything. */

@@ -146,6 +146,41 @@ test('held without an answer, it is one receipt, and still at hand when the line
   expect(atShop(till)).toEqual(['restore']);
 });
 
+test('a silent shop is waited for as long as at a sale, and its late word makes no second receipt', async () => {
+  const till = await open();
+  const { promise: late, resolve: arrive } = Promise.withResolvers<void>();
+  const { promise: booked, resolve: book } = Promise.withResolvers<void>();
+  await till.page.route(`**${HOLD}`, async (route) => {
+    const body = route.request().postDataJSON();
+    await late;
+    // The till has hung up; what it asked for is done all the same.
+    await till.cashier.post(HOLD, body);
+    book();
+  });
+  await till.pass(10);
+  await addLine(till);
+  // "Отложить и выйти", as far as the door.
+  await till.run(`askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
+    void (window.leaving = exitConfirmHold())`);
+  await till.pass(1000);
+  expect(await till.said()).toEqual(['Чек откладывается — дождитесь ответа']);
+  await till.pass(4000);
+  await till.run('leaving');
+  expect([await here(till), await till.run('cart'), await till.spied()]).toEqual([['own'], [], [['left']]]);
+
+  // The customer is back before the shop has got that far.
+  await till.run(`${RESTORE}; 0`);
+  await till.until('cart.length === 1');
+  await setLink(till, true);
+  await till.run(`flushPendingTombstones('timer')`);
+  expect([await here(till), atShop(till)]).toEqual([['tombstone'], []]);
+  arrive();
+  await booked;
+  expect(atShop(till)).toEqual(['waits']);
+  await till.run(`flushPendingTombstones('timer')`);
+  expect([await here(till), atShop(till)]).toEqual([[], ['restore']]);
+});
+
 test('restored while its upload is out, it does not come back with the answer', async () => {
   const till = await open();
   await setLink(till, false);

@@ -13,6 +13,8 @@ import { loadPendingReceipts } from './load.ts';
 import { shelf } from './place.ts';
 import { park, parkHere } from './shelf/park.ts';
 
+/** As long as a sale waits: then the program has a place of its own for the receipt. A browser has none. */
+const ANSWER_MS = 5000;
 /** After so long the key may be pressed again. */
 const HOLD_LOCK_MS = 30_000;
 
@@ -57,7 +59,8 @@ async function hold(attempt: Attempt): Promise<void> {
   const endTerms = noteTerms();
   // The shop does not know a shift of the register's own, and would refuse.
   const onTill = isCutOff() || (shelf.host && _isLocalShiftMode());
-  const { number, isHere, isUnanswered, error } = await (onTill ? parkHere : park)(shelf, attempt);
+  const parking = onTill ? parkHere(shelf, attempt) : park(shelf, attempt, shelf.host && ANSWER_MS);
+  const { number, isHere, isUnanswered, error } = await parking;
   // Only its end tells whether the customer has paid after all.
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdraw(attempt);

@@ -5,7 +5,11 @@ import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
+
+/** After that the cashier wonders whether her touch was felt. */
+const SLOW_MS = 700;
 
 defineWindow('exitConfirmModal', { close: closeExitConfirm });
 
@@ -50,11 +54,13 @@ export async function exitConfirmHold(): Promise<void> {
 
 /** Answers whether the page can go now without a loss. */
 export async function holdWholeCart(): Promise<boolean> {
+  const timer = setTimeout(showToast, SLOW_MS, 'Чек откладывается — дождитесь ответа', 'warning');
   try {
     await window.holdCurrentReceipt?.();
   } catch (error) {
     console.warn('[exit] the receipt could not be held:', error);
   }
+  clearTimeout(timer);
   return (await mayLeavePage()) && cart.length === 0;
 }
 

@@ -3,6 +3,9 @@ import { NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
 import { copyOf, restoredNow, saveRow, withRows } from './rows.ts';
 import type { Registered, Shelf } from './shelf.ts';
 
+/** A busy shop does what it was asked long after the till has hung up. */
+const LATE_MS = 60_000;
+
 /** One wish to park these goods, however often it is sent. */
 export interface Hold {
   /** As it would lie on this computer. */
@@ -34,12 +37,10 @@ export async function postHold(
     source_chain_id: row.chain_id ?? undefined,
     source_pending_number: row.source_pending_number ?? undefined,
   };
-  shelf.sending.push(row.client_token);
-  try {
-    return await shelf.ask('/api/pos/hold-receipt', { body, timeoutMs });
-  } finally {
-    shelf.sending.splice(shelf.sending.indexOf(row.client_token), 1);
-  }
+  shelf.sending.set(row.client_token, Number.POSITIVE_INFINITY);
+  const reply = await shelf.ask<{ pending: Registered }>('/api/pos/hold-receipt', { body, timeoutMs });
+  shelf.sending.set(row.client_token, reply.failure ? performance.now() + LATE_MS : 0);
+  return reply;
 }
 
 export async function parkHere(shelf: Shelf, { row }: Hold): Promise<Parked> {

@@ -27,8 +27,8 @@ export interface Surroundings {
 }
 
 export interface Shelf extends Surroundings {
-  /** Tokens of the holds that are on their way: the shop's "no such receipt" is not its last word on them. */
-  sending: string[];
+  /** Until when a hold with this token may reach the shop: till then its "no such receipt" is not its last word. */
+  sending: Map<string, number>;
   /** What a browser has to take back; it has no disk for tombstones. */
   owed: Set<HeldReceipt>;
   turn: Promise<unknown>;
@@ -69,7 +69,7 @@ const PENDING_GUARD_STALE_MS = 60_000;
 
 export function createShelf(surroundings: Surroundings): Shelf {
   return Object.assign(surroundings, {
-    sending: [],
+    sending: new Map<string, number>(),
     owed: new Set<HeldReceipt>(),
     turn: Promise.resolve(),
     started: {},

@@ -34,7 +34,7 @@ async function deliver(
 ): Promise<boolean> {
   // The shop could not tell which receipt is meant.
   if (!server_id && !client_token) return true;
-  const mayStillArrive = shelf.sending.includes(client_token ?? '');
+  const mayStillArrive = (shelf.sending.get(client_token ?? '') ?? 0) > performance.now();
   const which = server_id || `by-token/${encodeURIComponent(client_token!)}`;
   const [, reason, at] = /^(restore|delete)(?:@(\d{10,16}))?$/.exec(tomb_reason ?? '') ?? [];
   const query = new URLSearchParams({ tombstone: '1', ...(reason && { reason }), ...(at && { at }) });
