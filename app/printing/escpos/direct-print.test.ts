@@ -161,6 +161,17 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
   cable.plugIn();
   expect((await raw.send(everyByte, way)).success).toBe(true);
   await expect.poll(() => heard).toEqual([...everyByte, ...everyByte]);
+
+  // The next receipt does not wait for the end of this one.
+  const answers = await Promise.all([0, 1, 2].map(() => raw.send(everyByte, way)));
+  expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
+  await expect
+    .poll(() => heard)
+    .toEqual(
+      Array(5)
+        .fill([...everyByte])
+        .flat(),
+    );
 });
 
 test.runIf(hasCables).each(['stall', 'unplug'] as const)(

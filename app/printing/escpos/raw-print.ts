@@ -1,4 +1,5 @@
 import { loadSerial } from '../../devices/serial.ts';
+import { inTurn } from '../../in-turn.ts';
 import { errorText } from '../../records/result.ts';
 import type { RawPrintStatus, RawSendResult, TransportOptions } from './records.ts';
 import { type Delivery, type QueueHelper, toFile, toNetwork, toQueue, toSerial } from './ways.ts';
@@ -22,11 +23,13 @@ export function _escposTransport(given: Partial<TransportOptions> = {}): Transpo
 export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JOB_TIMEOUT_MS) {
   let lastError: string | null = null;
   let lastOkAt: string | null = null;
+  /** The port is open as long as the paper before is being printed, and can be open only once. */
+  const serialJobs = inTurn();
 
   async function deliver(bytes: Uint8Array, way: TransportOptions): Promise<Delivery> {
     if (way.transport === 'spooler') return toQueue(helper, bytes, way.printerName, limitMs);
     if (way.transport === 'tcp') return toNetwork(bytes, way, limitMs);
-    if (way.transport === 'serial') return toSerial(bytes, way, limitMs);
+    if (way.transport === 'serial') return serialJobs(() => toSerial(bytes, way, limitMs));
     if (way.transport === 'file') return toFile(bytes, way.path, folder);
     return { error: `Неизвестный транспорт: ${way.transport}` };
   }
