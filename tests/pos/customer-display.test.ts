@@ -60,6 +60,11 @@ test('the list has the ports in their order, and the saved one even when it is g
   expect(await choices()).toEqual(['COM1', 'COM2', 'COM3', 'COM4']);
 });
 
+test('the list does not offer the port of the scanner', async () => {
+  await open({}, { 'scanner.getConfig': { mode: 'serial', port: 'com3' } });
+  expect(await choices()).toEqual(['COM2 — встроенный', 'COM10 — встроенный']);
+});
+
 test('a port that a test left open gives way to the saved one when the page starts', async () => {
   await open();
   expect(await calls('saveConfig')).toEqual([]);

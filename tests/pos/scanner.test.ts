@@ -167,6 +167,31 @@ describe('the direct mode', () => {
     expect(await saves()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
   });
 
+  test('stays when the search has just read a code, though no customer comes for a minute', async () => {
+    await choose({ find: { ok: true, port: 'COM3', baud: 9600, sample: CODE } });
+    await press('Найти сканер');
+    await says('✓ Сканер найден на COM3 @ 9600');
+    await till.press('Escape');
+    await till.pass(61_000);
+    expect((await saves()).map((choice) => (choice as { mode: string }).mode)).toEqual(['serial', 'serial']);
+  });
+
+  test('says after the start why its port is not open, unless that opens late', async () => {
+    const getConfig = { mode: 'serial', port: 'COM3', baud: 9600 };
+    const last_error = 'COM3 занят дисплеем покупателя. Выберите другой порт сканера. Подробно: Cannot lock';
+    for (const is_open of [true, false]) {
+      await open({ getConfig, status: { serial_driver_loaded: true, is_open, last_error } });
+      await till.pass(9000);
+      expect(await till.toasts()).toEqual([]);
+      await till.pass(6000);
+      const notice =
+        'Сканер не работает. COM3 занят дисплеем покупателя. Выберите другой порт сканера. ДОП. ФУНКЦИИ → Сканер';
+      expect(await till.toasts()).toEqual(is_open ? [] : [notice]);
+    }
+    await till.run('openScannerHwModal()');
+    await says(`⚠ ${last_error}`);
+  });
+
   test('is not saved without a port', async () => {
     await choose({ listPorts: { ports: [] } });
     await says('Сначала выберите порт или нажмите «Найти сканер».');

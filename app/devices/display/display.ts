@@ -1,5 +1,6 @@
 /** The display's side of the bridge. Its settings belong to this machine; the server never sees them. */
 import type { Host } from '../../host.ts';
+import { whyTaken } from '../neighbours.ts';
 import type { Ports } from '../ports.ts';
 import { NOT_SAVED, saysBusy, saysMissing } from '../records.ts';
 import { createDisplayDriver } from './driver.ts';
@@ -32,24 +33,28 @@ export function addDisplay({ config, handle }: Pick<Host, 'config' | 'handle'>, 
     return error ? { ok: false, error: BUILD_HINT, load_error: error } : undefined;
   }
 
-  function store({ enabled, port }: Partial<DisplayConfig>): boolean {
+  /** Answers why the choice was not stored. */
+  function store({ enabled, port }: Partial<DisplayConfig>): string | undefined {
     const before = config.load();
     const next = { ...before };
     if (enabled !== undefined) next.customer_display_enabled = Boolean(enabled);
     if (typeof port === 'string' && port.trim()) next.customer_display_port = port.trim();
-    const isSame = JSON.stringify(displayConfig(next)) === JSON.stringify(displayConfig(before));
-    return config.save(next) || isSame;
+    const wanted = displayConfig(next);
+    const taken = wanted.enabled && whyTaken('display', wanted.port, next);
+    if (taken) return taken;
+    const isSame = JSON.stringify(wanted) === JSON.stringify(displayConfig(before));
+    return config.save(next) || isSame ? undefined : NOT_SAVED;
   }
 
   handle({
     'customer-display:get-config': saved,
     'customer-display:save-config': async (payload) => {
-      const isStored = store(payload ?? {});
+      const unsaved = store(payload ?? {});
       const settings = saved();
       const refusal = settings.enabled ? await withoutDriver() : undefined;
-      // Also after a failed write: a test may have left another port open than the disk names.
+      // Also when nothing was stored: a test may have left another port open than the disk names.
       const applied = refusal ?? withAdvice(await applyCustomerDisplaySettings(), settings.port);
-      return { ...settings, ...(isStored ? applied : { ok: false, error: NOT_SAVED }) };
+      return { ...settings, ...(unsaved ? { ok: false, error: unsaved } : applied) };
     },
     'customer-display:list-ports': async () => ({ ok: true, ports: await driver.listPorts() }),
     'customer-display:status': driver.getStatus,
@@ -59,6 +64,8 @@ export function addDisplay({ config, handle }: Pick<Host, 'config' | 'handle'>, 
     // The tested port stays open until the settings are applied again.
     'customer-display:test': async (options) => {
       const port = String(options?.port || saved().port);
+      const taken = whyTaken('display', port, config.load());
+      if (taken) return { ok: false, error: taken };
       const opened =
         (await withoutDriver()) ?? withAdvice(await driver.applySettings({ enabled: true, port }), port);
       return opened.ok ? driver.test() : opened;

@@ -55,10 +55,14 @@ test('settings are refused without the module, on the port of the display, and o
     ok: false,
     load_error: 'no such module',
   });
-  expect((await save({ port: ' com2 ', baud: 'fast' as never })).error).toMatch(/^com2 занят дисплеем/);
+  expect(await save({ port: ' com2 ' })).toMatchObject({
+    unsaved: true,
+    error: 'com2 занят дисплеем покупателя. Выберите другой порт сканера.',
+  });
+  await save({ port: ' COM4 ', baud: 'fast' as never });
   config.save = () => false;
   expect(await save({ mode: 'trap' })).toMatchObject({ ok: false, error: NOT_SAVED });
-  expect(await ask['scanner:get-config']()).toMatchObject({ mode: 'serial', port: 'com2', baud: 9600 });
+  expect(await ask['scanner:get-config']()).toMatchObject({ mode: 'serial', port: 'COM4', baud: 9600 });
 });
 
 describe.runIf(hasCables)('on a cable', () => {
@@ -79,6 +83,35 @@ describe.runIf(hasCables)('on a cable', () => {
       },
     };
   }
+
+  test.each([
+    [direct, /^com3 занят сканером/],
+    [{ escpos_settings: { data: { transport: 'serial', path: 'COM3' } } }, /^com3 занят принтером чеков/],
+  ])('the display does not take the port of %j, now or at the next start', async (settings, error) => {
+    const { ask, config, status, devices } = await plugged(settings);
+    const before = config.load();
+    for (const name of ['customer-display:save-config', 'customer-display:test'] as const)
+      expect(await ask[name]({ enabled: true, port: 'com3' })).toMatchObject({
+        ok: false,
+        error: expect.stringMatching(error),
+      });
+    expect(config.load()).toEqual(before);
+    await devices.close();
+    await devices.open();
+    expect((await status()).is_open).toBe(settings === direct);
+  });
+
+  test('where an earlier version has let the display have its port, the scanner says so', async () => {
+    const { status } = await plugged({
+      ...direct,
+      customer_display_enabled: true,
+      customer_display_port: 'COM3',
+    });
+    expect(await status()).toMatchObject({
+      is_open: false,
+      last_error: expect.stringMatching(/^COM3 занят дисплеем/),
+    });
+  });
 
   test('a flood of codes arrives whole, once and in order', async () => {
     const { scanner, codes, pushed, status } = await plugged();

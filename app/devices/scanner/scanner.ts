@@ -1,6 +1,7 @@
 /** The scanner's side of the bridge. Its settings belong to this machine; the server never sees them. */
 import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
+import { neighboursOf, whyTaken } from '../neighbours.ts';
 import type { Ports } from '../ports.ts';
 import { isSamePort, NOT_SAVED, type Refusal } from '../records.ts';
 import { createScannerDriver } from './driver.ts';
@@ -17,15 +18,17 @@ export function addScanner(host: Pick<Host, 'config' | 'handle' | 'window'>, por
     lost: (port) => host.window.push('scanner:lost', { port }),
   });
 
+  /** Settings of an earlier version may share a port. */
+  let conflict: string | undefined;
+
   async function applyScannerSettings(): Promise<ScannerApplied> {
     const { mode, port, baud, display_port } = saved();
     const enabled = mode === 'serial';
-    if (enabled && display_port && isSamePort(port, display_port)) {
-      await driver.applySettings({ enabled: false });
-      const error = `${port} занят дисплеем покупателя. Выберите другой порт сканера.`;
-      return { ok: false, enabled, port, baud, error };
-    }
-    return driver.applySettings({ enabled, port, baud });
+    const isShared = enabled && display_port !== null && isSamePort(port, display_port);
+    conflict = isShared ? whyTaken('scanner', port, host.config.load()) : undefined;
+    if (!conflict) return driver.applySettings({ enabled, port, baud });
+    await driver.applySettings({ enabled: false });
+    return { ok: false, enabled, port, baud, error: conflict };
   }
 
   host.handle({
@@ -33,17 +36,24 @@ export function addScanner(host: Pick<Host, 'config' | 'handle' | 'window'>, por
     'scanner:save-config': (choice) => {
       const before = host.config.load();
       const next = withChoice(before, choice ?? {});
+      const wanted = scannerConfig(next);
+      const taken = wanted.mode === 'serial' && whyTaken('scanner', wanted.port, next);
+      if (taken) return { ok: false, enabled: before.scanner_mode === 'serial', error: taken, unsaved: true };
       const isSame = JSON.stringify(next) === JSON.stringify(before);
       if (host.config.save(next) || isSame) return applyScannerSettings();
       return { ok: false, enabled: before.scanner_mode === 'serial', error: NOT_SAVED, unsaved: true };
     },
-    'scanner:status': driver.getStatus,
+    'scanner:status': async () => {
+      const status = await driver.getStatus();
+      return { ...status, last_error: conflict ?? status.last_error };
+    },
     'scanner:list-ports': async () => ({ ok: true, ports: await ports.list() }),
     'scanner:list-devices': () => listInputDevices().catch(refusal),
     'scanner:probe': (options) => driver.probe(options ?? {}).catch(refusal),
     'scanner:find': (options) => {
-      const { display_port } = saved();
-      return driver.findScanner({ exclude: display_port ? [display_port] : [], ...options }).catch(refusal);
+      // A receipt that is printed meanwhile must find its port free.
+      const exclude = neighboursOf('scanner', host.config.load()).map(({ port }) => port);
+      return driver.findScanner({ exclude, ...options }).catch(refusal);
     },
   });
 

@@ -28,3 +28,13 @@ export function friendlyError(answer: DisplayAnswer): string {
 export function errTail(error = '', length = 100): string {
   return error.split('Подробно: ').at(-1)!.slice(0, length);
 }
+
+/** The scanner would lose its port, and a printer would put our bytes on paper. */
+export async function portsOfOthers() {
+  const scanner = await window.DesktopBridge?.scanner?.getConfig?.().catch(() => undefined);
+  const printer = window.escposLoadSettings?.();
+  return {
+    skipped_scanner_port: (scanner?.mode === 'serial' && scanner.port) || '',
+    skipped_printer_port: (printer?.transport === 'serial' && printer.path) || '',
+  };
+}

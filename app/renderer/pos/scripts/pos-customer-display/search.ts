@@ -11,6 +11,7 @@ import {
   friendlyError,
   NO_DRIVER,
   PROBE_MAX_PORTS,
+  portsOfOthers,
   realPorts,
 } from './host.ts';
 import { trackDisplay } from './telemetry.ts';
@@ -46,16 +47,6 @@ export async function startCustomerDisplayProbe(): Promise<void> {
   }
   work.isSearching = false;
   showSearch();
-}
-
-/** The scanner would lose its port, and a printer would put our bytes on paper. */
-async function portsOfOthers() {
-  const scanner = await window.DesktopBridge?.scanner?.getConfig?.().catch(() => undefined);
-  const printer = window.escposLoadSettings?.();
-  return {
-    skipped_scanner_port: (scanner?.mode === 'serial' && scanner.port) || '',
-    skipped_printer_port: (printer?.transport === 'serial' && printer.path) || '',
-  };
 }
 
 async function search(host: Display): Promise<[string, Tone]> {

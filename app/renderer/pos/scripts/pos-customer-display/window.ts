@@ -1,9 +1,10 @@
+import { isSamePort, type PortEntry } from '../../../../devices/records.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { say, showSettings, work } from './controls.ts';
-import { type Display, display, NO_DRIVER, realPorts } from './host.ts';
+import { type Display, display, NO_DRIVER, portsOfOthers, realPorts } from './host.ts';
 import { cancelCustomerDisplayProbe } from './search.ts';
 import { sendDiag } from './telemetry.ts';
 
@@ -27,7 +28,10 @@ async function fill(host: Display): Promise<void> {
   const ports = await realPorts(host);
   const status = await host.status().catch(() => undefined);
   const saved = await host.getConfig().catch(() => undefined);
-  showSettings(saved ?? {}, ports);
+  const taken = Object.values(await portsOfOthers());
+  const isOffered = ({ path }: PortEntry) =>
+    path === saved?.port || !taken.some((port) => isSamePort(port, path));
+  showSettings(saved ?? {}, ports.filter(isOffered));
   if (status && !status.serial_driver_loaded) say(NO_DRIVER, 'error');
   else if (status?.is_open)
     say(`Порт ${status.port} открыт. Проверьте кнопкой «Тест» — смотрите на само табло.`);

@@ -1,7 +1,7 @@
 /** How scans reach the till: their statistics, the cursor that waits for them, and the window that checks them. */
 import { setShown } from '../../lib/dom.ts';
 import { watchBursts } from './bursts.ts';
-import { listenToPort } from './direct/listener.ts';
+import { listenToPort, reportDeadPort } from './direct/listener.ts';
 import { startFocusKeeper } from './focus-keeper.ts';
 import { startTelemetry } from './telemetry.ts';
 
@@ -19,6 +19,7 @@ export { closeScannerHwModal, openScannerHwModal } from './window.ts';
 document.addEventListener('DOMContentLoaded', () => {
   setShown('scannerHwBtn', true);
   listenToPort();
+  void reportDeadPort();
   watchBursts();
   startFocusKeeper();
   startTelemetry();

@@ -38,7 +38,7 @@ export function findScannerPort(): Promise<void> {
     const { port, baud, sample } = found;
     Object.assign(settings, { port, baud });
     await fillBlock(host, 'serial');
-    if (!(await saveScannerHwConfig())) return;
+    if (!(await saveScannerHwConfig(true))) return;
     say(
       `✓ Сканер найден на ${port} @ ${baud}${sample ? ` (прочитано: ${sample})` : ''}. Режим сохранён.`,
       'success',

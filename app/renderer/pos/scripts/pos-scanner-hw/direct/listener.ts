@@ -1,5 +1,6 @@
 /** What the host hears on the cable, whichever window has the focus. */
 import type { ScannerCode } from '../../../../../devices/scanner/records.ts';
+import { pause } from '../../../../lib/pause.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { posDeliverScannedCode } from '../../pos-keys/index.ts';
@@ -8,6 +9,8 @@ import { scanner, WINDOW } from '../state.ts';
 import { showPortState } from './block.ts';
 
 const LOST_NOTICE_MS = 10_000;
+/** A port that the system offers late has opened by then. */
+const START_MS = 15_000;
 
 export function listenToPort(): void {
   const group = window.DesktopBridge?.scanner;
@@ -19,6 +22,18 @@ export function listenToPort(): void {
       'Проверьте кабель. Если он теперь в другом разъёме: ДОП. ФУНКЦИИ → Сканер → «Найти сканер»';
     showToast(`Сканер отключился от ${port}. ${advice}`, 'warning', LOST_NOTICE_MS);
   });
+}
+
+/** A scanner that never opened its port is missed by nobody but the cashier, who only hears it beep. */
+export async function reportDeadPort(): Promise<void> {
+  await pause(START_MS);
+  const host = scanner();
+  const config = await host?.getConfig().catch(() => undefined);
+  if (!host || config?.mode !== 'serial' || isOpen(WINDOW)) return;
+  const status = await host.status().catch(() => undefined);
+  if (!status || status.is_open || !status.last_error) return;
+  const [why] = status.last_error.split(' Подробно: ');
+  showToast(`Сканер не работает. ${why} ДОП. ФУНКЦИИ → Сканер`, 'warning', LOST_NOTICE_MS);
 }
 
 function takeCode(scan: Partial<ScannerCode> | undefined): void {

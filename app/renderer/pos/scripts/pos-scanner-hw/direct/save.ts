@@ -3,7 +3,7 @@ import { errorText } from '../../../../../records/result.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { type Scanner, scanner, settings } from '../state.ts';
-import { choose, chosen, renderBlock, say } from './block.ts';
+import { choose, chosen, fillBlock, renderBlock, say } from './block.ts';
 
 const REVERT_AFTER_MS = 60_000;
 const WHILE_LISTENING_MS = 5000;
@@ -14,8 +14,8 @@ export const listening = { isBusy: false };
 let revertTimer: ReturnType<typeof setTimeout> | undefined;
 const newSave = latestOnly();
 
-/** Answers whether the choice is now in force. */
-export async function saveScannerHwConfig(): Promise<boolean> {
+/** Answers whether the choice is now in force. A port that has just brought a code needs no trial. */
+export async function saveScannerHwConfig(isProved = false): Promise<boolean> {
   const host = scanner();
   const choice = chosen();
   if (!host) return false;
@@ -30,13 +30,14 @@ export async function saveScannerHwConfig(): Promise<boolean> {
     const answer = await host.saveConfig(choice);
     if (!answer.unsaved) Object.assign(settings, choice);
     if (!isLatest()) return false;
-    if (answer.unsaved) choose(settings.mode);
+    if (answer.unsaved) await fillBlock(host);
     if (!answer.ok) say(`⚠ ${answer.error || 'Не удалось открыть порт'}`, 'error');
     else if (choice.mode === 'trap') {
       clearTimeout(revertTimer);
       say('✓ Вернулись к обычному режиму — сканер снова печатает в поле поиска, COM-порт закрыт.', 'success');
       showToast('Вернул обычный режим — как было');
-    } else {
+    } else if (isProved) clearTimeout(revertTimer);
+    else {
       say(
         `✓ Порт ${choice.port} открыт на ${choice.baud}. Сканируйте — код пойдёт в кассу. Если за минуту ничего не придёт, касса вернёт обычный режим сама.`,
         'success',
