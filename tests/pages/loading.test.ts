@@ -53,6 +53,17 @@ test('a start online brings everything down in its order, shows the counts and g
   await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
+test.each([
+  { success: false, error: 'Request timeout' },
+  { success: true, synced: 2, errors: 1 },
+])('a start whose sales stay on the till is not complete, and goes on (%o)', async (sales) => {
+  const { page, calls } = await openPage('loading', till({ 'sync-offline-sales': () => sales }));
+  await page.getByText('Отправлены не все продажи').waitFor();
+  expect(await page.locator('#percent').textContent()).toBe('');
+  await page.clock.runFor(2000);
+  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+});
+
 test('a synchronisation that failed says so, and a till without data waits for the cashier', async () => {
   const failure = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
   const failing = {

@@ -103,8 +103,7 @@ async function synchronise(host: Host, database: IpcResult): Promise<boolean> {
   showSyncSummary(catalogue, sales);
   const failed = [database, catalogue, cashiers].find((step) => step?.success === false);
   if (!failed) {
-    showFinal('Синхронизация завершена!');
-    setProgress(100);
+    showEnd(sales);
     return true;
   }
   const hasData = Boolean(products && cashiersCount);
@@ -114,6 +113,17 @@ async function synchronise(host: Host, database: IpcResult): Promise<boolean> {
   showFinal('Синхронизация не удалась', [outlook, failed.error].filter(Boolean).join('. '));
   hideProgress();
   return hasData;
+}
+
+/** A till opens with waiting sales, but nobody may think that the shop has them. */
+function showEnd(sales: SyncResult): void {
+  if (sales.success && !sales.errors) {
+    showFinal('Синхронизация завершена!');
+    setProgress(100);
+    return;
+  }
+  showFinal('Отправлены не все продажи', 'Они сохранены на этом компьютере, касса отправит их сама');
+  hideProgress();
 }
 
 /** A list that did not come down leaves the one that the till has. */
