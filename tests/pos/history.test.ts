@@ -163,6 +163,20 @@ test('a late answer fills neither the list nor the card', async () => {
   expect([await till.text('historyDetailId'), await till.run('currentHistorySaleId')]).toEqual(['10002', 2]);
 });
 
+test('while a slow receipt loads, the earlier one gives back no money', async () => {
+  const till = await openHistory(tills, { sold: [{}, {}] });
+  await openCard(till, '10001');
+  const release = await holdBack(till, /pos\/sale\//);
+  await till.page.getByText('Чек №10002').click();
+  await till.page.locator('#btnOpenRefund').click({ force: true });
+  expect(await till.openWindows()).toEqual(['historyModal']);
+  await release();
+  await till.until(`historyDetailId.textContent.includes('10002')`);
+  await till.pass(400);
+  await till.page.locator('#btnOpenRefund').click();
+  await till.until(`refundModal.classList.contains('show')`);
+});
+
 test('each card tells all of its own and nothing of the one before', async () => {
   const terminal = { terminal_transaction_id: '381', terminal_payment_method: 'qr' };
   const repayment = { local_id: 'D', customer_id: 2, amount: 300, payment_method: 'cash', cashier_id: 1 };

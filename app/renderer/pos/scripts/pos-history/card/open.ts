@@ -33,7 +33,13 @@ export function putCardAway(): void {
   showCard(false);
 }
 
+/** Until the chosen one is there, the earlier receipt's "Возврат" would pay for the wrong goods. */
+function setCardAsleep(isAsleep: boolean): void {
+  find('historyDetails')?.toggleAttribute('inert', isAsleep);
+}
+
 function showCard(isShown: boolean): void {
+  setCardAsleep(false);
   setShown('historyDetails', isShown);
   setShown('historyActionsToolbar', isShown);
   setShown('historyDetailEmpty', !isShown);
@@ -60,6 +66,7 @@ function takeSale(id: number, sale: HistorySale, isLocal: boolean): void {
 /** The list knows the sale's operation id, by which a refund of its twin on this computer is found. */
 export async function showSaleDetails(saleId: number, operationId?: string | null): Promise<void> {
   const isChosen = choose();
+  setCardAsleep(true);
   _histMarkSelected('data-sale-id', saleId);
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
   const [{ answer }, refunds] = await Promise.all([
@@ -82,6 +89,7 @@ export async function showSaleDetails(saleId: number, operationId?: string | nul
 
 export async function showOfflineSaleDetails(index: number): Promise<void> {
   const isChosen = choose();
+  setCardAsleep(true);
   _histMarkSelected('data-ofl-index', index);
   const listed = offlineSalesCache[index];
   const row = listed?.items ? listed : listed && (await wholeSale(listed));
@@ -104,6 +112,7 @@ export async function showOfflineSaleDetails(index: number): Promise<void> {
 
 export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
   const isChosen = choose();
+  setCardAsleep(true);
   _histMarkSelected('data-dp-id', paymentId);
   const { answer, failure } = await askServer<{ debt_payment: HistoryDebtPayment }>(
     `/api/pos/debt-payment/${encodeURIComponent(paymentId)}`,
