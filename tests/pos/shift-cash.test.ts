@@ -2,6 +2,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { ShiftTill } from './shift-till.ts';
+import { holdAnswers } from './store-till.ts';
 import { startTills } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
@@ -60,9 +61,28 @@ describe('cash in and out', () => {
     await till.page.click('#cashOpsSubmitBtn');
     await till.until(`said.includes('Ошибка сервера')`, 5000);
     expect(await till.value('cashOpsAmount')).toBe('5 000');
+    // The shop has booked it, and the window shows so.
+    await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
+    await till.until(`shiftOperationsHistory.textContent.includes('+5 000')`);
     await till.page.click('#cashOpsSubmitBtn');
     await till.until(`said.includes('Эта операция уже была проведена')`);
     expect(operations(till)).toEqual([{ type: 'cash_in', amount: 5000, comment: '', purpose_id: null }]);
+  });
+
+  test('a late answer holds the page, and leaves the window open that was opened since', async () => {
+    const till = await openCashWindow();
+    await till.run(`cashOpsNumpad('7')`);
+    const answers = await holdAnswers(till, '/api/shift/cash-in');
+    await till.page.click('#cashOpsSubmitBtn');
+    await answers.arrived;
+    await till.press('Escape');
+    await till.press('F5');
+    expect(await till.said()).toEqual(['Внесение или изъятие оформляется — дождитесь ответа']);
+    await till.run(`openCashOpsModal().then(() => cashOpsNumpad('9'))`);
+    answers.release();
+    await till.until(`said.some((text) => text.startsWith('Внесено 7 ₸'))`);
+    await till.until(`cashOpsDrawer.textContent.startsWith('1 007')`);
+    expect([await till.openWindows(), await till.value('cashOpsAmount')]).toEqual([['cashOpsModal'], '9']);
   });
 });
 

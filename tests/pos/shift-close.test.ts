@@ -154,6 +154,9 @@ describe('the answer to the close gets lost', () => {
     const till = await openCounted();
     till.shop.misbehave({ path: close, fault: 'silence', times: 1 });
     await till.page.click('#closeShiftBtn');
+    await till.until('_shiftLockActive');
+    await till.press('F5');
+    expect(await till.said()).toEqual(['Смена закрывается — дождитесь ответа']);
     await till.until(`said.includes('Время ожидания истекло. Попробуйте ещё раз.')`, 5000);
     expect(await till.said()).toContain('Сервер долго отвечает, проверяем статус смены...');
     expect(await till.text('closeShiftBtn')).toBe('СДАТЬ СМЕНУ');

@@ -12,6 +12,8 @@ function whatHoldsPage(): Hold | null {
   if (window.terminalOperationAlive?.())
     return { why: 'Идёт операция на терминале — дождитесь её завершения' };
   if (window.isProcessingRefund) return { why: 'Возврат оформляется — дождитесь ответа' };
+  if (window.isShiftClosing?.()) return { why: 'Смена закрывается — дождитесь ответа' };
+  if (window.isCashMoving?.()) return { why: 'Внесение или изъятие оформляется — дождитесь ответа' };
   const sale = window.saleUnderWay?.();
   if (sale) return { why: 'Продажа оформляется — дождитесь ответа', end: sale };
   const restore = window.restoreUnderWay?.();

@@ -9,6 +9,7 @@ export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
   cashOpsNumpad,
   closeCashOpsModal,
+  isCashMoving,
   openCashOpsModal,
   setCashOpsMode,
   submitCashOps,
@@ -34,6 +35,7 @@ export { printShiftReceiptAgain } from './close/screen.ts';
 export { closeCloseShiftModal } from './close/steps.ts';
 export { showCloseShiftModal } from './close/wizard.ts';
 export { refreshOfdShiftTimer } from './fiscal-timer.ts';
+export { isShiftClosing } from './handover.ts';
 export { closeShiftReceiptModal, exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';
 export { _isLocalShiftMode } from './local.ts';
 export { lockPOS, unlockPOS } from './lock.ts';

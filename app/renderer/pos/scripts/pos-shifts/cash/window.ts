@@ -6,8 +6,9 @@ import { find, isVisible, setText } from '../../../lib/dom.ts';
 import { fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
+import { latestOnly } from '../../../lib/latest.ts';
 import { askServer } from '../../../lib/server.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
@@ -21,6 +22,10 @@ const CASH_TIMEOUT_MS = 15_000;
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
+/** A late answer must not close the window that was opened since. */
+const nextOpening = latestOnly();
+
+export const isCashMoving = () => _submittingCashOps;
 
 // No key moves cash: Enter has no meaning here.
 defineWindow('cashOpsModal', {
@@ -43,11 +48,18 @@ export async function openCashOpsModal(): Promise<void> {
   setCashOpsMode('in');
   _updateCashOpsDrawer();
   showWindow('cashOpsModal');
+  nextOpening();
   if (paymentPurposes.length === 0) await loadPaymentPurposes();
   populatePurposeSelect('cashOpsPurpose');
+  await showDrawer();
+}
+
+/** What the shop has by now: the sum and the list, also after an answer that was lost. */
+async function showDrawer(): Promise<void> {
   await checkCurrentShift();
+  if (!isOpen('cashOpsModal')) return;
   _updateCashOpsDrawer();
-  loadShiftOperationsHistory();
+  await loadShiftOperationsHistory();
 }
 
 export function closeCashOpsModal(): void {
@@ -119,26 +131,21 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const comment = [purpose?.name, find<HTMLInputElement>('cashOpsComment')?.value.trim()]
     .filter(Boolean)
     .join(': ');
+  const isSameWindow = nextOpening();
   const { answer, failure } = await askServer<{ duplicate: boolean; payment_number: string | number }>(
     `/api/shift/cash-${mode}`,
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
-  if (failure) {
-    showToast('Ошибка сервера', 'error');
-    return;
-  }
-  if (!answer.success) {
-    showToast(answer.error || 'Ошибка', 'error', 6000);
-    return;
-  }
-  closeCashOpsModal();
-  if (answer.duplicate) showToast('Эта операция уже была проведена');
+  if (answer.success && isSameWindow()) closeCashOpsModal();
+  showDrawer();
+  if (failure) showToast('Ошибка сервера', 'error');
+  else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
+  else if (answer.duplicate) showToast('Эта операция уже была проведена');
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
     showToast(`${done} ${tenge(amount)}${number}`, 'success', 4000);
   }
-  checkCurrentShift();
 }
 
 async function loadShiftOperationsHistory(): Promise<void> {

@@ -89,9 +89,11 @@ async function checkAndSend(): Promise<void> {
 async function whileNothingIsSold(work: () => Promise<void>): Promise<void> {
   const wasLocked = _shiftLockActive;
   if (!wasLocked) lockPOS('Закрытие смены...', { subtitle: '' });
+  handover.isUnderWay = true;
   try {
     await work();
   } finally {
+    handover.isUnderWay = false;
     if (!wasLocked && handover.stage !== 'done') unlockPOS();
   }
 }

@@ -61,7 +61,9 @@ function endShift(): void {
 
 /** Any cashier may sign in here now, also when the next day begins without the server. */
 async function freeRegister(): Promise<void> {
+  handover.isUnderWay = true;
   for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {
     await askHost(step);
   }
+  handover.isUnderWay = false;
 }
