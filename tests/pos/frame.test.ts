@@ -87,6 +87,16 @@ test('offline the keys keep their places, the name is whole, and a notice covers
   expect(toast!.y + toast!.height).toBeLessThanOrEqual(totals!.y);
 });
 
+test('beside "ДОСТАВКА" the member has his whole name', async () => {
+  const till = await tills.open('online', { data: { storeSettings: { loyalty: { enabled: true } } } });
+  const name = 'Жансая Абдрахманова';
+  await till.run(`loyaltyMember = { id: 1, name: '${name}', balance: 12500 }; _loyRenderButton()`);
+  const isWhole = `(({ scrollWidth, clientWidth, scrollHeight, clientHeight }) =>
+    scrollWidth <= clientWidth && scrollHeight <= clientHeight)`;
+  for (const part of ['.loyalty-name', '#loyaltyBtn'])
+    expect(await till.run(`${isWhole}(document.querySelector('${part}'))`), part).toBe(true);
+});
+
 test('the help does not open under a question that stands above it', async () => {
   const till = await tills.open('online');
   await till.run(`reopenShiftModal.classList.add('show')`);
