@@ -125,6 +125,20 @@ describe('a sale on debt', () => {
     expect(await till.text('customerTiles')).toBe('Ошибка загрузки клиентов');
   });
 
+  test.each([true, false])(
+    'with an ended sign-in the list is no empty one (program: %s)',
+    async (desktop) => {
+      const till = await openTill({ desktop });
+      till.shop.endSessions();
+      await till.run(
+        `cart = [{ product_id: 1, price: 5, quantity: 1 }]; openPaymentModal(); openCustomerSelectModal()`,
+      );
+      await till.until(`customerTiles.textContent.startsWith('Сессия кассира истекла')`);
+      await till.run('openDebtPaymentModal()');
+      await till.until(`debtPaymentCustomers.textContent.startsWith('Сессия кассира истекла')`);
+    },
+  );
+
   test('pages, and shows the answer to the last question alone', async () => {
     const till = await openTill({
       before({ db }) {

@@ -379,11 +379,13 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   ]);
   await submit(till);
   await till.until('!historyDetails.hidden');
-  await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был' },
+  // The refused one is of an earlier shift: it stays in sight and is in no later sum.
+  await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был',
+      created_at: '2020-01-01T00:00:00Z' },
     { total: 5, synced: 1, created_at: '2020-01-01T00:00:00Z' }); closeHistoryModal(); showRefundsModal()`);
   expect(await textsOf(till, '.refund-card, #refundsHeadChip')).toEqual([
-    '2 · −1 030 ₸',
-    'ВозвратКартачек №7оффлайнСервер не принял: Уже был−70 ₸',
+    '1 · −960 ₸',
+    expect.stringMatching(/^Возврат\d\d:\d\dКартачек №7оффлайнСервер не принял: Уже был−70 ₸$/),
     expect.stringMatching(/^Возврат №1\d\d:\d\dС долга \+ нал 460 ₸чек №10001−960 ₸$/),
   ]);
   await till.page.locator('.refund-card').getByTitle('Печать').click();

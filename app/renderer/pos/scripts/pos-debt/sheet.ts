@@ -13,6 +13,7 @@ import { matching, PAGE_SIZE, type Page, type Person } from './customers.ts';
 
 const SEARCH_DELAY_MS = 350;
 const LIST_TIMEOUT_MS = 5000;
+const SIGNED_OUT = 'Сессия кассира истекла — перезайдите: Доп. функции, Выход';
 
 type Unsent = Record<string, unknown>[];
 
@@ -62,11 +63,12 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
       // Before the server is asked: a record that goes up meanwhile must not be missing from both.
       const unsent = await kind.readUnsent().catch(() => undefined);
       const search = `q=${encodeURIComponent(query)}&page=${page}&page_size=${PAGE_SIZE}`;
-      const { answer, failure } = await askServer<Page<Row>>(`${kind.path}?${search}`, {
+      const { ok, answer, failure, signedOut } = await askServer<Page<Row>>(`${kind.path}?${search}`, {
         timeoutMs: LIST_TIMEOUT_MS,
       });
       if (!isLatest()) return null;
-      if (!failure) return drawAnswer(answer, unsent ?? []);
+      if (signedOut) return fail(SIGNED_OUT);
+      if (!failure) return drawAnswer(ok, answer, unsent ?? []);
       if (!isDesktop()) return fail();
       await window.DesktopBridge?.checkConnection?.().catch(() => undefined);
       if (!isLatest()) return null;
@@ -78,9 +80,9 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
     return loadLocal(page, isLatest);
   }
 
-  function drawAnswer(answer: Answer<Page<Row>>, unsent: Unsent): Row[] | null {
+  function drawAnswer(ok: boolean, answer: Answer<Page<Row>>, unsent: Unsent): Row[] | null {
     const refusal = kind.refusal?.(answer);
-    if (refusal) return fail(refusal);
+    if (refusal || !ok) return fail(refusal || answer.error);
     const customers = kind.withUnsent(Array.isArray(answer.customers) ? answer.customers : [], unsent);
     return draw({ customers, page: answer.page || 1, total_pages: answer.total_pages || 1 });
   }

@@ -44,6 +44,8 @@ interface Card {
   /** Why the server did not take it. */
   refusal?: string;
   printId?: number;
+  /** Refused for good, it stays in sight; its money left the drawer in another shift. */
+  isEarlier?: boolean;
 }
 
 const NONE = 'Нет возвратов за смену';
@@ -72,25 +74,26 @@ export async function loadRefundsHistory(): Promise<void> {
     ...cards.map(refundCard),
     ...(text ? [make('p', { className: 'list-notice' }, text)] : []),
   );
-  const sum = cards.reduce((all, card) => all + card.amount, 0);
-  setText('refundsHeadChip', `${cards.length} · −${tenge(sum)}`);
-  setShown('refundsHeadChip', cards.length > 0 && !notice);
+  const ofShift = cards.filter((card) => !card.isEarlier);
+  const sum = ofShift.reduce((all, card) => all + card.amount, 0);
+  setText('refundsHeadChip', `${ofShift.length} · −${tenge(sum)}`);
+  setShown('refundsHeadChip', ofShift.length > 0 && !notice);
 }
 
 /** The computer keeps a week of them. One that is not sent stays in sight, however old. */
 async function localList(): Promise<{ cards: Card[]; notice?: string }> {
   try {
     const answer = await window.DesktopBridge!.getOfflineRefunds!();
-    const since = Date.parse(currentShift?.opened_at ?? '');
-    const isEarlier = (refund: RefundRecord) =>
-      refund.synced && Date.parse(String(refund.created_at)) < since;
     const refunds = (answer.success && answer.refunds) || [];
-    return { cards: refunds.filter((refund) => !isEarlier(refund)).map(localCard) };
+    return { cards: refunds.filter((refund) => !refund.synced || !isEarlier(refund)).map(localCard) };
   } catch (error) {
     console.error('Ошибка загрузки локальных возвратов:', error);
     return { cards: [], notice: 'Ошибка загрузки локальных возвратов' };
   }
 }
+
+const isEarlier = ({ created_at }: RefundRecord) =>
+  Date.parse(String(created_at)) < Date.parse(currentShift?.opened_at ?? '');
 
 /** Before them stand those that the server does not have: their money has left the drawer all the same. */
 async function serverList(): Promise<{ cards: Card[]; notice?: string }> {
@@ -124,6 +127,7 @@ function localCard(refund: RefundRecord): Card {
     receipt: refund.original_receipt,
     isUnsent: !refund.synced,
     refusal: refund.synced ? undefined : refund.reject_reason,
+    isEarlier: isEarlier(refund),
   };
 }
 
