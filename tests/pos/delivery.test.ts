@@ -255,6 +255,15 @@ test('a double touch on a card’s key does not pay by the key that appears unde
   expect(till.sent(`${API}/1`)).toBe(0);
 });
 
+test('a double touch on "Удалить" takes one line from the order, not the next one too', async () => {
+  const till = await openList(0);
+  for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', /^Кефир/]) await press(till, key);
+  const rows = till.page.locator('#deliveryCart .slip-row');
+  await till.press('Shift');
+  await rows.first().getByTitle('Удалить').dblclick();
+  expect(await rows.locator('.slip-name').allTextContents()).toEqual([expect.stringMatching(/^Кефир/)]);
+});
+
 /** Keeps the page's requests for this path from the shop until the result is called. */
 async function hold(till: ShiftTill, path: string): Promise<() => void> {
   const { promise, resolve } = Promise.withResolvers<void>();

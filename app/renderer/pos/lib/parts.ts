@@ -17,7 +17,9 @@ export function key(
 
 /** A key that shows a sign alone; its title says what it does. */
 export function signKey(sign: string, title: string, onclick: () => unknown): HTMLButtonElement {
-  return Object.assign(key('sign-key', onclick, icon(sign)), { title, ariaLabel: title });
+  // A row that goes puts the next row's key under the finger.
+  const press = (click: MouseEvent) => (sign === 'x' && window.isSecondTouch?.(click)) || onclick();
+  return Object.assign(key('sign-key', press, icon(sign)), { title, ariaLabel: title });
 }
 
 /** Marks those of a row of choices that are chosen, and unmarks the others. */
