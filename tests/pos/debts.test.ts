@@ -125,20 +125,6 @@ describe('a sale on debt', () => {
     expect(await till.text('customerTiles')).toBe('Ошибка загрузки клиентов');
   });
 
-  test.each([true, false])(
-    'with an ended sign-in the list is no empty one (program: %s)',
-    async (desktop) => {
-      const till = await openTill({ desktop });
-      till.shop.endSessions();
-      await till.run(
-        `cart = [{ product_id: 1, price: 5, quantity: 1 }]; openPaymentModal(); openCustomerSelectModal()`,
-      );
-      await till.until(`customerTiles.textContent.startsWith('Сессия кассира истекла')`);
-      await till.run('openDebtPaymentModal()');
-      await till.until(`debtPaymentCustomers.textContent.startsWith('Сессия кассира истекла')`);
-    },
-  );
-
   test('pages, and shows the answer to the last question alone', async () => {
     const till = await openTill({
       before({ db }) {
@@ -178,6 +164,24 @@ describe('a sale on debt', () => {
     expect(await till.page.locator('.picked .customer-name').allInnerTexts()).toEqual(['Роза']);
   });
 });
+
+test.each([true, false])(
+  'with an ended sign-in no list says that it is empty (program: %s)',
+  async (desktop) => {
+    const till = await openTill({ desktop });
+    till.shop.endSessions();
+    await till.run(`cart = [{ product_id: 1, price: 5, quantity: 1 }]`);
+    for (const [open, list] of [
+      ['openPaymentModal(); openCustomerSelectModal()', 'customerTiles'],
+      ['openDebtPaymentModal()', 'debtPaymentCustomers'],
+      ['showHistoryModal()', 'historyList'],
+      ['showRefundsModal()', 'refundsHistoryList'],
+    ] as const) {
+      await till.run(`void (${open.replace(';', ',')})`);
+      await till.until(`${list}.textContent.startsWith('Сессия кассира истекла')`);
+    }
+  },
+);
 
 test('both lists count what this till has not sent yet', async () => {
   const till = await openTill({

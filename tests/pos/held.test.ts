@@ -101,6 +101,12 @@ test('a browser tries again with its token, but never with that of a receipt tha
   await park(till);
   await till.run('holdCurrentReceipt()');
   expect([await till.said(), atShop(till)]).toEqual([['Ошибка сервера', 'Ошибка сервера'], ['waits']]);
+  // A list that did not come is no empty one.
+  till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
+  await till.run('openPendingModal()');
+  await till.until('!pendingLoadError.hidden && pendingEmptyNote.hidden');
+  till.shop.behave();
+  await till.run('loadPendingReceipts()');
   await till.run(`deleteSelected(); ${RESTORE}`);
   await till.run('holdCurrentReceipt()');
   expect(atShop(till)).toEqual(['restore', 'waits']);
@@ -177,8 +183,9 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
   arrive();
   await booked;
   expect(atShop(till)).toEqual(['waits']);
-  await till.run(`flushPendingTombstones('timer')`);
-  expect([await here(till), atShop(till)]).toEqual([[], ['restore']]);
+  // Another flush may just be on its way.
+  await eventually(() => till.run(`flushPendingTombstones('timer')`).then(() => here(till))).toEqual([]);
+  expect(atShop(till)).toEqual(['restore']);
 });
 
 test('restored while its upload is out, it does not come back with the answer', async () => {

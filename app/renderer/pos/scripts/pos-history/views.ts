@@ -64,7 +64,7 @@ export async function mergedView({ page, query }: Wanted): Promise<View> {
   return {
     rows: [...own.filter((row) => !isListed(row)), ...theirs].sort((a, b) => b._ts! - a._ts!),
     local,
-    empty: query ? 'Нет чеков с этим товаром' : 'Нет продаж за смену',
+    empty: answer.error || (query ? 'Нет чеков с этим товаром' : 'Нет продаж за смену'),
     paging: {
       page,
       pages: Math.max(1, Math.ceil(count / historyPageSize)),
@@ -84,9 +84,11 @@ export async function serverView({ page, day, query }: Wanted): Promise<View> {
   const label = day && _historyFormatDateRu(day);
   return {
     rows,
-    empty: query
-      ? `Чеки не найдены (товар или № чека) за ${label ?? 'сегодня'}.\nПопробуйте выбрать другую дату.`
-      : `Нет продаж за ${label ?? 'смену'}`,
+    empty:
+      answer.error ||
+      (query
+        ? `Чеки не найдены (товар или № чека) за ${label ?? 'сегодня'}.\nПопробуйте выбрать другую дату.`
+        : `Нет продаж за ${label ?? 'смену'}`),
     paging: {
       page: answer.page || page,
       pages: answer.total_pages || 1,

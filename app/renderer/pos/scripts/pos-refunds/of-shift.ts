@@ -105,7 +105,8 @@ async function serverList(): Promise<{ cards: Card[]; notice?: string }> {
   );
   const unsent = (await readLocalRefunds()).filter((refund) => !refund.synced).map(localCard);
   if (failure) return { cards: unsent, notice: 'Ошибка загрузки' };
-  return { cards: [...unsent, ...(Array.isArray(answer.refunds) ? answer.refunds : []).map(serverCard)] };
+  const refunds = Array.isArray(answer.refunds) ? answer.refunds : [];
+  return { cards: [...unsent, ...refunds.map(serverCard)], notice: answer.error };
 }
 
 const bothWays = (cash: unknown, card: unknown): Way => ['cash', `Нал ${tenge(cash)} + карта ${tenge(card)}`];

@@ -25,7 +25,7 @@ export interface HeldList {
 export async function listHere(shelf: Shelf): Promise<HeldList> {
   const rows = await readRows(shelf);
   const entries = (rows ?? []).filter((row) => !isTombstone(row)).map(entryOf);
-  return { entries, isUnknown: !rows && Boolean(shelf.host) };
+  return { entries, isUnknown: !rows };
 }
 
 /** The shop's list with what it does not know yet; this computer's rows follow it. */
