@@ -16,10 +16,12 @@ export function neighboursOf(device: 'display' | 'scanner', config: AppConfig): 
   const { mode, port } = scannerConfig(config);
   const display = displayConfig(config);
   const printer = getRecord(config)?.data;
+  // Its path stays written down when receipts go through the driver again.
+  const isPrinterOnCable = (printer?.enabled || printer?.raster) && printer.transport === 'serial';
   const all = [
     { device: 'scanner', port: mode === 'serial' && port, name: 'сканером' },
     { device: 'display', port: display.enabled && display.port, name: 'дисплеем покупателя' },
-    { device: 'printer', port: printer?.transport === 'serial' && printer.path, name: 'принтером чеков' },
+    { device: 'printer', port: isPrinterOnCable && printer.path, name: 'принтером чеков' },
   ];
   return all.flatMap((own) =>
     own.device !== device && own.port ? [{ port: own.port, name: own.name }] : [],

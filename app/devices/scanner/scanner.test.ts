@@ -86,7 +86,10 @@ describe.runIf(hasCables)('on a cable', () => {
 
   test.each([
     [direct, /^com3 занят сканером/],
-    [{ escpos_settings: { data: { transport: 'serial', path: 'COM3' } } }, /^com3 занят принтером чеков/],
+    [
+      { escpos_settings: { data: { raster: true, transport: 'serial', path: 'COM3' } } },
+      /^com3 занят принтером чеков/,
+    ],
   ])('the display does not take the port of %j, now or at the next start', async (settings, error) => {
     const { ask, config, status, devices } = await plugged(settings);
     const before = config.load();

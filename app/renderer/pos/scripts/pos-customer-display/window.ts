@@ -28,9 +28,8 @@ async function fill(host: Display): Promise<void> {
   const ports = await realPorts(host);
   const status = await host.status().catch(() => undefined);
   const saved = await host.getConfig().catch(() => undefined);
-  const taken = Object.values(await portsOfOthers());
-  const isOffered = ({ path }: PortEntry) =>
-    path === saved?.port || !taken.some((port) => isSamePort(port, path));
+  const { skipped_scanner_port: taken } = await portsOfOthers();
+  const isOffered = ({ path }: PortEntry) => path === saved?.port || !isSamePort(taken, path);
   showSettings(saved ?? {}, ports.filter(isOffered));
   if (status && !status.serial_driver_loaded) say(NO_DRIVER, 'error');
   else if (status?.is_open)
