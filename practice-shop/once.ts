@@ -6,9 +6,20 @@ import type { Call } from './http.ts';
  */
 export function once({ db, body }: Pick<Call, 'db' | 'body'>, book: () => object): object {
   const token = String(body.client_token ?? '');
+  if (!token) return book();
   const known = db.prepare('SELECT answer FROM client_tokens WHERE token = ?').get(token);
   if (known) return JSON.parse(String(known.answer));
+  const keep = (answer: object) => {
+    db.prepare('INSERT OR IGNORE INTO client_tokens VALUES (?, ?)').run(token, JSON.stringify(answer));
+    return answer;
+  };
   const answer = book();
-  if (token) db.prepare('INSERT INTO client_tokens VALUES (?, ?)').run(token, JSON.stringify(answer));
-  return answer;
+  // A card terminal answers later.
+  return answer instanceof Promise ? answer.then(keep) : keep(answer);
 }
+
+/** The same for a whole endpoint. */
+export const asOnce =
+  <Asked extends Pick<Call, 'db' | 'body'>>(book: (call: Asked) => object) =>
+  (call: Asked) =>
+    once(call, () => book(call));

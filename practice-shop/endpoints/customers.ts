@@ -3,6 +3,7 @@ import { hundredths } from '../../app/renderer/pos/lib/money.ts';
 import { fold, wordsOf } from '../../app/store/words.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { DEFAULT_DEBT_LIMIT } from '../open-debts.ts';
 
 function allCustomers({ db }: CashierCall): Customer[] {
@@ -70,5 +71,5 @@ export const customers: Routes = forCashiers({
       ({ id, name, phone, current_debt }) => ({ id, name, phone, current_debt }),
     ),
   'GET /api/customers/check-duplicate': (call) => namesakes(call, (call.query.get('name') ?? '').trim()),
-  'POST /api/customers/create': create,
+  'POST /api/customers/create': asOnce(create),
 });

@@ -5,6 +5,7 @@ import { findOrders, forTheTill, type Order, orderById } from '../deliveries.ts'
 import { fiscalise } from '../fiscal.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { moveStock } from '../products.ts';
 import { bookSale, splitPayment } from '../sales.ts';
 import { ownShift } from './shifts.ts';
@@ -99,6 +100,6 @@ export const delivery: Routes = forCashiers({
     success: true,
     print_data: forTheTill(call.db, call.settings, move(call, ['preparing'], 'shipped')),
   }),
-  'POST /api/pos/delivery/:id/deliver': deliver,
+  'POST /api/pos/delivery/:id/deliver': asOnce(deliver),
   'POST /api/pos/delivery/:id/cancel': cancel,
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import type { Routes } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { pinMatches } from '../pins.ts';
 import { keepReports } from '../reports.ts';
 import { pageVersions } from '../versions.ts';
@@ -68,7 +69,7 @@ export const frame: Routes = {
         .prepare("SELECT id, name FROM people WHERE role = 'cashier' AND NOT locked ORDER BY id")
         .all(),
     }),
-    'POST /api/pos/verify-admin-pin': verifyAdminPin,
+    'POST /api/pos/verify-admin-pin': asOnce(verifyAdminPin),
     'POST /api/pos-connectivity': connectionDrops,
     'POST /api/pos-debug-event': ({ db, session, body }) => {
       keepReports(db, 'debug_event', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
@@ -78,9 +79,9 @@ export const frame: Routes = {
       keepReports(db, 'cancelled_item', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { success: true };
     },
-    'POST /api/pos/price-check': ({ db, session, body }) => {
+    'POST /api/pos/price-check': asOnce(({ db, session, body }: CashierCall) => {
       keepReports(db, 'price_check', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { success: true };
-    },
+    }),
   }),
 };

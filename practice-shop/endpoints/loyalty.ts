@@ -4,6 +4,7 @@ import { fold, phoneKey } from '../../app/store/words.ts';
 import { ean13 } from '../goods/codes.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 
 function allMembers(db: DatabaseSync): LoyaltyMember[] {
   return db.prepare('SELECT * FROM loyalty_members ORDER BY name').all() as unknown as LoyaltyMember[];
@@ -74,5 +75,5 @@ export const loyalty: Routes = forCashiers({
     return member ? { success: true, member } : refuse(404, 'Карта клиента не найдена');
   },
   'GET /api/pos/loyalty/search': search,
-  'POST /api/pos/loyalty/members': create,
+  'POST /api/pos/loyalty/members': asOnce(create),
 });

@@ -20,16 +20,25 @@ export function pairingCode(db: DatabaseSync, registerId: number): string {
 function pair({ db, body, origin }: Call): object {
   const found = db
     .prepare(
-      `SELECT registers.id, registers.name, used_at FROM pairing_codes
+      `SELECT registers.id, registers.name, used_at, used_by FROM pairing_codes
        JOIN registers ON registers.id = register_id WHERE code = ?`,
     )
-    .get(String(body.code)) as { id: number; name: string; used_at: string | null } | undefined;
+    .get(String(body.code)) as
+    | { id: number; name: string; used_at: string | null; used_by: string | null }
+    | undefined;
+  const client_token = String(body.client_token ?? '');
+  // Whoever has used it up may have lost the answer.
+  const isRepeat = client_token !== '' && found?.used_by === client_token;
   const anywhere = { 'access-control-allow-origin': '*' };
-  if (!found || found.used_at) {
+  if (!found || (found.used_at && !isRepeat)) {
     const error = found ? 'Код уже использован. Возьмите новый код в кабинете.' : 'Неверный код подключения';
     return json({ success: false, error }, 404, anywhere);
   }
-  db.prepare('UPDATE pairing_codes SET used_at = ? WHERE code = ?').run(new Date().toISOString(), body.code);
+  db.prepare('UPDATE pairing_codes SET used_at = ?, used_by = ? WHERE code = ?').run(
+    new Date().toISOString(),
+    client_token,
+    body.code,
+  );
   const { shop_code, token, store_id, shop_name } = readSettings(db);
   const cash_register = { id: found.id, name: found.name };
   return json(

@@ -1,6 +1,7 @@
 import { hundredths } from '../../app/renderer/pos/lib/money.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { saleDebts } from '../open-debts.ts';
 import {
   type BookedRefund,
@@ -106,9 +107,9 @@ export const refunds: Routes = forCashiers({
     refund_data: refundData(call, Number(call.params.id) || 0),
   }),
   'GET /api/pos/refunds': refundsOfShift,
-  'POST /api/pos/cancel-item': ({ db, session, body }) => {
+  'POST /api/pos/cancel-item': asOnce(({ db, session, body }: CashierCall) => {
     const { cashier_id, register_id } = session;
     keepReports(db, 'cancelled_item', [{ ...body, cashier_id, register_id }], () => crypto.randomUUID());
     return { success: true };
-  },
+  }),
 });

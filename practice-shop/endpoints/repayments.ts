@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { once } from '../once.ts';
+import { asOnce } from '../once.ts';
 import { coveredBy } from '../open-debts.ts';
 import { addDebt } from '../sales.ts';
 import { ownShift } from './shifts.ts';
@@ -92,8 +92,9 @@ function isAllowed({ db, body }: CashierCall): boolean {
 }
 
 export const repayments: Routes = forCashiers({
-  'POST /api/customers/:id/debt-payment': (call) => once(call, () => repay(call)),
-  'POST /api/customers/debt-payments/:id/cancel': (call) => once(call, () => correct(call)),
-  'POST /api/customers/debt-payments/:id/change-method': (call) =>
-    once(call, () => correct(call, knownMethod(call.body.new_method))),
+  'POST /api/customers/:id/debt-payment': asOnce(repay),
+  'POST /api/customers/debt-payments/:id/cancel': asOnce((call: CashierCall) => correct(call)),
+  'POST /api/customers/debt-payments/:id/change-method': asOnce((call: CashierCall) =>
+    correct(call, knownMethod(call.body.new_method)),
+  ),
 });

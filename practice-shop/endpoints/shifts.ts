@@ -3,6 +3,7 @@ import { fiscalShift, ofdEnabled } from '../fiscal.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { heldReceipts } from '../held.ts';
 import { json, type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { shiftSums } from '../shift-sums.ts';
 import { openShift, openShiftOf, type Shift } from '../shifts.ts';
 import { shopTime } from '../shop-time.ts';
@@ -193,7 +194,7 @@ export const shifts: Routes = forCashiers({
   'POST /api/shift/open': open,
   'GET /api/shift/x-report': xReport,
   'GET /api/shift/ofd-timer': ofdTimer,
-  'POST /api/shift/close': close,
+  'POST /api/shift/close': asOnce(close),
   'POST /api/shift/cash-in': moveCash('cash_in'),
   'POST /api/shift/cash-out': moveCash('cash_out'),
   'GET /api/shift/:id': ({ db, session, params }) => {

@@ -1,6 +1,7 @@
 /** Cashiers' requests to suppliers. A request is only a draft for the administrator: it moves no stock. */
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 
 const PATH = '/api/pos/cashier-supply-request';
 
@@ -94,7 +95,7 @@ const ifAllowed = (handle: (call: CashierCall) => object) => (call: CashierCall)
 export const supply: Routes = forCashiers({
   [`GET ${PATH}/list`]: ifAllowed(list),
   [`GET ${PATH}/:id`]: ifAllowed(read),
-  [`POST ${PATH}`]: ifAllowed((call) => write(call, null)),
+  [`POST ${PATH}`]: ifAllowed(asOnce((call: CashierCall) => write(call, null))),
   [`PUT ${PATH}/:id`]: ifAllowed((call) => write(call, ownDraft(call).id)),
   [`DELETE ${PATH}/:id`]: ifAllowed(remove),
   'GET /api/pos/supplier-suggestions': ifAllowed(suppliers),

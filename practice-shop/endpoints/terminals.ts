@@ -6,6 +6,7 @@ import {
 } from '../../app/records/terminal.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
+import { asOnce } from '../once.ts';
 import { askKaspi, findTerminal, listTerminals, saveRegistration } from '../terminals.ts';
 
 /** Name, address, port, account and switch, as the table takes them. */
@@ -50,14 +51,14 @@ async function register({ db, params, body: { name } }: CashierCall): Promise<ob
 
 export const terminals: Routes = forCashiers({
   'GET /api/terminals': ({ db }) => ({ success: true, terminals: listTerminals(db) }),
-  'POST /api/terminals': (call) => {
+  'POST /api/terminals': asOnce((call: CashierCall) => {
     call.db
       .prepare(
         'INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type) VALUES (?, ?, ?, ?, ?, ?)',
       )
       .run(...checked(call), call.body.terminal_type === 'halyk' ? 'halyk' : 'kaspi');
     return { success: true };
-  },
+  }),
   'PUT /api/terminals/:id': (call) => {
     const before = findTerminal(call.db, call.params.id);
     call.db
@@ -74,10 +75,13 @@ export const terminals: Routes = forCashiers({
   },
   'POST /api/terminals/:id/test': test,
   'POST /api/terminals/:id/register': register,
-  'POST /api/terminals/:id/payment': ({ db, params, body: { amount } }) =>
+  'POST /api/terminals/:id/payment': asOnce(({ db, params, body: { amount } }: CashierCall) =>
     askKaspi(db, params.id, '/v2/payment', { amount }),
-  'POST /api/terminals/:id/refund': ({ db, params, body: { amount, method, transactionId } }) =>
-    askKaspi(db, params.id, '/v2/refund', { amount, method, transactionId }),
+  ),
+  'POST /api/terminals/:id/refund': asOnce(
+    ({ db, params, body: { amount, method, transactionId } }: CashierCall) =>
+      askKaspi(db, params.id, '/v2/refund', { amount, method, transactionId }),
+  ),
   'GET /api/terminals/:id/status/:processId': ({ db, params: { id, processId } }) =>
     askKaspi(db, id, '/v2/status', { processId }),
   'POST /api/terminals/:id/actualize/:processId': ({ db, params: { id, processId } }) =>

@@ -20,6 +20,8 @@ type PairAnswer = Partial<
   }
 >;
 
+/** By it the server knows this till again when a code was used up, and the answer lost. */
+const client_token = crypto.randomUUID();
 const boxes = byId('boxes');
 let host: Host | undefined;
 let pairDigits = '';
@@ -151,7 +153,7 @@ async function pairFetch(bridge: Host, server: string, code: string): Promise<Om
       method: 'POST',
       // Plain text needs no permission of the server before a request from another origin.
       headers: { 'Content-Type': 'text/plain' },
-      body: JSON.stringify({ code, app_version: await appVersion(bridge) }),
+      body: JSON.stringify({ code, app_version: await appVersion(bridge), client_token }),
       signal: aborter.signal,
     });
     const answer = await response.json().catch(() => null);

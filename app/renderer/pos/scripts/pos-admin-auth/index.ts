@@ -8,7 +8,7 @@ import { find, setText } from '../../lib/dom.ts';
 import { isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { focusSearchInput } from '../pos-core/index.ts';
+import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
 import { defineWindow, keyRun } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
@@ -157,7 +157,7 @@ async function verify(pin: string, { actionType, details }: Request): Promise<An
   // A page opened from a file has no server behind its paths, even when the network is back.
   if (canCheckHere && (location.protocol === 'file:' || !isOnline)) return checkHere();
   const { status, answer, failure } = await askServer<Answer>('/api/pos/verify-admin-pin', {
-    body: { pin, action_type: actionType, details },
+    body: { pin, action_type: actionType, details, client_token: posClientToken() },
     timeoutMs: canCheckHere ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
   if (!failure) return answer;

@@ -49,7 +49,7 @@ export async function submitDeliveryCancel(): Promise<void> {
   const reason = fieldText('deliveryCancelReason').trim();
   closeDeliveryCancelModal();
   if (id !== undefined)
-    await takeStep(`${id}/cancel`, 'Заказ отменён. Остатки возвращены на склад', { reason });
+    await takeStep(id, 'cancel', 'Заказ отменён. Остатки возвращены на склад', { reason });
 }
 
 export function closeDeliveryCancelModal(): void {

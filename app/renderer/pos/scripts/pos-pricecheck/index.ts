@@ -6,7 +6,7 @@ import { cashier } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
 const SHOWN_SECONDS = 5;
@@ -85,7 +85,7 @@ export async function logPriceCheck(product: Product): Promise<void> {
       });
       return;
     }
-    const body = { product_id: product.id, price: product.price };
+    const body = { product_id: product.id, price: product.price, client_token: posClientToken() };
     const { failure } = await askServer('/api/pos/price-check', { body, timeoutMs: NO_TIMEOUT });
     if (failure) throw failure;
   } catch (error) {

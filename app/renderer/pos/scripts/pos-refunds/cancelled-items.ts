@@ -2,6 +2,7 @@ import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { cashier } from '../../lib/context.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
+import { posClientToken } from '../pos-core/index.ts';
 
 /** Tells the back office of a line that was taken out of a receipt. No failure reaches the cashier. */
 export async function logCancelledItem(
@@ -21,7 +22,8 @@ export async function logCancelledItem(
   };
   const host = window.DesktopBridge;
   if (!host?.saveCancelledItem) {
-    const { failure } = await askServer('/api/pos/cancel-item', { body: item, timeoutMs: NO_TIMEOUT });
+    const body = { ...item, client_token: posClientToken() };
+    const { failure } = await askServer('/api/pos/cancel-item', { body, timeoutMs: NO_TIMEOUT });
     if (failure) console.warn('Не удалось залогировать удаление:', failure);
     return;
   }

@@ -1,5 +1,6 @@
 /** The cashier's requests. She may change or delete one until the administrator begins to work on it. */
 import { make } from '../../../lib/elements.ts';
+import { changeOnce } from '../../lib/change-once.ts';
 import { find, isVisible, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { icon, key, signKey } from '../../lib/parts.ts';
@@ -30,10 +31,14 @@ defineWindow('csrDeleteConfirmModal', { keys: 'own' });
 
 const numberOf = ({ id, number }: DraftRow) => `№${number || id}`;
 
+async function readDrafts(): Promise<DraftRow[] | null> {
+  const { ok, answer } = await ask<{ drafts: DraftRow[] }>('load drafts', `${REQUESTS}/list`);
+  return ok && Array.isArray(answer.drafts) ? answer.drafts : null;
+}
+
 /** A list that can't be had stops no new request. */
 export async function loadDrafts(): Promise<DraftRow[]> {
-  const { ok, answer } = await ask<{ drafts: DraftRow[] }>('load drafts', `${REQUESTS}/list`);
-  return ok && Array.isArray(answer.drafts) ? answer.drafts : [];
+  return (await readDrafts()) ?? [];
 }
 
 /** Without any the wizard begins at once. */
@@ -78,7 +83,11 @@ export async function csrConfirmDelete(): Promise<void> {
   const id = _pendingDeleteId;
   csrCloseDeleteConfirm();
   if (id === undefined) return;
-  const reply = await ask('delete', `${REQUESTS}/${id}`, { method: 'DELETE' });
+  const isGone = async () => {
+    const known = await readDrafts();
+    return known && !known.some((draft) => draft.id === id);
+  };
+  const reply = await changeOnce(isGone, () => ask('delete', `${REQUESTS}/${id}`, { method: 'DELETE' }));
   if (!reply.ok || !reply.answer.success) return complain(reply, 'Не удалось удалить');
   showToast('Черновик удалён');
   // The cashier may have begun another request meanwhile.

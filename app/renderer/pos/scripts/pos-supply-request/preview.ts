@@ -2,8 +2,9 @@
 import { find, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { tokenKeeper } from '../../lib/unanswered.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { showToast } from '../pos-core/index.ts';
+import { posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { requestDocument } from './document.ts';
 import { ask, complain, REQUESTS } from './server.ts';
@@ -24,6 +25,7 @@ const saving = {
   refused: 'Не удалось сохранить',
 } as const;
 
+const tokens = tokenKeeper(() => posClientToken());
 let _submitInflight = false;
 
 defineWindow('csrPreviewModal', { keys: 'own' });
@@ -60,9 +62,11 @@ export async function csrSubmitRequest(): Promise<void> {
   };
   setBusy(true);
   const path = editingId === null ? REQUESTS : `${REQUESTS}/${editingId}`;
-  const reply = await ask<{ number: string }>('submit', path, { method, body });
+  const client_token = tokens.tokenFor(path, body);
+  const reply = await ask<{ number: string }>('submit', path, { method, body: { ...body, client_token } });
   setBusy(false);
   if (!reply.ok || !reply.answer.success) return complain(reply, refused);
+  tokens.forget();
   showToast(`Заявка №${reply.answer.number} ${done}`);
   // Each request has a cart of its own: one that was begun meanwhile stays.
   if (state.cart !== sentCart) return;

@@ -3,8 +3,9 @@ import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
+import { tokenKeeper } from '../../../lib/unanswered.ts';
 import { showWindow } from '../../../lib/windows.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { refreshOwnList } from '../link.ts';
 import { debtors, openDebtPaymentModal } from '../repay/window.ts';
@@ -15,6 +16,7 @@ import { startName, typedName, typeName } from './name.ts';
 let ccSource: 'sale' | 'debt' = 'sale';
 /** A request may outlive its window, and must leave the next name alone. */
 const ask = latestOnly();
+const tokens = tokenKeeper(() => posClientToken());
 
 defineWindow('createCustomerModal', {
   close: closeCreateCustomerModal,
@@ -51,12 +53,14 @@ export async function submitCreateCustomer(force = false): Promise<void> {
   }
   const isShown = ask();
   showBusy(true);
+  const body = { name, ...(force && { force }) };
   const { answer, failure } = await askServer<Duplicates & { code: string }>('/api/customers/create', {
-    body: { name, ...(force && { force }) },
+    body: { ...body, client_token: tokens.tokenFor(body) },
     timeoutMs: NO_TIMEOUT,
   });
   if (isShown()) showBusy(false);
   if (answer.success) {
+    tokens.forget();
     showToast(`Клиент «${name}» создан`);
     refreshOwnList();
     if (!isShown()) return;

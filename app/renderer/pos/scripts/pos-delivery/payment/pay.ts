@@ -2,11 +2,21 @@
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { tenge } from '../../../lib/amounts.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { tokenKeeper } from '../../../lib/unanswered.ts';
+import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
-import { askDelivery, complain, isPaid, isUnanswered, NO_LINK, readOrder } from '../order.ts';
+import {
+  askDelivery,
+  complain,
+  type DeliveryOrder,
+  isPaid,
+  isUnanswered,
+  NO_LINK,
+  readOrder,
+} from '../order.ts';
+import { findReceipt } from './receipt.ts';
 import { isInDoubt, PAYING, running, setInDoubt } from './under-way.ts';
 import {
   closeDeliveryPaymentModal,
@@ -19,6 +29,8 @@ import {
 const LOOK_EVERY_MS = 5000;
 /** For what changes whether the cashier keeps the money. */
 const LONG_TOAST_MS = 8000;
+
+const tokens = tokenKeeper(() => posClientToken());
 
 export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   const payment = shownPayment();
@@ -66,7 +78,7 @@ async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
   };
   setInDoubt(orderId, true);
   const reply = await askDelivery<{ receipt_number: string; sale_data: PaperSale }>(`${orderId}/deliver`, {
-    body,
+    body: { ...body, client_token: tokens.tokenFor(orderId, body) },
   });
   setInDoubt(orderId, isUnanswered(reply));
   const { success, receipt_number, sale_data } = reply.answer;
@@ -74,10 +86,24 @@ async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
     showToast(`Заказ оплачен. Чек #${receipt_number}`);
     settle(orderId);
     if (sale_data) print(sale_data, isCash);
-  } else {
+  } else if (isUnanswered(reply)) {
     complain(reply);
-    if (isUnanswered(reply)) await awaitBooking(orderId);
+    await awaitBooking(orderId);
+  } else {
+    // A server that knows no tokens may refuse the browser's own repeat of the payment that it has just booked.
+    const order = await readOrder(orderId);
+    if (isPaid(order)) await finish(order!);
+    else complain(reply);
   }
+}
+
+/** Booked, but the answer with the receipt was never heard. */
+async function finish(order: DeliveryOrder): Promise<void> {
+  showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
+  settle(order.id);
+  const sale = await findReceipt(order);
+  if (sale) print(sale, order.payment_method === 'cash');
+  else showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
 }
 
 /** A slow fiscal operator books a payment long after a proxy has given up on it. */
@@ -85,11 +111,7 @@ async function awaitBooking(orderId: number): Promise<void> {
   while (true) {
     const isLastLook = !isInDoubt(orderId);
     const order = await readOrder(orderId);
-    if (order && isPaid(order)) {
-      showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
-      showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
-      return settle(orderId);
-    }
+    if (order && isPaid(order)) return finish(order);
     if (isLastLook) {
       const outcome = order ? 'не записана' : 'не подтверждена';
       return showToast(`Оплата заказа #${orderId} ${outcome} — повторите её`, 'error', LONG_TOAST_MS);

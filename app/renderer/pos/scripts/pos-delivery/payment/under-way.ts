@@ -1,6 +1,6 @@
 /**
- * A payment carries no token, so the server takes a second one for another sale. Each order is therefore held from
- * the press until its payment is answered, or until a lost one has had its time to be booked.
+ * A server that knows no tokens takes a second payment for another sale. Each order is therefore held from the press
+ * until its payment is answered, or until a lost one has had its time to be booked.
  */
 import { isRecord } from '../../../../../records/result.ts';
 import { sayWhy } from '../../../lib/say-why.ts';

@@ -1,4 +1,5 @@
 /** A second copy of the paper, and the late way to the fiscal operator. */
+import { changeOnce } from '../../../lib/change-once.ts';
 import { setShown } from '../../../lib/dom.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -34,9 +35,15 @@ export async function sendToOfd(): Promise<void> {
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
   beingSent.add(saleId);
   showSending(true);
-  const { answer, failure } = await askServer<{ fiscal_number: string; fiscal_qr_url: string }>(
-    `${path}/fiscalize`,
-    { method: 'POST', timeoutMs: NO_TIMEOUT },
+  const isFiscal = async () => {
+    const { sale } = (await askServer<{ sale: HistorySale }>(path)).answer;
+    return sale ? Boolean(sale.fiscal_number) : null;
+  };
+  const { answer, failure } = await changeOnce(isFiscal, () =>
+    askServer<{ fiscal_number: string; fiscal_qr_url: string }>(`${path}/fiscalize`, {
+      method: 'POST',
+      timeoutMs: NO_TIMEOUT,
+    }),
   );
   beingSent.delete(saleId);
   if (isOnCard(saleId)) showSending(false);

@@ -3,7 +3,8 @@ import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
 import { askServer } from '../../../lib/server.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { tokenKeeper } from '../../../lib/unanswered.ts';
+import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { awaitBeforePayment } from '../../pos-search/index.ts';
 import { digitsOf, phoneOf } from '../codes.ts';
 import { loyaltySelectMember, nextChoice } from '../member.ts';
@@ -13,6 +14,7 @@ const CREATE_TIMEOUT_MS = 8000;
 /** A search with so many digits was one for a phone number. */
 const PHONE_LIKE = 6;
 
+const tokens = tokenKeeper(() => posClientToken());
 let _loyCreating = false;
 
 export function loyShowCreate(isShown: boolean): void {
@@ -51,7 +53,7 @@ async function create(name: string, phone: string): Promise<void> {
   const isLatest = nextChoice();
   const { ok, status, answer } = await askServer<{ member: LoyaltyMember; code: string; existing: object }>(
     '/api/pos/loyalty/members',
-    { body: { name, phone }, timeoutMs: CREATE_TIMEOUT_MS },
+    { body: { name, phone, client_token: tokens.tokenFor(name, phone) }, timeoutMs: CREATE_TIMEOUT_MS },
   );
   const { success, member, code, existing, error } = answer;
   if (ok && success && member) {

@@ -2,7 +2,9 @@
 
 import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { HeldReceipt } from '../../../../../records/sale.ts';
-import { NO_TIMEOUT } from '../../../lib/reply.ts';
+import { changeOnce } from '../../../lib/change-once.ts';
+import { hasLeftList } from '../../../lib/held-list.ts';
+import { NO_TIMEOUT, type Question, type Reply } from '../../../lib/reply.ts';
 import { deleteRow, isRowOf, isTombstone, restoredNow, saveRow, useUp, withRows } from './rows.ts';
 import type { Entry, Shelf, SoldAs } from './shelf.ts';
 import { _findLocalSaleMatchingPending } from './sold.ts';
@@ -25,6 +27,18 @@ export interface Taken {
 
 const rowOf = (entry: Entry, rows: HeldReceipt[]) => rows.find((row) => isRowOf(entry, row));
 
+function takeOff<Fields>(
+  { ask }: Shelf,
+  { id }: Entry,
+  path: string,
+  question: Question,
+): Promise<Reply<Fields>> {
+  return changeOnce(
+    () => hasLeftList(ask, id),
+    () => ask<Fields>(path, question),
+  );
+}
+
 /** Null when only the shop has it. */
 export function restoreHere(shelf: Shelf, entry: Entry, force: boolean): Promise<Taken | null> {
   return withRows(shelf, async (rows) => {
@@ -40,7 +54,9 @@ export function restoreHere(shelf: Shelf, entry: Entry, force: boolean): Promise
 }
 
 export async function restore(shelf: Shelf, entry: Entry, force: boolean): Promise<Taken> {
-  const { ok, status, answer, failure } = await shelf.ask<Goods & { code: string; sale: SoldAs }>(
+  const { ok, status, answer, failure } = await takeOff<Goods & { code: string; sale: SoldAs }>(
+    shelf,
+    entry,
     `/api/pos/restore-receipt/${entry.id}${force ? '?force=1' : ''}`,
     { method: 'POST', timeoutMs: RESTORE_TIMEOUT_MS },
   );
@@ -75,7 +91,7 @@ export function removeHere(shelf: Shelf, entry: Entry): Promise<Taken | null> {
 
 export async function remove(shelf: Shelf, entry: Entry, adminId?: number): Promise<Taken> {
   const query = adminId ? `?admin_id=${encodeURIComponent(adminId)}` : '';
-  const { answer, failure } = await shelf.ask(`/api/pos/pending-receipt/${entry.id}${query}`, {
+  const { answer, failure } = await takeOff(shelf, entry, `/api/pos/pending-receipt/${entry.id}${query}`, {
     method: 'DELETE',
     timeoutMs: NO_TIMEOUT,
   });

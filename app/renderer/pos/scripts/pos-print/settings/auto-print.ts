@@ -17,9 +17,11 @@ export async function toggleAutoPrint(): Promise<void> {
 
 /** Without the server the choice lasts as long as the page. */
 async function toggleForShop(): Promise<void> {
-  const reply = isOnline
-    ? await askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' })
-    : null;
+  const wanted = !printerSettings.auto_print;
+  const toggle = () => askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' });
+  let reply = isOnline ? await toggle() : null;
+  // The browser may have sent it twice by itself, and so switched it back.
+  if (reply?.answer.success && Boolean(reply.answer.auto_print) !== wanted) reply = await toggle();
   if (!reply || reply.failure) {
     useValues({ auto_print: !printerSettings.auto_print });
     showToast(`${said()} (локально)`, 'warning');

@@ -8,7 +8,7 @@ import { find } from '../../../lib/dom.ts';
 import { askServer, isTimedOut } from '../../../lib/server.ts';
 import { refusedToLeave } from '../../../lib/way-out.ts';
 import { isOpen } from '../../../lib/windows.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { handover } from '../handover.ts';
@@ -104,7 +104,7 @@ async function send(request: { closing_cash: number } & Record<string, unknown>)
   if (before === 'done') return;
   handover.stage = 'asked';
   const reply = await askServer<CloseAnswer>('/api/shift/close', {
-    body: request,
+    body: { ...request, client_token: posClientToken() },
     timeoutMs: CLOSE_TIMEOUT_MS,
   });
   if (reply.signedOut) {

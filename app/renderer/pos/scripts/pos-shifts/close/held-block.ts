@@ -4,9 +4,11 @@ import type { AdminAuth } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
 import { askAdminIfWanted } from '../../../lib/admin.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { changeOnce } from '../../../lib/change-once.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { hasLeftList } from '../../../lib/held-list.ts';
 import { icon } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 import { showWindow } from '../../../lib/windows.ts';
@@ -83,10 +85,11 @@ function pendBlockDelete(id: number): void {
 
 async function deleteHeld(id: number, admin: AdminAuth | null): Promise<void> {
   const query = admin ? `?admin_id=${encodeURIComponent(admin.admin_id)}` : '';
-  const { status, answer } = await askServer(`/api/pos/pending-receipt/${id}${query}`, {
-    method: 'DELETE',
-    timeoutMs: DELETE_TIMEOUT_MS,
-  });
+  const path = `/api/pos/pending-receipt/${id}${query}`;
+  const { status, answer } = await changeOnce(
+    () => hasLeftList(askServer, id),
+    () => askServer(path, { method: 'DELETE', timeoutMs: DELETE_TIMEOUT_MS }),
+  );
   if (status === 0) {
     showToast('Нет связи с сервером', 'error');
     return;

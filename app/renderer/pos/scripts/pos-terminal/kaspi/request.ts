@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { isTimedOut } from '../../../lib/server.ts';
+import { posClientToken } from '../../pos-core/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { type Attempt, isRefund } from '../operation.ts';
 import { askTerminals, failureText } from '../server.ts';
@@ -19,7 +20,11 @@ export async function terminalRequest(
   if (_isDesktopTerminal()) return _terminalDirectWithToken(terminal, path, params);
   const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
   const reply = await (timeoutMs
-    ? askTerminals<KaspiAnswer>(`/${terminal.id}/${step}`, { body: params, timeoutMs })
+    ? askTerminals<KaspiAnswer>(`/${terminal.id}/${step}`, {
+        // The browser may send it twice, and the server's terminal would charge twice.
+        body: { ...params, client_token: posClientToken() },
+        timeoutMs,
+      })
     : askTerminals<KaspiAnswer>(`/${terminal.id}/${step}/${encodeURIComponent(params.processId!)}`, {
         method: step === 'status' ? 'GET' : 'POST',
       }));

@@ -1,5 +1,6 @@
 /** Each of them says how it went, and answers whether the list has to be drawn again. */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
+import { changeOnce } from '../../../lib/change-once.ts';
 import type { Reply } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _halykOk, text } from '../halyk/answer.ts';
@@ -45,7 +46,13 @@ export async function deleteTerminalUI(terminal: TerminalRecord): Promise<boolea
     !(await _terminalConfirm(`Удалить терминал «${terminal.name}»? ${lost} будут стёрты.`, 'Удалить', true))
   )
     return false;
-  const reply = await askTerminals<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' });
+  const isGone = async () => {
+    const { terminals } = (await askTerminals<{ terminals: TerminalRecord[] }>()).answer;
+    return terminals ? !terminals.some(({ id }) => id === terminal.id) : null;
+  };
+  const reply = await changeOnce(isGone, () =>
+    askTerminals<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' }),
+  );
   if (isDone(reply)) return done('Удалён');
   if (!reply.answer.in_use) return fail(refusalOf(reply, 'Ошибка'));
   await _terminalAlert(refusalOf(reply, 'Ошибка'));

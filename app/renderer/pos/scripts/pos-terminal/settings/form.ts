@@ -3,6 +3,7 @@ import { addressGroups, TERMINAL_PORT, type TerminalRecord } from '../../../../.
 import { byId } from '../../../../lib/elements.ts';
 import { setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { posClientToken } from '../../pos-core/index.ts';
 import { askTerminals } from '../server.ts';
 import { button } from '../windows/parts.ts';
 import { done, fail, isDone, refusalOf } from './actions.ts';
@@ -119,7 +120,9 @@ async function saveNewTerminal(own: Form, fields: Fields): Promise<boolean> {
       Object.entries(fields).every(([name, value]) => one[name as keyof Fields] === value);
     if (known.answer.terminals?.some(isThis)) return done(added);
   }
-  const reply = await askTerminals('', { body: { ...fields, terminal_type: own.bank, is_enabled: true } });
+  const reply = await askTerminals('', {
+    body: { ...fields, terminal_type: own.bank, is_enabled: true, client_token: posClientToken() },
+  });
   own.mayBeAdded = reply.failure !== null;
   return isDone(reply) ? done(added) : fail(refusalOf(reply, 'Не удалось сохранить'));
 }
