@@ -22,7 +22,7 @@ function till(more: Handlers = {}): Handlers {
   };
 }
 
-test('six digits bind the till, after a wrong code too', async () => {
+test('six digits bind the till, after a wrong code too, and though the browser sends them twice', async () => {
   const { page, calls } = await openPage('setup', till(), { lateBridge: true });
   await page.getByRole('button', { name: 'Подключить по коду' }).tap();
   await page.getByText(`Сервер: ${shop.url}`).waitFor();
@@ -30,6 +30,8 @@ test('six digits bind the till, after a wrong code too', async () => {
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await page.getByText('Неверный код подключения').waitFor();
 
+  // On the connection of the wrong code.
+  shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
   await page.keyboard.type(`${code.slice(1)}9`);
   const { shop_code, token, shop_name } = shop.settings();

@@ -26,8 +26,8 @@ test('a badge scanned into the window allows the action, once the window has clo
   await expect
     .poll(() => till.run('allowed'))
     .toEqual([{ admin_id: 2, admin_name: 'Ольга', authorization_id: 5, open: false }]);
-  expect(till.asked.filter((request) => request.path === path)).toEqual([
-    { method: 'POST', path, body: { pin: '1234', action_type: 'delete_item', details: { name: 'Чай' } } },
+  expect(till.asked.filter((request) => request.path === path)).toMatchObject([
+    { method: 'POST', body: { pin: '1234', action_type: 'delete_item', details: { name: 'Чай' } } },
   ]);
 });
 

@@ -170,6 +170,15 @@ const cases: Record<string, Case> = {
     says: ['Восстановлен чек ОТЛ-1'],
     onPage: ['[cart.length, pendingReceipts.length, _restoredPendingNumber]', [1, 0, 'ОТЛ-1']],
   },
+  'a parked receipt comes back, with a copy in the program': {
+    options: { desktop: true },
+    before: parked,
+    press: 'restorePendingReceipt(1)',
+    request: '/api/pos/restore-receipt/1',
+    atShop: ['SELECT left_by FROM held_receipts', 'restore'],
+    says: ['Восстановлен чек ОТЛ-1'],
+    onPage: ['cart.length', 1],
+  },
   'a parked receipt is deleted': {
     before: parked,
     press: '_doDeletePendingReceipt(1)',
@@ -236,8 +245,9 @@ const cases: Record<string, Case> = {
     press: `searchInput.value = '4870001234567';
       searchInput.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))`,
     request: '/api/pos/quick-add/4870001234567',
+    mayRefuse: true,
     atShop: [count('products', 'quick_added'), 1],
-    says: ['Товар создан'],
+    says: [': Новый товар 4870001234567'],
     onPage: ['cart.length', 1],
   },
   'a price is changed': {
@@ -275,6 +285,7 @@ const cases: Record<string, Case> = {
     },
     press: 'submitRefund()',
     request: '/api/pos/refund',
+    mayRefuse: true,
     atShop: [count('refunds'), 1],
     says: ['Возврат #1 оформлен на 480 ₸'],
   },
@@ -284,6 +295,17 @@ const cases: Record<string, Case> = {
     request: '/api/customers/1/debt-payment',
     atShop: ['SELECT current_debt FROM customers WHERE id = 1', 3850],
     says: ['Долг погашен: 500 ₸'],
+  },
+  'a repayment is cancelled': {
+    before: async (till) => {
+      await till.cashier.post('/api/customers/1/debt-payment', { amount: 500, payment_method: 'cash' });
+      await till.run('showHistoryModal().then(() => showDebtPaymentDetails(1)).then(openDebtCancelModal)');
+      await till.page.getByText('Ошиблись суммой').click();
+    },
+    press: 'submitDebtCancel()',
+    request: '/api/customers/debt-payments/1/cancel',
+    atShop: ['SELECT current_debt FROM customers WHERE id = 1', 4350],
+    says: ['Погашение отменено'],
   },
   'cash is put in': {
     before: (till) => till.run(`openCashOpsModal().then(() => cashOpsNumpad('5'))`),

@@ -14,6 +14,8 @@ const ASK_TIMEOUT_MS = 5000;
 
 /** Null: nobody knows whether it is recorded. */
 export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> | null> {
+  // The browser may send it twice by itself: then a refusal is only the second answer. An earlier refund stays refused.
+  const wasOpen = refund.attempt.wasUnanswered || (await askAboutSale(refund)) === 'none';
   noteSent(refund);
   const { answer, failure } = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
@@ -26,7 +28,7 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   }
   if (answer.success) return answer;
   // A server that knows no operation ids refuses the second try for the sake of the first.
-  const known = refund.attempt.wasUnanswered ? await askAboutSale(refund) : 'none';
+  const known = wasOpen || refund.attempt.wasUnanswered ? await askAboutSale(refund) : 'none';
   if (known && known !== 'none') {
     if (!known.success) forgetSent(refund);
     return known;

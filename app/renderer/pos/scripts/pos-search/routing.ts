@@ -91,13 +91,13 @@ function mayCreate(code: string): boolean {
 async function quickAddProduct(entry: Entry): Promise<void> {
   const path = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
   const { ok, status, answer, failure } = await askServer<Product>(path, { method: 'POST' });
-  const product = ok ? (answer as Product) : null;
-  // A refusal needs no readable word.
+  // A refusal needs no readable word. It may be the second answer: the browser can ask twice by itself.
   if (failure && status < 400) {
     console.error('[search] quick add:', failure);
     actFor(entry, () => giveUp('Ошибка при добавлении товара', 'error'));
     return;
   }
+  const product = ok ? (answer as Product) : await getProductByBarcode(entry.query);
   actFor(entry, () => {
     if (!product) {
       giveUp('Товар не найден', 'warning');
