@@ -50,6 +50,8 @@ test('the device keeps its register, and the right PIN opens the POS page', asyn
   await page.getByText('Введите PIN-код').click();
   await page.keyboard.type('9999');
   await page.getByText('Неверный PIN').waitFor();
+  // The browser sends the right one twice.
+  shop.misbehave({ path: '/pos/cashier-login', fault: 'lost-answer', times: 1 });
   await page.keyboard.type('12');
   await page.keyboard.press('Backspace');
   await page.getByRole('button', { name: '1', exact: true }).click();

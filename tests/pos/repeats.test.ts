@@ -222,6 +222,7 @@ const cases: Record<string, Case> = {
     before: typeCustomer,
     press: 'submitCreateCustomer()',
     request: '/api/customers/create',
+    mayRefuse: true,
     atShop: [count('customers', `name = 'Абай'`), 1],
     says: ['Клиент «Абай» создан'],
   },

@@ -39,12 +39,22 @@ export function scheduleHint(name: string): void {
     return;
   }
   _ccDupCheckTimer = setTimeout(async () => {
-    const { ok, answer } = await askServer<{ exact: Candidate | null; similar: Candidate[] }>(
-      `/api/customers/check-duplicate?name=${encodeURIComponent(name)}`,
-      { timeoutMs: NO_TIMEOUT },
-    );
+    const { ok, answer } = await askForNamesakes(name, NO_TIMEOUT);
     if (isLatest()) drawHint(ok ? candidates(answer.exact, answer.similar) : []);
   }, HINT_DELAY_MS);
+}
+
+function askForNamesakes(name: string, timeoutMs?: number) {
+  return askServer<{ exact: Candidate | null; similar: Candidate[] }>(
+    `/api/customers/check-duplicate?name=${encodeURIComponent(name)}`,
+    { timeoutMs },
+  );
+}
+
+/** Null while the server can't tell. */
+export async function isKnown(name: string): Promise<boolean | null> {
+  const { ok, answer } = await askForNamesakes(name);
+  return ok ? Boolean(answer.exact) : null;
 }
 
 function candidates(exact?: Candidate | null, similar?: Candidate[]): Candidate[] {

@@ -1,4 +1,5 @@
 /** A customer whom the shop does not know yet is created on the server, from either of the two lists. */
+import { changeOnce } from '../../../lib/change-once.ts';
 import { find } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
@@ -10,7 +11,13 @@ import { defineWindow } from '../../pos-keys/index.ts';
 import { refreshOwnList } from '../link.ts';
 import { debtors, openDebtPaymentModal } from '../repay/window.ts';
 import { buyers } from '../sale/picker.ts';
-import { closeCustomerDupWarn, type Duplicates, openCustomerDupWarn, scheduleHint } from './duplicates.ts';
+import {
+  closeCustomerDupWarn,
+  type Duplicates,
+  isKnown,
+  openCustomerDupWarn,
+  scheduleHint,
+} from './duplicates.ts';
 import { startName, typedName, typeName } from './name.ts';
 
 let ccSource: 'sale' | 'debt' = 'sale';
@@ -54,10 +61,12 @@ export async function submitCreateCustomer(force = false): Promise<void> {
   const isShown = ask();
   showBusy(true);
   const body = { name, ...(force && { force }) };
-  const { answer, failure } = await askServer<Duplicates & { code: string }>('/api/customers/create', {
-    body: { ...body, client_token: tokens.tokenFor(body) },
-    timeoutMs: NO_TIMEOUT,
-  });
+  const create = () =>
+    askServer<Duplicates & { code: string }>('/api/customers/create', {
+      body: { ...body, client_token: tokens.tokenFor(body) },
+      timeoutMs: NO_TIMEOUT,
+    });
+  const { answer, failure } = await (force ? create() : changeOnce(() => isKnown(name), create));
   if (isShown()) showBusy(false);
   if (answer.success) {
     tokens.forget();
