@@ -12,6 +12,8 @@ export interface WindowCase {
   words?: true;
   /** Unsaid, a scan goes to the goods. `captured`: the window uses it, and its field may change. */
   scan?: 'ignored' | 'captured';
+  /** By the cable it goes to the goods all the same: such a code passes no window's keys. */
+  cable?: 'goods';
   /** Escape leaves it open. */
   stays?: true;
 }
@@ -50,12 +52,12 @@ export const windowCases: WindowCase[] = [
   { id: 'syncProductsModal', open: 'await openSyncProductsModal()' },
   { id: 'updateModal', open: `showUpdateModal('available')` },
   { id: 'reloadConfirmModal' },
-  { id: 'cashOpsModal', open: 'await openCashOpsModal()', digits: '#cashOpsAmount', scan: 'ignored' },
+  { id: 'cashOpsModal', open: 'await openCashOpsModal()', digits: '#cashOpsAmount', scan: 'ignored', cable: 'goods' },
   { id: 'xReportModal' },
   { id: 'closeShiftModal', step: 'salary', open: salary, digits: '#salaryAmountInput', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'sum', open: count, digits: '#closingCashInput', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'notes', open: notes, digits: '#bill_20000', scan: 'ignored' },
-  { id: 'closeShiftModal', step: 'confirmation', open: confirmation },
+  { id: 'closeShiftModal', step: 'confirmation', open: confirmation, digits: 'nowhere', scan: 'ignored' },
   // These three are made by their scripts: the wizard above and the old shift have brought two into the page.
   { id: 'shiftPrepOverlay' },
   { id: 'staleShiftModal' },
@@ -64,11 +66,11 @@ export const windowCases: WindowCase[] = [
   { id: 'deliveryConfirmModal', open: 'startCookingOrder(1)' },
   { id: 'deliveryCancelModal', open: 'await cancelDeliveryOrder(1)' },
   { id: 'deliveryPaymentModal', open: 'openDeliveryPayment(1, 500)' },
-  { id: 'supplyRequestModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrSupplierPickerModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrQtyModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrDeleteConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrPreviewModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'supplyRequestModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
+  { id: 'csrSupplierPickerModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
+  { id: 'csrQtyModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
+  { id: 'csrDeleteConfirmModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
+  { id: 'csrPreviewModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
   { id: 'pendBlockModal' },
   { id: 'pendingModal', open: 'await openPendingModal()' },
   { id: 'pendDeleteModal' },
@@ -77,8 +79,8 @@ export const windowCases: WindowCase[] = [
   { id: 'pendingSoldWarnModal' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured' },
   { id: 'refundsHistoryModal', open: 'await showRefundsModal()' },
-  { id: 'refundModal', open: refund },
-  { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay' },
+  { id: 'refundModal', open: refund, digits: 'nowhere', scan: 'ignored' },
+  { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay', scan: 'ignored' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
   { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },

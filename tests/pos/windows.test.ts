@@ -1,4 +1,4 @@
-/** Over every window a hand types and a scanner fires, in three layouts. No digit ends where it doesn't belong. */
+/** Over every window a hand types and a scanner fires, in three layouts and by cable. No digit ends where it doesn't belong. */
 import type { CDPSession } from 'playwright-core';
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Till } from './till.ts';
@@ -12,6 +12,7 @@ const HAND = [...'q27<*9<q5', 'Shift'];
 const QUICK_CODE = '4870004110251';
 /** Typed like a hand: only its length gives it away. */
 const SLOW_CODE = '46002233';
+const CABLE_CODE = '96385074';
 
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
 const shift = { id: 1, opened_at: '2026-12-17T09:00:00', opened_hours_ago: 100, expected_cash: 1000 };
@@ -49,7 +50,7 @@ function outcome({
 }
 
 async function walk(row: WindowCase, layout: string): Promise<void> {
-  const { id, open = `${id}.classList.add('show')`, digits, scan } = row;
+  const { id, open = `${id}.classList.add('show')`, digits, scan, cable } = row;
   await till.run(`(async () => {
     for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
     cart = [${JSON.stringify(line)}]; renderCart(); clearProductSearch(); calls.length = 0;
@@ -71,10 +72,13 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   await till.pass(1000);
   await type([...SLOW_CODE, 'Enter'], layout, 120);
   await till.pass(1000);
+  await till.push('scanner:code', { code: CABLE_CODE });
+  await till.pass(1000);
+  const byCable = scan && !cable ? [] : [CABLE_CODE];
   expect(await outcome(row)).toEqual({
     field: scan === 'captured' ? expect.anything() : field,
     searched: '',
-    codes: scan ? [] : [QUICK_CODE, SLOW_CODE],
+    codes: [...(scan ? [] : [QUICK_CODE, SLOW_CODE]), ...byCable],
   });
   // No scanner's Enter has confirmed anything.
   expect(await till.openWindows()).toEqual(windows);

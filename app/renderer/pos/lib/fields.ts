@@ -1,6 +1,11 @@
 /** Text fields that the on-screen keyboard may be serving. */
 import { find } from './dom.ts';
 
+/** The product search, where a scanner types. */
+export function searchField(): HTMLInputElement | null {
+  return find<HTMLInputElement>('searchInput');
+}
+
 export function fieldText(id: string): string {
   return find<HTMLInputElement>(id)?.value ?? '';
 }

@@ -1,3 +1,8 @@
+/** A scanner needs a few milliseconds from one character to the next. */
+export const SCANNER_MS = 30;
+/** A hand needs so long at least. A slow scanner is quicker, but no more than that. */
+export const HAND_MS = 80;
+
 /** A key that types one character, not a shortcut. */
 export function isCharacter(event: KeyboardEvent): boolean {
   return event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;

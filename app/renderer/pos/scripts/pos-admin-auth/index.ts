@@ -44,7 +44,12 @@ let _adminAuthState: Request | null = null;
 let scanTried = false;
 
 // Closed, not only hidden: the answer to a check that is under way must find the request gone.
-defineWindow('adminAuthModal', { close: closeAdminAuthModal, keys: pinKey, scan: 'ignored' });
+defineWindow('adminAuthModal', {
+  close: closeAdminAuthModal,
+  keys: pinKey,
+  scan: 'ignored',
+  serial: takeBadge,
+});
 
 export function requireAdminAuth(
   actionType: string,
@@ -91,6 +96,14 @@ function pinKey(event: KeyboardEvent): boolean {
     if (/\d/.test(key)) adminAuthNumpad(key);
   }
   return true;
+}
+
+/** From the cable, in one piece. */
+function takeBadge(code: string): void {
+  const field = pinField();
+  if (!field) return;
+  field.value = code;
+  onAdminAuthInput();
 }
 
 /**

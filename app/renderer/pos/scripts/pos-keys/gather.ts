@@ -1,46 +1,52 @@
 /**
- * The browser needs as long to type one character into the search field as a scanner to send the next, and the line
- * would wait behind them all. So what comes faster than a hand is gathered: Enter takes it from here, and before
- * anything else happens it goes into the field in one piece.
+ * A scanner types into the product search, and the browser needs as long to show one character there as the scanner
+ * to send the next: the line would wait behind them all. So what comes faster than a hand is only collected. Enter
+ * takes it from here, and before anything else happens it goes into the field in one piece. When the cursor leaves in
+ * the middle of a code, or a window opens, the trap gets what the field has of it.
  */
-import { find } from '../../lib/dom.ts';
-import { isCharacter } from '../../lib/keys.ts';
+import { searchField } from '../../lib/fields.ts';
+import { HAND_MS, isCharacter, SCANNER_MS } from '../../lib/keys.ts';
+import { withoutSeparators } from '../../lib/mark-code.ts';
 import { openWindows } from '../../lib/windows.ts';
-import { keyRun } from './run.ts';
+import { endRun, keyRun } from './run.ts';
+import { _collectScan, _deliverScannedValue } from './scanner.ts';
 
-const GAP_MS = 30;
-/** Less than the pause after which the field is searched: the beginning of a long code is no question. */
-const LONGEST_MS = 120;
-
-let gathered = '';
-let since = 0;
+/** The latest character went into the search, and what is collected follows it there. */
+let isInField = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
-
-const searchField = () => find<HTMLInputElement>('searchInput');
 
 /** True when the key is left to the field's own listeners. */
 export function gatherKey(event: KeyboardEvent): boolean {
   if (event.key === 'Shift') return false;
-  if (event.key === 'Enter' && gathered && isTypedAtEnd()) return true;
-  const gathers = isCharacter(event) && keyRun(GAP_MS).text.length > 1 && isTypedAtEnd();
-  if (!gathers || event.timeStamp - since > LONGEST_MS) typeGathered();
+  const field = searchField();
+  if (!field || !hasCursor(field)) {
+    if (isInField) followCode(event);
+    return false;
+  }
+  if (_scannerBuffer && !isInField) return false;
+  if (event.key === 'Enter' && _scannerBuffer) return true;
+  const isQuick = isCharacter(event) && keyRun(SCANNER_MS).text.length > 1;
+  const gathers = isQuick && field.value !== '' && field.selectionStart === field.value.length;
+  if (!gathers) typeGathered();
+  if (isCharacter(event)) isInField = true;
   if (!gathers) return false;
-  if (!gathered) since = event.timeStamp;
-  gathered += event.key;
+  _scannerBuffer += event.key;
+  // The beginning of a code is no question.
+  clearTimeout(posSearchTimeout);
   clearTimeout(timer);
-  timer = setTimeout(typeGathered, 2 * GAP_MS);
+  timer = setTimeout(typeGathered, 2 * SCANNER_MS);
   event.preventDefault();
   return true;
 }
 
 /** The end of the search field's text that it does not show yet. */
 export function gatheredText(): string {
-  return gathered;
+  return isInField ? _scannerBuffer : '';
 }
 
 export function takeGathered(): string {
-  const text = gathered;
-  gathered = '';
+  const text = gatheredText();
+  if (text) _scannerBuffer = '';
   return text;
 }
 
@@ -50,23 +56,64 @@ export function watchGathered(): void {
   document.addEventListener('pointerdown', typeGathered, { capture: true });
 }
 
+/** What was typed before a touch or another window was meant for another place, unless it is a code for the goods. */
+export function endKeyRun(): void {
+  endRun(isInField || _scannerBuffer !== '');
+}
+
+/** A code that is being typed has no line yet. */
+export function isCodeUnderWay(): boolean {
+  const isTyped = isInField && performance.now() - keyRun().lastAt < HAND_MS;
+  return isTyped || _scannerBuffer !== '';
+}
+
+/** For codes that did not come from the keyboard. One that is being typed meanwhile goes on after them. */
+export function posDeliverScannedCode(code: unknown, source = 'external'): void {
+  const value = String(code ?? '').trim();
+  if (!value) return;
+  if (isInField && isCodeUnderWay()) moveToTrap(keyRun().text);
+  _deliverScannedValue(value, true, source);
+}
+
 /** A character may come without a key, as the separator in a marking code does. It must not overtake the others. */
 function gatherInput(input: InputEvent): void {
-  if (!gathered || input.inputType !== 'insertText') return;
-  gathered += input.data ?? '';
+  if (!gatheredText() || input.inputType !== 'insertText') return;
+  _scannerBuffer += input.data ?? '';
   input.preventDefault();
 }
 
-/** Text that the field has begun, and that no trap or window has a claim on. */
-function isTypedAtEnd(): boolean {
-  const field = searchField();
-  if (!field?.value || document.activeElement !== field || !document.hasFocus()) return false;
-  return field.selectionStart === field.value.length && !_scannerBuffer && openWindows().length === 0;
+/** Whether typed characters go into the search. */
+function hasCursor(field: HTMLInputElement): boolean {
+  return document.activeElement === field && document.hasFocus() && openWindows().length === 0;
+}
+
+/** This key finds the cursor gone. A hand has begun something else; a scanner types on. */
+function followCode(event: KeyboardEvent): void {
+  const isEnter = event.key === 'Enter';
+  if (!isEnter && !isCharacter(event)) return;
+  const { text, lastAt } = keyRun();
+  const goesOn = isEnter ? event.timeStamp - lastAt < HAND_MS : keyRun(HAND_MS).text.length > 1;
+  if (goesOn) moveToTrap(isEnter ? text : text.slice(0, -1));
+  else typeGathered();
+  isInField = false;
+}
+
+function moveToTrap(begun: string): void {
+  const field = searchField()!;
+  const text = field.value + takeGathered();
+  isInField = false;
+  if (!begun) return;
+  // The separators of a marking code came without a key.
+  const isAll = withoutSeparators(text) === begun;
+  field.value = isAll ? '' : text.endsWith(begun) ? text.slice(0, -begun.length) : text;
+  clearTimeout(posSearchTimeout);
+  _collectScan(isAll ? text : begun, true);
 }
 
 function typeGathered(): void {
+  const text = takeGathered();
   const field = searchField();
-  if (!gathered || !field) return;
-  field.value += takeGathered();
+  if (!text || !field) return;
+  field.value += text;
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }

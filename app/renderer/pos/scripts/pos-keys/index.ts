@@ -5,19 +5,17 @@
 import { watchGathered } from './gather.ts';
 import { watchTouches } from './touch.ts';
 
-export { gatheredText, takeGathered } from './gather.ts';
+export { endKeyRun, gatheredText, isCodeUnderWay, posDeliverScannedCode, takeGathered } from './gather.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
-export { handleNoFocusKeydownCapture } from './no-focus.ts';
 export { resetPaymentScanGuard } from './number.ts';
 export { defineWindow } from './registry.ts';
 export { handleKeydown } from './router.ts';
-export { endKeyRun, keyRun, keyRunFrom } from './run.ts';
+export { keyRun, keyRunFrom } from './run.ts';
 export {
   _collectScan,
   _deliverScannedValue,
   _flushScannerBuffer,
-  posDeliverScannedCode,
   searchScannedGoods,
 } from './scanner.ts';
 export { isSecondTouch } from './touch.ts';

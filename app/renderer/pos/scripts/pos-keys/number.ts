@@ -4,20 +4,16 @@
  */
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
-import { isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
+import { tellIgnored } from './ignored.ts';
 import { wayOf } from './registry.ts';
-import { endKeyRun, type KeyRun, keyRun, PAUSE_MS } from './run.ts';
+import { endRun, type KeyRun, keyRun, PAUSE_MS } from './run.ts';
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
 
 const SHORTEST_BARCODE = 8;
-/** No hand presses Enter so soon after a digit. */
-const SCANNERS_ENTER_MS = 80;
 /** An ignored scan is over after this much silence. */
 const DEAF_MS = 800;
-const NOTICE_EVERY_MS = 1500;
-const NOTICE =
-  'Похоже, отсканирован штрихкод — сумма вернулась к прежней. Чтобы добавить товар, закройте окно';
 
 /** `shortest` spares the quick fingers of "2, Enter"; where Enter pays, they rather press it again. */
 const usual = { pauseMs: PAUSE_MS, fastKeys: SHORTEST_BARCODE, shortest: 3 };
@@ -28,11 +24,10 @@ let before: { run: number; field: string; restore(): void } | undefined;
 /** The latest character was no part of a number: a letter, or a digit while no field is shown. */
 let wasStray = false;
 let deafUntil = 0;
-let noticedAt = Number.NEGATIVE_INFINITY;
 
 /** Nothing carries over from one receipt to the next. */
 export function resetPaymentScanGuard(): void {
-  endKeyRun();
+  endRun();
   deafUntil = 0;
 }
 
@@ -90,7 +85,7 @@ function endsScan(number: NumberField, run: KeyRun, pause: number): boolean {
   const { pauseMs, shortest } = limitsOf(number);
   if (pause >= pauseMs || run.text.length < shortest) return false;
   if (lengthOf(run) >= SHORTEST_BARCODE || (number.pays && wasStray)) return true;
-  return pause < SCANNERS_ENTER_MS && (Boolean(number.pays) || run.perKey < SCANNERS_ENTER_MS);
+  return pause < HAND_MS && (Boolean(number.pays) || run.perKey < HAND_MS);
 }
 
 function takeBack(number: NumberField, run: KeyRun, now: number): void {
@@ -100,9 +95,7 @@ function takeBack(number: NumberField, run: KeyRun, now: number): void {
     return;
   }
   deafUntil = now + DEAF_MS;
-  if (now - noticedAt < NOTICE_EVERY_MS) return;
-  noticedAt = now;
-  window.showToast?.(number.notice ?? NOTICE, 'warning');
+  tellIgnored();
 }
 
 function retyping(number: NumberField): () => void {

@@ -8,7 +8,7 @@ import { openWindows } from '../../lib/windows.ts';
 import { closeAll } from './escape.ts';
 import { gatherKey } from './gather.ts';
 import { hotkey, stepKey } from './hotkeys.ts';
-import { handleNoFocusKeydownCapture } from './no-focus.ts';
+import { isDeaf } from './no-focus.ts';
 import { typeNumber } from './number.ts';
 import { rulesOf, wayOf } from './registry.ts';
 import { noteKey } from './run.ts';
@@ -18,7 +18,8 @@ import { forgetTouch } from './touch.ts';
 export function handleKeydown(event: KeyboardEvent): void {
   noteKey(event);
   forgetTouch();
-  if (gatherKey(event)) return;
+  // A code that is being collected gets its rest, whatever has taken the cursor or opened meanwhile.
+  if (gatherKey(event) || (_scannerBuffer && trapKey(event))) return;
   const open = openWindows();
   const upper = open.at(-1);
   if (open.some(({ id }) => rulesOf(id).keys === 'own')) keepInWindow(event);
@@ -28,14 +29,12 @@ export function handleKeydown(event: KeyboardEvent): void {
 }
 
 function screenKey(event: KeyboardEvent): boolean {
-  return handleNoFocusKeydownCapture(event) || stepKey(event) || trapKey(event);
+  return (isDeaf(event) && trapKey(event)) || stepKey(event) || trapKey(event);
 }
 
 function windowKey(event: KeyboardEvent, upper: Element): boolean {
   const rules = rulesOf(upper.id);
   const { number, keys } = rules;
-  // A scan that is being collected gets its rest, whichever window has opened meanwhile.
-  if (_scannerBuffer && trapKey(event)) return true;
   if (typeof keys === 'function' && keys(event)) {
     take(event);
     return true;

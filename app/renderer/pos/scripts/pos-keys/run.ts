@@ -2,7 +2,7 @@
  * The characters that were typed last, and when. Whoever tells a hand from a scanner asks here and brings his own
  * thresholds. The times are the keys' own: a page that was busy for a moment makes no hand fast and no scanner slow.
  */
-import { isCharacter, numberKey } from '../../lib/keys.ts';
+import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 
 /** Slow scanners leave more than 150 ms between two characters. */
 export const PAUSE_MS = 300;
@@ -29,10 +29,14 @@ export interface KeyRun {
 let keys: { key: string; byPlace: string; at: number; number: number }[] = [];
 let count = 0;
 let ended = false;
+let isElsewhere = false;
 
 /** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
 export function noteKey(event: KeyboardEvent): void {
-  if (ended) endKeyRun();
+  const pause = event.timeStamp - (keys.at(-1)?.at ?? 0);
+  if (ended || (isElsewhere && pause >= HAND_MS)) keys = [];
+  ended = false;
+  isElsewhere = false;
   if (isCharacter(event)) {
     count += 1;
     keys.push({ key: event.key, byPlace: numberKey(event), at: event.timeStamp, number: count });
@@ -40,9 +44,10 @@ export function noteKey(event: KeyboardEvent): void {
   } else ended = ['Enter', 'Tab', 'Backspace', 'Delete', 'Escape'].includes(event.key);
 }
 
-export function endKeyRun(): void {
-  keys = [];
-  ended = false;
+/** `mayGoOn`: a scanner's next character still belongs to it. No hand is so quick in another place. */
+export function endRun(mayGoOn = false): void {
+  if (mayGoOn) isElsewhere = true;
+  else keys = [];
 }
 
 /** The characters since the last pause longer than this, the key that is being handled included. */

@@ -1,36 +1,51 @@
 /**
- * A scanner types like a keyboard. While no field takes its characters they are collected here; every code,
+ * A scanner types like a keyboard. What no field takes of it is collected here until its code is whole; every code,
  * whatever its source, then takes the one way: into the receipt, unless an open window says otherwise.
  */
+import { codeAtEnd } from '../../lib/barcode.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { find, isVisible } from '../../lib/dom.ts';
+import { isVisible } from '../../lib/dom.ts';
+import { searchField } from '../../lib/fields.ts';
 import { takesText } from '../../lib/focus.ts';
-import { isCharacter, take } from '../../lib/keys.ts';
+import { isCharacter, SCANNER_MS, take } from '../../lib/keys.ts';
 import { openWindows } from '../../lib/windows.ts';
-import { takeGathered } from './gather.ts';
+import { tellIgnored } from './ignored.ts';
+import { _nfRequestHeal, isDeaf } from './no-focus.ts';
 import { wayOf } from './registry.ts';
 import { keyRun, PAUSE_MS } from './run.ts';
 
 /** Fewer keys of the digits' row, or slower ones, may be the beginning of a Kazakh word. */
 const BY_PLACE = { shortest: 3, mostMsPerKey: 50, surely: 6 };
+/** On a deaf page a hand's text goes on where the field's ends; of fewer keys nobody can tell. */
+const NF_SCAN_MIN_LENGTH = 3;
 
 window._scannerBuffer = '';
 let _scannerBufferTimeout: ReturnType<typeof setTimeout> | undefined;
+/** The code began while no window was open: none that has opened since has a claim on it. */
+let isForGoods = false;
+let wasDeaf = false;
 
 /**
  * Collects a character that no field would take, and the rest of its code up to Enter. Repeats count too: some
  * drivers send a doubled digit as a held key.
  */
 export function trapKey(event: KeyboardEvent): boolean {
+  const deaf = isDeaf(event);
   if (event.key === 'Enter' && _scannerBuffer) _flushScannerBuffer(true);
-  else if (isCharacter(event) && (_scannerBuffer || !takesText(document.activeElement)))
+  else if (event.key === 'Backspace' && deaf) eraseDeaf();
+  else if (isCharacter(event) && (_scannerBuffer || deaf || !takesText(document.activeElement))) {
     _collectScan(event.key);
-  else return false;
+    wasDeaf ||= deaf;
+  } else return false;
   take(event);
   return true;
 }
 
-export function _collectScan(characters: string): void {
+export function _collectScan(characters: string, forGoods = openWindows().length === 0): void {
+  if (!_scannerBuffer) {
+    isForGoods = forGoods;
+    wasDeaf = false;
+  }
   _scannerBuffer += characters;
   clearTimeout(_scannerBufferTimeout);
   _scannerBufferTimeout = setTimeout(() => _flushScannerBuffer(false), PAUSE_MS);
@@ -41,7 +56,33 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
   _scannerBuffer = '';
   clearTimeout(_scannerBufferTimeout);
   if (!value) return;
-  _deliverScannedValue(inDigits(value), triggerEnter, triggerEnter ? 'keyboard+enter' : 'keyboard+timeout');
+  if (wasDeaf) _nfRequestHeal();
+  const field = searchField();
+  if (wasDeaf && field && !isScan(value)) {
+    typeInto(field, field.value + value, triggerEnter);
+    return;
+  }
+  const code = inDigits(value);
+  const whole = triggerEnter && field ? codeAtEnd(field.value + value, code) : code;
+  const end = triggerEnter ? 'enter' : 'timeout';
+  _deliverScannedValue(whole, triggerEnter, `keyboard+${wasDeaf ? 'nofocus' : end}`, isForGoods);
+}
+
+function isScan(value: string): boolean {
+  return value.length >= NF_SCAN_MIN_LENGTH && keyRun().perKey <= SCANNER_MS;
+}
+
+/** On a deaf page not even the browser's own editing works. */
+function eraseDeaf(): void {
+  const field = searchField()!;
+  if (_scannerBuffer) _scannerBuffer = _scannerBuffer.slice(0, -1);
+  else if (field.value) typeInto(field, field.value.slice(0, -1), false);
+}
+
+function typeInto(field: HTMLInputElement, text: string, triggerEnter: boolean): void {
+  field.value = text;
+  if (triggerEnter) pressEnter(text);
+  else window.handleSearch?.(text);
 }
 
 /** The number that a scanner typed through a layout with letters on the digits' row; any other text as it is. */
@@ -52,8 +93,14 @@ function inDigits(value: string): string {
 }
 
 /** A finished code (`triggerEnter`) is looked up as a barcode; an unfinished one is searched as typed text. */
-export function _deliverScannedValue(value: string, triggerEnter: boolean, source = 'keyboard'): void {
-  const way = wayOf(source.startsWith('keyboard') ? 'scan' : 'serial');
+export function _deliverScannedValue(
+  value: string,
+  triggerEnter: boolean,
+  source = 'keyboard',
+  forGoods = false,
+): void {
+  const way = forGoods ? 'goods' : wayOf(source.startsWith('keyboard') ? 'scan' : 'serial');
+  if (way === 'ignored') tellIgnored();
   if (isStrayKey(value) || way === 'ignored') return;
   try {
     window.posScannerHwNote?.(value, source);
@@ -66,26 +113,16 @@ export function _deliverScannedValue(value: string, triggerEnter: boolean, sourc
 
 /** The way to the goods itself, for a window that has kept a code or finds that it is not its own. */
 export function searchScannedGoods(value: string, triggerEnter = true): void {
-  const field = find<HTMLInputElement>('searchInput');
+  const field = searchField();
   if (!isVisible(field)) return;
   if (isDesktop() && openWindows().length === 0) field.focus();
-  // The whole text: a stale tail must never join the code.
-  takeGathered();
   // A finished code is not shown first: its line would come one frame of the screen later.
   if (triggerEnter) pressEnter(value);
-  else {
-    field.value = value;
-    window.handleSearch?.(value);
-  }
+  // The whole text: a stale tail must never join the code.
+  else typeInto(field, value, false);
 }
 
-/** For codes that did not come from the keyboard. */
-export function posDeliverScannedCode(code: unknown, source = 'external'): void {
-  const value = String(code ?? '').trim();
-  if (value) _deliverScannedValue(value, true, source);
-}
-
-export function pressEnter(value: string): void {
+function pressEnter(value: string): void {
   window.handleSearchKeydown?.({ key: 'Enter', target: { value }, preventDefault() {} });
 }
 

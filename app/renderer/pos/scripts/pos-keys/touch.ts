@@ -1,8 +1,8 @@
 /** The touch beside a window, and the second click of a double click. */
 import { isVisible } from '../../lib/dom.ts';
 import { take } from '../../lib/keys.ts';
+import { endKeyRun } from './gather.ts';
 import { dismiss, rulesOf } from './registry.ts';
-import { endKeyRun } from './run.ts';
 
 /** A finger does not hit the same spot twice, so the system may count two single clicks. */
 const SECOND_TOUCH_MS = 350;

@@ -25,6 +25,7 @@ export {
   clearPaymentAmount,
   closePaidWindow,
   closePaymentModal,
+  isPaymentWaiting,
   openPaymentModal,
   paymentNumpadPress,
   paymentStays,

@@ -34,6 +34,11 @@ export function openPaymentModal(): void {
   });
 }
 
+/** For whatever a hand types now: she believes the window open. */
+export function isPaymentWaiting(): boolean {
+  return isWaiting;
+}
+
 function showWaiting(waiting: boolean): void {
   isWaiting = waiting;
   find('payBtn')?.setAttribute('aria-busy', String(waiting));

@@ -21,6 +21,9 @@ defineWindow('refundModal', {
   get number() {
     return keypadNumber();
   },
+  // Unseen in the receipt behind it, the goods that came back would be the next customer's.
+  scan: 'ignored',
+  serial: 'ignored',
 });
 
 /** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */

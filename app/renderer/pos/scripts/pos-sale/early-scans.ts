@@ -3,19 +3,18 @@
  * the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept here
  * until the receipt is free.
  */
+import { HAND_MS } from '../../lib/keys.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { keyRun, searchScannedGoods } from '../pos-keys/index.ts';
 
-/** No hand types so fast. */
-const SCAN_GAP_MS = 50;
 const SHORTEST_CODE = 4;
 
 const codes = new Set<string>();
 
 /** What a hand types meanwhile goes nowhere. */
 export function keepTypedScan(code: string, finished: boolean): void {
-  if (finished && code.length >= SHORTEST_CODE && keyRun().perKey < SCAN_GAP_MS) keepEarlyScan(code);
+  if (finished && code.length >= SHORTEST_CODE && keyRun().perKey < HAND_MS) keepEarlyScan(code);
 }
 
 export function keepEarlyScan(code: string): void {
@@ -35,7 +34,7 @@ export function takeEarlyScans(): string[] {
   const { text, perKey, lastAt } = keyRun();
   // The first character alone tells only by the silence after it.
   const pace = text.length === 1 ? performance.now() - lastAt : perKey;
-  if (text && text === _scannerBuffer && pace >= SCAN_GAP_MS) _scannerBuffer = '';
+  if (text && text === _scannerBuffer && pace >= HAND_MS) _scannerBuffer = '';
   const whole = [...codes];
   codes.clear();
   return whole;

@@ -1,12 +1,11 @@
 /** Knows a scan that was typed straight into the search field by its speed alone. */
-import { find } from '../../lib/dom.ts';
-import { isCharacter } from '../../lib/keys.ts';
+import { searchField } from '../../lib/fields.ts';
+import { isCharacter, SCANNER_MS } from '../../lib/keys.ts';
 import { gatheredText, keyRun } from '../pos-keys/index.ts';
 import { noteScanQuality, posScannerHwNote } from './notes.ts';
 import { BURST_GAP_MS } from './state.ts';
 import { rememberSpeed } from './status.ts';
 
-const SCAN_MAX_MS_PER_CHAR = 30;
 const SHORTEST_BURST = 3;
 const FRESH_MS = 1500;
 
@@ -15,7 +14,7 @@ let wasTypedHere = false;
 
 /** In the capture phase, so that the field's own Enter finds the verdict ready. */
 export function watchBursts(): void {
-  const field = find<HTMLInputElement>('searchInput');
+  const field = searchField();
   const hear = (event: KeyboardEvent) => {
     if (isCharacter(event)) wasTypedHere = true;
     else if (event.key === 'Enter' && wasTypedHere) closeBurst(field!.value + gatheredText());
@@ -27,7 +26,7 @@ function closeBurst(text: string): void {
   wasTypedHere = false;
   const { text: typed, perKey, longestPause } = keyRun(BURST_GAP_MS);
   if (typed.length < SHORTEST_BURST) return;
-  const scan = perKey <= SCAN_MAX_MS_PER_CHAR;
+  const scan = perKey <= SCANNER_MS;
   window.posLastInputBurst = { chars: typed.length, perChar: perKey, at: Date.now(), scan };
   if (!scan || !text) return;
   rememberSpeed(perKey);

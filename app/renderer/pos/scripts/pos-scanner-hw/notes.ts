@@ -1,4 +1,5 @@
 /** Counts each scan by the way it came, and tells support of the two signs of a scanner that loses scans. */
+import { isOpen } from '../../lib/windows.ts';
 import { changeStats, type ScanDayStats } from './stats.ts';
 import { renderStatus } from './status.ts';
 import { lastTapAt, trackScan } from './telemetry.ts';
@@ -21,7 +22,8 @@ export function posScannerHwNote(value: string, source: string): void {
     }
     noteTap(stats, source);
     stats.last_at = Date.now();
-    stats.last_code = value.slice(0, 60);
+    // A badge is a PIN, and a PIN is never written anywhere.
+    stats.last_code = isOpen('adminAuthModal') ? null : value.slice(0, 60);
   });
   renderStatus();
 }

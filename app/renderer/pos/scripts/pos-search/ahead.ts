@@ -2,10 +2,11 @@
  * A barcode is whole a moment before the scanner's Enter. Asked for then, its product is there when Enter comes, and
  * the line is drawn together with the emptied field instead of one frame of the screen later.
  */
+import { hasCheckDigit, isWholeBarcode } from '../../lib/barcode.ts';
+import { SCANNER_MS } from '../../lib/keys.ts';
 import { keyRun } from '../pos-keys/index.ts';
 import { looksLocallyFirst } from './local-first.ts';
 
-const SCANNERS_GAP_MS = 30;
 /** Enter follows at once; what is older may be a price from before a sync. */
 const FRESH_MS = 100;
 
@@ -13,13 +14,9 @@ const askHost = (barcode: string) => window.DesktopBridge!.getProductByBarcodeOf
 
 let ahead: { barcode: string; at: number; answer: ReturnType<typeof askHost> } | undefined;
 
-export function isWholeBarcode(text: string): boolean {
-  return /^(\d{8}|\d{12,14})$/.test(text);
-}
-
 /** With every character. Only this computer is asked: nobody else hears of a code that was none. */
 export function lookAhead(): void {
-  const barcode = keyRun(SCANNERS_GAP_MS).byPlace;
+  const barcode = keyRun(SCANNER_MS).byPlace;
   if (!isWholeBarcode(barcode) || !hasCheckDigit(barcode) || !looksLocallyFirst()) return;
   ahead = { barcode, at: performance.now(), answer: askHost(barcode) };
   // Whoever takes the answer deals with its failure.
@@ -31,9 +28,4 @@ export function askLocally(barcode: string): ReturnType<typeof askHost> {
   ahead = undefined;
   const isAsked = asked?.barcode === barcode && performance.now() - asked.at < FRESH_MS;
   return isAsked ? asked.answer : askHost(barcode);
-}
-
-function hasCheckDigit(barcode: string): boolean {
-  const weighted = [...barcode].reverse().map((digit, place) => Number(digit) * (place % 2 ? 3 : 1));
-  return weighted.reduce((sum, part) => sum + part) % 10 === 0;
 }

@@ -1,9 +1,11 @@
 /** The Enter key of the search field, which every delivered scan presses too. */
 import { pause } from '../../../lib/pause.ts';
+import { digitsOf } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { HAND_MS } from '../../lib/keys.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { takeGathered } from '../pos-keys/index.ts';
+import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
 import { _clearPosSearchInput, type Entry, keepInField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
@@ -17,8 +19,6 @@ const SCAN_ECHO_MS = 100;
 /** Two stickers of one weight on two pieces are rare; one piece that is read twice is not. */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
 const REPEAT_NOTE_MS = 1000;
-/** What the keys from 0 to 9 type in the Kazakh layout. */
-const KAZAKH_DIGITS = 'қ"әіңғ,.үұ';
 
 /** Scanned codes that are being looked up. */
 const _scanInFlight = new Set<string>();
@@ -44,7 +44,8 @@ export function handleSearchKeydown(event: {
   if (openWindows().length > 0) dropFocus();
   const query = digitsOf(enteredText(text));
   if (!query) return;
-  if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+  if (window.isPaymentWaiting?.() && isTypedByHand(query)) _clearPosSearchInput();
+  else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
@@ -54,11 +55,10 @@ export function handleSearchKeydown(event: {
   }
 }
 
-/** The barcode that a scanner typed through the Kazakh layout, all of it or its end; any other text as it is. */
-function digitsOf(text: string): string {
-  if (!/[қәіңғүұ]/i.test(text)) return text;
-  const digits = text.toLowerCase().replace(/\D/g, (key) => String(KAZAKH_DIGITS.indexOf(key)));
-  return /^\d{6,}$/.test(digits) ? digits : text;
+/** No number of money is as long as a barcode. */
+function isTypedByHand(query: string): boolean {
+  const { text, perKey } = keyRun();
+  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !/^\d{8,}$/.test(query);
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
@@ -102,6 +102,7 @@ export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
 
 /** Settles when every code entered so far has become a line, or won't; nothing when there is none to wait for. */
 export function scansUnderWay(): Promise<unknown> | undefined {
+  if (isCodeUnderWay()) return pause(HAND_MS).then(scansUnderWay);
   return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
 }
 

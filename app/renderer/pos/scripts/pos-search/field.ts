@@ -1,6 +1,7 @@
 /** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
 
 import { find, setShown } from '../../lib/dom.ts';
+import { searchField } from '../../lib/fields.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
@@ -34,11 +35,7 @@ function followNextScan(): void {
   if (!_searchInputTakenByNextScan(field)) return;
   const begun = field.value;
   empty(field);
-  _collectScan(begun);
-}
-
-export function searchField(): HTMLInputElement | null {
-  return find<HTMLInputElement>('searchInput');
+  _collectScan(begun, true);
 }
 
 /** A scan left the field empty, so any text there is the next one's; a typed query is still there itself. */

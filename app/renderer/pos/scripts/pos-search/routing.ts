@@ -1,6 +1,7 @@
 /** What becomes of a finished query: every scan, and every text that is confirmed with Enter. */
 
 import type { Product } from '../../../../records/product.ts';
+import { isWholeBarcode } from '../../lib/barcode.ts';
 import { shopRules } from '../../lib/context.ts';
 import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
 import { askServer } from '../../lib/server.ts';
@@ -8,7 +9,6 @@ import { track } from '../../lib/track.ts';
 import { addScannedMarkedProduct, addToCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
-import { isWholeBarcode } from './ahead.ts';
 import { _clearPosSearchInput, actFor, type Entry } from './field.ts';
 import { getProductByBarcode, searchProducts } from './lookup.ts';
 import { parseDataMatrix, register, trackMarkScanMiss } from './marks.ts';

@@ -2,11 +2,11 @@
  * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
  * name ends. What stood there before must not spoil the code.
  */
+import { codeAtEnd } from '../../lib/barcode.ts';
+import { HAND_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
 const PAUSE_MS = 300;
-/** A hand needs 80 and more. */
-const SCAN_MAX_MS_PER_CHAR = 50;
 const SCAN_MIN_LENGTH = 8;
 
 /** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
@@ -29,14 +29,18 @@ export function noteKey(key: string, text: string): void {
     first = run.first;
     earlier = text === searched.text && performance.now() - searched.at >= PAUSE_MS ? text : '';
   }
-  isFast = keyRunFrom(first).perKey <= SCAN_MAX_MS_PER_CHAR;
+  isFast = keyRunFrom(first).perKey < HAND_MS;
 }
 
-/** What Enter ends: the code alone that a scanner has just put behind other text, else the whole text. */
+/**
+ * What Enter ends: the code alone that a scanner has just put behind other text, else the whole text. A touch may have
+ * emptied the field in the middle of the code.
+ */
 export function enteredText(text: string): string {
   const run = keyRunFrom(first).text;
   const isScan = isFast && run.length >= SCAN_MIN_LENGTH;
-  const entered = isScan && earlier && text === earlier + run ? run : text;
+  const isBehind = earlier !== '' && text === earlier + run;
+  const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEnd(text, run) : text;
   isFast = false;
   // It may stay in the field while it is looked up, and the next code comes behind it at once.
   searched = { text, at: Number.NEGATIVE_INFINITY };

@@ -12,7 +12,7 @@ import { _minutesAgoText } from './texts.ts';
 let _reopenChoiceBusy = false;
 
 // Without an answer the till would stay locked.
-defineWindow('reopenShiftModal', { escape: 'never', scan: 'ignored' });
+defineWindow('reopenShiftModal', { escape: 'never', scan: 'ignored', serial: 'ignored' });
 
 /** False on a page without the question's window. */
 export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boolean {

@@ -15,7 +15,7 @@ let _lastShiftReceiptData: ShiftCloseSummary | null = null;
 let panelWording: Node[] | undefined;
 
 // Without its buttons the till would stay locked.
-defineWindow('shiftReceiptModal', { escape: 'never', scan: 'ignored' });
+defineWindow('shiftReceiptModal', { escape: 'never', scan: 'ignored', serial: 'ignored' });
 
 export function showShiftReceipt(summary: ShiftCloseSummary): void {
   if (!find('shiftReceiptModal')) return;

@@ -38,9 +38,8 @@ defineWindow('closeShiftModal', {
   get number() {
     return salaryNumber() ?? countedNumber();
   },
-  get scan() {
-    return find('shiftStep-confirm')?.classList.contains('active') ? 'goods' : 'ignored';
-  },
+  scan: 'ignored',
+  serial: 'ignored',
   enter: toNextBills,
   tab: toNextBills,
 });
