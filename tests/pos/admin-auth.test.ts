@@ -31,6 +31,16 @@ test('a badge scanned into the window allows the action, once the window has clo
   ]);
 });
 
+test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  await ask(till);
+  await till.push('scanner:code', { code: '4321' });
+  await expect.poll(() => till.run('allowed')).toMatchObject([{ admin_id: 2 }]);
+  expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['4321', 'delete_item', { name: 'Чай' }]]);
+  expect(await till.run('JSON.stringify(localStorage)')).not.toContain('4321');
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
+});
+
 test('a PIN that is typed after a touch on the keys stays in its window', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
   await ask(till);

@@ -424,21 +424,25 @@ const catalogue = {
 };
 const receipt = (till: Till) => till.run('cart.map((line) => [line.product_id, line.quantity])');
 
-test.each(['online', 'browser'] as const)(
-  'codes scanned while a sale waits begin the next receipt, even one cut by the closing window (%s)',
-  async (edition) => {
+test.each([
+  ['online', 5],
+  ['online', 60],
+  ['browser', 5],
+] as const)(
+  'codes scanned while a sale waits begin the next receipt, even one cut by the closing window (%s, %i ms a key)',
+  async (edition, pace) => {
     const till = await openTill(edition, { server: catalogue });
     const answer = await holdSale(till);
     await till.press('F12');
     await till.press('Enter');
     expect(await till.text('paymentPayBtn')).toBe('Оплата...');
     await till.press('Enter');
-    await till.scan(bread);
-    await till.scan(bread);
+    await till.scan(bread, pace);
+    await till.scan(bread, pace);
     expect(await till.toasts()).toEqual(['Товар ещё ищется — повторный скан пропущен']);
-    await till.type(milk.slice(0, 6), 5);
+    await till.type(milk.slice(0, 6), pace);
     await answer();
-    await till.type(milk.slice(6), 5);
+    await till.type(milk.slice(6), pace);
     await till.press('Enter');
     await till.page.getByText('Товар 3').waitFor();
     expect(await receipt(till)).toEqual([

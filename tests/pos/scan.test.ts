@@ -125,6 +125,48 @@ test('a code that is being typed when the weight is asked is no weight', async (
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
+const milk = '4870004110250';
+const bag = '96385074';
+
+/** What may come in the middle of a code. None of it is meant for the code. */
+const between: [string, (till: Till) => Promise<unknown>][] = [
+  ['the computer stops for a moment', (till) => till.pass(1000)],
+  ['a row is touched', (till) => till.page.click('.cart-name')],
+  ['a quantity is touched', (till) => till.page.click('.cart-quantity')],
+  ['goods are added by touch', (till) => till.run(`addToCart({ id: 7, name: 'Сок', price: 10 })`)],
+  [
+    'a slow answer opens a wizard',
+    (till) => till.run(`openBundleChoiceModal({ bundle_choices: [{}] }, () => {})`),
+  ],
+  ['a PIN is asked', (till) => till.run(`requireAdminAuth('delete_item')`)],
+  ['the history opens', (till) => till.run('void showHistoryModal()')],
+  ['the page loses the focus', (till) => till.run('void (document.hasFocus = () => false)')],
+  ['another code comes by the cable', (till) => till.push('scanner:code', { code: bag })],
+  ['F12 is pressed', (till) => till.press('F12')],
+];
+
+test.each(between)('a code stays whole when %s', async (_, happens) => {
+  const till = await tills.open('offline');
+  await till.run(`_shiftLockActive = false;
+    DesktopBridge.getProductByBarcodeOffline = async (code) =>
+      ({ success: true, product: { id: Number(code), name: code, barcode: code, price: 5, unit: 'шт.' } })`);
+  // Each time at another place, by a quick scanner and a slow one, with the cursor in the search and without.
+  for (let at = 1; at <= milk.length; at += 1) {
+    await till.run(`void delete document.hasFocus;
+      for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
+      clearProductSearch(); cart = [${JSON.stringify(line)}]; renderCart(); ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
+    const pace = at % 2 ? 60 : 4;
+    await till.type(milk.slice(0, at), pace);
+    await happens(till);
+    await till.scan(milk.slice(at), pace);
+    await till.pass(1000);
+    const codes = await till.run(
+      `cart.map(({ name }) => name).filter((name) => /^\\d+$/.test(name) && name !== '${bag}')`,
+    );
+    expect([codes, await till.value('searchInput')], `after ${at} digits`).toEqual([[milk], '']);
+  }
+});
+
 test('a scan into the payment window changes no amount and pays nothing', async () => {
   const till = await openTill();
   await till.spy('completeSale');
@@ -135,6 +177,11 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   expect(await till.value('receivedInput')).toBe('0');
   expect(await till.toasts()).toHaveLength(1);
   expect(await till.spied('completeSale')).toEqual([]);
+  // By the cable she is told the same.
+  await till.pass(1500);
+  await till.push('scanner:code', { code });
+  expect(new Set(await till.toasts()).size).toBe(1);
+  expect(await till.toasts()).toHaveLength(2);
 
   // A cashier's hand, once the scanner has been silent for a while.
   await till.pass(800);

@@ -249,6 +249,9 @@ test('the payment waits for a typed code as it does for a scan', async () => {
   await till.press('Enter');
   await till.press('F12');
   expect(await till.openWindows()).toEqual([]);
+  // She believes it open, and types what she was given.
+  await till.scan('12000', 150);
+  expect([await till.value('searchInput'), await till.run('waiting.length')]).toEqual(['', 1]);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
   expect(await till.run('cart.length')).toBe(2);

@@ -58,7 +58,7 @@ export function handleSearchKeydown(event: {
 /** No number of money is as long as a barcode. */
 function isTypedByHand(query: string): boolean {
   const { text, perKey } = keyRun();
-  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !/^\d{8,}$/.test(query);
+  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !/^\d{8,}$/.test(text);
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
