@@ -12,6 +12,7 @@ export function testDevices(settings: Partial<AppConfig>, ports: Ports = systemP
   vi.stubEnv('TORVEL_PORTS', sockets.folder);
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   const { host, pushed } = createTestHost({ settings });
+  host.database = { getProductByBarcode: async (name: string) => ({ name }) } as never;
   const ask = {} as Required<Handlers>;
   const devices = createDevices({ ...host, handle: (part) => Object.assign(ask, part) }, ports);
   onTestFinished(async () => {
@@ -19,7 +20,7 @@ export function testDevices(settings: Partial<AppConfig>, ports: Ports = systemP
     await devices.close();
     sockets.close();
   });
-  return { devices, ask, sockets, pushed, config: host.config };
+  return { devices, ask, sockets, pushed, config: host.config, database: host.database };
 }
 
 export const withoutDriver: Ports = {

@@ -27,7 +27,7 @@ const PROBE_MS = { least: 1000, usual: 8000, most: 30_000 };
 const log = (...what: unknown[]) => console.log('[scanner-serial]', ...what);
 
 export interface ScannerEvents {
-  code(scan: ScannerCode): void;
+  code(scan: ScannerCode): unknown;
   lost(port: string): void;
 }
 
@@ -181,9 +181,9 @@ export function createScannerDriver(ports: Ports, tell: ScannerEvents) {
 }
 
 /** A window that is going away must not stop the stream. */
-function safely(call: () => void): void {
+async function safely(call: () => unknown): Promise<void> {
   try {
-    call();
+    await call();
   } catch (error) {
     log('страница не получила событие:', errorText(error));
   }

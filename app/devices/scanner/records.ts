@@ -1,3 +1,4 @@
+import type { ProductRow } from '../../records/product.ts';
 import type { DriverState, Refusal } from '../records.ts';
 
 export const DEFAULT_BAUD = 9600;
@@ -24,6 +25,8 @@ export interface ScannerCode {
   baud: number;
   /** It ended with CR or LF, or with a silence. */
   reason: 'suffix' | 'idle';
+  /** From the local catalogue, null when it lacks the code. Unsaid, nobody has looked. */
+  product?: ProductRow | null;
 }
 
 export interface ScannerStats {

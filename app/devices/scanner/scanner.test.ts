@@ -126,8 +126,23 @@ describe.runIf(hasCables)('on a cable', () => {
       port: 'COM3',
       baud: 9600,
       reason: 'suffix',
+      product: { name: sent[0] },
     });
     expect((await status()).stats).toMatchObject({ codes: 200, bytes: 3000 });
+  });
+
+  test('a busy or broken database holds up no code', async () => {
+    const { scanner, pushed, database } = await plugged();
+    const broken = () => {
+      throw new Error('disk I/O error');
+    };
+    for (const look of [() => new Promise<never>(() => {}), broken]) {
+      database.getProductByBarcode = look;
+      const before = pushed('scanner:code').length;
+      scanner.scan(CODE);
+      await soon(() => expect(pushed('scanner:code')).toHaveLength(before + 1));
+      expect(pushed('scanner:code').at(-1)).not.toHaveProperty('product');
+    }
   });
 
   test('pulled in the middle of a code it says so, and plugged in again it works by itself', async () => {

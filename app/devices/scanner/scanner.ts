@@ -8,13 +8,14 @@ import { createScannerDriver } from './driver.ts';
 import { listInputDevices } from './keyboards.ts';
 import type { ScannerApplied } from './records.ts';
 import { scannerConfig, withChoice } from './settings.ts';
+import { withProduct } from './with-product.ts';
 
 const refusal = (error: unknown): Refusal => ({ ok: false, error: errorText(error) });
 
-export function addScanner(host: Pick<Host, 'config' | 'handle' | 'window'>, ports: Ports) {
+export function addScanner(host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>, ports: Ports) {
   const saved = () => scannerConfig(host.config.load());
   const driver = createScannerDriver(ports, {
-    code: (scan) => host.window.push('scanner:code', scan),
+    code: async (scan) => host.window.push('scanner:code', await withProduct(host.database, scan)),
     lost: (port) => host.window.push('scanner:lost', { port }),
   });
 

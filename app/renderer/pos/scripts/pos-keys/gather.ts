@@ -71,7 +71,8 @@ export function isCodeUnderWay(): boolean {
 export function posDeliverScannedCode(code: unknown, source = 'external'): void {
   const value = String(code ?? '').trim();
   if (!value) return;
-  if (isInField && isCodeUnderWay()) moveToTrap(keyRun().text);
+  const { text } = keyRun();
+  if (text && isInField && isCodeUnderWay()) moveToTrap(text);
   _deliverScannedValue(value, true, source);
 }
 
@@ -102,7 +103,6 @@ function moveToTrap(begun: string): void {
   const field = searchField()!;
   const text = field.value + takeGathered();
   isInField = false;
-  if (!begun) return;
   // The separators of a marking code came without a key.
   const isAll = withoutSeparators(text) === begun;
   field.value = isAll ? '' : text.endsWith(begun) ? text.slice(0, -begun.length) : text;

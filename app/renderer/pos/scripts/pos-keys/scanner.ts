@@ -7,17 +7,18 @@ import { isDesktop } from '../../lib/context.ts';
 import { isVisible } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
 import { takesText } from '../../lib/focus.ts';
-import { isCharacter, SCANNER_MS, take } from '../../lib/keys.ts';
+import { HAND_MS, isCharacter, SCANNER_MS, take } from '../../lib/keys.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { tellIgnored } from './ignored.ts';
 import { _nfRequestHeal, isDeaf } from './no-focus.ts';
 import { wayOf } from './registry.ts';
-import { keyRun, PAUSE_MS } from './run.ts';
+import { keyRun, keyRunFrom, PAUSE_MS } from './run.ts';
 
 /** Fewer keys of the digits' row, or slower ones, may be the beginning of a Kazakh word. */
 const BY_PLACE = { shortest: 3, mostMsPerKey: 50, surely: 6 };
-/** On a deaf page a hand's text goes on where the field's ends; of fewer keys nobody can tell. */
+/** On a deaf page a hand's text goes on where the field's ends. Of fewer keys nobody can tell; many are no word. */
 const NF_SCAN_MIN_LENGTH = 3;
+const SURELY_A_CODE = 8;
 
 window._scannerBuffer = '';
 let _scannerBufferTimeout: ReturnType<typeof setTimeout> | undefined;
@@ -63,13 +64,16 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
     return;
   }
   const code = inDigits(value);
-  const whole = triggerEnter && field ? codeAtEnd(field.value + value, code) : code;
+  const whole = triggerEnter ? codeAtEnd(keyRunFrom(0).byPlace, code) : code;
   const end = triggerEnter ? 'enter' : 'timeout';
   _deliverScannedValue(whole, triggerEnter, `keyboard+${wasDeaf ? 'nofocus' : end}`, isForGoods);
 }
 
 function isScan(value: string): boolean {
-  return value.length >= NF_SCAN_MIN_LENGTH && keyRun().perKey <= SCANNER_MS;
+  const { perKey } = keyRun();
+  return value.length >= SURELY_A_CODE
+    ? perKey < HAND_MS
+    : value.length >= NF_SCAN_MIN_LENGTH && perKey <= SCANNER_MS;
 }
 
 /** On a deaf page not even the browser's own editing works. */

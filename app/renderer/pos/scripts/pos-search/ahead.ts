@@ -2,6 +2,7 @@
  * A barcode is whole a moment before the scanner's Enter. Asked for then, its product is there when Enter comes, and
  * the line is drawn together with the emptied field instead of one frame of the screen later.
  */
+import type { ProductRow } from '../../../../records/product.ts';
 import { hasCheckDigit, isWholeBarcode } from '../../lib/barcode.ts';
 import { SCANNER_MS } from '../../lib/keys.ts';
 import { keyRun } from '../pos-keys/index.ts';
@@ -21,6 +22,11 @@ export function lookAhead(): void {
   ahead = { barcode, at: performance.now(), answer: askHost(barcode) };
   // Whoever takes the answer deals with its failure.
   ahead.answer.catch(() => undefined);
+}
+
+/** The host sends the product along with a code that came by the cable. */
+export function takeAhead(barcode: string, product: ProductRow | null): void {
+  ahead = { barcode, at: performance.now(), answer: Promise.resolve({ success: true, product }) };
 }
 
 export function askLocally(barcode: string): ReturnType<typeof askHost> {

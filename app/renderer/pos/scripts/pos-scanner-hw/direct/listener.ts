@@ -4,6 +4,7 @@ import { pause } from '../../../../lib/pause.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { posDeliverScannedCode } from '../../pos-keys/index.ts';
+import { takeAhead } from '../../pos-search/index.ts';
 import { pushReport } from '../check/history.ts';
 import { scanner, WINDOW } from '../state.ts';
 import { showPortState } from './block.ts';
@@ -39,6 +40,7 @@ export async function reportDeadPort(): Promise<void> {
 function takeCode(scan: Partial<ScannerCode> | undefined): void {
   if (!scan?.code) return;
   if (!isOpen(WINDOW)) {
+    if (scan.product !== undefined) takeAhead(scan.code, scan.product);
     posDeliverScannedCode(scan.code, 'serial');
     return;
   }
