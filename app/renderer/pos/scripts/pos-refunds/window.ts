@@ -21,10 +21,12 @@ defineWindow('refundModal', {
   get number() {
     return keypadNumber();
   },
-  // Unseen in the receipt behind it, the goods that came back would be the next customer's.
-  scan: 'ignored',
-  serial: 'ignored',
+  scan: dropCode,
+  serial: dropCode,
 });
+
+/** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
+function dropCode(): void {}
 
 /** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
 export function refundStays(): boolean {
