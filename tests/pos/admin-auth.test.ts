@@ -50,6 +50,13 @@ test('a PIN that is typed after a touch on the keys stays in its window', async 
   expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
 });
 
+test('a barcode is one try, however slow the scanner', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
+  await ask(till);
+  await till.scan('4870004110250', 60);
+  expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(1);
+});
+
 test('three wrong PINs block for half a minute', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
   await ask(till);

@@ -5,7 +5,7 @@
 
 import type { AdminAuth } from '../../../../records/people.ts';
 import { find, setText } from '../../lib/dom.ts';
-import { isCharacter, numberKey } from '../../lib/keys.ts';
+import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
@@ -91,7 +91,7 @@ function pinKey(event: KeyboardEvent): boolean {
   const key = numberKey(event);
   if (key === 'Backspace') adminAuthNumpad('back');
   else if (!isCharacter(event)) return false;
-  else if (keyRun().fastKeys === 1 || !scanTried) {
+  else if (keyRun(HAND_MS).text.length === 1 || !scanTried) {
     scanTried = false;
     if (/\d/.test(key)) adminAuthNumpad(key);
   }

@@ -8,7 +8,7 @@ import { searchField } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, SCANNER_MS } from '../../lib/keys.ts';
 import { withoutSeparators } from '../../lib/mark-code.ts';
 import { openWindows } from '../../lib/windows.ts';
-import { endRun, keyRun } from './run.ts';
+import { endRun, isTyping, keyRun } from './run.ts';
 import { _collectScan, _deliverScannedValue } from './scanner.ts';
 
 /** The latest character went into the search, and what is collected follows it there. */
@@ -63,16 +63,14 @@ export function endKeyRun(): void {
 
 /** A code that is being typed has no line yet. */
 export function isCodeUnderWay(): boolean {
-  const isTyped = isInField && performance.now() - keyRun().lastAt < HAND_MS;
-  return isTyped || _scannerBuffer !== '';
+  return (isInField && isTyping()) || _scannerBuffer !== '';
 }
 
 /** For codes that did not come from the keyboard. One that is being typed meanwhile goes on after them. */
 export function posDeliverScannedCode(code: unknown, source = 'external'): void {
   const value = String(code ?? '').trim();
   if (!value) return;
-  const { text } = keyRun();
-  if (text && isInField && isCodeUnderWay()) moveToTrap(text);
+  if (isInField && isTyping()) moveToTrap(keyRun().text);
   _deliverScannedValue(value, true, source);
 }
 

@@ -50,6 +50,12 @@ export function endRun(mayGoOn = false): void {
   else keys = [];
 }
 
+/** Whether a scanner may be in the middle of a code. */
+export function isTyping(): boolean {
+  const last = keys.at(-1);
+  return last !== undefined && !ended && performance.now() - last.at < HAND_MS;
+}
+
 /** The characters since the last pause longer than this, the key that is being handled included. */
 export function keyRun(pauseMs = PAUSE_MS): KeyRun {
   const start = keys.findLastIndex(({ at }, index) => index === 0 || at - keys[index - 1]!.at > pauseMs);

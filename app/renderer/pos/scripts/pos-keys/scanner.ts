@@ -64,7 +64,10 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
     return;
   }
   const code = inDigits(value);
-  const whole = triggerEnter ? codeAtEnd(keyRunFrom(0).byPlace, code) : code;
+  // After a pause the beginning was taken for a typed text.
+  const typed = keyRunFrom(0);
+  const mayBeCut = triggerEnter && typed.text.length > value.length;
+  const whole = mayBeCut ? codeAtEnd(typed.byPlace, code) : code;
   const end = triggerEnter ? 'enter' : 'timeout';
   _deliverScannedValue(whole, triggerEnter, `keyboard+${wasDeaf ? 'nofocus' : end}`, isForGoods);
 }
