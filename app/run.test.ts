@@ -148,13 +148,15 @@ test('without its server a till knows from the start that it is offline', async 
   await shop.plugIn();
 });
 
-test('a repaired database is reported once, when the server is there', async () => {
+test('a repaired database is reported once, when a page is there that passes it on', async () => {
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
   await start();
   const reports = () =>
     till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.db.corrupt_recovered');
+  await pass(30_000);
   expect(reports()).toEqual([]);
-  await pass(10_000);
+  till.seen.url = `${shop.url}/pos`;
+  await pass(20_000);
   await soon(() => expect(reports()).toHaveLength(1));
   expect(reports()[0].details).toMatchObject({ file: expect.stringContaining('till') });
   await pass(30_000);
