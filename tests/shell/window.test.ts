@@ -338,6 +338,8 @@ test('F11 belongs to the till, and a minimised full-screen window comes back in 
   await waitFor(() => expect(window.isFullScreen()).toBe(true));
   await inPage(`dispatchEvent(new KeyboardEvent('keydown', { key: 'F11', cancelable: true }))`);
   await waitFor(() => expect(events).toContainEqual(['full-screen-key']));
+  window.focus();
+  await waitFor(() => expect(window.isFocused()).toBe(true));
   events.length = 0;
   await window.minimize();
   expect(window.isMinimized()).toBe(true);
