@@ -34,7 +34,7 @@ test('the offline page gets from the host what a server would have filled in', a
     'Касса 1',
   ]);
   expect(await till.text('receiptNumber')).toMatch(/^OFF-\d{6}$/);
-  expect(await till.text('appVersion')).toBe('v3.1.4');
+  expect([await till.text('appVersion'), await till.text('statusLabel')]).toEqual(['v3.1.4', 'оффлайн']);
   expect(await till.run(`storeSettings.pos_liter_quick_qty + storeSettings.pos_rounding_mode`)).toBe(
     '0.5none',
   );
