@@ -52,9 +52,13 @@ export function createWeather(till: TerminalTill) {
     }
   }
 
+  const restarting = new Set<Bank>();
   async function restart(bank: Bank): Promise<void> {
+    if (restarting.has(bank)) return;
     count('terminal restarted');
+    restarting.add(bank);
     await till[bank].restart();
+    restarting.delete(bank);
   }
 
   function spoil(bank: Bank, path: string, fault: LineFault): void {
