@@ -202,6 +202,24 @@ test('a bad sector in the log costs one sale at most, and is reported', () => {
   expect(afterCut(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
 });
 
+test('a start that breaks off while it saves them has written over none', () => {
+  const { main, log, commits } = cutOff();
+  const bad = Buffer.from(log).fill(0xa5, commits[1]!, commits[1]! + 512);
+  for (const [file, atLeast] of [[main, 99] as const, [Buffer.alloc(0), 39] as const]) {
+    const { exec } = DatabaseSync.prototype;
+    vi.spyOn(DatabaseSync.prototype, 'exec').mockImplementation(function (this: DatabaseSync, sql) {
+      if (sql === 'COMMIT') throw Object.assign(new Error('database or disk is full'), { errcode: 13 });
+      exec.call(this, sql);
+    });
+    const folder = testFolder();
+    writeFileSync(databaseFile(folder, ''), file);
+    writeFileSync(`${databaseFile(folder, '')}-wal`, bad);
+    expect(() => closeStore(openStore(databaseFile(folder, '')))).toThrow('full');
+    vi.restoreAllMocks();
+    expect(operations.getUnsyncedCount(testStore(folder))).toBeGreaterThanOrEqual(atLeast);
+  }
+});
+
 test('a torn end of the log, and older frames behind it, are no damage', () => {
   const { main, log, commits } = cutOff();
   const [start, end] = [commits.at(-2)! + FRAME, commits.at(-1)! + FRAME];

@@ -1,11 +1,10 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { errorText } from '../records/result.ts';
-import { looseRows } from './loose-rows.ts';
 import { isDamage, isFull, salvage, salvageLoose, skipNumbers } from './salvage.ts';
 import { CATALOGUE_MARKS, migrate } from './schema.ts';
-import { keepUnseen, unseenMoney } from './unseen.ts';
+import { hidesMoney } from './unseen.ts';
 
 /** What only this till knows. Of everything else the server has the original. */
 const MONEY_TABLES = ['sales', 'outbox', 'held_receipts'];
@@ -14,19 +13,14 @@ const OTHER_TABLES = ['settings', 'lists', 'bundle_parts', 'products_a', 'produc
 /** Opens or creates the file. A damaged one is set aside, and what can be read of it goes into a new one. */
 export function openSound(file: string): DatabaseSync {
   finishRecovery(file);
-  const unseen = unseenMoney(file);
-  const sql = openRepaired(file);
-  if (unseen.length > 0) keepUnseen(sql, unseen, file);
-  return sql;
-}
-
-function openRepaired(file: string): DatabaseSync {
   let sql: DatabaseSync | undefined;
-  let damage: string;
+  let damage = 'write-ahead log';
   try {
-    sql = connect(file);
-    damage = String(sql.prepare('PRAGMA integrity_check(1)').get()?.integrity_check);
-    if (damage === 'ok') return sql;
+    if (!hidesMoney(file)) {
+      sql = connect(file);
+      damage = String(sql.prepare('PRAGMA integrity_check(1)').get()?.integrity_check);
+      if (damage === 'ok') return sql;
+    }
   } catch (error) {
     if (!isDamage(error)) {
       sql?.close();
@@ -102,6 +96,8 @@ function carryOver(file: string, to: DatabaseSync): Record<string, unknown> {
 
   const copy = (table: string) =>
     step(table, () => {
+      // Of an empty file SQLite deletes the log, where all may still lie.
+      if (statSync(file).size === 0) return;
       const from = new DatabaseSync(file, { readOnly: true, defensive: false });
       try {
         // Only like this does SQLite read a file that is shorter than its header says.
@@ -113,7 +109,7 @@ function carryOver(file: string, to: DatabaseSync): Record<string, unknown> {
     });
 
   MONEY_TABLES.forEach(copy);
-  step('loose_rows', () => salvageLoose(looseRows(file), to));
+  step('loose_rows', () => salvageLoose(file, to));
   OTHER_TABLES.forEach(copy);
   const counts = [...MONEY_TABLES, ...OTHER_TABLES].map((table) => [
     table,

@@ -1,5 +1,5 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
-import type { LooseRow } from './loose-rows.ts';
+import { type LooseRow, looseRows } from './loose-rows.ts';
 import { readJson, readRecord } from './record.ts';
 
 const SQLITE_CORRUPT = 11;
@@ -66,24 +66,22 @@ const TABLE_OF = new Map<unknown, 'sales' | 'outbox'>([
   ['debt_payment', 'outbox'],
 ]);
 
-export const isMoney = ({ values }: LooseRow) => TABLE_OF.has(values[1]);
+export const tableOf = ({ values }: LooseRow) => TABLE_OF.get(values[1]);
 
 /**
  * Adds the sales, refunds and repayments that SQLite no longer finds its way to. One that was in truth sent and
  * cleaned up does no harm: the server knows it, and books it once.
  */
-export function salvageLoose(rows: Iterable<LooseRow>, to: DatabaseSync): number {
-  let added = 0;
+export function salvageLoose(file: string, to: DatabaseSync): void {
   const open = (table: string) => ({ columns: columnsOf(to, table), keep: keeper(to, table) });
   const tables = { sales: open('sales'), outbox: open('outbox') };
-  for (const { rowid, values } of rows) {
-    const table = TABLE_OF.get(values[1]);
+  for (const loose of looseRows(file)) {
+    const table = tableOf(loose);
     if (!table) continue;
     const { columns, keep } = tables[table];
-    const row = Object.fromEntries(columns.map((name, at) => [name, values[at] ?? null]));
-    if (keep({ ...row, id: rowid })) added++;
+    const row = Object.fromEntries(columns.map((name, at) => [name, loose.values[at] ?? null]));
+    keep({ ...row, id: loose.rowid });
   }
-  return added;
 }
 
 /** Puts a row into the new table; false for one that is spoilt, or that the table refuses or has already. */
