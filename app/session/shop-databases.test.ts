@@ -45,11 +45,21 @@ test('a server that knows the token has only moved; another one at its old addre
     at('http://10.0.0.9', 'first'),
     // A token that was renewed.
     at('http://10.0.0.9', 'fourth'),
+    // Another shop's address by now.
+    at('http://10.0.0.9', 'second'),
   ].map((shop) => {
     config = { ...config, ...databaseFor(config, shop), ...shop };
     return config.database_name;
   });
   const [second, third] = ['corner@10.0.0.2', expect.stringMatching(/^corner#/)];
-  expect(names).toEqual(['corner', second, second, third, 'corner', 'corner']);
+  expect(names).toEqual(['corner', second, second, third, 'corner', 'corner', second]);
   expect(JSON.stringify(config.shop_databases)).not.toMatch(/first|second|third|fourth/);
+});
+
+test('a server that has moved keeps its database whatever its code holds', () => {
+  const shop = (server_url: string, token: string) => ({ server_url, shop_code: 'lavka@mail', token });
+  let config = { ...defaultConfig, ...shop('http://10.0.0.2', 'first') };
+  for (const next of [shop('http://10.0.0.3', 'second'), shop('http://10.0.0.4', 'second')])
+    config = { ...config, ...databaseFor(config, next), ...next };
+  expect(config.database_name).toBe('lavka@mail@10.0.0.3');
 });

@@ -28,11 +28,14 @@ export function databaseFor(
   if (config.shop_code) known[keyOf(config)] = databaseOf(config);
   if (config.token) known[markOf(config)] = databaseOf(config);
   const [address, mark] = [keyOf(next), markOf(next)];
-  const moved = known[address] === undefined && known[mark];
-  // What answers at its old address from now on is another server.
-  if (moved) for (const key in known) if (key.includes('@') && known[key] === moved) delete known[key];
+  const code = next.shop_code.toLowerCase();
+  const own = known[mark];
+  if (own && known[address] !== own) {
+    // What answers at its old address from now on is another server.
+    for (const key in known) if (key.startsWith(`${code}@`) && known[key] === own) delete known[key];
+  }
   const taken = Object.values(known);
-  const free = [next.shop_code.toLowerCase(), address].find((name) => !taken.includes(name));
-  const name = known[address] ?? known[mark] ?? free ?? mark;
+  const free = [code, address].find((name) => !taken.includes(name));
+  const name = own ?? known[address] ?? free ?? mark;
   return { database_name: name, shop_databases: { ...known, [address]: name, [mark]: name } };
 }
