@@ -63,17 +63,25 @@ export function unsentEffects(db: Store, list: Effect['list']): Map<number, numb
 }
 
 /**
- * Customers with a sale on debt or a repayment that is not answered for. The server may have booked it all the same,
- * so nobody knows whether the debt in its list counts it.
+ * Sales on debt and repayments that are not answered for, summed by customer. The server may have booked them all the
+ * same, so nobody knows whether the debt in its list counts them.
  */
-export function customersInDoubt(db: Store): Set<number | null | undefined> {
+export function debtsInDoubt(db: Store): Map<number, { sold: number; repaid: number }> {
+  const doubts = new Map<number, { sold: number; repaid: number }>();
+  const add = (id: number | null | undefined, sold = 0, repaid = 0) => {
+    if (!id || !(sold || repaid)) return;
+    const before = doubts.get(id) ?? { sold: 0, repaid: 0 };
+    doubts.set(id, { sold: before.sold + sold, repaid: before.repaid + repaid });
+  };
   const sql = 'SELECT record FROM sales WHERE synced = 0 AND reject_reason IS NULL';
-  const sales = readable<OfflineSale>(all(db, sql)).map(({ record }) => record);
-  const payments = waiting<UnsyncedDebtPayment>(db, 'debt_payment').filter(({ refused }) => !refused);
-  const underWay = getSetting<{ sale?: { customer?: { id?: number } } }>(db, 'sale_under_way');
-  return new Set([
-    ...sales.filter(({ debt_amount }) => debt_amount).map(({ customer_id }) => customer_id),
-    ...payments.map(({ customer_id }) => customer_id),
-    ...(underWay?.sale?.customer ? [underWay.sale.customer.id] : []),
-  ]);
+  for (const { record } of readable<OfflineSale>(all(db, sql)))
+    add(record.customer_id, Number(record.debt_amount) || 0);
+  for (const payment of waiting<UnsyncedDebtPayment>(db, 'debt_payment'))
+    if (!payment.refused) add(payment.customer_id, 0, payment.amount);
+  const underWay = getSetting<{ sale?: { customer?: { id?: number }; total?: number } }>(
+    db,
+    'sale_under_way',
+  );
+  add(underWay?.sale?.customer?.id, underWay?.sale?.total);
+  return doubts;
 }

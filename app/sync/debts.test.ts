@@ -73,7 +73,7 @@ test.each([
 
 const here = { ...sale, operation_id: 'OP-1', server_sale_id: undefined, payment_method: 'debt' } as never;
 const saveHere = async () => till.handlers['save-offline-sale']!(here);
-const underWay = { sale: { operation_id: 'OP-1', customer: { id: 5, name: 'Ерлан' } } };
+const underWay = { sale: { operation_id: 'OP-1', total: 9000, customer: { id: 5, name: 'Ерлан' } } };
 
 test.each<[string, number, (() => unknown)[]]>([
   ['a sale on debt', 10_000, [saveHere, () => {}]],
@@ -95,6 +95,21 @@ test.each<[string, number, (() => unknown)[]]>([
   till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 50 }] };
   await till.handlers['sync-customers']!();
   expect(await debt()).toBe(50);
+});
+
+test('a sale that never gets an answer hides no more than itself', async () => {
+  till.answers['sync-sales'] = 'cut';
+  await saveHere();
+  for (const [listed, known] of [
+    [1000, 10_000],
+    // Bought elsewhere, then repaid.
+    [15_000, 15_000],
+    [0, 9000],
+  ] as const) {
+    till.answers.customers = { success: true, customers: [{ ...customer, current_debt: listed }] };
+    await till.handlers['sync-customers']!();
+    expect(await debt()).toBe(known);
+  }
 });
 
 async function keepUnderWay(): Promise<void> {

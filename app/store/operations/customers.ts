@@ -1,6 +1,6 @@
 import type { Customer } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { customersInDoubt, unsentEffects } from '../balances.ts';
+import { debtsInDoubt, unsentEffects } from '../balances.ts';
 import { countList, findInList, readList, replaceList, searchList } from '../lists.ts';
 import { asText, sift, type Unusable, unusable } from '../odd-rows.ts';
 import { change, type Store } from '../store.ts';
@@ -12,20 +12,23 @@ export function syncCustomers(
   sent: Customer[],
 ): IpcResult & Unusable & { count: number; alignFailed?: true } {
   const { rows: customers, odd } = sift(sent);
-  const inDoubt = customersInDoubt(db);
+  const inDoubt = debtsInDoubt(db);
   change(db, () => {
     const unsent = unsentEffects(db, 'customer');
-    // The till has counted it once.
-    const ownDebt = ({ id }: Customer) =>
-      inDoubt.has(id) ? getCustomerById(db, id)?.current_debt : undefined;
+    const debtOf = ({ id, current_debt }: Customer) => {
+      const debt = (Number(current_debt) || 0) + (unsent.get(id) ?? 0);
+      const doubt = inDoubt.get(id);
+      const own = doubt && getCustomerById(db, id)?.current_debt;
+      // The till has counted each once, but what is sold and repaid elsewhere it learns from the list alone.
+      return own === undefined ? debt : Math.min(Math.max(own, debt - doubt!.sold), debt + doubt!.repaid);
+    };
     const entries = customers.map((customer) => ({
       id: customer.id,
       words: fold(`${customer.name} ${customer.phone ?? ''}`),
       record: {
         ...customer,
         phone: asText(customer.phone),
-        current_debt:
-          ownDebt(customer) ?? (Number(customer.current_debt) || 0) + (unsent.get(customer.id) ?? 0),
+        current_debt: debtOf(customer),
         debt_limit: customer.debt_limit ?? null,
         debt_blocked: customer.debt_blocked ? 1 : 0,
       },
