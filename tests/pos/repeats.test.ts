@@ -24,6 +24,8 @@ interface Case {
   request: string;
   /** How a server that knows no repeats refuses the second one; the page must see through that. */
   mayRefuse?: true;
+  /** The server may fail over the second one: its token then tells what became of the first. */
+  mayFail?: true;
   /** SQL for what the shop has then, and what that is. */
   atShop: [string, unknown];
   /** The beginnings of all that it says. */
@@ -109,6 +111,7 @@ const cases: Record<string, Case> = {
     before: typeOrder,
     press: 'submitDeliveryOrder()',
     request: `${DELIVERY}/create`,
+    mayFail: true,
     atShop: [count('delivery_orders'), 1],
     says: ['Заказ Д-0001 создан'],
   },
@@ -294,6 +297,7 @@ const cases: Record<string, Case> = {
     before: typeRepayment,
     press: `[...debtPaymentModal.querySelectorAll('button')].find((key) => /ПОГАСИТЬ/.test(key.textContent)).click()`,
     request: '/api/customers/1/debt-payment',
+    mayFail: true,
     atShop: ['SELECT current_debt FROM customers WHERE id = 1', 3850],
     says: ['Долг погашен: 500 ₸'],
   },
@@ -305,6 +309,7 @@ const cases: Record<string, Case> = {
     },
     press: 'submitDebtCancel()',
     request: '/api/customers/debt-payments/1/cancel',
+    mayFail: true,
     atShop: ['SELECT current_debt FROM customers WHERE id = 1', 4350],
     says: ['Погашение отменено'],
   },
@@ -382,16 +387,17 @@ const cases: Record<string, Case> = {
 
 const OWN_WORDS = { status: 400, body: { success: false, error: 'Это уже сделано' } };
 const rows = Object.entries(cases).flatMap(([name, one]) => [
-  { ...one, name, isRefused: false },
-  ...(one.mayRefuse ? [{ ...one, name: `${name}, and the repeat refused`, isRefused: true }] : []),
+  { ...one, name, refusal: null },
+  ...(one.mayRefuse ? [{ ...one, name: `${name}, and the repeat refused`, refusal: OWN_WORDS }] : []),
+  ...(one.mayFail ? [{ ...one, name: `${name}, and the repeat fails`, refusal: {} }] : []),
 ]);
 
-test.each(rows)('$name', async ({ options, before, press, request, isRefused, atShop, says, onPage }) => {
+test.each(rows)('$name', async ({ options, before, press, request, refusal, atShop, says, onPage }) => {
   const till = await open({ desktop: false, ...options });
   await before?.(till);
   const [path = '', method = 'POST'] = request.split(' ').reverse();
   till.shop.misbehave({ path, fault: 'lost-answer', times: 1 });
-  if (isRefused) till.shop.misbehave({ path, fault: 'refuse', times: 1, ...OWN_WORDS });
+  if (refusal) till.shop.misbehave({ path, fault: 'refuse', times: 1, ...refusal });
   // Only a connection that was used a moment ago is tried again.
   await till.run(`fetch('/api/health').then((answer) => answer.text())`);
   const [asked, heard] = [till.sent(path, method), (await till.said()).length];

@@ -54,7 +54,10 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     const isRepeat = waiting(note.id) !== undefined;
     write(note.id, note);
     running.add(note.id);
-    const reply = await askServer<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
+    const ask = () => askServer<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
+    let reply = await ask();
+    // The browser may have sent it twice by itself: a server that failed over the second one may have booked the first.
+    if (!isRepeat && outcomeOf(reply, false) === 'refused' && reply.status >= 500) reply = await ask();
     running.delete(note.id);
     const outcome = outcomeOf(reply, isRepeat);
     if (reply.status >= 500) write(note.id, { ...note, errors: (note.errors ?? 0) + 1 });
