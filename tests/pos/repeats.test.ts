@@ -266,6 +266,7 @@ const cases: Record<string, Case> = {
     before: (till) => addLine(till),
     press: 'openPaymentModal(); completeSale()',
     request: '/api/pos/sale',
+    mayFail: true,
     atShop: [count('sales'), 1],
     says: ['Чек №10001 оформлен'],
   },

@@ -32,6 +32,15 @@ export async function askServer<Fields = object>(
   }
 }
 
+/**
+ * For money under an id by which the server knows a repeat. The browser may have sent it twice by itself: a server that
+ * has failed over the second one may have booked the first, so the failure is no answer before it is given again.
+ */
+export async function askMoney<Fields>(path: string, question: Question): Promise<Reply<Fields>> {
+  const reply = await askServer<Fields>(path, question);
+  return reply.status >= 500 && !reply.failure ? askServer<Fields>(path, question) : reply;
+}
+
 function replyOf<Fields>({ ok, status, redirected, url }: Response, text: string): Reply<Fields> {
   const signedOut = status === 401 || (redirected && new URL(url).pathname.endsWith('/login'));
   const answer = parse(text);

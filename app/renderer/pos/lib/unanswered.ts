@@ -4,7 +4,7 @@
  */
 import type { Loose } from '../../../records/result.ts';
 import { keptNotes } from './kept-notes.ts';
-import { askServer, type Reply } from './server.ts';
+import { askMoney, type Reply } from './server.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
@@ -54,10 +54,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     const isRepeat = waiting(note.id) !== undefined;
     write(note.id, note);
     running.add(note.id);
-    const ask = () => askServer<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
-    let reply = await ask();
-    // The browser may have sent it twice by itself: a server that failed over the second one may have booked the first.
-    if (!isRepeat && outcomeOf(reply, false) === 'refused' && reply.status >= 500) reply = await ask();
+    const reply = await askMoney<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
     running.delete(note.id);
     const outcome = outcomeOf(reply, isRepeat);
     if (reply.status >= 500) write(note.id, { ...note, errors: (note.errors ?? 0) + 1 });

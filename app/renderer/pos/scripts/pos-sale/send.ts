@@ -1,5 +1,5 @@
 import { isDesktop } from '../../lib/context.ts';
-import { askServer } from '../../lib/server.ts';
+import { askMoney } from '../../lib/server.ts';
 import type { SaleAnswer, SalePayload } from './records.ts';
 import { saleAnswered, saleSent } from './waits.ts';
 
@@ -12,7 +12,7 @@ export async function postSale(
   timeoutMs: number,
 ): Promise<{ status: number; answer: SaleAnswer }> {
   saleSent();
-  const { status, answer, failure } = await askServer<SaleAnswer>('/api/pos/sale', {
+  const { status, answer, failure } = await askMoney<SaleAnswer>('/api/pos/sale', {
     body: payload,
     timeoutMs,
     noted: false,
