@@ -1,6 +1,7 @@
-/** The second half of a double touch, by a finger: no window takes it that the first half has opened. */
+/** Quick touches by a finger: no window takes the second half of one that has opened it, and none is lost that is meant. */
 import type { CDPSession } from 'playwright-core';
 import { beforeAll, describe, expect, test } from 'vitest';
+import { product } from './goods.ts';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 import { windowCases } from './window-cases.ts';
@@ -78,5 +79,44 @@ describe.each([
     await till.pass(1000);
     await till.page.mouse.click(key.x, key.y);
     expect(await till.run('hits')).toHaveLength(1);
+  });
+});
+
+describe('a quick cashier', () => {
+  beforeAll(async () => {
+    const server = { '/api/pos/products-by-ids': { body: { products: [product(1)] } } };
+    till = await tills.open('browser', { server });
+    finger = await till.page.context().newCDPSession(till.page);
+  });
+
+  const middleOf = (selector: string) =>
+    till.run<{ x: number; y: number }>(`(() => {
+      const { x, y, width, height } = document.querySelector('${selector}').getBoundingClientRect();
+      return { x: x + width / 2, y: y + height / 2 };
+    })()`);
+
+  test('takes one after the other back with a key that is drawn anew at each touch', async () => {
+    await till.run(`openBundleChoiceModal({ bundle_choices: [{ choice_count: 9, allow_duplicates: true,
+      allowed_product_ids: [1] }] }, () => {})`);
+    await till.page.locator('.bundle .tile').waitFor();
+    const tile = await middleOf('.bundle .tile');
+    for (let touches = 0; touches < 5; touches++) await touch(tile);
+    const minus = await middleOf('.bundle-count');
+    const left = () => till.page.locator('.bundle-count').allTextContents();
+    for (let touches = 0; touches < 3; touches++) await touch(minus);
+    expect(await left()).toEqual(['×2']);
+    // The last of these finds no key, and must not hit the tile behind it.
+    for (let touches = 0; touches < 3; touches++) await touch(minus);
+    expect(await left()).toEqual([]);
+  });
+
+  test('finds the next key where the last one was, though the system counts a double click', async () => {
+    await till.run(`${clean.replace('; hits.length = 0', '')}; quickProductsModal.classList.add('show')`);
+    const corner = await middleOf('#quickApplyBtn');
+    await till.press('Shift');
+    await touch(corner);
+    await till.pass(400);
+    await touch(corner);
+    expect(await till.openWindows()).toEqual(['paymentModal']);
   });
 });

@@ -249,8 +249,9 @@ export async function touchAgain(key: Locator): Promise<void> {
   const { x, y, width, height } = (await key.boundingBox())!;
   const { mouse } = key.page();
   // The first half, which has closed nothing.
-  await key.page().dispatchEvent('html', 'mousedown');
-  await mouse.move(x + width / 2, y + height / 2);
+  const place = { clientX: x + width / 2, clientY: y + height / 2 };
+  await key.page().dispatchEvent('html', 'mousedown', place);
+  await mouse.move(place.clientX, place.clientY);
   await mouse.down({ clickCount: 2 });
   await mouse.up({ clickCount: 2 });
 }

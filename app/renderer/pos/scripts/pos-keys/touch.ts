@@ -4,7 +4,10 @@ import { take } from '../../lib/keys.ts';
 import { endKeyRun } from './gather.ts';
 import { dismiss, rulesOf } from './registry.ts';
 
-/** A finger does not hit the same spot twice, so the system may count two single clicks. */
+/**
+ * Not the system's own count: that joins touches up to 700 ms apart, and three of them, so a quick cashier who knows
+ * where the next key will be would press it in vain. And a finger does not hit the same spot twice.
+ */
 const SECOND_TOUCH_MS = 350;
 const SECOND_TOUCH_PX = 24;
 
@@ -48,15 +51,18 @@ function pressed(press: MouseEvent): void {
 
 function hasChanged(before: Element[], now: Element[]): boolean {
   const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
-  return now.some(isNew) || !before.every(isVisible);
+  // Each touch on a tile draws its minus anew.
+  const isSameKey = (layer: Element) =>
+    now.some((own) => own.closest('button') && own.className === layer.className);
+  return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameKey(layer));
 }
 
 function follows(press: MouseEvent, earlier: Press): boolean {
   const isNear = Math.hypot(press.x - earlier.x, press.y - earlier.y) <= SECOND_TOUCH_PX;
-  return press.detail > 1 || (isNear && press.timeStamp - earlier.at < SECOND_TOUCH_MS);
+  return isNear && press.timeStamp - earlier.at < SECOND_TOUCH_MS;
 }
 
-/** Whatever floats over the page: windows, lists, the on-screen keyboard. */
+/** Whatever floats over the page: windows, lists, the on-screen keyboard, a tile's minus. */
 function layersUnder(target: EventTarget | null): Element[] {
   if (!(target instanceof Element)) return [];
   const floats = ['fixed', 'absolute'].includes(getComputedStyle(target).position);
