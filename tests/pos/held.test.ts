@@ -165,8 +165,8 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
   });
   await till.pass(10);
   await addLine(till);
-  // "Отложить и выйти", as far as the door.
-  await till.run(`askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
+  // "Отложить и выйти", as far as the door, while the first press still waits.
+  await till.run(`void holdCurrentReceipt(); askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
     void (window.leaving = exitConfirmHold())`);
   await till.pass(1000);
   expect(await till.said()).toEqual(['Чек откладывается — дождитесь ответа']);

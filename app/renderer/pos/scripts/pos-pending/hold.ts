@@ -19,11 +19,18 @@ const ANSWER_MS = 5000;
 const HOLD_LOCK_MS = 30_000;
 
 let holding: Attempt | 'starting' | null = null;
+let latest = Promise.resolve();
 
 export const isHolding = () => holding === 'starting' || (holding !== null && !holding.isOver);
 
-export async function holdCurrentReceipt(): Promise<void> {
-  if (isHolding() || saleUnderWay() || refusedForUnrecordedCharge() || refusedForUnansweredSale()) return;
+/** Who presses "Отложить и выйти" while it is under way waits for the same end. */
+export function holdCurrentReceipt(): Promise<void> {
+  if (!isHolding()) latest = startHold();
+  return latest;
+}
+
+async function startHold(): Promise<void> {
+  if (saleUnderWay() || refusedForUnrecordedCharge() || refusedForUnansweredSale()) return;
   // What was scanned a moment ago, goods or a card, is still this customer's.
   const scans = scansUnderWay();
   if (scans) {
