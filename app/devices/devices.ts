@@ -16,7 +16,7 @@ export function createDevices(
   host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>,
   ports: Ports = systemPorts,
 ): Devices {
-  const display = addDisplay(host, ports);
+  const display = addDisplay(host, ports, () => scanner.takeFreedPort());
   const scanner = addScanner(host, ports);
 
   async function openDisplay(): Promise<void> {

@@ -23,7 +23,12 @@ function withAdvice(answer: DisplayAnswer, port: string): DisplayAnswer {
   return { ...answer, error };
 }
 
-export function addDisplay({ config, handle }: Pick<Host, 'config' | 'handle'>, ports: Ports) {
+/** `changed` is told when the port that another device may have waited for is free. */
+export function addDisplay(
+  { config, handle }: Pick<Host, 'config' | 'handle'>,
+  ports: Ports,
+  changed: () => Promise<void>,
+) {
   const driver = createDisplayDriver(ports);
   const saved = () => displayConfig(config.load());
   const applyCustomerDisplaySettings = () => driver.applySettings(saved());
@@ -54,6 +59,7 @@ export function addDisplay({ config, handle }: Pick<Host, 'config' | 'handle'>, 
       const refusal = settings.enabled ? await withoutDriver() : undefined;
       // Also when nothing was stored: a test may have left another port open than the disk names.
       const applied = refusal ?? withAdvice(await applyCustomerDisplaySettings(), settings.port);
+      await changed();
       return { ...settings, ...(unsaved ? { ok: false, error: unsaved } : applied) };
     },
     'customer-display:list-ports': async () => ({ ok: true, ports: await driver.listPorts() }),

@@ -104,8 +104,8 @@ describe.runIf(hasCables)('on a cable', () => {
     expect((await status()).is_open).toBe(settings === direct);
   });
 
-  test('where an earlier version has let the display have its port, the scanner says so', async () => {
-    const { status } = await plugged({
+  test('where an earlier version has let the display have its port, the scanner says so until it gets it back', async () => {
+    const { ask, status } = await plugged({
       ...direct,
       customer_display_enabled: true,
       customer_display_port: 'COM3',
@@ -114,6 +114,8 @@ describe.runIf(hasCables)('on a cable', () => {
       is_open: false,
       last_error: expect.stringMatching(/^COM3 занят дисплеем/),
     });
+    await ask['customer-display:save-config']({ port: 'COM2' });
+    expect(await status()).toMatchObject({ is_open: true, last_error: null });
   });
 
   test('a flood of codes arrives whole, once and in order', async () => {

@@ -58,5 +58,11 @@ export function addScanner(host: Pick<Host, 'config' | 'database' | 'handle' | '
     },
   });
 
-  return { applyScannerSettings, close: driver.close };
+  return {
+    applyScannerSettings,
+    async takeFreedPort(): Promise<void> {
+      if (conflict) await applyScannerSettings();
+    },
+    close: driver.close,
+  };
 }
