@@ -119,4 +119,23 @@ describe('a quick cashier', () => {
     await touch(corner);
     expect(await till.openWindows()).toEqual(['paymentModal']);
   });
+
+  test('types with two thumbs, one coming down before the other is up', async () => {
+    await till.run(`${clean.replace('; hits.length = 0', '')}; openPaymentModal()`);
+    const places = await Promise.all(
+      [1, 5, 9, 0].map((digit) => middleOf(`#paymentNumpad [data-key="${digit}"]`)),
+    );
+    const points = places.map((place, id) => ({ ...place, id }));
+    // A start names all that are down, an end the one that goes up.
+    const move = (type: 'touchStart' | 'touchEnd', ...fingers: number[]) =>
+      finger.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((at) => points[at]!) });
+    await move('touchStart', 0);
+    await move('touchStart', 0, 1);
+    await move('touchEnd', 0);
+    await move('touchStart', 1, 2);
+    await move('touchEnd', 1);
+    await move('touchEnd');
+    await touch(places[3]!);
+    expect(await till.value('receivedInput')).toBe('1590');
+  });
 });

@@ -1,4 +1,5 @@
 import { byId } from './elements.ts';
+import { feelBothFingers } from './two-fingers.ts';
 
 export interface NumberKeys {
   digit(digit: string): void;
@@ -8,6 +9,7 @@ export interface NumberKeys {
 
 /** Connects the keypad of `number-keys.html`. */
 export function listenToNumberKeys(keys: NumberKeys): void {
+  feelBothFingers();
   for (const button of byId('numberKeys').querySelectorAll('button')) {
     button.addEventListener('click', () => {
       // Otherwise Enter or the space bar would press the touched key once more.

@@ -2,6 +2,7 @@
  * Every key that is pressed on the page: scans, hotkeys and the keys of open windows. It loads first, since the
  * other scripts define their windows here, and so imports from none of them.
  */
+import { feelBothFingers } from '../../../lib/two-fingers.ts';
 import { watchGathered } from './gather.ts';
 import { watchTouches } from './touch.ts';
 
@@ -21,4 +22,5 @@ export {
 export { isSecondTouch } from './touch.ts';
 
 watchTouches();
+feelBothFingers();
 watchGathered();

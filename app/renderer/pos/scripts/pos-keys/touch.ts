@@ -5,7 +5,7 @@ import { endKeyRun } from './gather.ts';
 import { dismiss, rulesOf } from './registry.ts';
 
 /**
- * Not the system's own count: that joins touches up to 700 ms apart, and three of them, so a quick cashier who knows
+ * Not the system's own count: that joins three touches, half a second apart, so a quick cashier who knows
  * where the next key will be would press it in vain. And a finger does not hit the same spot twice.
  */
 const SECOND_TOUCH_MS = 350;
