@@ -120,10 +120,15 @@ export async function searchPorts(
   const first = await raceForData(ports, tried, DEFAULT_BAUD, waitMs || WAIT_MS, stop);
   const port = first.winner;
   if (!port) {
+    // Two devices that have changed places would each be looked for everywhere but where they are.
+    const taken = all.filter((path) => !tried.includes(path)).join(', ');
+    const swapped = taken
+      ? ` Порты других устройств не проверялись: ${taken}. Если кабели поменялись местами, выключите то устройство в его окне и повторите поиск.`
+      : '';
     const error =
       first.refusals.length === tried.length
         ? first.refusals[0]!
-        : 'За время ожидания ни в один порт ничего не пришло. Проверьте, что сканер переведён в режим COM-порта и вы сканировали штрихкод.';
+        : `За время ожидания ни в один порт ничего не пришло. Проверьте, что сканер переведён в режим COM-порта и вы сканировали штрихкод.${swapped}`;
     return { ok: false, tried, error };
   }
   if (first.isReadable) return { ok: true, port, baud: DEFAULT_BAUD, sample: first.sample, tried };

@@ -165,6 +165,10 @@ describe.runIf(hasCables)('on a cable', () => {
       customer_display_enabled: true,
     });
     onTestFinished(createDisplay(sockets).close);
+    // Where the two have changed places, only this tells the way out.
+    expect(await ask['scanner:find']({ waitMs: 30 })).toMatchObject({
+      error: expect.stringMatching(/других устройств не проверялись: COM2\. Если кабели поменялись местами/),
+    });
     scanner.plugInto('COM4');
     scanner.setSpeed(19200);
     const found = await scanUntil(ask['scanner:find']({}));
