@@ -214,12 +214,18 @@ test.each([
   async (desktop, fault) => {
     const till = await open({ desktop });
     await park(till, 3);
-    till.shop.misbehave({ path: '/api/pos/restore-receipt/*', fault });
+    const list = '/api/pos/pending-receipts';
+    for (const path of [list, '/api/pos/restore-receipt/*']) till.shop.misbehave({ path, fault });
+    const before = till.sent(list);
     await till.run(`void ${RESTORE}`);
+    await eventually(() => till.sent(list)).toBeGreaterThan(before);
+    await till.pass(3000);
     await eventually(() => till.sent('/api/pos/restore-receipt/1', 'POST')).toBe(1);
+    till.shop.behave(list);
     await till.press('F5');
     expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
-    await till.pass(8000);
+    // Eight seconds in all.
+    await till.pass(5000);
     await till.until('cart[0]?.quantity === 3', 0);
     await eventually(() => atShop(till)).toEqual(['restore']);
     expect(await till.run('[_restoredPendingNumber, pendingReceipts]')).toEqual(['ОТЛ-1', []]);

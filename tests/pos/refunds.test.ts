@@ -285,6 +285,19 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
   },
 );
 
+test('a sale that the next till refunds at the same moment is paid out there alone', async () => {
+  const till = await aboutToRefund({});
+  const other = createClient(till.shop, 2);
+  await other.signIn(2);
+  await other.post('/api/shift/open', { opening_cash: 1000 });
+  await till.page.route(`**${REFUND}`, async (route) => {
+    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
+    await route.continue();
+  });
+  await submit(till);
+  expect([await till.said(), await till.spied()]).toEqual([['По этому чеку уже оформлен возврат'], []]);
+});
+
 test('a double touch chooses one row, and takes off one', async () => {
   const lines = [1, 2, 3, 4, 5, 6].map((id): [number, number] => [id, 2]);
   const till = await openHistory(tills, { sold: [{ lines }] });

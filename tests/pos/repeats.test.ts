@@ -3,6 +3,7 @@
  * hears the second answer alone. Whatever a page changes at the shop is here: one press, one effect, and true words.
  */
 import { expect, test } from 'vitest';
+import { createClient } from '../../practice-shop/client.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { addLine, useStoreTills } from './store-till.ts';
 import { openTerminalTill } from './terminal-till.ts';
@@ -452,6 +453,29 @@ test('an order that another till has handed out gets no second slip', async () =
   await till.until('said.length');
   expect([await till.said(), await till.spied()]).toEqual([
     ['Статус заказа уже изменился — обновите список'],
+    [],
+  ]);
+});
+
+test('an order that another till is paid for at the same moment gives no receipt here, and the cashier hears why', async () => {
+  const till = await open({ desktop: false });
+  await order()(till);
+  const other = createClient(till.shop, 2);
+  await other.signIn(2);
+  await other.post('/api/shift/open', { opening_cash: 0 });
+  const path = `${DELIVERY}/1/deliver`;
+  await till.page.route(`**${path}`, async (route) => {
+    await other.post(path, { payment_method: 'cash', cash_amount: 960 });
+    till.shop.misbehave({ path, fault: 'refuse', ...OWN_WORDS });
+    await route.continue();
+  });
+  await till.run('openDeliveryPayment(1, 960); submitDeliveryPayment()');
+  await till.until('said.length > 1');
+  expect([await till.said(), await till.spied()]).toEqual([
+    [
+      'Заказ оплачен. Чек #10001',
+      expect.stringContaining('если заказ оплатили на другой кассе, верните деньги'),
+    ],
     [],
   ]);
 });

@@ -144,6 +144,17 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([booked(till), await left(till)]).toEqual([[480], []]);
   });
 
+  test.each<Omit<Misbehaviour, 'path'>>([{ fault: 'lost-answer' }, { fault: 'late', delay: 1500 }])(
+    'does not go unnoticed when it is emptied ($fault)',
+    async (how) => {
+      const till = await unanswered(how);
+      await takeOff(till);
+      await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 480 ₸')`, 200);
+      await till.pass(10_000);
+      expect((await till.said()).length).toBe(2);
+    },
+  );
+
   test('is found on the second page of the history, too', async () => {
     const till = await unanswered({ fault: 'lost-answer' });
     for (let others = 0; others < 100; others++) await sell(till.shop, till.cashier, {});

@@ -49,6 +49,7 @@ export async function askAboutSale({ id, total }: Refund): Promise<Answer<Refund
     timeoutMs: ASK_TIMEOUT_MS,
   });
   const { refund_data } = paper.answer;
+  if (isAnothers(refund_data?.register_name)) return { success: false, error: REFUNDED };
   return {
     success: true,
     refund_id: sale.refund_id,
@@ -57,4 +58,10 @@ export async function askAboutSale({ id, total }: Refund): Promise<Answer<Refund
     paid_out: paidOutInCash(sale),
     from_debt: amountOf(sale.refund_from_debt),
   };
+}
+
+/** The customer may have gone to the next till meanwhile, and got his money there. */
+function isAnothers(register?: string | null): boolean {
+  const own = typeof POS_REGISTER_NAME === 'string' && POS_REGISTER_NAME;
+  return Boolean(own && register) && own !== register;
 }

@@ -46,7 +46,7 @@ async function settle({ refund, at }: SentRefund): Promise<void> {
     forgetSent(refund);
     return showToast(`Возврат ${which} не записан — оформите его заново`, 'warning', NOTICE_MS);
   }
-  if (!answer.success || isAnothers(answer.refund_data?.register_name)) {
+  if (!answer.success) {
     endAttempt(refund);
     return showToast(`Возврат ${which} не записан: по этому чеку оформлен другой`, 'warning', NOTICE_MS);
   }
@@ -71,10 +71,4 @@ function whatIsLeft(
   return byHand > 0
     ? `верните ${tenge(byHand)} картой, если ещё не вернули`
     : `${tenge(total)} уже вернулось на карту, деньги не выдавайте`;
-}
-
-/** The customer may have gone to the next till meanwhile, and got his money there. */
-function isAnothers(register?: string | null): boolean {
-  const own = typeof POS_REGISTER_NAME === 'string' && POS_REGISTER_NAME;
-  return Boolean(own && register) && own !== register;
 }

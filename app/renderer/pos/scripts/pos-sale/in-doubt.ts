@@ -3,6 +3,7 @@
  * its operation id, and the shop would answer with the first sale: the customer would pay one sum and be booked another.
  * Paid again with other goods it gets a new id, and the shop would have both.
  */
+import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { isCutOff } from '../../lib/context.ts';
@@ -10,10 +11,11 @@ import { thousandths } from '../../lib/line.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import { rememberedCharge } from './charge-memory.ts';
-import { givenUpSale } from './kept.ts';
+import { givenUpSale, type KeptSale } from './kept.ts';
 import type { Sale } from './records.ts';
 
 const HISTORY_TIMEOUT_MS = 5000;
+const LOOK_EVERY_MS = 5000;
 const PAGE_SIZE = 100;
 const NOTICE_MS = 10_000;
 /** A server in trouble may book a sale long after it was sent. */
@@ -73,6 +75,20 @@ export async function isRecorded(earlier: Sale, sale: Sale): Promise<boolean | n
     `Повторите её с теми же товарами, а остальное пробейте отдельно — или подождите ${seconds} с`;
   showToast(text, 'warning', NOTICE_MS);
   return null;
+}
+
+/** Its receipt was emptied: rung up anew it is another sale, and without a customer its money is missing. */
+export async function tellIfRecorded({ sale, givenUpAt = 0 }: KeptSale): Promise<void> {
+  while (true) {
+    const isLate = Math.abs(Date.now() - givenUpAt) >= DOUBT_MS;
+    const isListed = await isInHistory(sale.operation_id);
+    if (isListed) {
+      const text = `Очищенный чек всё же записан на ${tenge(sale.total)} — если за него не заплатили, оформите возврат`;
+      return showToast(text, 'warning', NOTICE_MS);
+    }
+    if (isLate && isListed === false) return;
+    await pause(LOOK_EVERY_MS);
+  }
 }
 
 async function isInHistory(operationId: string): Promise<boolean | null> {

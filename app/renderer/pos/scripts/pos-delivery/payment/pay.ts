@@ -102,7 +102,10 @@ async function finish(order: DeliveryOrder): Promise<void> {
   showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
   settle(order.id);
   const sale = await findReceipt(order);
-  if (sale) print(sale, order.payment_method === 'cash');
+  if (sale === 'elsewhere') {
+    const text = `Чека #${order.receipt_number} нет в вашей смене — если заказ оплатили на другой кассе, верните деньги`;
+    showToast(text, 'warning', LONG_TOAST_MS);
+  } else if (sale) print(sale, order.payment_method === 'cash');
   else showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
 }
 

@@ -31,11 +31,13 @@ function takeOff<Fields>(
   { ask }: Shelf,
   { id }: Entry,
   path: string,
-  question: Question,
+  question: Question & { timeoutMs: number },
 ): Promise<Reply<Fields>> {
+  const pressed = performance.now();
   return changeOnce(
     () => hasLeftList(ask, id),
-    () => ask<Fields>(path, question),
+    // Of a silent shop the cashier waits no longer for the look before.
+    () => ask<Fields>(path, { ...question, timeoutMs: question.timeoutMs - (performance.now() - pressed) }),
   );
 }
 
