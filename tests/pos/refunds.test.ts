@@ -285,6 +285,15 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
   },
 );
 
+test('the page dies while the shop is asked about the sale: the next one says that nothing is recorded', async () => {
+  const till = await aboutToRefund({});
+  await till.run('window.fetch = () => new Promise(() => {}); 0');
+  await till.page.click('#refundSubmitBtn');
+  await till.page.reload();
+  await till.until(`said.includes('Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново')`, 1000);
+  expect(till.sent(REFUND, 'POST')).toBe(0);
+});
+
 test('a sale that the next till refunds at the same moment is paid out there alone', async () => {
   const till = await aboutToRefund({});
   const other = createClient(till.shop, 2);

@@ -14,9 +14,9 @@ const ASK_TIMEOUT_MS = 5000;
 
 /** Null: nobody knows whether it is recorded. */
 export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> | null> {
+  noteSent(refund);
   // The browser may send it twice by itself: then a refusal is only the second answer. An earlier refund stays refused.
   const wasOpen = refund.attempt.wasUnanswered || (await askAboutSale(refund)) === 'none';
-  noteSent(refund);
   const { answer, failure } = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
     timeoutMs: REFUND_TIMEOUT_MS,
