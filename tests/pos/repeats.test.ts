@@ -479,3 +479,21 @@ test('an order that another till is paid for at the same moment gives no receipt
     [],
   ]);
 });
+
+test('a charge of an emptied receipt that was booked all the same is not called unrecorded', async () => {
+  const till = await openTerminalTill(terminalTills, { desktop: false });
+  till.kaspi.customer('card');
+  await till.ring();
+  till.shop.misbehave({ path: '/api/pos/sale', fault: 'lost-answer' });
+  await till.pay('kaspi');
+  await till.idle();
+  till.shop.behave();
+  expect(await till.said()).toContain('Ошибка сервера');
+  await till.empty();
+  await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 5 000 ₸')`);
+  await till.ring();
+  await till.pay('kaspi');
+  await till.idle();
+  expect((await till.said()).join()).not.toContain('чек тогда не записался');
+  expect([till.kaspi.ledger.length, till.sales().length]).toEqual([2, 2]);
+});

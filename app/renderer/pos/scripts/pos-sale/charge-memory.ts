@@ -47,6 +47,11 @@ export function rememberedCharge(): Charge | null {
 
 export function rememberCharge(charge: Charge): void {
   _terminalPaidFor = charge;
+  dropOrphanOf(charge);
+}
+
+/** Its sale is there after all, or under way again. */
+export function dropOrphanOf(charge: Charge): void {
   _terminalOrphans = _terminalOrphans.filter(({ operationId }) => operationId !== charge.operationId);
   note();
 }

@@ -10,7 +10,7 @@ import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
-import { rememberedCharge } from './charge-memory.ts';
+import { dropOrphanOf, rememberedCharge } from './charge-memory.ts';
 import { givenUpSale, type KeptSale } from './kept.ts';
 import type { Sale } from './records.ts';
 
@@ -83,7 +83,8 @@ export async function tellIfRecorded({ sale, givenUpAt = 0 }: KeptSale): Promise
     const isLate = Math.abs(Date.now() - givenUpAt) >= DOUBT_MS;
     const isListed = await isInHistory(sale.operation_id);
     if (isListed) {
-      const text = `Очищенный чек всё же записан на ${tenge(sale.total)} — если за него не заплатили, оформите возврат`;
+      if (sale.charge) dropOrphanOf(sale.charge);
+      const text = `Очищенный чек всё же записан на ${tenge(sale.total)} — если он лишний, оформите возврат`;
       return showToast(text, 'warning', NOTICE_MS);
     }
     if (isLate && isListed === false) return;
