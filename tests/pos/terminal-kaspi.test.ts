@@ -209,6 +209,18 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
       await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
     },
   ],
+  [
+    'its receipt was held and then got more goods',
+    async (till) => {
+      await till.choose('Отменить');
+      await till.idle();
+      till.kaspi.act('card');
+      await till.run('closePaymentModal(); holdCurrentReceipt()');
+      await till.until('cart.length === 0');
+      await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
+      await till.ring(1);
+    },
+  ],
 ])('a start without an answer still stops a second charge after %s', async (_, meanwhile) => {
   const till = await paying({}, ({ kaspi }) =>
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),

@@ -103,6 +103,7 @@ export function isSameDeal(one: Attempt, other: Attempt): boolean {
 export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
-  if (earlier.receiptSeq === op.receiptSeq) return true;
-  return (earlier.receiptSeq === undefined || Boolean(op.isRestored)) && earlier.amount === op.amount;
+  // A held receipt comes back as a new one, and may grow before it is paid.
+  if (earlier.receiptSeq === op.receiptSeq || op.isRestored) return true;
+  return earlier.receiptSeq === undefined && earlier.amount === op.amount;
 }
