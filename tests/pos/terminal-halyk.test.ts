@@ -250,8 +250,8 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.ring(3);
     await till.pay('halyk');
     await till.see('покупателя на 5 000 ₸ (оплата 5000.00 ₸');
-    await till.choose('Понятно');
-    await asked(till, 'purchase', 2);
+    await leave(till, 'Понятно');
+    expect(count(till, 'purchase')).toBe(1);
     expect(JSON.stringify(await till.notes())).not.toMatch(/4400|PURCHASE/);
   });
 });

@@ -221,6 +221,16 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
       await till.ring(1);
     },
   ],
+  [
+    'a reload, and with more goods',
+    async (till) => {
+      await till.choose('Отменить');
+      await till.idle();
+      till.kaspi.act('card');
+      await till.reload();
+      await till.ring(11);
+    },
+  ],
 ])('a start without an answer still stops a second charge after %s', async (_, meanwhile) => {
   const till = await paying({}, ({ kaspi }) =>
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),

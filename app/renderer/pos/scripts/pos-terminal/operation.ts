@@ -99,11 +99,15 @@ export function isSameDeal(one: Attempt, other: Attempt): boolean {
   );
 }
 
+/** So soon after a reload it is his receipt that is rung up anew, perhaps with other goods. */
+const STAYS_MS = 300_000;
+
 /** Enough for a warning, never for taking one's money as the other's. */
 export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
   // A held receipt comes back as a new one, and may grow before it is paid.
   if (earlier.receiptSeq === op.receiptSeq || op.isRestored) return true;
-  return earlier.receiptSeq === undefined && earlier.amount === op.amount;
+  if (earlier.receiptSeq !== undefined) return false;
+  return earlier.amount === op.amount || op.startedAt - earlier.startedAt < STAYS_MS;
 }
