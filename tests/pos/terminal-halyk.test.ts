@@ -107,21 +107,27 @@ test('without a number the cashier is asked, and the payment before is never tak
   await till.choose('Да, это эта оплата');
   await expectOneCharge(till);
 
-  for (const without of [['uniqueId'], []]) {
-    till.halyk.manners.without = without;
+  for (const [without, others] of [
+    [['uniqueId'], 0],
+    [[], 0],
+    [['uniqueId'], 1],
+  ] as const) {
+    till.halyk.manners.without = [...without];
     till.halyk.customer('card');
     await till.ring();
     await till.pay('halyk');
     await till.idle();
+    // Another till's, so the answer that is repeated is not the terminal's last.
+    if (others) till.halyk.begin('payment', 700);
     till.halyk.customer('decline');
     till.halyk.misbehave({ path: 'purchase', fault: 'stale', times: 1 });
-    await till.ring();
+    await till.ring(10 - others);
     await till.pay('halyk');
     await till.see('Терминал · ошибка');
     await leave(till);
     await till.empty();
   }
-  expect(till.sales()).toHaveLength(3);
+  expect(till.sales()).toHaveLength(4);
 });
 
 describe('an answer that comes after the cashier has closed the wait', () => {

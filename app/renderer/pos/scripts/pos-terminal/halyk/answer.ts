@@ -93,9 +93,9 @@ export function isForeign(d: HalykAnswer, attempt: Attempt): boolean {
   if (attempt.number && text(d.uniqueId)) return text(d.uniqueId) !== attempt.number;
   if (!_halykPaid(d)) return false;
   if (text(d.tagRRN) && _halykFingerprint(d) === attempt.baseline) return true;
-  if (attempt.operation !== 'refund') return false;
-  const amount = _halykParseAmount(_halykRespAmount(d));
-  return !kindFits(d, 'refund') || Math.abs(amount - attempt.amount) >= 0.005;
+  // The slip of a payment may speak of refunds, too.
+  if (attempt.operation === 'refund' && !kindFits(d, 'refund')) return true;
+  return Math.abs(_halykParseAmount(_halykRespAmount(d)) - attempt.amount) >= 0.005;
 }
 
 export function _halykSuccess(d: HalykAnswer, attempt: Attempt): TerminalResult {
