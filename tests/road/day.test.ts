@@ -139,10 +139,12 @@ test('the next cashier closes her shift once, though the answer to it gets lost'
   await place.cashier.pay('Наличная');
   await place.cashier.takeOut('500');
 
-  place.shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer', times: 1 });
+  // To the browser's own repeats, too.
+  place.shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer' });
   const inDrawer = basket.reduce((sum, product) => sum + product.price, 0) - 500;
   await place.cashier.closeShift(inDrawer);
   await place.cashier.arriveAt(/select_cashier\.html$/);
+  place.shop.behave();
   expect(lastShift()).toEqual({ closed: 1, closing_cash: inDrawer, expected: inDrawer });
   // Free for everybody again, with the server and without.
   await place.page.getByText('Смена закрыта').first().waitFor();
