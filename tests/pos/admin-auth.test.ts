@@ -41,6 +41,16 @@ test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', a
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
+test('a badge is no code in the window that it has opened', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }];
+    requireAdminAuth('change_price', {}, () => openQtyModalForItem(null, 0))`);
+  await till.scan('4321');
+  await till.pass(1000);
+  expect(await till.openWindows()).toEqual(['qtyModal']);
+  expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
+});
+
 test('a PIN that is typed after a touch on the keys stays in its window', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
   await ask(till);

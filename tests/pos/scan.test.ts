@@ -145,25 +145,64 @@ const between: [string, (till: Till) => Promise<unknown>][] = [
   ['F12 is pressed', (till) => till.press('F12')],
 ];
 
-test.each(between)('a code stays whole when %s', async (_, happens) => {
+/** A till that has goods for every code. */
+async function openShop(): Promise<Till> {
   const till = await tills.open('offline');
   await till.run(`_shiftLockActive = false;
     DesktopBridge.getProductByBarcodeOffline = async (code) =>
       ({ success: true, product: { id: Number(code), name: code, barcode: code, price: 5, unit: 'шт.' } })`);
+  return till;
+}
+
+const nextCustomer = `void delete document.hasFocus;
+  for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
+  clearProductSearch(); cart = [${JSON.stringify(line)}]; renderCart()`;
+
+test.each(between)('a code stays whole when %s', async (_, happens) => {
+  const till = await openShop();
   // Each time at another place, by a quick scanner and a slow one, with the cursor in the search and without.
   for (let at = 1; at <= milk.length; at += 1) {
-    await till.run(`void delete document.hasFocus;
-      for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
-      clearProductSearch(); cart = [${JSON.stringify(line)}]; renderCart(); ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
+    await till.run(`${nextCustomer}; ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
     const pace = at % 2 ? 60 : 4;
     await till.type(milk.slice(0, at), pace);
     await happens(till);
+    // Some scanners pause.
+    if (at % 3 === 0) await till.pass(200);
     await till.scan(milk.slice(at), pace);
     await till.pass(1000);
     const codes = await till.run(
       `cart.map(({ name }) => name).filter((name) => /^\\d+$/.test(name) && name !== '${bag}')`,
     );
     expect([codes, await till.value('searchInput')], `after ${at} digits`).toEqual([[milk], '']);
+  }
+});
+
+const quantity = 'openQtyModalForItem(null, 0)';
+
+test.each([
+  ['pauses over a quantity', quantity, '', 500],
+  ['pauses while a quantity is asked', '', quantity, 200],
+  ['outlives the quantity', quantity, 'closeQtyModal()', 200],
+  ['outlives the payment', 'openPaymentModal()', 'closePaymentModal()', 200],
+])('a code that %s stays whole, and none of it is a number', async (_, first, then, pause) => {
+  const till = await openShop();
+  for (let at = 1; at < milk.length; at += 1) {
+    await till.run(`${nextCustomer}; ${first}`);
+    const pace = at % 2 ? 60 : 4;
+    await till.type(milk.slice(0, at), pace);
+    await till.run(then);
+    await till.pass(pause);
+    await till.scan(milk.slice(at), pace);
+    await till.pass(1000);
+    const lines = await till.run('cart.map(({ name, quantity }) => [name, quantity])');
+    const number = await till.run(`qtyModal.matches('.show') && qtyInput.value`);
+    expect([lines, Boolean(number)], `after ${at} digits`).toEqual([
+      [
+        ['Чай', 1],
+        [milk, 1],
+      ],
+      false,
+    ]);
   }
 });
 
@@ -188,6 +227,14 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   await till.scan('5000', 150);
   expect(await till.value('receivedInput')).toBe('5000');
   expect(await till.spied('completeSale')).toHaveLength(1);
+
+  // A code whose scanner pauses in its middle leaves nothing of itself.
+  await till.pass(400);
+  await till.type(milk.slice(0, 2), 60);
+  await till.pass(500);
+  await till.scan(milk.slice(2), 60);
+  expect(await till.value('receivedInput')).toBe('5000');
+  await till.pass(800);
 
   // A slow scanner types like a hand: here the length gives it away. Letters are swallowed.
   await till.pass(400);

@@ -252,7 +252,12 @@ test('the payment waits for a typed code as it does for a scan', async () => {
   // She believes it open, and types what she was given.
   await till.scan('12000', 150);
   expect([await till.value('searchInput'), await till.run('waiting.length')]).toEqual(['', 1]);
+  // The answer comes in the middle of an amount: its end alone would be a smaller one.
+  await till.type('2', 150);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  await till.type('5000', 150);
+  expect(await till.openWindows()).toEqual([]);
+  await till.pass(1000);
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
   expect(await till.run('cart.length')).toBe(2);
 });

@@ -9,7 +9,7 @@ import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, keyRun } from '../pos-keys/index.ts';
+import { defineWindow, forgetKeys, keyRun } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -72,6 +72,8 @@ export function requireAdminAuth(
 
 export function closeAdminAuthModal(): void {
   showWindow('adminAuthModal', false);
+  // A badge's Enter would make a code of it in the window below.
+  forgetKeys();
   clearEntry();
   _adminAuthState = null;
   focusSearchInput();

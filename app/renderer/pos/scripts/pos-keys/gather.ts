@@ -8,8 +8,11 @@ import { searchField } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, SCANNER_MS } from '../../lib/keys.ts';
 import { withoutSeparators } from '../../lib/mark-code.ts';
 import { openWindows } from '../../lib/windows.ts';
-import { endRun, isTyping, keyRun } from './run.ts';
+import { isTyping, keyRun, PAUSE_MS } from './run.ts';
 import { _collectScan, _deliverScannedValue } from './scanner.ts';
+
+/** A cashier may look for the next digit of an amount so long. */
+const AMOUNT_PAUSE_MS = 500;
 
 /** The latest character went into the search, and what is collected follows it there. */
 let isInField = false;
@@ -56,14 +59,13 @@ export function watchGathered(): void {
   document.addEventListener('pointerdown', typeGathered, { capture: true });
 }
 
-/** What was typed before a touch or another window was meant for another place, unless it is a code for the goods. */
-export function endKeyRun(): void {
-  endRun(isInField || _scannerBuffer !== '');
-}
-
-/** A code that is being typed has no line yet. */
+/**
+ * A code that is being typed has no line yet. And a payment window that opened in the middle of an amount would take
+ * only the end of it: 5 000 instead of 25 000.
+ */
 export function isCodeUnderWay(): boolean {
-  return (isInField && isTyping()) || _scannerBuffer !== '';
+  const pauseMs = window.isPaymentWaiting?.() ? AMOUNT_PAUSE_MS : HAND_MS;
+  return (isInField && isTyping(pauseMs)) || _scannerBuffer !== '';
 }
 
 /** For codes that did not come from the keyboard. One that is being typed meanwhile goes on after them. */
@@ -91,7 +93,7 @@ function followCode(event: KeyboardEvent): void {
   const isEnter = event.key === 'Enter';
   if (!isEnter && !isCharacter(event)) return;
   const { text, lastAt } = keyRun();
-  const goesOn = isEnter ? event.timeStamp - lastAt < HAND_MS : keyRun(HAND_MS).text.length > 1;
+  const goesOn = isEnter ? event.timeStamp - lastAt < PAUSE_MS : text.length > 1;
   if (goesOn) moveToTrap(isEnter ? text : text.slice(0, -1));
   else typeGathered();
   isInField = false;

@@ -6,13 +6,13 @@ import { feelBothFingers } from '../../../lib/two-fingers.ts';
 import { watchGathered } from './gather.ts';
 import { watchTouches } from './touch.ts';
 
-export { endKeyRun, gatheredText, isCodeUnderWay, posDeliverScannedCode, takeGathered } from './gather.ts';
+export { gatheredText, isCodeUnderWay, posDeliverScannedCode, takeGathered } from './gather.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { resetPaymentScanGuard } from './number.ts';
 export { defineWindow } from './registry.ts';
 export { handleKeydown } from './router.ts';
-export { keyRun, keyRunFrom } from './run.ts';
+export { endKeyRun, forgetKeys, keyRun, keyRunFrom } from './run.ts';
 export {
   _collectScan,
   _deliverScannedValue,

@@ -2,13 +2,14 @@
  * The keyboard types into the upper window's number. A scanner does, too, until it gives itself away by its speed,
  * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
  */
+import { hasCheckDigit, isWholeBarcode } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { tellIgnored } from './ignored.ts';
 import { wayOf } from './registry.ts';
-import { endRun, type KeyRun, keyRun, PAUSE_MS } from './run.ts';
+import { forgetKeys, type KeyRun, keyRun, keyRunFrom, PAUSE_MS } from './run.ts';
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
 
 const SHORTEST_BARCODE = 8;
@@ -21,14 +22,25 @@ const paying = { pauseMs: 400, fastKeys: 5, shortest: 1 };
 
 /** The way back to the number as it was before the run that is being typed. */
 let before: { run: number; field: string; restore(): void } | undefined;
+/** The same for the first run since Enter, should a pause have cut a code in two. */
+let start: typeof before;
 /** The latest character was no part of a number: a letter, or a digit while no field is shown. */
 let wasStray = false;
 let deafUntil = 0;
 
 /** Nothing carries over from one receipt to the next. */
 export function resetPaymentScanGuard(): void {
-  endRun();
+  forgetKeys();
   deafUntil = 0;
+}
+
+/** For every Enter: of a code that has paused, the beginning was a number so far, and the end would be the next one. */
+export function takeBackCutCode(enter: KeyboardEvent): void {
+  const code = keyRunFrom(0);
+  const isCode = isWholeBarcode(code.byPlace) && hasCheckDigit(code.byPlace);
+  if (!isCode || start?.run !== code.first || !isVisible(find(start.field))) return;
+  start.restore();
+  if (!_scannerBuffer) passOn(code, enter.timeStamp);
 }
 
 /** True when the key was taken; a hand's Enter is left to the window. */
@@ -61,6 +73,8 @@ function limitsOf(number: NumberField): typeof usual {
 function typeCharacter(key: string, number: NumberField, run: KeyRun, now: number): void {
   if (before?.run !== run.first || before.field !== number.field) {
     before = { run: run.first, field: number.field, restore: number.remember?.() ?? retyping(number) };
+    const { first } = keyRunFrom(0);
+    if (start?.run !== first || start.field !== number.field) start = { ...before, run: first };
   }
   const most = number.digits ?? SHORTEST_BARCODE - 1;
   wasStray = !/[\d.]/.test(key) || !isVisible(find(number.field));
@@ -90,6 +104,10 @@ function endsScan(number: NumberField, run: KeyRun, pause: number): boolean {
 
 function takeBack(number: NumberField, run: KeyRun, now: number): void {
   if (before?.run === run.first && before.field === number.field) before.restore();
+  passOn(run, now);
+}
+
+function passOn(run: KeyRun, now: number): void {
   if (wayOf('scan') !== 'ignored') {
     _collectScan(run.text);
     return;

@@ -9,7 +9,7 @@ import { closeAll } from './escape.ts';
 import { gatherKey } from './gather.ts';
 import { hotkey, stepKey } from './hotkeys.ts';
 import { isDeaf } from './no-focus.ts';
-import { typeNumber } from './number.ts';
+import { takeBackCutCode, typeNumber } from './number.ts';
 import { rulesOf, wayOf } from './registry.ts';
 import { noteKey } from './run.ts';
 import { trapKey } from './scanner.ts';
@@ -18,6 +18,7 @@ import { forgetTouch } from './touch.ts';
 export function handleKeydown(event: KeyboardEvent): void {
   noteKey(event);
   forgetTouch();
+  if (event.key === 'Enter') takeBackCutCode(event);
   // A code that is being collected gets its rest, whatever has taken the cursor or opened meanwhile.
   if (gatherKey(event) || (_scannerBuffer && trapKey(event))) return;
   const open = openWindows();

@@ -29,14 +29,15 @@ export interface KeyRun {
 let keys: { key: string; byPlace: string; at: number; number: number }[] = [];
 let count = 0;
 let ended = false;
-let isElsewhere = false;
+/** After a longer pause the next character begins another run. */
+let mayPauseMs = Number.POSITIVE_INFINITY;
 
 /** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
 export function noteKey(event: KeyboardEvent): void {
   const pause = event.timeStamp - (keys.at(-1)?.at ?? 0);
-  if (ended || (isElsewhere && pause >= HAND_MS)) keys = [];
+  if (ended || pause >= mayPauseMs) keys = [];
   ended = false;
-  isElsewhere = false;
+  mayPauseMs = Number.POSITIVE_INFINITY;
   if (isCharacter(event)) {
     count += 1;
     keys.push({ key: event.key, byPlace: numberKey(event), at: event.timeStamp, number: count });
@@ -44,16 +45,23 @@ export function noteKey(event: KeyboardEvent): void {
   } else ended = ['Enter', 'Tab', 'Backspace', 'Delete', 'Escape'].includes(event.key);
 }
 
-/** `mayGoOn`: a scanner's next character still belongs to it. No hand is so quick in another place. */
-export function endRun(mayGoOn = false): void {
-  if (mayGoOn) isElsewhere = true;
-  else keys = [];
+/**
+ * What was typed before a touch or another window was meant for another place. Only a scanner's next character still
+ * belongs to it: no hand comes back so soon.
+ */
+export function endKeyRun(pauseMs = PAUSE_MS): void {
+  mayPauseMs = pauseMs;
 }
 
-/** Whether a scanner may be in the middle of a code. */
-export function isTyping(): boolean {
+/** Not even a scanner's Enter still belongs to it. */
+export function forgetKeys(): void {
+  keys = [];
+}
+
+/** Whether a scanner may be in the middle of a code, or whoever pauses no longer than this. */
+export function isTyping(pauseMs = HAND_MS): boolean {
   const last = keys.at(-1);
-  return last !== undefined && !ended && performance.now() - last.at < HAND_MS;
+  return last !== undefined && !ended && performance.now() - last.at < pauseMs;
 }
 
 /** The characters since the last pause longer than this, the key that is being handled included. */

@@ -1,8 +1,8 @@
 /** The touch beside a window, and the second click of a double click. */
 import { isVisible } from '../../lib/dom.ts';
-import { take } from '../../lib/keys.ts';
-import { endKeyRun } from './gather.ts';
+import { HAND_MS, take } from '../../lib/keys.ts';
 import { dismiss, rulesOf } from './registry.ts';
+import { endKeyRun } from './run.ts';
 
 /**
  * Not the system's own count: that joins three touches, half a second apart, so a quick cashier who knows
@@ -41,7 +41,7 @@ export function isSecondTouch(click?: MouseEvent): boolean {
 }
 
 function pressed(press: MouseEvent): void {
-  endKeyRun();
+  endKeyRun(HAND_MS);
   isSecond = first !== undefined && follows(press, first);
   const layers = layersUnder(press.target);
   isStray = isSecond && first !== undefined && hasChanged(first.layers, layers);

@@ -20,18 +20,15 @@ let isWaiting = false;
 
 /** Goods scanned a moment before belong to this customer: the window opens with their lines in its total. */
 export function openPaymentModal(): void {
+  if (!isWaiting) openAfterScans();
+}
+
+function openAfterScans(): void {
   const scans = scansUnderWay();
-  if (!scans) {
-    openWithReceipt();
-    return;
-  }
-  if (isWaiting) return;
-  showWaiting(true);
-  scans.then(() => {
-    showWaiting(false);
-    // A scan may have asked something first, such as a weight.
-    if (openWindows().length === 0) openPaymentModal();
-  });
+  showWaiting(scans !== undefined);
+  if (!scans) openWithReceipt();
+  // A scan may have asked something first, such as a weight.
+  else scans.then(() => (openWindows().length > 0 ? showWaiting(false) : openAfterScans()));
 }
 
 /** For whatever a hand types now: she believes the window open. */
