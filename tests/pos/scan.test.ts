@@ -89,6 +89,13 @@ test('over an open quantity window a scan reaches the receipt, and the window ke
   expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
   expect(await till.openWindows()).toEqual(['qtyModal']);
 
+  // What a hand has typed stays, also where it would make another barcode with the scanned one.
+  await till.type('1007', 120);
+  await till.pass(400);
+  await till.scan('96385074');
+  expect(await till.value('qtyInput')).toBe('1007');
+  await till.run(`setQtyValue('')`);
+
   // The scan added a line and selected it; the quantity still belongs to the first one.
   await till.run('selectedIndex = 1');
   await till.scan('25', 200);

@@ -2,7 +2,7 @@
  * The keyboard types into the upper window's number. A scanner does, too, until it gives itself away by its speed,
  * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
  */
-import { hasCheckDigit, isWholeBarcode } from '../../lib/barcode.ts';
+import { codeAtEnd } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
@@ -37,8 +37,9 @@ export function resetPaymentScanGuard(): void {
 /** For every Enter: of a code that has paused, the beginning was a number so far, and the end would be the next one. */
 export function takeBackCutCode(enter: KeyboardEvent): void {
   const code = keyRunFrom(0);
-  const isCode = isWholeBarcode(code.byPlace) && hasCheckDigit(code.byPlace);
-  if (!isCode || start?.run !== code.first || !isVisible(find(start.field))) return;
+  const latest = keyRun();
+  const isCut = latest.first !== code.first && codeAtEnd(code.byPlace, latest.byPlace) === code.byPlace;
+  if (!isCut || start?.run !== code.first || !isVisible(find(start.field))) return;
   start.restore();
   if (!_scannerBuffer) passOn(code, enter.timeStamp);
 }
