@@ -150,6 +150,7 @@ const between: [string, (till: Till) => Promise<unknown>][] = [
   ['the page loses the focus', (till) => till.run('void (document.hasFocus = () => false)')],
   ['another code comes by the cable', (till) => till.push('scanner:code', { code: bag })],
   ['F12 is pressed', (till) => till.press('F12')],
+  ['Escape is pressed', (till) => till.press('Escape')],
 ];
 
 /** A till that has goods for every code. */

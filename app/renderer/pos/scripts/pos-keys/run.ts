@@ -42,12 +42,13 @@ export function noteKey(event: KeyboardEvent): void {
     count += 1;
     keys.push({ key: event.key, byPlace: numberKey(event), at: event.timeStamp, number: count });
     if (keys.length > MOST_KEYS) keys.shift();
-  } else ended = ['Enter', 'Tab', 'Backspace', 'Delete', 'Escape'].includes(event.key);
+  } else if (event.key === 'Escape') endKeyRun();
+  else ended = ['Enter', 'Tab', 'Backspace', 'Delete'].includes(event.key);
 }
 
 /**
- * What was typed before a touch or another window was meant for another place. Only a scanner's next character still
- * belongs to it: no hand comes back so soon.
+ * What was typed before a touch, Escape or another window was meant for another place. Only a scanner's next character
+ * still belongs to it: no hand comes back so soon.
  */
 export function endKeyRun(pauseMs = PAUSE_MS): void {
   mayPauseMs = pauseMs;
