@@ -164,13 +164,13 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   });
 
   test('waits while the shop may still book the first', async () => {
-    const till = await unanswered({ fault: 'late', delay: 1500 });
+    const till = await unanswered({ fault: 'late', delay: 6000 });
     await add(till, BREAD);
     await pay(till);
     expect((await till.said()).at(-1)).toMatch(/^Оплата на 480 ₸ осталась без ответа и ещё может записаться/);
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('отложить его нельзя');
-    await expect.poll(() => booked(till), { timeout: 10_000 }).toEqual([480]);
+    await expect.poll(() => booked(till), { timeout: 20_000 }).toEqual([480]);
     await pay(till);
     expect([booked(till), await left(till)]).toEqual([[480], [[BREAD, 1]]]);
   });
