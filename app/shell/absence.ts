@@ -44,7 +44,6 @@ export function watchAbsence(
   async function minimize() {
     const window = live();
     if (!window) return { success: false, error: 'no_window' };
-    if (window.isMinimized()) return { success: true };
     const mine = { at: Date.now(), fromFullScreen: window.isFullScreen() };
     minimized = mine;
     try {

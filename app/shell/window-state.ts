@@ -106,15 +106,16 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Surrou
     },
 
     async minimize(): Promise<void> {
-      // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
-      const wasFull = state === 'fullscreen';
-      if (wasFull) {
-        onTheWay = true;
-        await set('normal').finally(() => {
-          onTheWay = false;
-        });
+      onTheWay = true;
+      try {
+        // The window may have come up again without its page noticing.
+        await read();
+        backToFullScreen ||= state === 'fullscreen';
+        // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
+        if (state === 'fullscreen') await set('normal');
+      } finally {
+        onTheWay = false;
       }
-      backToFullScreen = wasFull;
       await set('minimized');
     },
   };

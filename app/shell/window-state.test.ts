@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import type { DevTools } from './devtools.ts';
+import { watchWindowState } from './window-state.ts';
+
+test('a window that came up without its page noticing can be minimised again', async () => {
+  let windowState = 'fullscreen';
+  const send = async (command: string, params: { bounds?: { windowState?: string } }) => {
+    if (command === 'Browser.setWindowBounds') windowState = params.bounds?.windowState ?? windowState;
+    return { windowId: 1, bounds: { windowState } };
+  };
+  const tools = { send } as unknown as DevTools;
+  const state = watchWindowState({ tools, targetId: 'page', emit() {}, bringToFront() {} });
+  await state.minimize();
+  windowState = 'normal';
+  await state.minimize();
+  expect(windowState).toBe('minimized');
+
+  windowState = 'normal';
+  await state.read();
+  await expect.poll(() => windowState).toBe('fullscreen');
+});
