@@ -120,7 +120,7 @@ describe.runIf(hasCables)('on a cable', () => {
 
   test('a flood of codes arrives whole, once and in order', async () => {
     const { scanner, codes, pushed, status } = await plugged();
-    const sent = Array.from({ length: 200 }, (_, at) => `${4870000000000 + at}`);
+    const sent = Array.from({ length: 200 }, (_, at) => `${at % 2 ? 'LOYALTY-10' : ''}${4870000000000 + at}`);
     for (const code of sent) scanner.scan(code);
     await soon(() => expect(codes()).toEqual(sent));
     expect(pushed('scanner:code')[0]).toMatchObject({
@@ -130,7 +130,7 @@ describe.runIf(hasCables)('on a cable', () => {
       reason: 'suffix',
       product: { name: sent[0] },
     });
-    expect((await status()).stats).toMatchObject({ codes: 200, bytes: 3000 });
+    expect((await status()).stats).toMatchObject({ codes: 200, bytes: 4000 });
   });
 
   test('a busy or broken database holds up no code', async () => {

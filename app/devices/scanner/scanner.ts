@@ -1,5 +1,6 @@
 /** The scanner's side of the bridge. Its settings belong to this machine; the server never sees them. */
 import type { Host } from '../../host.ts';
+import { inTurn } from '../../in-turn.ts';
 import { errorText } from '../../records/result.ts';
 import { neighboursOf, whyTaken } from '../neighbours.ts';
 import type { Ports } from '../ports.ts';
@@ -14,8 +15,13 @@ const refusal = (error: unknown): Refusal => ({ ok: false, error: errorText(erro
 
 export function addScanner(host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>, ports: Ports) {
   const saved = () => scannerConfig(host.config.load());
+  /** Only some codes are looked up, and none may overtake another. */
+  const inOrder = inTurn();
   const driver = createScannerDriver(ports, {
-    code: async (scan) => host.window.push('scanner:code', await withProduct(host.database, scan)),
+    code(scan) {
+      const ready = withProduct(host.database, scan);
+      return inOrder(async () => host.window.push('scanner:code', await ready));
+    },
     lost: (port) => host.window.push('scanner:lost', { port }),
   });
 
