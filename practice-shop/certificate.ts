@@ -22,28 +22,42 @@ const altName = (host: string) =>
 const ECDSA_WITH_SHA256 = sequence(oid('2a8648ce3d040302'));
 const COMMON_NAME = oid('550403');
 const ALT_NAMES = oid('551d11');
+const BASIC_CONSTRAINTS = oid('551d13');
+const MAY_ISSUE = sequence(BASIC_CONSTRAINTS, der(0x04, sequence(der(0x01, Buffer.from([0xff])))));
+
+export interface Certificate {
+  name: string;
+  key: string;
+  cert: string;
+}
 
 /** A fresh key and a certificate signed by it, both PEM, so that no key has to lie in the repository. */
-export function selfSignedCertificate(hosts = ['127.0.0.1']): { key: string; cert: string } {
+export function selfSignedCertificate(hosts = ['127.0.0.1']): Certificate {
+  return issueCertificate('Torvel practice', hosts);
+}
+
+/** Signed by `issuer`, or else by itself. */
+export function issueCertificate(name: string, hosts: string[], issuer?: Certificate): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-  const name = sequence(der(0x31, sequence(COMMON_NAME, der(0x0c, Buffer.from('Torvel practice')))));
+  const named = (text: string) => sequence(der(0x31, sequence(COMMON_NAME, der(0x0c, Buffer.from(text)))));
   const version3 = der(0xa0, der(0x02, Buffer.from([2])));
   const serial = der(0x02, Buffer.from([1]), randomBytes(8));
   const signed = sequence(
     version3,
     serial,
     ECDSA_WITH_SHA256,
-    name,
+    named(issuer?.name ?? name),
     sequence(time(Date.now() - DAY_MS), time(Date.now() + 365 * DAY_MS)),
-    name,
+    named(name),
     publicKey.export({ type: 'spki', format: 'der' }),
-    der(0xa3, sequence(sequence(ALT_NAMES, der(0x04, sequence(...hosts.map(altName)))))),
+    der(0xa3, sequence(MAY_ISSUE, sequence(ALT_NAMES, der(0x04, sequence(...hosts.map(altName)))))),
   );
-  const signature = der(0x03, Buffer.from([0]), sign('sha256', signed, privateKey));
+  const signature = der(0x03, Buffer.from([0]), sign('sha256', signed, issuer?.key ?? privateKey));
   const lines = sequence(signed, ECDSA_WITH_SHA256, signature)
     .toString('base64')
     .match(/.{1,64}/g)!;
   return {
+    name,
     key: privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
     cert: ['-----BEGIN CERTIFICATE-----', ...lines, '-----END CERTIFICATE-----', ''].join('\n'),
   };

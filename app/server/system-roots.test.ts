@@ -5,8 +5,13 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import tls from 'node:tls';
 import { expect, onTestFinished, test } from 'vitest';
-import { selfSignedCertificate } from '../../practice-shop/certificate.ts';
+import {
+  type Certificate,
+  issueCertificate,
+  selfSignedCertificate,
+} from '../../practice-shop/certificate.ts';
 import { send } from './send.ts';
 
 // The store of Windows can't be moved, and takes no root without a question on the screen.
@@ -16,7 +21,8 @@ test.skipIf(process.platform === 'win32')(
     const folder = mkdtempSync(join(tmpdir(), 'till-roots-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));
     const got: string[] = [];
-    async function serve(name: string, certificate = selfSignedCertificate()): Promise<string> {
+    async function serve(name: string, ...chain: [Certificate, ...Certificate[]]): Promise<string> {
+      const certificate = { key: chain[0].key, cert: chain.map(({ cert }) => cert).join('') };
       const server = createServer(certificate, async (request, response) => {
         got.push(`${name} ${await text(request)}`);
         response.end();
@@ -25,21 +31,37 @@ test.skipIf(process.platform === 'win32')(
       await once(server, 'listening');
       return `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
     }
-    const known = selfSignedCertificate();
-    const [shop, stranger] = [await serve('shop', known), await serve('stranger')];
-    process.env.SSL_CERT_FILE = join(folder, 'root.pem');
-    process.env.SSL_CERT_DIR = folder;
-    writeFileSync(process.env.SSL_CERT_FILE, known.cert);
-
     const post = (url: string, body: string) =>
       send({ url: new URL(url), method: 'POST', headers: {}, body }, { signal: AbortSignal.timeout(10_000) });
-    const answers = await Promise.allSettled([
-      post(shop, 'sale 1'),
-      post(shop, 'sale 2'),
-      post(stranger, 'PIN'),
+
+    const here = ['127.0.0.1'];
+    const root = selfSignedCertificate();
+    const office = issueCertificate('Office', here, root);
+    const shop = issueCertificate('Shop', here, root);
+    const namesake = selfSignedCertificate();
+    process.env.SSL_CERT_FILE = join(folder, 'root.pem');
+    process.env.SSL_CERT_DIR = folder;
+    writeFileSync(process.env.SSL_CERT_FILE, root.cert);
+
+    // While the root is unknown, each of the trusted ones is refused for a reason of its own.
+    const servers = await Promise.all([
+      serve('root', root),
+      serve('antivirus', shop),
+      serve('antivirus with its root', shop, root),
+      serve('office', issueCertificate('Shop', here, office), office),
+      serve('stranger', namesake),
+      serve('stranger’s antivirus', issueCertificate('Shop', here, namesake)),
+      serve('other address', issueCertificate('Shop', ['10.0.0.1'], root)),
     ]);
-    expect(answers.map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled', 'rejected']);
-    await expect(post(stranger, 'PIN')).rejects.toThrow('self-signed certificate');
-    expect(got.toSorted()).toEqual(['shop sale 1', 'shop sale 2']);
+    await Promise.allSettled(servers.map((url) => post(url, 'sale')));
+    expect(got.toSorted()).toEqual([
+      'antivirus sale',
+      'antivirus with its root sale',
+      'office sale',
+      'root sale',
+    ]);
+    await expect(post(servers[4], 'PIN')).rejects.toThrow('self-signed certificate');
+    // Windows fetches many a public root only when its own programs need it.
+    expect(tls.getCACertificates('default').length).toBeGreaterThan(tls.rootCertificates.length);
   },
 );
