@@ -118,11 +118,13 @@ it('logs neither session ids nor answers that may hold data of the shop', async 
 });
 
 describe('an end without an answer', () => {
-  it('comes with the time-out', async () => {
-    const url = await serve(() => {});
+  it('comes with the time-out, and leaves no connection open', async () => {
+    const closed = vi.fn();
+    const url = await serve((_, response) => void response.on('close', closed));
     const error = await http.httpRequest(url, { timeout: 50 }).catch((reason) => reason);
     expect(error.message).toBe('Request timeout');
     expect(error.code).toBeUndefined();
+    await expect.poll(() => closed).toHaveBeenCalled();
   });
 
   it('comes for all requests at once when the till goes offline', async () => {
