@@ -94,8 +94,13 @@ function readLock(file) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
 }
 
+/** On Windows npm and its tools are scripts that only a shell can start. It takes one line, or Node.js warns. */
+function toStart(command, args) {
+  return onWindows ? [[command, ...args].join(' '), []] : [command, args];
+}
+
 export function npm(args, options) {
-  return spawnSync('npm', args, { cwd: root, shell: onWindows, ...options });
+  return spawnSync(...toStart('npm', args), { cwd: root, shell: onWindows, ...options });
 }
 
 function succeeds(command, args) {
@@ -128,7 +133,12 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
 
 /** Runs a command with the project's tools and answers its exit code. Asked to stop, both end. */
 export function run(command, ...args) {
-  running = spawn(command, args, { cwd: root, env: toolsEnv, shell: onWindows, stdio: 'inherit' });
+  running = spawn(...toStart(command, args), {
+    cwd: root,
+    env: toolsEnv,
+    shell: onWindows,
+    stdio: 'inherit',
+  });
   return new Promise((resolve) => {
     running.on('exit', (code) => (isStopping ? process.exit(1) : resolve(code ?? 1)));
   });
