@@ -4,7 +4,7 @@ import { cpSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } f
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { windowOf } from '../till.ts';
 
 const place = mkdtempSync(join(tmpdir(), 'real-till-'));
@@ -19,6 +19,7 @@ async function runTill(): Promise<{ said: string; code: number }> {
     env: { ...process.env, TORVEL_USERDATA: userData, TORVEL_DEBUG_PORT: '0', TORVEL_UPDATE_BASES: '' },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
+  onTestFinished(() => void till.kill());
   const [said, [code]] = await Promise.all([text(till.stdout), once(till, 'exit')]);
   return { said, code };
 }
