@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { zip } from '../../practice-shop/counter/updates/zip.ts';
@@ -71,6 +71,16 @@ test('a bundle takes the place of the one before, once for two who ask, and only
   expect(readdirSync(userDataPath)).toEqual(TIDY);
   expect(pageFile(userDataPath, 'pin')).toContain('renderer-override');
   expect(pageFile(userDataPath, 'setup')).not.toContain('renderer-override');
+});
+
+test('broken pages that were deleted by hand come back with the next release only', async () => {
+  const { ask, release, userDataPath } = await till();
+  rmSync(join(userDataPath, 'renderer-override'), { recursive: true });
+  validateRendererOverride(userDataPath, '3.1.4');
+  expect(pageFile(userDataPath, 'pin')).not.toContain('renderer-override');
+  expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate: false });
+  release('3.1.4-r121');
+  expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate: true });
 });
 
 const wicked = (name: string) => zip({ ...pagesOf('new'), [name]: 'evil' });
