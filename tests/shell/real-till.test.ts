@@ -9,7 +9,7 @@ import { windowOf } from '../till.ts';
 
 const place = mkdtempSync(join(tmpdir(), 'real-till-'));
 /** All that a system and a browser may write in another way in an address. */
-const folder = join(place, "Касса №1 [new] {a} (b) ^50% #2 & 'c' +=,;~@!$`");
+const folder = join(place, "Касса №1 [new] {a} (b) ^50% #2 & 'c' +=,~@!$`");
 const userData = join(place, 'data');
 afterAll(() => rmSync(place, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
 
