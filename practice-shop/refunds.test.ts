@@ -41,6 +41,12 @@ test('a sale is refunded once and by no more than it held, however the refund co
   expect([body.errors[0].retry, stock()]).toEqual(['rare', before - 1]);
 });
 
+test('half a tenge goes back upwards, as at the till', async () => {
+  const items = [{ product_id: 1, quantity: 0.4, price: 55, total: 22, discount: 0 }];
+  await sell('A', { items, received: 22, cash_amount: 22 });
+  expect(await refund(1, 0.3)).toMatchObject({ total: 17 });
+});
+
 test('a refund writes off what is still owed for its sale, and a closed debt takes none', async () => {
   shop.db.exec('UPDATE customers SET current_debt = 0 WHERE id = 2');
   for (const id of ['A', 'B'])

@@ -74,7 +74,9 @@ export function returnedLines(db: DatabaseSync, sale: SaleFacts, items: unknown)
     }
     left.delete(line);
     const total =
-      quantity === line.quantity ? line.total : Math.round((quantity * line.total) / line.quantity);
+      quantity === line.quantity
+        ? line.total
+        : Math.round(hundredths((quantity * line.total) / line.quantity));
     return { ...line, quantity, total };
   });
 }

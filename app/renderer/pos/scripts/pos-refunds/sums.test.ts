@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { HistoryLine, HistorySale } from '../pos-history/records.ts';
-import { getRefundSplit, possibleQuantity, refundRow, refundSums } from './sums.ts';
+import {
+  getRefundSplit,
+  paidOutInCash,
+  possibleQuantity,
+  refundRow,
+  refundSums,
+  refundWays,
+} from './sums.ts';
 
 /** A row of which so much comes back; null leaves it with the customer. */
 function row(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
@@ -12,7 +19,7 @@ test.each<[string, Partial<HistoryLine>, number, number]>([
   ['all of a rounded line', { quantity: 0.125, price: 2250, total: 281 }, 0.125, 281],
   ['a share of it', { quantity: 0.125, price: 2250, total: 281 }, 0.1, 225],
   ['a discounted piece', { quantity: 3, price: 480, total: 1340, discount: 100 }, 1, 447],
-  ['half a tenge, upwards', { quantity: 0.6, price: 175, total: 105 }, 0.3, 53],
+  ['half a tenge, upwards', { quantity: 0.4, price: 55, total: 22 }, 0.3, 17],
   ['a line without a total', { quantity: 2, price: 480, total: 0 }, 2, 960],
   ['a line that its discount made free', { quantity: 2, price: 480, total: 0, discount: 960 }, 2, 0],
 ])('%s goes back as it was paid', (_, line, back, total) => {
@@ -47,13 +54,24 @@ test.each<[string, HistorySale, ReturnType<typeof row>[], number]>([
 });
 
 test.each<[HistorySale, number, number, number]>([
-  [{ payment_method: 'mixed', cash_amount: 3000, card_amount: 2000 }, 1001, 601, 400],
+  [{ payment_method: 'mixed', cash_amount: 2000, card_amount: 3000 }, 1001, 400, 601],
   [{ payment_method: 'mixed', cash_amount: 319.8, card_amount: 160.2 }, 480, 319.8, 160.2],
   [{ payment_method: 'mixed' }, 1001, 1001, 0],
   [{ payment_method: 'card' }, 1001, 0, 1001],
   [{ payment_method: 'debt' }, 1001, 1001, 0],
 ])('%o gives %d back as %d and %d', (sale, total, left, right) => {
   expect(getRefundSplit(total, sale)).toEqual({ left, right });
+});
+
+test('what two banks took goes back to them, and nothing of it leaves the drawer', () => {
+  const sale = { payment_method: 'mixed', bank_name: 'Береке', bank_name_left: 'Дала' };
+  expect(refundWays(sale, { total: 1001, fee: 0, left: 601, right: 400 })).toEqual([
+    ['Карта · Дала', 601],
+    ['Карта · Береке', 400],
+  ]);
+  expect(
+    paidOutInCash({ ...sale, refund_method: 'mixed', refund_amount: 1001, refund_cash_amount: 601 }),
+  ).toBe(0);
 });
 
 test('a typed quantity stays between the least and what was sold', () => {
