@@ -1,6 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { newOperation } from '../operation.ts';
-import { _halykPaid, _halykParseAmount, _halykSuccess, _halykUncertain, _halykUniqueId } from './answer.ts';
+import {
+  _halykFingerprint,
+  _halykPaid,
+  _halykParseAmount,
+  _halykSuccess,
+  _halykUncertain,
+  _halykUniqueId,
+  isForeign,
+  looksLike,
+} from './answer.ts';
 import { _halykRefundRequest } from './refund-plan.ts';
 import { _halykDeclineText, _halykDescribe, _halykNetErrorText } from './texts.ts';
 
@@ -46,6 +55,27 @@ test.each([
   [{ result: 1, msg: 'Time out' }, 'declined'],
 ])('%j is %s', (d, verdict) => {
   expect([_halykPaid(d), _halykUncertain(d)]).toEqual([verdict === 'paid', verdict === 'open']);
+});
+
+const moved = { result: '0', status: 'Success', tagRRN: '2', amount: '3000.00', receiptInfo: 'REFUND' };
+const before = { ...moved, tagRRN: '1' };
+
+test.each<[string, object, boolean, boolean]>([
+  ['this one', moved, false, true],
+  ['one without a sum', { ...moved, amount: '' }, false, false],
+  [
+    'a sum on its slip alone',
+    { ...moved, amount: '', receiptInfo: 'REFUND\nAMOUNT: 3 000.00 KZT' },
+    false,
+    true,
+  ],
+  ['the operation before', before, true, true],
+  ['a payment of the same sum', { ...moved, receiptInfo: 'PURCHASE' }, true, false],
+  ['a refund of another sum', { ...moved, amount: '2999' }, true, false],
+  ['a decline', { result: '1', msg: 'Time out', amount: '0.00' }, false, false],
+])('a refund of 3 000 ₸ is answered with %s', (_, d, isOthers, mayBeThis) => {
+  const refund = { ...newOperation(terminal, 'refund', 3000), baseline: _halykFingerprint(before) };
+  expect([isForeign(d, refund), looksLike(d, refund)]).toEqual([isOthers, mayBeThis]);
 });
 
 test('a success always has a number and a method', () => {
