@@ -60,7 +60,7 @@ test.each([
 const moved = { result: '0', status: 'Success', tagRRN: '2', amount: '3000.00', receiptInfo: 'REFUND' };
 const before = { ...moved, tagRRN: '1' };
 
-test.each<[string, object, boolean, boolean]>([
+test.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['this one', moved, false, true],
   ['one without a sum', { ...moved, amount: '' }, false, false],
   [
