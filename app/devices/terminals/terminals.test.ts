@@ -7,6 +7,7 @@ import { selfSignedCertificate } from '../../../practice-shop/certificate.ts';
 import { send } from '../../server/send.ts';
 import { kaspiRequest } from './kaspi.ts';
 import { terminalRawRequest } from './terminal-raw.ts';
+import { _isLocalIPv4, timeoutOf } from './wire.ts';
 
 let logged: string[];
 beforeEach(() => {
@@ -26,6 +27,17 @@ async function terminal(protocol: 'http' | 'https', answer: RequestListener) {
   onTestFinished(close);
   return { asked, close, port: (server.address() as AddressInfo).port };
 }
+
+test('a shop’s own network is reached, whatever its router makes of it, and no other', () => {
+  const within = '10.0.0.5 172.16.0.1 172.31.0.1 192.168.1.50 169.254.7.7 100.64.0.1 100.127.0.1'.split(' ');
+  const beyond = '11.0.0.5 172.15.0.1 172.32.0.1 192.169.1.50 169.253.7.7 100.63.0.1 100.128.0.1'.split(' ');
+  expect([...within, ...beyond].filter(_isLocalIPv4)).toEqual(within);
+});
+
+test('a customer gets the time that the page allows him', () => {
+  const asked = [300_000, undefined, 0, 1, 900_000];
+  expect(asked.map((ms) => timeoutOf(ms, 15_000, 600_000))).toEqual([300_000, 15_000, 15_000, 1000, 600_000]);
+});
 
 describe('the channel to Kaspi', () => {
   const at = (port: number) => ({
@@ -134,6 +146,11 @@ describe('the raw channel', () => {
       expect(await ask(body)).toEqual({ ok: true, status: 500, data: body });
       expect(await ask('5')).toEqual({ ok: true, status: 500, data: null, raw: '5' });
       expect(asked[0]!.socket).not.toBe(asked[1]!.socket);
+      // A small terminal reads no body in pieces.
+      expect(asked[0]!.headers).toMatchObject({
+        'content-type': 'application/json',
+        'content-length': String(JSON.stringify(body).length),
+      });
       expect(logged.join()).not.toContain('card');
     },
   );
