@@ -247,7 +247,13 @@ test.each([true, false])(
     );
     await till.press('Enter');
     expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
-    await till.run('pendingSoldWarnRestoreAnyway()');
+    const press = (name: string) => till.page.getByRole('button', { name, exact: true }).click();
+    await press('Закрыть');
+    expect([atShop(till), await till.run('cart')]).toEqual([['waits'], []]);
+    await till.run(RESTORE);
+    await till.pass(1000);
+    await press('Восстановить');
+    await till.until('cart.length');
     expect(await till.run('cart.length')).toBe(1);
   },
 );

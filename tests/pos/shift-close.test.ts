@@ -308,7 +308,9 @@ test('an open receipt is not dropped without a question', async () => {
   await till.until(`closeShiftModal.classList.contains('show')`);
 
   // Who thinks better of it still has the receipt, and the same window then leads out again.
-  await till.run('closeCloseShiftModal(); exitPos()');
+  await till.pass(1000);
+  await till.page.locator('#closeShiftModal').getByText('Отмена').click();
+  await till.run('exitPos()');
   expect(await till.text('exitConfirmText')).toContain('В корзине 2 поз.');
   await till.pass(1000);
   await till.page.click('#exitConfirmGoBtn >> text=Выйти');

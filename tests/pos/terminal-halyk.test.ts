@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { LineFault } from '../../practice-shop/counter/terminals/line.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { touchAgain } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -45,6 +46,11 @@ test('a payment is checked, sent once and recorded, also when its answer comes w
   await expectOneCharge(till);
   expect(till.halyk.asked).toEqual(['echo', 'preResp', 'purchase']);
   expect(till.sales()[0]!.terminal_process_id).toMatch(/^\d{12}$/);
+  // A refund finds its way by this.
+  expect(JSON.parse(String(till.sales()[0]!.terminal_cheque_data))).toMatchObject({ channel: 5 });
+  // The terminal itself waits three minutes for the customer.
+  const logged = vi.mocked(console.log).mock.calls.join('\n');
+  expect(Number(/task=purchase,timeout=(\d+)/.exec(logged)?.[1])).toBeGreaterThan(180_000);
 });
 
 test('a cancel ends the checks at once, stops a terminal that waits, and comes too late for a PIN', async () => {
@@ -96,6 +102,14 @@ test.each<LineFault>(['lost-answer', 'cut-body', 'not-json'])(
     expect(await till.said()).toContain('Терминал подтвердил: оплата прошла');
   },
 );
+
+test('a fault of the till itself, once the request is out, is no leave to charge again', async () => {
+  const till = await paying();
+  await asked(till, 'purchase');
+  await till.run('terminalWaitCancel.remove()');
+  till.halyk.act('card');
+  expect((await till.see(UNCLEAR)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+});
 
 test('without a number the cashier is asked, and the payment before is never taken for this one', async () => {
   const till = await paying((halyk) => {
@@ -229,6 +243,9 @@ describe('a line that is lost while the customer types his PIN', () => {
     await leave(till, 'Повторить');
     till.halyk.act('card');
     await till.pay('halyk');
+    await till.see('Записать чек по этой оплате?');
+    // The second half of a double touch on the window before answers nothing.
+    await touchAgain(till.page.getByRole('button', { name: 'Нет, новая оплата' }));
     await till.choose('Да, записать чек');
     await expectOneCharge(till);
   });
@@ -477,6 +494,24 @@ describe('the cashier’s "no"', () => {
       expect(till.refunds()).toHaveLength(refunds);
     }
     expect([count(till, 'refund'), till.refunds()[0]!.terminal_transaction_id]).toEqual([0, undefined]);
+  });
+
+  test.each([
+    ['Нет, другая', []],
+    ['Да, это этот возврат', [{ total: 2000 }]],
+  ])('is told from her "yes" about a refund that only she can name: %s', async (answer, refunds) => {
+    const till = await paying((halyk) => halyk.customer('card'));
+    await till.idle();
+    till.halyk.misbehave({ path: 'refund', fault: 'lost-answer' });
+    await till.refund(1, 4);
+    await till.see('Это возврат по этому чеку?');
+    await till.choose(answer);
+    if (refunds.length === 0) {
+      await till.see('Возврат мог уже пройти');
+      await till.choose('Отменить');
+    }
+    await till.idle();
+    expect(till.refunds()).toMatchObject(refunds);
   });
 
   test('to an earlier refund makes a new one', async () => {

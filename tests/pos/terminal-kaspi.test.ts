@@ -57,7 +57,7 @@ test.each([true, false])(
 
 test('only the card part goes to the terminal, and only for goods that the shop will sell', async () => {
   const refusal = { path: '/api/pos/sale/precheck', fault: 'refuse', times: 1 } as const;
-  const till = await paying({}, ({ shop }) =>
+  const till = await paying({ desktop: false }, ({ shop }) =>
     shop.misbehave({ ...refusal, status: 409, body: { error: 'Нет товара' } }),
   );
   await till.hear('Нет товара');
@@ -65,10 +65,13 @@ test('only the card part goes to the terminal, and only for goods that the shop 
   till.shop.misbehave({ ...refusal, status: 500 });
   till.kaspi.customer('qr');
   await till.run(
-    `selectPaymentMethod('mixed'); for (const key of '1200') paymentNumpadPress(key); completeSale()`,
+    `selectPaymentMethod('mixed'); for (const key of '1200.5') paymentNumpadPress(key); completeSale()`,
   );
-  expect(till.kaspi.ledger).toMatchObject([{ amount: 3800 }]);
-  expect(till.sales()).toMatchObject([{ card_amount: 3800, terminal_payment_method: 'qr' }]);
+  expect(till.sales()).toMatchObject([{ card_amount: 3799.5, terminal_payment_method: 'qr' }]);
+  await till.refund(1);
+  await till.idle();
+  // A terminal takes whole tenge.
+  expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([3800, 3800]);
 });
 
 test('a decline may be repeated at once, or paid without the terminal', async () => {
@@ -276,7 +279,10 @@ test('"Проверить статус" finds a payment that has ended meanwhile
   const till = await paying();
   await till.see(WAITING);
   // The page's clock runs as fast as the terminal answers.
-  while ((await till.shown())?.id === 'terminalWaitModal') await till.pass(1000);
+  let seconds = 0;
+  for (; (await till.shown())?.id === 'terminalWaitModal'; seconds++) await till.pass(1000);
+  // So long the terminal itself waits for a scan.
+  expect(seconds).toBeGreaterThan(180);
   expect((await till.see('Таймаут ожидания')).buttons[0]).toBe('Проверить статус');
   till.kaspi.act('qr');
   await till.choose('Проверить статус');

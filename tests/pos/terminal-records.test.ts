@@ -66,6 +66,7 @@ describe('a charge whose sale is refused', () => {
   test.each<[string, Bank | 'cash', (till: TerminalTill) => Promise<unknown>]>([
     ['in cash', 'cash', async () => {}],
     ['in cash without the server', 'cash', (till) => setLink(till, false)],
+    ['in cash with a fiscal receipt', 'cash', (till) => till.run('completeSale = completeSaleWithOfd; 0')],
     ['on the other terminal', 'halyk', async () => {}],
     ['with more goods', 'kaspi', (till) => till.ring(1)],
     ['by the next customer, who buys the same', 'kaspi', (till) => till.empty().then(() => till.ring())],
@@ -271,6 +272,18 @@ describe('a refund', () => {
     await till.idle();
   }
 
+  /** Without the server, the last sale. */
+  async function refundedHere(till: TerminalTill, quantity = 10) {
+    await setLink(till, false);
+    await till.run('closeRefundModal(); showHistoryModal()');
+    await till.page.locator('.history-row').first().click();
+    await till.until('currentHistoryIsOfflineUnsynced');
+    await till.run(`openRefundModal().then(refundSelectAll).then(() => {
+      setRefundQty(0, ${quantity});
+      return submitRefund();
+    })`);
+  }
+
   test('that the shop refused is not sent to the terminal again, whatever happens in between', async () => {
     const till = await sold('kaspi', 'halyk');
     refuseOnce(till, REFUND);
@@ -307,6 +320,19 @@ describe('a refund', () => {
     expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
   });
 
+  test.each<[Bank, string, string[]]>([
+    ['kaspi', 'Недостаточно средств', ['Отменить']],
+    ['halyk', 'Insufficient funds', ['Возврат сделан на терминале', 'Отменить']],
+  ])('that the terminal declines is not recorded (%s)', async (bank, why, buttons) => {
+    const till = await sold(bank);
+    till[bank].customer('decline');
+    await till.refund(1);
+    expect((await till.see(why)).buttons).toEqual(buttons);
+    await till.choose('Отменить');
+    await till.idle();
+    expect([moved(till), till.refunds()]).toEqual([[5000], []]);
+  });
+
   test('that may have gone through is not called owed when it is saved on the computer', async () => {
     const till = await sold('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
@@ -314,14 +340,27 @@ describe('a refund', () => {
     await till.see('Возврат мог уже пройти');
     await till.choose('Отменить');
     await till.idle();
-    await setLink(till, false);
-    await till.run('closeRefundModal(); showHistoryModal()');
-    await till.page.locator('.history-row').first().click();
-    await till.until('currentHistoryIsOfflineUnsynced');
-    await till.run('openRefundModal().then(refundSelectAll).then(submitRefund)');
+    await refundedHere(till);
     const said = (await till.said()).join();
     expect(said).toContain('Возврат на 2 000 ₸ мог уже пройти');
     expect(said).not.toContain('Касса не вернула');
+  });
+
+  test('that went through after the cashier had left it is not called owed, and is saved with its number', async () => {
+    const till = await sold('kaspi');
+    till.kaspi.customer('pin');
+    await till.refund(1, 4);
+    await till.see('PIN');
+    await till.choose('Отменить');
+    await till.idle();
+    till.kaspi.act('card');
+    await till.see('возврат на 2 000 ₸ ПРОШЁЛ', 200);
+    await till.choose('Понятно');
+    await refundedHere(till, 4);
+    expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
+      { total: 2000, terminal_transaction_id: till.kaspi.ledger[1]!.number },
+    ]);
+    expect((await till.said()).join()).not.toContain('верните');
   });
 
   test('that the terminal has made is not paid out again by the page after a crash', async () => {
@@ -353,11 +392,7 @@ describe('a refund', () => {
     expect(await till.said()).not.toContain(OWED);
 
     await till.host.sync.syncShiftSalesFromServer();
-    await setLink(till, false);
-    await till.run('showHistoryModal()');
-    await till.page.locator('.history-row').first().click();
-    await till.until('currentHistoryIsOfflineUnsynced');
-    await till.run('openRefundModal().then(refundSelectAll).then(submitRefund)');
+    await refundedHere(till);
     expect(await till.said()).toContain(OWED);
   });
 });

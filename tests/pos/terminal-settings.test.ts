@@ -78,6 +78,8 @@ test('a terminal that is switched off takes no payment but refunds its own, and 
   await till.choose('Удалить');
   await till.see('уже принимал оплаты');
   await till.choose('Понятно');
+  await touch('Удалить', 1);
+  await till.choose('Отмена');
   await touch('Изменить', 1);
   await touch('Инструкция');
   expect(await till.text('terminalHelpTitle')).toContain('Halyk');

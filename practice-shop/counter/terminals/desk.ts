@@ -114,9 +114,11 @@ export function createDesk(digit: number) {
       return deal;
     },
 
-    /** Refunds of one payment add up to it at most. */
-    mayRefund(number: string, amount: number): boolean {
-      const paid = ledger.find((entry) => entry.kind === 'payment' && entry.number === number)?.amount ?? 0;
+    /** A payment is found by its number and its way only. Its refunds add up to it at most. */
+    mayRefund(number: string, amount: number, way: Entry['way']): boolean {
+      const isPayment = (entry: Entry) =>
+        entry.kind === 'payment' && entry.number === number && entry.way === way;
+      const paid = ledger.find(isPayment)?.amount ?? 0;
       return (
         ledger.filter(({ of }) => of === number).reduce((sum, entry) => sum + entry.amount, amount) <= paid
       );

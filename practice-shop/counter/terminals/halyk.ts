@@ -63,7 +63,8 @@ export async function createHalyk() {
     const amount = Number(data.amount);
     const of = kind === 'refund' ? String(data.tagRRN) : undefined;
     if (!(amount > 0)) return no('Bad amount');
-    if (of && !desk.mayRefund(of, amount)) return no('Transaction not found');
+    if (of && !desk.mayRefund(of, amount, data.method === 1 ? 'qr' : 'card'))
+      return no('Transaction not found');
     const deal = desk.begin(kind, amount, { tag: data.uniqueId as string | undefined, of });
     if (!deal) return { ...no('Terminal busy'), uniqueId: data.uniqueId };
     await deal.ended;

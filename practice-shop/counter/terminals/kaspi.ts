@@ -21,7 +21,7 @@ const failures: Partial<Record<Deal['state'], string>> = {
   'walk-away': 'Время ожидания истекло',
 };
 
-function stateOf({ tag: processId, number, state, way }: Deal): object {
+function stateOf({ tag: processId, kind, number, state, way }: Deal): object {
   if (waiting[state]) return { processId, status: 'wait', subStatus: waiting[state] };
   if (state === 'bank-silent') return { processId, status: 'unknown', message: 'Банк не ответил' };
   if (state !== 'card' && state !== 'qr') {
@@ -33,7 +33,10 @@ function stateOf({ tag: processId, number, state, way }: Deal): object {
     };
   }
   const subStatus = way === 'qr' ? 'QrTransactionSuccess' : 'CardTransactionSuccess';
-  const chequeInfo = { method: way, orderNumber: number, ...(way === 'card' && { rrn: number }) };
+  // Only a payment by card is found by its RRN again, and anything else by its order.
+  const [orderNumber, rrn] =
+    way === 'card' && kind === 'payment' ? [`ORD-${number}`, number] : [number, `RRN-${number}`];
+  const chequeInfo = { method: way, orderNumber, ...(way === 'card' && { rrn }) };
   return { processId, status: 'success', subStatus, transactionId: `T-${number}`, chequeInfo };
 }
 
@@ -61,7 +64,9 @@ export async function createKaspi() {
     const amount = Number(query.get('amount'));
     const of = query.get('transactionId') ?? undefined;
     if (!Number.isInteger(amount) || amount <= 0) return refusal(108, 'Bad amount');
-    if (kind === 'refund' && !desk.mayRefund(of ?? '', amount)) return refusal(104, 'Transaction not found');
+    const way = query.get('method') === 'qr' ? 'qr' : 'card';
+    if (kind === 'refund' && !desk.mayRefund(of ?? '', amount, way))
+      return refusal(104, 'Transaction not found');
     const deal = desk.begin(kind, amount, { of });
     return deal ? answer({ processId: deal.tag }) : refusal(107, 'Operation in progress');
   }
