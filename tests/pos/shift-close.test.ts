@@ -309,7 +309,7 @@ test('an open receipt is not dropped without a question', async () => {
 
   // Who thinks better of it still has the receipt, and the same window then leads out again.
   await till.pass(1000);
-  await till.page.locator('#closeShiftModal').getByText('Отмена').click();
+  await till.page.getByRole('button', { name: 'Отмена' }).click();
   await till.run('exitPos()');
   expect(await till.text('exitConfirmText')).toContain('В корзине 2 поз.');
   await till.pass(1000);

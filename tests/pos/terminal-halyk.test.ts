@@ -244,8 +244,8 @@ describe('a line that is lost while the customer types his PIN', () => {
     till.halyk.act('card');
     await till.pay('halyk');
     await till.see('Записать чек по этой оплате?');
-    // The second half of a double touch on the window before answers nothing.
-    await touchAgain(till.page.getByRole('button', { name: 'Нет, новая оплата' }));
+    // The second half of a double touch on the message before, in the same window, answers nothing.
+    await touchAgain(till.page.getByRole('button', { name: 'Нет, новая оплата' }), '#terminalConfirmModal');
     await till.choose('Да, записать чек');
     await expectOneCharge(till);
   });

@@ -244,13 +244,13 @@ async function serve(till: Till, folder: string, { server = {}, data = {} }: Til
   });
 }
 
-/** The second half of a double touch, on what has come up under the finger. */
-export async function touchAgain(key: Locator): Promise<void> {
+/** The second half of a double touch, on what has come up under the finger. The first fell on `before`. */
+export async function touchAgain(key: Locator, before = 'html'): Promise<void> {
   const { x, y, width, height } = (await key.boundingBox())!;
   const { mouse } = key.page();
   // The first half, which has closed nothing.
   const place = { clientX: x + width / 2, clientY: y + height / 2 };
-  await key.page().dispatchEvent('html', 'mousedown', place);
+  await key.page().dispatchEvent(before, 'mousedown', place);
   await mouse.move(place.clientX, place.clientY);
   await mouse.down({ clickCount: 2 });
   await mouse.up({ clickCount: 2 });
