@@ -211,6 +211,16 @@ test.each([
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
+test('an order that has become dearer since the list came is paid once its new sum was seen', async () => {
+  const till = await openList(1);
+  till.shop.db.exec('UPDATE delivery_orders SET total_amount = 1460');
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await hears(till, 'Сумма заказа изменилась: 1 460 ₸');
+  expect([await till.text('deliveryPaymentAmount'), rows(till, 'sales')]).toEqual(['1 460 ₸', []]);
+  await press(till, 'ОПЛАТА');
+  await hears(till, 'Чек #10001');
+});
+
 test('an unanswered payment holds its order for a minute, over a reload too, and is found when it is booked late', async () => {
   const till = await openList(1);
   till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });

@@ -204,6 +204,18 @@ test('restored while its upload is out, it does not come back with the answer', 
   await eventually(() => atShop(till)).toEqual(['restore']);
 });
 
+test('a receipt that comes back late joins what was scanned meanwhile', async () => {
+  const till = await open();
+  await park(till, 2);
+  const answers = await holdAnswers(till, '/api/pos/restore-receipt/1');
+  await till.run(`void ${RESTORE}`);
+  await answers.arrived;
+  await addLine(till, 3);
+  answers.release();
+  await till.until(`said.some((text) => text.includes('добавлен к товарам в корзине'))`);
+  expect(await till.run('cart.map(({ quantity }) => quantity)')).toEqual([3, 2]);
+});
+
 test.each([
   [true, 'head-only'],
   [true, 'silence'],

@@ -377,16 +377,24 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('a sale on debt that only this computer has waits for its upload', async () => {
-  const till = await aboutToRefund(
-    { desktop: true, local: [localSale(1, { payment_method: 'debt' })] },
+test.each<[string, HistoryOptions, string | undefined, string]>([
+  [
+    'that only this computer has waits for its upload',
+    { local: [localSale(1, { payment_method: 'debt' })] },
     'OFF-',
-  );
-  await submit(till);
-  expect([(await till.said()).at(-1), await kept(till)]).toEqual([
     'Возврат долгового чека будет доступен после синхронизации чека',
-    [],
-  ]);
+  ],
+  [
+    'is not refunded on the register’s local shift',
+    { sold: [{ method: 'debt' }] },
+    undefined,
+    'Возврат по продаже в долг возможен только при онлайн-подключении',
+  ],
+])('a sale on debt %s', async (_, options, receipt, told) => {
+  const till = await aboutToRefund({ desktop: true, ...options }, receipt);
+  if (!receipt) await till.run('_isLocalShiftMode = () => true; 0');
+  await submit(till);
+  expect([(await till.said()).at(-1), await kept(till)]).toEqual([told, []]);
 });
 
 test('the shift’s refunds show those that the server refused, too, and lead to the history', async () => {
