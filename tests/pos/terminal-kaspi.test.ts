@@ -89,6 +89,17 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   expect([starts(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([2, [undefined]]);
 });
 
+test('the end of the payment before is not taken for this one’s', async () => {
+  const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
+  await expectOneCharge(till);
+  till.kaspi.customer('decline');
+  till.kaspi.misbehave({ path: '/v2/status', fault: 'stale', times: 1 });
+  await till.ring();
+  await till.pay('kaspi');
+  await till.see('Недостаточно средств', 100);
+  expect(till.sales()).toHaveLength(1);
+});
+
 test('a cancelled payment is not followed by a second while it waits, and is recorded when it goes through', async () => {
   const till = await paying({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
   expect((await till.see('Подключение')).buttons).toEqual([]);
