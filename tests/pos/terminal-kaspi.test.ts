@@ -110,6 +110,8 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await till.pay('kaspi');
   await till.see('ещё выполняется предыдущая операция');
   await till.choose('Отменить');
+  // The customer takes as long as the terminal lets him.
+  await till.pass(200_000);
   till.kaspi.act('qr');
   await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
   await till.choose('Понятно');

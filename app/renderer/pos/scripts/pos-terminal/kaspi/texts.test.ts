@@ -61,6 +61,7 @@ test.each<[string, string | null, string | null]>([
   ['words without a code', api({ errorText: 'Paper jam' }), 'Paper jam'],
   ['a dead token', api({ statusCode: 999, errorText: 'Session expires' }), EXPIRED],
   ['a dead token, told by a page', api({ statusCode: 403, raw: '<h1>403</h1>' }), EXPIRED],
+  ['a dead token, told within the data', api({ message: 'Session expires' }), EXPIRED],
   ['nothing to tell', api({}), ''],
 
   ['a success', direct({ accessToken: 'A-1', statusCode: 105 }, 'accessToken', terminal), null],
