@@ -7,7 +7,7 @@ import { selfSignedCertificate } from '../../../practice-shop/certificate.ts';
 import { send } from '../../server/send.ts';
 import { kaspiRequest } from './kaspi.ts';
 import { terminalRawRequest } from './terminal-raw.ts';
-import { _isLocalIPv4, timeoutOf } from './wire.ts';
+import { _isLocalIPv4, portOf, timeoutOf } from './wire.ts';
 
 let logged: string[];
 beforeEach(() => {
@@ -32,6 +32,7 @@ test('a shop’s own network is reached, whatever its router makes of it, and no
   const within = '10.0.0.5 172.16.0.1 172.31.0.1 192.168.1.50 169.254.7.7 100.64.0.1 100.127.0.1'.split(' ');
   const beyond = '11.0.0.5 172.15.0.1 172.32.0.1 192.169.1.50 169.253.7.7 100.63.0.1 100.128.0.1'.split(' ');
   expect([...within, ...beyond].filter(_isLocalIPv4)).toEqual(within);
+  expect([undefined, null, '9090'].map(portOf)).toEqual([8080, 8080, 9090]);
 });
 
 test('a customer gets the time that the page allows him', () => {

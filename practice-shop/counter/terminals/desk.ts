@@ -99,7 +99,7 @@ export function createDesk(digit: number) {
         kind,
         amount,
         number,
-        tag: tag ?? `P-${number}`,
+        tag: tag ?? `1${number}`,
         of,
         way: 'card',
         at: Date.now(),

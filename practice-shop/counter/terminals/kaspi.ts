@@ -21,7 +21,9 @@ const failures: Partial<Record<Deal['state'], string>> = {
   'walk-away': 'Время ожидания истекло',
 };
 
-function stateOf({ tag: processId, kind, number, state, way }: Deal): object {
+function stateOf({ tag, kind, number, state, way }: Deal): object {
+  // The start gives it as a text.
+  const processId = Number(tag);
   if (waiting[state]) return { processId, status: 'wait', subStatus: waiting[state] };
   if (state === 'bank-silent') return { processId, status: 'unknown', message: 'Банк не ответил' };
   if (state !== 'card' && state !== 'qr') {
