@@ -78,6 +78,12 @@ test.each<[string, Record<string, unknown>, boolean, boolean]>([
   expect([isForeign(d, refund), looksLike(d, refund)]).toEqual([isOthers, mayBeThis]);
 });
 
+test('a payment knows its answer by its number, be that a text or not', () => {
+  const payment = { ...newOperation(terminal, 'payment', 3000), number: '263601117061' };
+  const answers = [263601117061, ' 263601117061', '263601117062'].map((uniqueId) => ({ ...moved, uniqueId }));
+  expect(answers.map((d) => isForeign(d, payment))).toEqual([false, false, true]);
+});
+
 test('a success always has a number and a method', () => {
   const payment = { ...newOperation(terminal, 'payment', 5), number: 'U1' };
   const refund = { ...newOperation(terminal, 'refund', 5), refundRrn: 'R1', fallbackMethod: 'halyk_qr' };
