@@ -31,8 +31,17 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
   for (const text of ['Клиент 45', 'Под расчёт', 'ПОГАСИТЬ'])
     await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
   await expect.poll(() => till.openWindows()).toEqual([]);
-  expect(await till.hostCalls('saveOfflineDebtPayment')).toMatchObject([
-    [{ customer_id: 45, amount: 1234.5, cashier_id: 7, cashier_name: 'Айгерим Сулейменова' }],
+  expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([
+    [
+      {
+        customer_id: 45,
+        amount: 1234.5,
+        payment_method: 'cash',
+        cashier_id: 7,
+        cashier_name: 'Айгерим Сулейменова',
+        created_at: expect.stringMatching(/^2026-12-21T.+Z$/),
+      },
+    ],
   ]);
   expect(till.errors).toEqual([]);
 });

@@ -348,6 +348,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
     change_amount: 400,
   });
   const till = await aboutToRefund({ desktop: true, local: [sale] }, 'OFF-');
+  await till.page.getByRole('button', { name: 'Брак товара' }).click();
   await till.run('isDiskFull = true');
   await submit(till);
   expect([
@@ -358,13 +359,36 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
 
   await till.run('isDiskFull = false');
   await submit(till);
-  expect(await kept(till)).toMatchObject([
+  // All that the server will ever learn of it.
+  expect(await kept(till)).toEqual([
     {
+      local_id: expect.stringMatching(/^REF-\d+$/),
+      operation_id: expect.stringMatching(/^[\w-]{36}$/),
       original_sale_id: null,
+      original_operation_id: 'OP-local-1',
       original_receipt: 'OFF-261226-100001',
+      items: [
+        {
+          product_id: 1,
+          name: 'Кефир',
+          quantity: 2,
+          price: 500,
+          total: 1000,
+          is_bundle: false,
+          chosen_components: null,
+          original_quantity: 2,
+        },
+        expect.objectContaining({ product_id: 9, total: 900, is_bundle: true }),
+      ],
       total: 2000,
+      service_fee_amount: 100,
+      refund_method: 'mixed',
       cash_amount: 600,
       card_amount: 1400,
+      reason: 'Брак товара',
+      cashier_id: 1,
+      created_at: expect.stringMatching(/^20.+Z$/),
+      synced: 0,
     },
   ]);
   expect((await till.said()).at(-1)).toBe('Наличными: 600 ₸\nКарта: 1 400 ₸');

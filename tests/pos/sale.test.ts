@@ -634,7 +634,7 @@ test('nothing of one customer stays for the next, and only a sale on debt has a 
   ]);
 });
 
-test('without the server every way of paying keeps its change, its accounts and its debtor', async () => {
+test('without the server every way of paying keeps its change, its accounts, its debtor and its seller', async () => {
   const till = await openTill('offline', {
     host: {
       getOnlineStatus: { online: false },
@@ -661,17 +661,19 @@ test('without the server every way of paying keeps its change, its accounts and 
       `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 4, name: 'Роза' }`,
       { customer_id: 4, debt_amount: 1500 },
     ],
+    [
+      `selectPaymentMethod('cash'); currentSellerId = 5; currentSellerName = 'Алия'`,
+      { cash_received: 1500, seller_id: 5, seller_name: 'Алия' },
+    ],
   ];
   for (const [way, expected] of ways) {
     await till.run(
       `cart = [${JSON.stringify(line(1, { price: 1500 }))}]; openPaymentModal(); ${way}; completeSale()`,
     );
-    const { cash_received, change_amount, customer_id, debt_amount, bank_account_id, bank_account_id_left } =
-      (await savedHere(till)).at(-1)!;
-    expect(
-      { cash_received, change_amount, customer_id, debt_amount, bank_account_id, bank_account_id_left },
-      way,
-    ).toEqual({ ...cash, ...expected });
+    const told = Object.entries((await savedHere(till)).at(-1)!).filter(([field]) =>
+      /^(cash|change|customer|debt|bank|seller)_/.test(field),
+    );
+    expect(Object.fromEntries(told), way).toEqual({ ...cash, ...expected });
   }
 });
 

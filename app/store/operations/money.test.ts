@@ -141,16 +141,19 @@ test('a sale saved again, because its first answer was lost, is still one sale',
 test('a sale saved again keeps its time and still goes up, also when its first record is spoilt', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
-  const waiting = () => operations.getUnsyncedSales(db).map(({ created_at, total }) => [created_at, total]);
+  const waiting = () =>
+    operations.getUnsyncedSales(db).map((kept) => [kept.created_at, kept.total, kept.receipt_number]);
   operations.saveSaleWithStock(db, sale());
   vi.setSystemTime(new Date('2026-12-01T10:05:00Z'));
-  operations.saveSaleWithStock(db, sale({ total: 90 }));
-  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 90]]);
+  operations.saveSaleWithStock(db, sale({ total: 90, receipt_number: 'OFF-2' }));
+  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 90, 'OFF-1']]);
+  // By what stands on the customer's paper.
+  for (const words of ['off-1', 'товар 1']) expect(operations.searchSalesHistory(db, words)).toHaveLength(1);
 
   db.sql.exec(`UPDATE sales SET record = '{'`);
   expect(waiting()).toEqual([]);
   operations.saveSaleWithStock(db, sale());
-  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 100]]);
+  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 100, 'OFF-1']]);
   vi.useRealTimers();
 });
 
@@ -162,9 +165,10 @@ test('a receipt number that is taken is followed by the next free one', () => {
   );
   expect(numbers.slice(2)).toEqual(['OFF-261226-000000', 'OFF-261226-000001']);
   expect(operations.getUnsyncedSales(db).map((kept) => kept.receipt_number)).toEqual(numbers);
+  expect(operations.searchSalesHistory(db, numbers[3]!)).toHaveLength(1);
 });
 
-test('stock that can not follow does not undo the sale, a full disk undoes both', async () => {
+test('stock that can not follow does not undo the sale or the refund, a full disk undoes both', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1)], [], []);
   db.sql.exec(`CREATE TEMP TRIGGER jam BEFORE UPDATE ON products_b BEGIN SELECT raise(FAIL, 'jammed'); END`);
@@ -173,6 +177,15 @@ test('stock that can not follow does not undo the sale, a full disk undoes both'
     local_id: 1,
     stock_error: 'jammed',
   });
+  const bundle = {
+    product_id: 5,
+    quantity: 1,
+    is_bundle: true,
+    chosen_components: [{ product_id: 1, quantity: 1 }],
+  };
+  const refund = { local_id: 'REF-1', items: [bundle] };
+  expect(operations.saveRefundWithStock(db, refund)).toEqual({ success: true, stock_error: 'jammed' });
+  expect(operations.getUnsyncedRefunds(db)).toHaveLength(1);
   db.sql.exec('DROP TRIGGER jam; PRAGMA max_page_count = 1');
   const long = sale({ operation_id: 'OP-2', note: 'x'.repeat(1_000_000) });
   expect(() => operations.saveSaleWithStock(db, long)).toThrow('На диске кончилось место');
@@ -377,6 +390,8 @@ test('old records go only once the server has them', () => {
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
   operations.markSaleSynced(db, FIRST, 70);
+  // Its copy comes from the page without a time.
+  operations.saveOnlineSale(db, { ...sale(), server_sale_id: 71 });
   for (const local_id of ['REF-1', 'REF-2', 'REF-2'])
     operations.saveOfflineRefund(db, { local_id, items: [] });
   operations.markRefundSynced(db, 'REF-2', 5);
@@ -389,7 +404,7 @@ test('old records go only once the server has them', () => {
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
   expect(refunds()).toEqual(['REF-2', 'REF-1']);
   vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
-  expect(operations.cleanupOldSales(db, 7).deleted).toBe(1);
+  expect(operations.cleanupOldSales(db, 7).deleted).toBe(2);
   expect(refunds()).toEqual(['REF-1']);
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   expect(operations.clearSyncedSales(db).deleted).toBe(0);
