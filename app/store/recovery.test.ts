@@ -11,7 +11,7 @@ import { damagePagesWith, testFolder, testStore } from './test-store.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A till after some days: products, 400 sales and a repayment. */
+/** A till after some days: products, 400 sales, a repayment and a refund. */
 async function usedFolder(): Promise<{ folder: string; file: string }> {
   const folder = testFolder();
   const file = databaseFile(folder, '');
@@ -32,6 +32,7 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
   operations.saveSaleWithStock(db, sale({ operation_id: 'OP-400', items }));
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
+  operations.saveRefundWithStock(db, { local_id: 'REF-1', items: [] });
   closeStore(db);
   return { folder, file };
 }
@@ -49,7 +50,7 @@ test('of a file with a damaged page of sales, all others are saved, and no numbe
   expect(operations.saveSaleWithStock(db, sale({ operation_id: 'new' })).local_id).toBeGreaterThan(400);
 
   const note = operations.getAndClearRecovery(db);
-  expect(note).toMatchObject({ sales: sales.length, outbox: 1 });
+  expect(note).toMatchObject({ sales: sales.length, outbox: 2 });
   expect(operations.getAndClearRecovery(db)).toBeNull();
   expect(readdirSync(folder).filter((name) => /damaged.*\.db$/.test(name))).toHaveLength(1);
 });
@@ -101,6 +102,7 @@ test.each<[string, (file: string) => number]>([
   );
   expect(sales.at(-1)?.items).toHaveLength(200);
   expect(operations.getUnsyncedDebtPayments(db)).toMatchObject([{ amount: 5 }]);
+  expect(operations.getUnsyncedRefunds(db)).toMatchObject([{ local_id: 'REF-1' }]);
   expect(operations.saveSaleWithStock(db, sale({ operation_id: 'new' }))).toMatchObject({ success: true });
   expect(operations.getAndClearRecovery(db)).toMatchObject({ sales: 400 });
 });
