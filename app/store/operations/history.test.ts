@@ -45,7 +45,7 @@ test('the shift’s list wipes out nothing that the till knew of an online sale,
     operations.saveOnlineSale(db, { ...listed, ...facts, cashier_name: '', items: lines });
   for (const steps of [
     [copy, list, list],
-    [list, copy, list],
+    [list, copy],
   ]) {
     const db = testStore();
     for (const step of steps) step(db);

@@ -362,7 +362,8 @@ test('the history shows each sale of the server once, newest first by real time'
   operations.saveSaleWithStock(db, sale({ customer_id: 7, debt_amount: 100 }));
   // 14:00 at the shop is earlier than 09:30 in Greenwich.
   const ofShift = [
-    mirror(49, '2026-12-01T14:00:00+05:00', 'Чай'),
+    // The list may name a sale by its `id` alone.
+    { ...mirror(49, '2026-12-01T14:00:00+05:00', 'Чай'), server_sale_id: undefined, id: 49 },
     mirror(50, '2026-12-01T14:30:00+05:00', 'Қант'),
   ];
   operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
