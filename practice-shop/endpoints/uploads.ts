@@ -80,8 +80,8 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
     customer_id: sale.customer_id,
     source_pending_receipt: sale.source_pending_receipt as string | null,
     source_chain_id: sale.source_chain_id as string | null,
-    // The till's own table keeps the member with the first item only.
-    loyalty: (sale.loyalty ?? sale.items[0]?._loyalty) as LoyaltyPart | null,
+    // An upload brings the member with the first item.
+    loyalty: (sale.items[0]?._loyalty ?? null) as LoyaltyPart | null,
     sent: sale,
   });
   fiscalise(db, settings, booked, force);
