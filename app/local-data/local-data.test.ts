@@ -91,7 +91,9 @@ test('a sale and its refund move goods and bundle components, once each, even wh
   const refund: RefundRecord = { local_id: 'REF-1', items: [{ ...bundle, quantity: 1 }] };
   expect(await till.ask('save-offline-refund', refund)).toEqual({ success: true });
   expect((await till.ask('get-offline-refunds')).refunds).toHaveLength(1);
-  expect([await stockOf(1), await stockOf(2), await stockOf(4)]).toEqual([9.5, 8, 9]);
+  // Plain goods are put back by the page.
+  await till.ask('update-product-stock', 1, 0.5);
+  expect([await stockOf(1), await stockOf(2), await stockOf(4)]).toEqual([10, 8, 9]);
 });
 
 test('a repayment whose answer was lost is not taken off the debt twice', async () => {
