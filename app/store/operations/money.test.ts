@@ -161,7 +161,7 @@ test('a receipt number that is taken is followed by the next free one', () => {
   const db = testStore();
   const numbers = ['OFF-261226-999998', 'OFF-261226-999999', 'OFF-261226-999998', 'OFF-261226-999998'].map(
     (receipt_number, at) =>
-      operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}`, receipt_number })).receipt_number,
+      operations.saveSaleWithStock(db, sale({ operation_id: `OP-${9 - at}`, receipt_number })).receipt_number,
   );
   expect(numbers.slice(2)).toEqual(['OFF-261226-000000', 'OFF-261226-000001']);
   expect(operations.getUnsyncedSales(db).map((kept) => kept.receipt_number)).toEqual(numbers);
@@ -401,6 +401,7 @@ test('old records go only once the server has them', () => {
   const refunds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
   const waiting = { sales: 1, refunds: 1, debt_payments: 1, total: 3 };
 
+  expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
   expect(refunds()).toEqual(['REF-2', 'REF-1']);
@@ -418,12 +419,20 @@ test.each<[string, (db: Store) => unknown]>([
   ['its age', (db) => operations.cleanupOldSales(db, -1)],
 ])('a refund that still waits keeps the id of its sale when that goes by %s', (_, cleanUp) => {
   const db = testStore();
-  operations.saveSaleWithStock(db, sale());
-  const refund = { local_id: 'REF-1', original_receipt: 'OFF-1', items: [] };
-  operations.saveRefundWithStock(db, refund as never);
-  operations.markSaleSynced(db, FIRST, 77);
-  expect(cleanUp(db)).toMatchObject({ deleted: 1 });
-  expect(operations.getSendableRefunds(db)).toMatchObject([{ local_id: 'REF-1', original_sale_id: 77 }]);
+  for (const at of [1, 2]) {
+    const operation_id = `OP-${at}`;
+    const { local_id } = operations.saveSaleWithStock(
+      db,
+      sale({ operation_id, receipt_number: `OFF-${at}` }),
+    );
+    operations.saveRefundWithStock(db, { local_id: `REF-${at}`, original_receipt: `OFF-${at}`, items: [] });
+    operations.markSaleSynced(db, { local_id: local_id!, operation_id }, 76 + at);
+  }
+  expect(cleanUp(db)).toMatchObject({ deleted: 2 });
+  expect(operations.getSendableRefunds(db)).toMatchObject([
+    { local_id: 'REF-1', original_sale_id: 77 },
+    { local_id: 'REF-2', original_sale_id: 78 },
+  ]);
 });
 
 test('logs are sent once, and do not count as unsent money', () => {
