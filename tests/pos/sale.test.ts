@@ -455,18 +455,19 @@ test.each([
 );
 
 test('what joins the receipt while its sale waits is not sold with it, nor lost', async () => {
-  const till = await openTill('online', { server: catalogue });
+  const lines = [line(1, { price: 750, quantity: 0.1, unit: 'кг' })];
+  const till = await openTill('online', { server: catalogue, lines });
   const answer = await holdSale(till);
   await startPaying(till);
-  await till.run(`addToCart(${JSON.stringify(product(1))}); addToCart(${JSON.stringify(product(2))});
-    selectedIndex = 1; completeSale()`);
+  await till.run(`addToCart(${JSON.stringify(product(1, { unit: 'кг', _fixed_qty: 0.2 }))});
+    addToCart(${JSON.stringify(product(2))}); selectedIndex = 1; completeSale()`);
   await answer();
   expect(await receipt(till)).toEqual([
-    [1, 1],
+    [1, 0.2],
     [2, 1],
   ]);
   expect(await till.run('[cart[selectedIndex].product_id, isProcessingSale]')).toEqual([2, false]);
-  expect(sent(till)).toMatchObject([{ items: [{ quantity: 2, total: 1500 }], cash_amount: 1500 }]);
+  expect(sent(till)).toMatchObject([{ items: [{ quantity: 0.1, total: 75 }], cash_amount: 75 }]);
 });
 
 test('while a sale waits its window stays as it is, and closing the shift and leaving wait for it', async () => {
