@@ -223,6 +223,8 @@ test('money records reach the disk at once, also while a synchronisation holds a
     repayment: () => operations.saveOfflineDebtPayment(db, payment),
     heldReceipt: () => operations.savePendingReceipt(db, { receipt_number: 'OFF-1', items: [] }),
     shift: () => operations.applyServerShift(db, { id: 3 }, 1),
+    saleUnderWay: () => operations.keepSaleUnderWay(db, { sale: sale() }),
+    terminalNotes: () => operations.keepTerminalNotes(db, 'charges', [{ amount: 5 }]),
     forcedEnd() {
       operations.beginSaveBatch(db);
       operations.markSaleSynced(db, FIRST, 70);

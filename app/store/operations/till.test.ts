@@ -73,3 +73,12 @@ test('a held receipt is held once, and stays as a reminder after it was used up'
   operations.deletePendingReceipt(db, id!);
   expect(operations.getPendingReceipts(db)).toMatchObject([{ receipt_number: '18' }]);
 });
+
+test('money without a record is noted under each name by itself', () => {
+  const db = testStore();
+  operations.keepTerminalNotes(db, 'charges', [{ amount: 5 }]);
+  operations.keepTerminalNotes(db, 'refunds', [{ amount: 7 }]);
+  operations.keepTerminalNotes(db, 'refunds', []);
+  const notes = ['charges', 'refunds', 'debts'].map((name) => operations.getTerminalNotes(db, name));
+  expect(notes).toEqual([[{ amount: 5 }], [], []]);
+});
