@@ -202,8 +202,12 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
     receipt_number: '10482',
     items: [{ product_id: 1, product_name: 'Товар 1', barcode: '', total: 1500, is_bundle: false }],
     total: 1500,
+    payment_method: 'mixed',
     cash_received: 2000,
     change_amount: 500,
+    service_fee_amount: 0,
+    bank_account_id: 1,
+    cashier_id: 7,
     register_id: 3,
     debt_amount: 0,
   });

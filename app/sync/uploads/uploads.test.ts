@@ -254,9 +254,15 @@ test('a refund that is refused for good keeps the reason, waits, and does not ho
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ synced: 0, reject_reason: 'Уже был' }]);
   expect(await till.database.getAllUnsyncedCounts()).toMatchObject({ refunds: 0, total: 0 });
 
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3_600_000);
+  await till.uploads.syncOfflineRefunds();
+  now.mockRestore();
+  expect(refuse).toHaveBeenCalledTimes(2);
+
   till.uploads.forgetRejections();
   await till.uploads.syncOfflineRefunds();
-  expect(refuse.mock.calls[1]![0].body.refunds).toEqual([{ local_id: 'REF-1', items: [] }]);
+  expect(refuse.mock.lastCall![0].body.refunds).toEqual([{ local_id: 'REF-1', items: [] }]);
+  expect(refuse).toHaveBeenCalledTimes(3);
 });
 
 test('a repayment that fails does not stop those behind it, going offline does', async () => {
