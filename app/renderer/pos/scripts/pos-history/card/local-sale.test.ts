@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { getRefundSplit, refundWays } from '../../pos-refunds/sums.ts';
+import type { LocalSaleRow } from '../records.ts';
+import { localSale } from './local-sale.ts';
+
+vi.stubGlobal('window', { bankAccounts: [{ id: 1, name: 'Алатау' }] });
+
+const mixed = { total: 1500, payment_method: 'mixed', change_amount: 0, bank_account_id: 1 };
+
+test.each<[string, object, [string, number][]]>([
+  [
+    'in cash with change, and by card',
+    { ...mixed, cash_received: 2000, change_amount: 700 },
+    [
+      ['Наличными', 1300],
+      ['Карта · Алатау', 200],
+    ],
+  ],
+  [
+    'through two banks, one of which has gone since',
+    { ...mixed, cash_received: 1300, bank_account_id_left: 2 },
+    [
+      ['Карта · счёт 2', 1300],
+      ['Карта · Алатау', 200],
+    ],
+  ],
+])('a sale of this computer that was paid %s goes back by the same ways', (_, row, ways) => {
+  const sale = localSale(row as LocalSaleRow);
+  expect(refundWays(sale, { total: 1500, fee: 0, ...getRefundSplit(1500, sale) })).toEqual(ways);
+});
