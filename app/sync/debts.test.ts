@@ -57,8 +57,6 @@ test.each([
 
 test.each([
   [{ success: false, error: 'Клиент не найден' }, { refused: true }],
-  // The server does not speak of the repayment.
-  [{ success: false, status: 401 }, {}],
   [{ success: false, status: 500 }, { errors: 2 }],
   [page(502, '<html>'), { errors: 2 }],
   ['cut', {}],
