@@ -1,5 +1,6 @@
 /** What the shop switches off is off at the till after the next sync, however the server says it. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { hashPin } from '../../practice-shop/pins.ts';
 import type { Product } from '../records/product.ts';
 import type { ShopRules } from '../records/shop-rules.ts';
 import { createTestTill, type TestTill } from './test-till.ts';
@@ -32,6 +33,14 @@ const ways = {
     till.answers['bank-accounts'] = { success: true, accounts: [{ id: 1, name: 'Основной' }], ...rules };
     return till.sync.syncBankAccountsFromServer();
   },
+  stock: (rules: object) => {
+    till.answers.stock = { success: true, ...rules };
+    return till.sync.syncStock();
+  },
+  members: ({ loyalty: settings }: Record<string, unknown>) => {
+    till.answers['loyalty-members'] = { success: true, members: [], settings };
+    return till.sync.syncLoyaltyMembersFromServer();
+  },
 };
 
 const loyalty = { enabled: true, default_bonus_percent: 3 };
@@ -63,12 +72,12 @@ const table: Record<keyof ShopRules, Rule> = {
   universal_product_enabled: { ...isSwitch, sent: [false] },
   universal_product_id: { by: ['connect'], on: 7, off: null, sent: [0, null] },
   split_bank_accounts: { ...isSwitch, by: ['banks'], sentAs: 'split_enabled' },
-  pos_block_sale_without_stock: { ...isSwitch, by: ['connect', 'catalogue'] },
+  pos_block_sale_without_stock: { ...isSwitch, by: ['connect', 'catalogue', 'stock'] },
   service_fee_enabled: { ...isSwitch, by: ['catalogue', 'delta'] },
   service_fee_percent: { ...ofFee, on: 12.5, off: 0 },
   service_fee_name: { ...ofFee, on: 'Чаевые', off: 'Обслуживание' },
   loyalty: {
-    by: ['connect', 'catalogue', 'delta'],
+    by: ['connect', 'catalogue', 'delta', 'members'],
     on: loyalty,
     off: { ...loyalty, enabled: false },
     sent: [{ ...loyalty, enabled: false }],
@@ -93,6 +102,18 @@ test.each(Object.entries(table))(
     }
   },
 );
+
+test('the older weight stickers are read while the shop has them', async () => {
+  const cheese = { ...bread, barcode: '2760357' };
+  const sticker = () => till.handlers['get-product-by-barcode-offline']('2960357012505');
+  for (const way of ['catalogue', 'delta'] as const) {
+    for (const pos_vorlan_legacy_scan of [true, false]) {
+      await ways[way]({ products: [cheese], pos_vorlan_legacy_scan });
+      await ways[way]({ products: [cheese] });
+      expect(Boolean((await sticker()).product), way).toBe(pos_vorlan_legacy_scan);
+    }
+  }
+});
 
 const product = async () => (await till.handlers['get-product-by-barcode-offline'](bread.barcode)).product!;
 
@@ -127,7 +148,7 @@ test.each<[string, object]>([
     (value) => [`is off with all others (${value})`, { promotions_enabled: value }] as [string, object],
   ),
 ])('a promotion of the shop that %s takes nothing off', async (_, ended) => {
-  const promotions = [{ percent: 5, name: 'Скидка', product_ids: [1] }];
+  const promotions = [{ percent: 5, name: 'Скидка', product_ids: ['1'] }];
   for (const way of ['catalogue', 'delta'] as const) {
     await ways[way]({ products: [bread], promotions_enabled: true, promotions });
     expect((await product()).promo, way).toEqual({ percent: 5, name: 'Скидка' });
@@ -147,5 +168,40 @@ test('goods that were banned at this hour can be sold again', async () => {
       await ways[way](lifted);
       expect(await till.handlers['get-category-restrictions'](), way).toEqual([]);
     }
+  }
+});
+
+test('who leaves a list of the shop is gone from the till, and an old PIN with him', async () => {
+  const { answers, database, sync } = till;
+  const person = (id: number, pin: string) => ({ id, name: `${id}`, pin_hash: hashPin(pin) });
+  const admin = (id: number, pin: string) => ({ ...person(id, pin), role: 'admin' });
+  const may = async (id: number, pin: string) => (await database.verifyCashierPin(id, pin)).success;
+  const allows = async (pin: string) =>
+    (await database.verifyAdminPinOffline(pin, 'refund', {}, null)).success;
+  const rights = async () => [
+    [await may(1, '1111'), await may(2, '2222'), await may(2, '3333')],
+    [await allows('8888'), await allows('9999')],
+  ];
+  const path = 'cashiers-offline';
+  answers[path] = {
+    success: true,
+    cashiers: [person(1, '1111'), person(2, '2222')],
+    admin_authorizers: [admin(8, '8888'), admin(9, '9999')],
+  };
+  await sync.syncCashiersFromServer();
+  expect(await rights()).toEqual([
+    [true, true, false],
+    [true, true],
+  ]);
+  answers[path] = { success: true, cashiers: [person(2, '3333')], admin_authorizers: [admin(9, '9999')] };
+  await sync.syncCashiersFromServer();
+  expect(await rights()).toEqual([
+    [false, false, true],
+    [false, true],
+  ]);
+
+  for (const accounts of [[{ id: 1 }, { id: 2 }], [{ id: 2 }]]) {
+    await ways.banks({ split_enabled: true, accounts });
+    expect(await database.getBankAccounts()).toEqual(accounts);
   }
 });

@@ -38,13 +38,13 @@ test('while sales without stock are allowed, the till only asks now and then', a
     success: true,
     pos_block_sale_without_stock: true,
     server_time: query ? 't3' : 't2',
-    ...(query !== '?meta_only=true' && { stock: [{ id: 1, stock_quantity: query ? 7 : 8 }] }),
+    ...(query !== '?meta_only=true' && { stock: [{ id: 1, stock_quantity: query ? 0 : 8 }] }),
   });
   await till.sync.syncStockIfNeeded('fast');
   await till.sync.syncStockIfNeeded('fast');
   expect(await stock()).toBe(8);
   await till.sync.syncStockIfNeeded('fast');
-  expect(await stock()).toBe(7);
+  expect(await stock()).toBe(0);
   expect(till.asked.map(({ query }) => query)).toEqual([
     '?meta_only=true',
     '?meta_only=true',

@@ -7,7 +7,11 @@ const rounding = (pos_rounding_mode: string) => ({ pos_rounding_mode });
 
 test.each<[StoreSettings, number[]]>([
   [{ ...fiscal, ...rounding('10up') }, [15, 429, 101, 100]],
+  [{ ofd_provider: 'rekassa', rekassa_enabled: true, ...rounding('10up') }, [15, 429, 101, 100]],
+  // Only the chosen operator counts.
   [{ ...fiscal, ofd_provider: 'rekassa', ...rounding('10up') }, [20, 430, 110, 100]],
+  [{ ofd_provider: 'webkassa', rekassa_enabled: true, ...rounding('10up') }, [20, 430, 110, 100]],
+  [{ ...fiscal, ofd_provider: 'none', rekassa_enabled: true, ...rounding('10up') }, [20, 430, 110, 100]],
   [rounding('5up'), [15, 430, 105, 100]],
   [rounding('5down'), [10, 425, 100, 95]],
   [rounding('1down'), [14, 429, 101, 99]],
