@@ -8,11 +8,11 @@ const MONEY = ['customers', 'loyalty', 'shift_sales'];
 
 const lists: Record<string, object> = {
   cashiers: { success: true, cashiers: [{ id: 1, name: 'Айгерим', role: 'cashier' }] },
-  quick: { success: true, categories: [], products: [] },
-  articles: { success: true, articles: [] },
-  customers: { success: true, customers: [] },
-  loyalty: { success: true, enabled: true, members: [] },
-  shift_sales: { success: true, sales: [] },
+  quick: { success: true, categories: [{ id: 1, name: 'Хлеб' }], products: [] },
+  articles: { success: true, articles: [{ id: 1, name: 'Футболка' }] },
+  customers: { success: true, customers: [{ id: 1, name: 'Ерлан' }] },
+  loyalty: { success: true, enabled: true, members: [{ id: 1, name: 'Дана' }] },
+  shift_sales: { success: true, sales: [{ id: 1, receipt_number: 'S-1', items: [] }] },
 };
 
 let data: typeof lists;
@@ -50,7 +50,16 @@ async function known(): Promise<string[]> {
 test('marks are sent for what was stored, and the catalogue mark is handed on', async () => {
   expect(await bundle.syncRefsBundle()).toEqual({ productsMark: 'p1' });
   expect(till.asked[0]!.body).toEqual({ known: {}, cashier_id: null, register_id: 2 });
-  expect(await till.database.getCashiersCount()).toBe(1);
+  const { database } = till;
+  const kept = [
+    await database.getCashiers(),
+    (await database.getQuickCategories()).categories,
+    (await database.getArticles()).items,
+    await database.getCustomers(),
+    await database.searchLoyaltyMembers(''),
+    await database.getSalesHistory(),
+  ];
+  expect(kept.map((list) => list.length)).toEqual(NAMES.map(() => 1));
   expect(await known()).toEqual(NAMES);
 });
 
@@ -139,6 +148,19 @@ test('a list that the server could not build is pulled by itself; a false "same"
   ]);
   expect(await till.database.getCustomersCount()).toBe(1);
   expect(await known()).toEqual(['quick']);
+
+  till.answers['sync-bundle'] = { success: true, refs: {} };
+  till.asked.length = 0;
+  await bundle.syncRefsBundle();
+  expect(till.asked.map(({ path }) => path)).toEqual([
+    'sync-bundle',
+    'cashiers-offline',
+    'quick-products',
+    'articles',
+    'customers',
+    'loyalty-members',
+    'shift-sales',
+  ]);
 });
 
 test('without the switch or a usable answer the single pulls have to run', async () => {
