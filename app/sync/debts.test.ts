@@ -38,6 +38,18 @@ async function repay(): Promise<void> {
 }
 const sell = async () => till.handlers['save-online-sale']!(sale as never);
 
+async function sellHere(): Promise<void> {
+  await saveHere();
+  till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
+  await till.uploads.syncOfflineSales();
+}
+
+/** The page has booked it with the server, and asks for the new list. */
+async function repayOnline(): Promise<void> {
+  till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 300 }] };
+  await till.handlers['sync-customers']!();
+}
+
 test('a record that is handed in again counts once, also when it has gone up meanwhile', async () => {
   for (const step of [repay, repay, sell, sell]) await step();
   expect([await debt(), till.askedFor('sync-debt-payment').length]).toEqual([9600, 1]);
@@ -46,6 +58,8 @@ test('a record that is handed in again counts once, also when it has gone up mea
 test.each([
   ['a repayment', repay, 600],
   ['a sale on debt', sell, 10_000],
+  ['the upload of a sale on debt', sellHere, 10_000],
+  ['a repayment with the server', repayOnline, 300],
 ])('a list that was under way during %s is not stored; the next one is', async (_, happen, owed) => {
   till.answers.customers = () => happen().then(() => list);
   await till.sync.syncCustomersFromServer();
