@@ -222,8 +222,8 @@ test('a product joins its line, or becomes a new one', async () => {
   await add(till, product(1));
   expect(await till.text('receivedAmount')).toBe('0');
   await add(till, product(1, { promo: { percent: 5, name: 'Акция' } }));
-  await add(till, product(1));
-  expect(await till.run('[cart[0].quantity, cart[0].promo.percent]')).toEqual([3, 5]);
+  await add(till, product(1, { service_fee: 1 }));
+  expect(await till.run('cart')).toMatchObject([{ quantity: 3, promo: { percent: 5 }, service_fee: true }]);
 
   // A portion merges exactly; every weighing is a purchase of its own; a marked line is never joined.
   const cases: [string, object[], number[]][] = [
@@ -270,6 +270,8 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
     expect(await add(till, more)).toBe(refusal ? false : undefined);
     expect(await till.toasts()).toEqual(refusal ? [refusal] : []);
   }
+  const banned = JSON.stringify(product(4));
+  await till.run(`addToCartWithMarkCode(${banned}, 'A'); _addBundleToCart(${banned})`);
   expect(await till.run('cart.map((line) => line.product_id)')).toEqual([1, 5, 6, 7]);
 });
 

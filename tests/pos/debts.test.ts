@@ -15,6 +15,7 @@ const local = [
   { id: 1, name: BAKYT.name, phone: '+7 701', current_debt: 4350, debt_limit: 20_000, debt_blocked: 0 },
   { id: 2, name: 'Иванов', phone: null, current_debt: 2500, debt_limit: null, debt_blocked: 0 },
   { id: 3, name: 'Иванова <b>', phone: null, current_debt: 0, debt_limit: 0, debt_blocked: 0 },
+  { id: 4, name: 'Иваненко', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 1 },
 ];
 const debtHost = (answers: object = {}) => `{
   const own = ${JSON.stringify({
@@ -118,6 +119,7 @@ describe('a sale on debt', () => {
       .toEqual([
         'Иванов Доступно: 7 500 ₸ Доступен Долг: 2 500 ₸',
         'Иванова <b> Доступно: 0 ₸ Не хватает 480 ₸ Долг: 0 ₸',
+        'Иваненко Доступно: 10 000 ₸ Долг заблокирован Долг: 0 ₸',
       ]);
     await till.run(
       'hostAnswers.getCustomersOffline = { success: false, customers: [] }; loadCustomerTiles()',

@@ -117,6 +117,16 @@ test('bonuses that went at another till are refused, and the window offers what 
   expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
 });
 
+test('a card that the shop no longer takes is not taken by the till’s own list', async () => {
+  const till = await open();
+  till.shop.db.exec('DELETE FROM loyalty_members WHERE id = 1');
+  await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+  till.shop.change({ loyalty: { ...defaultSettings.loyalty, enabled: false } });
+  await till.run(`loyaltySelectByCode('${cardOf(2)}')`);
+  expect(await till.run('loyaltyMember')).toBe(null);
+  expect(await till.said()).toEqual(['Карта клиента не найдена', 'Программа лояльности выключена']);
+});
+
 test('the payment waits for a slow card', async () => {
   const till = await open();
   await addLine(till, 4);

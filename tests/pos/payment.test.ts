@@ -175,14 +175,21 @@ test.each(['online', 'offline'] as const)(
           service_fee_percent: 10,
           debt_sales_enabled: on,
           split_bank_accounts: on,
+          universal_product_enabled: on,
+          universal_product_id: 9,
         },
         ...{ ofd_provider: 'webkassa', webkassa_enabled: on, ofd_fiscal_mode: 'card' },
       };
       const till = await tills.open(edition, {
         data: edition === 'online' ? { storeSettings: rules, POS_BANK_ACCOUNTS: accounts } : {},
-        host: { getStoreSettings: rules, getBankAccounts: accounts },
+        host: {
+          getStoreSettings: rules,
+          getBankAccounts: accounts,
+          searchProductsOffline: { success: true, products: [{ id: 9, is_universal: 1 }] },
+        },
       });
       await till.run(`addToCart(${JSON.stringify(product(1, { price: 1000, service_fee: 1 }))}, 1)`);
+      const universal = await till.run('!universalProductBtn.disabled');
       await till.press('F12');
       const [debt, fiscal] = [
         await till.run('!paymentTabDebt.disabled'),
@@ -191,13 +198,26 @@ test.each(['online', 'offline'] as const)(
       await press(till, 'Безналичная');
       return {
         total: await till.text('paymentTotal'),
+        universal,
         debt,
         fiscal,
         banks: await till.isShown('bankSelectGroup'),
       };
     };
-    expect(await shown(true)).toEqual({ total: '1 100₸', debt: true, fiscal: true, banks: true });
-    expect(await shown(false)).toEqual({ total: '1 000₸', debt: false, fiscal: false, banks: false });
+    expect(await shown(true)).toEqual({
+      total: '1 100₸',
+      universal: true,
+      debt: true,
+      fiscal: true,
+      banks: true,
+    });
+    expect(await shown(false)).toEqual({
+      total: '1 000₸',
+      universal: false,
+      debt: false,
+      fiscal: false,
+      banks: false,
+    });
   },
 );
 

@@ -1,5 +1,6 @@
 /** How a POS page comes to life: offline, online and in an ordinary browser. */
 import { expect, test } from 'vitest';
+import { line } from './goods.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
@@ -140,12 +141,13 @@ test('the online page shows what the server says about shop, cashier and receipt
 
 test('a key goes with its rule', async () => {
   for (const on of [true, false]) {
-    const rules = ['discount', 'cash_operations', 'x_report', 'cashier_supply_requests'];
+    const rules = ['discount', 'price_edit', 'cash_operations', 'x_report', 'cashier_supply_requests'];
     const till = await tills.open('online', {
       data: {
         storeSettings: {
           ...Object.fromEntries(rules.map((rule) => [`pos_allow_${rule}`, on])),
           ...{ multi_cashier_enabled: on, universal_product_enabled: on, universal_product_id: 5 },
+          loyalty: { enabled: on },
         },
       },
       server: {
@@ -154,11 +156,17 @@ test('a key goes with its rule', async () => {
         },
       },
     });
-    const keys = ['discountBtn', 'cashOpsBtn', 'xReportBtn', 'supplyRequestBtn', 'sellerSelectorWrap'];
+    const keys = [
+      ...['discountBtn', 'cashOpsBtn', 'xReportBtn', 'supplyRequestBtn'],
+      ...['loyaltyBtn', 'sellerSelectorWrap'],
+    ];
     const shown = () =>
       till.run(`${JSON.stringify(keys)}.filter((id) => !document.getElementById(id).hidden)`);
     await expect.poll(shown).toEqual(on ? keys : []);
     expect(await till.run('universalProductBtn.disabled')).toBe(!on);
+    await till.run(`cart = [${JSON.stringify(line(1))}]; selectItem(0)`);
+    const inRow = `cartItems.querySelectorAll('.cart-discount, .cart-reprice').length`;
+    expect(await till.run(inRow)).toBe(on ? 2 : 0);
   }
 });
 
