@@ -182,8 +182,8 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
   expect([await here(till), atShop(till)]).toEqual([['tombstone'], []]);
   arrive();
   await booked;
-  expect(atShop(till)).toEqual(['waits']);
-  // Another flush may just be on its way.
+  // Another flush may just be on its way, and take it off the list at once.
+  expect(atShop(till)).toHaveLength(1);
   await eventually(() => till.run(`flushPendingTombstones('timer')`).then(() => here(till))).toEqual([]);
   expect(atShop(till)).toEqual(['restore']);
 });

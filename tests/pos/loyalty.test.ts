@@ -46,6 +46,9 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect(await till.text('cartLoyaltyRow')).toContain('Начислим3%');
   await addLine(till, 4);
   expect(await till.text('cartLoyaltyRow')).toContain('Скидка 5%−96 ₸Начислим+54,72');
+  await till.run('cart[0].promo = { percent: 10 }; renderCart()');
+  expect(await till.text('cartLoyaltyRow')).toContain('Скидка 5%—Начислим+51,84');
+  await till.run('cart[0].promo = null; renderCart()');
 
   await till.press('F12');
   await till.page.click('#payLoyAllBtn');

@@ -177,6 +177,7 @@ test.each(['online', 'offline'] as const)(
           split_bank_accounts: on,
           universal_product_enabled: on,
           universal_product_id: 9,
+          loyalty: { enabled: on },
         },
         ...{ ofd_provider: 'webkassa', webkassa_enabled: on, ofd_fiscal_mode: 'card' },
       };
@@ -187,9 +188,15 @@ test.each(['online', 'offline'] as const)(
           getBankAccounts: accounts,
           searchProductsOffline: { success: true, products: [{ id: 9, is_universal: 1 }] },
         },
+        // No host answers before the page's scripts are all there.
+        before: `{
+          const read = DesktopBridge.getStoreSettings;
+          DesktopBridge.getStoreSettings = () => new Promise((answer) => setTimeout(() => answer(read()), 10));
+        }`,
       });
       await till.run(`addToCart(${JSON.stringify(product(1, { price: 1000, service_fee: 1 }))}, 1)`);
       const universal = await till.run('!universalProductBtn.disabled');
+      const loyalty = await till.isShown('loyaltyBtn');
       await till.press('F12');
       const [debt, fiscal] = [
         await till.run('!paymentTabDebt.disabled'),
@@ -199,25 +206,15 @@ test.each(['online', 'offline'] as const)(
       return {
         total: await till.text('paymentTotal'),
         universal,
+        loyalty,
         debt,
         fiscal,
         banks: await till.isShown('bankSelectGroup'),
       };
     };
-    expect(await shown(true)).toEqual({
-      total: '1 100₸',
-      universal: true,
-      debt: true,
-      fiscal: true,
-      banks: true,
-    });
-    expect(await shown(false)).toEqual({
-      total: '1 000₸',
-      universal: false,
-      debt: false,
-      fiscal: false,
-      banks: false,
-    });
+    const keys = (on: boolean) => ({ universal: on, loyalty: on, debt: on, fiscal: on, banks: on });
+    expect(await shown(true)).toEqual({ total: '1 100₸', ...keys(true) });
+    expect(await shown(false)).toEqual({ total: '1 000₸', ...keys(false) });
   },
 );
 
