@@ -1,4 +1,4 @@
-import {
+import fs, {
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -8,6 +8,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -213,6 +214,25 @@ test('a reset stays a reset, and says so when it could not be done', async () =>
   mkdirSync(join(folder, 'config.json.bak'));
   expect(store.clear()).toBe(false);
   expect(store.isConfigured()).toBe(true);
+});
+
+test('no file takes the place of another before the disk has it: a power cut would leave it empty', async () => {
+  const store = await openStore();
+  store.save({ ...store.load(), ...paired });
+  const steps: string[] = [];
+  for (const name of ['fsyncSync', 'renameSync'] as const) {
+    const real = fs[name] as (...args: unknown[]) => void;
+    vi.spyOn(fs, name).mockImplementation((...args: unknown[]) => {
+      steps.push(name);
+      real(...args);
+    });
+  }
+  syncBuiltinESMExports();
+  store.save({ ...store.load(), scanner_mode: 'serial' });
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+  const before = steps.flatMap((name, at) => (name === 'renameSync' ? [steps[at - 1]] : []));
+  expect(before).toEqual(['fsyncSync', 'fsyncSync']);
 });
 
 test('killed at any moment of a save, the next start finds that save or the one before', async () => {

@@ -259,13 +259,10 @@ test.each([true, false])(
     );
     await till.press('Enter');
     expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
-    const press = (name: string) => till.page.getByRole('button', { name, exact: true }).click();
-    await press('Закрыть');
-    expect([atShop(till), await till.run('cart')]).toEqual([['waits'], []]);
-    await till.run(RESTORE);
-    await till.pass(1000);
-    await press('Восстановить');
-    await till.until('cart.length');
+    await till.run('storeSettings.pos_require_admin_for_actions = true; pendingSoldWarnDelete()');
+    expect(await till.openWindows()).toEqual(['adminAuthModal']);
+    await till.run(`closeAdminAuthModal(); ${RESTORE}`);
+    await till.run('pendingSoldWarnRestoreAnyway()');
     expect(await till.run('cart.length')).toBe(1);
   },
 );
