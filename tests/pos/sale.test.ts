@@ -59,7 +59,7 @@ const RECEIPT_STAYS = [[1, false], ['paymentModal'], 'ОПЛАТА Enter'];
 test('by keyboard alone, without the server: the sale is on the disk and the till is free', async () => {
   const lines = [
     line(1, { price: 1999, quantity: 0.845, unit: 'кг', promo: { percent: 15, name: 'Неделя' } }),
-    line(2, { price: 1050, mark_code: 'CODE', service_fee: true, barcode: '4870' }),
+    line(2, { price: 1050, mark_code: 'CODE', service_fee: true, barcode: '4870', ntin: '0203' }),
     line(3, {
       price: 0,
       is_bundle: true,
@@ -129,6 +129,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
   expect(paper).toMatchObject({
     _local: true,
     receipt_number: number,
+    items: [{ ntin: null }, { ntin: '0203' }, {}],
     total_amount: 2591,
     change_amount: 2409,
   });
