@@ -241,7 +241,8 @@ describe('the bundle wizard', () => {
     const gifts = JSON.stringify({ bonus_components: [{ product_id: 9, quantity: 2 }] });
     const open = (who: string, bundle = gifts) =>
       till.run(
-        `openBundleChoiceModal(${bundle}, (chosen) => spied.push(['${who}', chosen?.length ?? null]))`,
+        `openBundleChoiceModal(${bundle}, (chosen) =>
+          spied.push(['${who}', chosen?.map(({ quantity }) => quantity) ?? null]))`,
       );
     await open('nothing to ask', '{}');
     await open('escaped');
@@ -253,9 +254,9 @@ describe('the bundle wizard', () => {
     await open('done');
     await touch('#bcNextBtn');
     expect(await till.spied()).toEqual([
-      ['nothing to ask', 0],
+      ['nothing to ask', []],
       ['cancelled', null],
-      ['done', 1],
+      ['done', [2]],
     ]);
   });
 
