@@ -24,31 +24,58 @@ describe('a refund', () => {
   test('has components and all operators only past the driver, and never a VAT line', () => {
     const refund = {
       refund_id: 318,
+      original_receipt: '10482',
       items,
+      discount_amount: 100,
       service_fee_amount: 50,
       reason: 'Брак',
-      fiscal: { ticket_url: 'https://jusan.example/c' },
+      fiscal: { check_number: '148', ticket_url: 'https://jusan.example/c' },
     };
-    expect(paper(refund)).toEqual(
-      expect.arrayContaining([
-        'ҚАЙТАРУ/ВОЗВРАТ №318',
-        'Түпнұсқа чек/Оригинал чека: №',
-        '   GTIN: 2700001',
-        '2. Обед',
-        'Обслуживание: 50,00',
-        'Себебі/Причина: Брак',
-        'ОФД: Оператор ФД',
-        '[https://jusan.example/c]',
-      ]),
+    expect(paper(refund).join('\n')).toBe(`Магазин «Достық»
+ЖСН/ИИН 820714300518
+-
+Касса 1 26.12.2026 14:27:08
+Ауысым/Смена 214
+Кассир Айгерим
+ҚАЙТАРУ/ВОЗВРАТ №318
+Түпнұсқа чек/Оригинал чека: №10482
+-
+1. Қазы
+   NTIN: 0200134576891
+  0.352 кг/кг x 6 900,00 2 429,00
+2. Обед
+  1 дана/шт x 1 900,00 1 900,00
+3. Подарок
+  2 дана/шт x 100,00 0,00
+-
+Қайтару/Возврат нал.: 1 500,00
+СКИДКА/ЖЕҢІЛДІК: −100,00
+Обслуживание: 50,00
+БАРЛЫҒЫ/ИТОГО: 1 500,00
+Себебі/Причина: Брак
+-
+ФБ/ФП: 148
+-
+ФДО: ФД операторы
+ОФД: Оператор ФД
+Чекті тексеру үшін сайтқа кіріңіз
+Для проверки чека зайдите на сайт:
+jusan.example/c
+-
+ФИСКАЛДЫ ЧЕК/ФИСКАЛЬНЫЙ ЧЕК
+[https://jusan.example/c]
+Спасибо за покупку!
+TORVEL.EXAMPLE`);
+    const fiscal = { ticket_url: 'https://jusan.example/c', qr_code: 'code' };
+    expect(paper({ items, fiscal }, direct)).toEqual(
+      expect.arrayContaining(['   GTIN: 2700001', '  * 2x Самса', 'ОФД: АО "Jusan Bank"', '[code]']),
     );
-    expect(paper(refund).join()).not.toMatch(/Самса|НДС|ФБ\/ФП/);
-    expect(paper(refund, direct)).toEqual(expect.arrayContaining(['  * 2x Самса', 'ОФД: АО "Jusan Bank"']));
   });
 });
 
 test('a repayment lists the receipts that it covers, and what was handed over only beside change', () => {
   const body = (repayment: object) =>
-    said(repaymentLines({ amount: 5000, ...repayment }, {}, till)).slice(5, -1);
+    said(repaymentLines({ amount: 5000, ...repayment }, {}, till)).slice(4, -1);
   expect(
     body({
       change: 200,
@@ -56,6 +83,7 @@ test('a repayment lists the receipts that it covers, and what was handed over on
       payments_detail: [{ receipt_number: 7, amount: 5000 }, { amount: 1 }],
     }),
   ).toEqual([
+    'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
     'Клиент: Болат',
     '-',
     'Чек №7: 5 000,00',
@@ -67,6 +95,7 @@ test('a repayment lists the receipts that it covers, and what was handed over on
     'Қайтарым/Сдача: 200,00',
   ]);
   expect(body({ payment_method: 'mixed', received: 5000 })).toEqual([
+    'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
     'Клиент: Клиент',
     '-',
     'Карта/Карта: 5 000,00',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { plain } from './blocks.ts';
 import { page } from './html.ts';
+import { _receiptQrSrc } from './qr.ts';
 import { type PaperSale, saleLines } from './sale.ts';
 import { saleSheet } from './sheets.ts';
 import { direct, driver } from './signs.ts';
@@ -124,9 +125,63 @@ test('without the operator the goods show their barcodes; a sale of the history 
     fiscal_number: '77',
     fiscal_qr_url: 'code',
     fiscal_datetime: '01.02.2026, 10:00:00',
+    fiscal_unique_number: 'SWK2',
+    fiscal_registration_number: '6001',
+    fiscal_check_order_number: 5,
+    fiscal_address: 'Абая, 1',
+    fiscal_offline_mode: true,
   });
-  expect(flat).toEqual(expect.arrayContaining(['ФБ/ФП: 77', 'Уақыты/Время: 01.02.2026 10:00:00', '[code]']));
-  expect(flat.join()).not.toContain('ОФД:');
+  expect(flat.slice(flat.indexOf('ЗНК/ЗНМ: SWK2'), -2)).toEqual([
+    'ЗНК/ЗНМ: SWK2',
+    'РНК/РНМ: 6001',
+    'Чек №: 5',
+    'ФБ/ФП: 77',
+    'Уақыты/Время: 01.02.2026 10:00:00',
+    'Абая, 1',
+    'Чек сформирован в автономном режиме',
+    '-',
+    'Чекті тексеру үшін сайтқа кіріңіз',
+    'Для проверки чека зайдите на сайт:',
+    '-',
+    'ФИСКАЛДЫ ЧЕК/ФИСКАЛЬНЫЙ ЧЕК',
+    '[code]',
+  ]);
+  expect(paper({ fiscal: null, fiscal_number: '77', fiscal_ticket_url: url })).toEqual(
+    expect.arrayContaining(['ОФД: АО "Казахтелеком"', `[${url}]`]),
+  );
+});
+
+test('a paid delivery names its amounts in short, and a fee has the name that the shop gave it', () => {
+  const delivery = { sale_id: 9, payment_method: 'cash', total: 700, received: 1000, change: 300 };
+  const fee = { service_fee_amount: 50, service_fee_name: 'Сервис' };
+  expect(said(saleLines({ ...delivery, ...fee }, {}, till, driver)).slice(3)).toEqual([
+    'Чек №9',
+    'Кассир Айгерим',
+    'САТУ/ПРОДАЖА №9',
+    '-',
+    '-',
+    'Нақт./Наличные: 1 000,00',
+    'Қайтарым/Сдача: 300,00',
+    'Сервис: +50,00',
+    'БАРЛЫҒЫ/ИТОГО: 700,00',
+    'TORVEL.EXAMPLE',
+  ]);
+});
+
+test('the page says what the lines say, and shows the code', () => {
+  const lines = saleLines(sale, shop, till, driver);
+  const html = page(lines, saleSheet(sale), tape);
+  const read = html
+    .replace(/.*<body>|<br>/gs, '')
+    .replace(/<img [^>]*src="([^"]*)".*/g, (_, source) => `[${source === _receiptQrSrc(url) ? url : source}]`)
+    .replace(/<[^>]*>/g, '')
+    .replaceAll('&quot;', '"')
+    .replaceAll('\u00a0', ' ');
+  expect(read.trim().split(/\n+/)).toEqual(
+    said(lines)
+      .filter((line) => line !== '-')
+      .map((line) => line.trim()),
+  );
 });
 
 test('on the page, whatever comes from outside stays text', () => {
