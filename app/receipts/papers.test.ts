@@ -103,51 +103,97 @@ test('a repayment lists the receipts that it covers, and what was handed over on
   ]);
 });
 
-test("the courier's slip says whether to take money", () => {
+test("the courier's slip says where to go with what, and whether to take money", () => {
   const order: PaperOrder = {
+    order_number: 31,
+    created_at: '26.12.2026 14:27',
+    recipient_name: 'Болат',
+    recipient_phone: '+7 701 000 00 01',
+    delivery_address: 'Абая, 1',
+    courier_name: 'Арман',
+    delivery_time: '18:00',
+    notes: 'домофон 12',
     items,
     total_amount: 499.8,
     delivery_cost: 100,
-    delivery_address: 'Абая, 1',
     receipt_number: 9,
   };
-  const box = (lines: string[]) => lines.slice(lines.indexOf('=') + 1, lines.lastIndexOf('='));
-  const unpaid = said(courierLines(order, driver));
-  expect(box(unpaid)).toEqual(['К ОПЛАТЕ КУРЬЕРУ', '499,80 ₸', 'Взять с клиента при получении']);
-  expect(unpaid).toEqual(
-    expect.arrayContaining([
-      '№ —',
-      'КЛИЕНТ: —',
-      'АДРЕС: Абая, 1',
-      '  1 пачка x 1 900,00 1 900,00',
-      '  2 дана/шт x 100,00 0,00',
-      '🚚 Доставка / Жеткізу 100,00 ₸',
-    ]),
-  );
-  expect(unpaid.join()).not.toMatch(/TIN|ТЕЛ/);
-  const paid = said(courierLines({ ...order, payment_status: 'paid', payment_method: 'debt' }, direct));
-  expect(box(paid)).toEqual(['ОПЛАЧЕНО (смешанная)', '499,80 T', 'Чек: #9', 'Не брать деньги с клиента']);
-  expect(paid).toContain('  1 дана/шт x 1 900,00 1 900,00');
+  expect(said(courierLines(order, driver)).join('\n')).toBe(`ЗАКАЗ НА ДОСТАВКУ
+ЖЕТКІЗУ ТАПСЫРЫСЫ
+№ 31
+26.12.2026 14:27
+-
+КЛИЕНТ: Болат
+ТЕЛ: +7 701 000 00 01
+АДРЕС: Абая, 1
+КУРЬЕР: Арман
+ДОСТАВИТЬ: 18:00
+ПРИМЕЧАНИЕ: домофон 12
+-
+1. Қазы
+  0.35249 кг/кг x 6 900,00 2 429,00
+2. Обед
+  • 2× Самса
+  • Айран (бонус)
+  1 пачка x 1 900,00 1 900,00
+3. Подарок
+  2 дана/шт x 100,00 0,00
+-
+🚚 Доставка / Жеткізу 100,00 ₸
+ИТОГО: 499,80 ₸
+=
+К ОПЛАТЕ КУРЬЕРУ
+499,80 ₸
+Взять с клиента при получении
+=
+Внимание: чек НЕ фискальный.
+Фискальный чек выдаётся при оплате.`);
+  const paid = (payment_method: string) =>
+    said(courierLines({ ...order, payment_status: 'paid', payment_method }, direct));
+  const box = paid('debt');
+  expect(box.slice(box.indexOf('=') + 1, box.lastIndexOf('='))).toEqual([
+    'ОПЛАЧЕНО (смешанная)',
+    '499,80 T',
+    'Чек: #9',
+    'Не брать деньги с клиента',
+  ]);
+  expect(box).toContain('  1 дана/шт x 1 900,00 1 900,00');
+  expect([paid('cash'), paid('card')].join()).toMatch(/ОПЛАЧЕНО \(наличные\).*ОПЛАЧЕНО \(карта\)/);
+  expect(said(courierLines({}, driver))).toEqual(expect.arrayContaining(['№ —', 'КЛИЕНТ: —']));
 });
 
 test('the X-report names what moved, in whole tenge', () => {
   const report = {
     generated_at: '2026-12-26T15:30:00',
     shift: { opened_at: 'утром' },
-    sales: { count: 3, total: 500.4, cash: 400.4, debt: 100 },
-    refunds: { count: 1, total: 0.6, cash: 0.6 },
-    cash: { sales_cash: 400.4, cash_in: 0, debt_payments_cash: 7, cash_out: 20, expected_cash: 386.8 },
+    sales: { count: 3, total: 500.4, cash: 400.4, debt: 100, discounts: 9 },
+    refunds: { count: 1, total: 0.6, cash: 0.6, card: 4 },
+    cash: {
+      sales_cash: 400.4,
+      cash_in: 1,
+      transfers_in_cash: 2,
+      debt_payments_cash: 7,
+      income_payments_cash: 3,
+      cash_out: 20,
+      refunds_cash: 4,
+      supply_payments_cash: 5,
+      transfers_out_cash: 6,
+      other_expenses_cash: 8,
+      expected_cash: 386.8,
+    },
   };
   expect(said(xReportLines(report, driver)).join('|')).toBe(
     'X-ОТЧЁТ|НЕ ФИСКАЛЬНЫЙ · ПРОМЕЖУТОЧНЫЙ|26.12.2026 15:30|-|Касса: —|Кассир: —|Смена открыта: утром|-|' +
-      'ПРОДАЖИ|Чеков 3|Наличные 400,00 ₸|Безналичные 0,00 ₸|В долг 100,00 ₸|Продажи 500,00 ₸|' +
+      'ПРОДАЖИ|Чеков 3|Наличные 400,00 ₸|Безналичные 0,00 ₸|В долг 100,00 ₸|Скидок дано −9,00 ₸|Продажи 500,00 ₸|' +
       'Возврат товаров −1,00 ₸|Выручка 500,00 ₸|-|ДВИЖЕНИЕ НАЛИЧНЫХ|На начало смены 0,00 ₸|' +
-      '+ Продажи нал. 400,00 ₸|+ Погашения долгов 7,00 ₸|− Изъятия 20,00 ₸|=|ДОЛЖНО БЫТЬ В КАССЕ|387,00 ₸|=|' +
-      '-|ВОЗВРАТЫ|Чеков 1|Наличными 1,00 ₸|Итого возвратов 1,00 ₸|-|ДОЛГИ|Продажи в долг 100,00 ₸|' +
+      '+ Продажи нал. 400,00 ₸|+ Внесения 1,00 ₸|+ Переводы в кассу 2,00 ₸|+ Погашения долгов 7,00 ₸|' +
+      '+ Прочие приходы 3,00 ₸|− Изъятия 20,00 ₸|− Возвраты нал. 4,00 ₸|− Оплаты поставок 5,00 ₸|' +
+      '− Переводы из кассы 6,00 ₸|− Прочие расходы 8,00 ₸|=|ДОЛЖНО БЫТЬ В КАССЕ|387,00 ₸|=|' +
+      '-|ВОЗВРАТЫ|Чеков 1|Наличными 1,00 ₸|Картой 4,00 ₸|Итого возвратов 1,00 ₸|-|ДОЛГИ|Продажи в долг 100,00 ₸|' +
       'Эту сумму НЕ нужно сдавать наличными.|Пересчитайте наличные|и сравните с суммой выше.',
   );
   expect(said(xReportLines(report, direct)).join('|')).toMatch(
     /\|- Изъятия 20,00 T\|.*=\|ВОЗВРАТЫ.*наличными\.\|-\|Пер/,
   );
-  expect(said(xReportLines({}, driver)).join()).not.toMatch(/ВОЗВРАТЫ|ДОЛГИ|открыта/);
+  expect(said(xReportLines({}, driver)).join()).not.toMatch(/ВОЗВРАТЫ|ДОЛГИ|открыта|Внесения/);
 });

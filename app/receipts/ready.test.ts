@@ -22,7 +22,7 @@ test('logos and foreign entries are passed over, and a QR code divides the lines
     null,
     { type: 0, value: 'a' },
     { Value: 'b', value: 'no' },
-    { Type: 2, Value: 'url' },
+    { type: 2, value: 'url' },
     {},
     { Type: 2 },
     { Value: 'c' },
@@ -40,13 +40,16 @@ test('logos and foreign entries are passed over, and a QR code divides the lines
 });
 
 test("trailing blanks count for the page's letters, and not for the printer's font", () => {
-  const size = (line: string) => /font-size: ([\d.]+)mm/.exec(readyHtml([{ Value: line }], {}, tape))?.[1];
+  const size = (line: string, left = 0) =>
+    /font-size: ([\d.]+)mm/.exec(readyHtml([{ Value: line }], {}, { ...tape, left }))?.[1];
   expect([size(x(30).padEnd(36)), size(x(26)), size(x(100))]).toEqual(['2.509', '3.400', '1.300']);
+  expect(size(x(36), 4)).toBe('2.330');
   const font = (line: string, width: number) =>
     readyFont([{ Value: line }, { Type: 2, Value: x(99) }], width);
   expect([font(x(30).padEnd(36), 58), font(x(33), 58), font(x(48), 80)]).toEqual([0, 1, 0]);
 });
 
-test('the page keeps every blank, and markup stays text', () => {
-  expect(readyHtml([{ Value: ' <b>  & ', Style: 1 }], {}, tape)).toContain('bold"> &lt;b&gt;  &amp; </p>');
+test("the page begins with the till's number, keeps every blank, and markup stays text", () => {
+  const html = readyHtml([{ Value: ' <b>  & ', Style: 1 }], { receiptNumber: 5 }, tape);
+  expect(html).toMatch(/<body>.*Чек в системе №5<.*bold"> &lt;b&gt; {2}&amp; <\/p>/s);
 });

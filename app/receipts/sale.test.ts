@@ -19,7 +19,14 @@ const sale: PaperSale = {
   service_fee_amount: 150,
   service_fee_percent: 12.5,
   delivery_cost: 1000,
-  loyalty: { name: 'Ерлан', card_code: '29004821', bonus_spent: 3258.8, bonus_accrued: 1094, balance: 0 },
+  loyalty: {
+    name: 'Ерлан',
+    card_code: '29004821',
+    discount_amount: 50,
+    bonus_spent: 3258.8,
+    bonus_accrued: 1094,
+    balance: 0,
+  },
   fiscal: {
     check_number: '148',
     ticket_url: url,
@@ -60,6 +67,7 @@ test('a fiscal receipt with everything on it', () => {
 БАРЛЫҒЫ/ИТОГО: 5 600,00
 -
 Клиент: Ерлан ...4821
+Жеңілдік/Скидка клиента: -50,00
 Бонуспен/Бонусами: -3258,80
 Есептелді/Начислено бонусов: +1 094,00
 Қалдық/Баланс бонусов: 0,00
