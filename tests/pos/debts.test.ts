@@ -237,6 +237,9 @@ describe('a repayment', () => {
     expect(till.shop.db.prepare('SELECT * FROM debt_payments').all()).toMatchObject([
       { payment_method: 'card', account_id: 2 },
     ]);
+    expect(await till.spied()).toMatchObject([
+      [expect.anything(), { payment_method: 'card' }, false, { cashDrawer: false }],
+    ]);
   });
 
   test('whose answer was lost takes no other road, and ends by itself, also on the next page', async () => {

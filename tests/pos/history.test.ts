@@ -1,5 +1,6 @@
 /** The history before the practice shop: what it lists, and what its card tells. */
 import { expect, test } from 'vitest';
+import { said } from '../../app/receipts/test-paper.ts';
 import { loaded, localSale, MILK, openCard, openHistory, textsOf } from './history-till.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
@@ -229,6 +230,32 @@ test('each card tells all of its own and nothing of the one before', async () =>
   expect(await till.spied()).toEqual([
     ['printDebtPaymentReceipt', expect.objectContaining({ amount: 300 })],
     ['printReceipt', expect.not.objectContaining({ sale_id: expect.anything() })],
+  ]);
+  expect(said(await till.run('escposDebtDoc(spied[0][1])'))).toEqual([
+    'Магазин «Достық»',
+    'ЖСН/ИИН 820714300518',
+    '-',
+    expect.stringMatching(/^Касса 1 \d\d\.\d\d\.\d{4} \d\d:\d\d/),
+    'Кассир Айгерим Сулейменова',
+    'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
+    'Клиент: <b>Жанар</b>',
+    '-',
+    'Чек №10001: 300,00',
+    '-',
+    'Қолма-қол/Наличные: 300,00',
+    'БАРЛЫҒЫ/ИТОГО: 300,00',
+    'Спасибо за покупку!',
+    'TORVEL.EXAMPLE',
+  ]);
+  expect(said(await till.run('escposSaleDoc(spied[1][1])')).slice(8, -2)).toEqual([
+    '1. Кефир',
+    '  2 дана/шт x 480,00 960,00',
+    '-',
+    'Нақт./Наличные: 8 500,00',
+    'Б.карта/Банк.карта: 3 500,00',
+    'Қайтарым/Сдача: 1 500,00',
+    'БАРЛЫҒЫ/ИТОГО: 12 000,00',
+    'ҚҚС/НДС 16%: 1 655,17',
   ]);
 });
 

@@ -167,20 +167,20 @@ test('direct printing is offered each paper once, and asked for the drawer only 
   ];
   for (const more of sales) await till.run(call('autoPrintReceipt', { ...sale, ...more }));
   await till.run(call('printReceipt', sale));
+  const drawer = { cashDrawer: true };
+  await till.run(call('printReceipt', sale, drawer));
+  for (const print of ['printRefundReceipt', 'printDebtPaymentReceipt'])
+    await till.run(call(print, {}, false, drawer));
   expect(await till.run('offers.map(({ extra }) => extra?.cashDrawer)')).toEqual([
-    true,
-    false,
-    true,
-    false,
-    false,
-    undefined,
+    ...[true, false, true, false, false],
+    ...[undefined, true, true, true],
   ]);
   expect(await printed(till)).toEqual([]);
   expect(await till.run(`offers[5].doc.map(({ as, ...block }) => block)`)).toEqual(
     await till.run(call('escposSaleDoc', sale)),
   );
   await till.run('offers[5].fallback()');
-  expect([(await printed(till)).length, await till.run('offers.length')]).toEqual([1, 6]);
+  expect([(await printed(till)).length, await till.run('offers.length')]).toEqual([1, 9]);
 });
 
 test("the operator's receipt is asked only for a sale that the server knows under that id", async () => {
@@ -203,6 +203,12 @@ test("the operator's receipt is asked only for a sale that the server knows unde
   expect(await comesOut({ _local: true })).toContain('САТУ/ПРОДАЖА');
   expect(till.asked.filter(({ path }) => path.includes('webkassa'))).toHaveLength(2);
   expect(await printed(till)).toHaveLength(4);
+  await till.run('window.escposHandled = (build, _, extra) => spied.push(build(), extra)');
+  await till.run(call('autoPrintReceipt', sale));
+  expect(await till.spied()).toEqual([
+    expect.arrayContaining([{ t: 'lines', v: ['строка оператора'] }]),
+    { cashDrawer: true, font: 0 },
+  ]);
 });
 
 test('in a browser a receipt goes to the print dialog, in a font whose letters are all of one width', async () => {

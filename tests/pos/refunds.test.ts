@@ -1,5 +1,6 @@
 /** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
 import { expect, test } from 'vitest';
+import { said } from '../../app/receipts/test-paper.ts';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Fault } from '../../practice-shop/faults.ts';
 import type { Shop } from '../../practice-shop/server.ts';
@@ -394,6 +395,27 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
   expect((await till.said()).at(-1)).toBe('Наличными: 600 ₸\nКарта: 1 400 ₸');
   expect(await till.spied()).toMatchObject([
     ['printRefundReceipt', { items: [{ unit: 'л' }, {}] }, false, { cashDrawer: true }],
+  ]);
+  expect(said(await till.run('escposRefundDoc(spied[0][1])'))).toEqual([
+    'Магазин «Достық»',
+    'ЖСН/ИИН 820714300518',
+    '-',
+    expect.stringMatching(/^Касса 1 \d\d\.\d\d\.\d{4} \d\d:\d\d/),
+    'Кассир Айгерим Сулейменова',
+    expect.stringMatching(/^ҚАЙТАРУ\/ВОЗВРАТ №REF-/),
+    'Түпнұсқа чек/Оригинал чека: №OFF-261226-100001',
+    '-',
+    '1. Кефир',
+    '  2 л/л x 500,00 1 000,00',
+    '2. Обед',
+    '  1 дана/шт x 900,00 900,00',
+    '-',
+    'Қайтару/Возврат нал.: 600,00',
+    'Қайтару/Возврат карта: 1 400,00',
+    'Обслуживание: 100,00',
+    'БАРЛЫҒЫ/ИТОГО: 2 000,00',
+    'Спасибо за покупку!',
+    'TORVEL.EXAMPLE',
   ]);
   expect([await till.hostCalls('updateProductStock'), till.sent(REFUND, 'POST')]).toEqual([[[1, 2]], 0]);
   // The card that was left open behind it still has its key.

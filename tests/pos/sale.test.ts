@@ -1,5 +1,6 @@
 /** From a paid receipt to one recorded sale, whatever fails on the way. */
 import { expect, test } from 'vitest';
+import { said } from '../../app/receipts/test-paper.ts';
 import { line, product } from './goods.ts';
 import type { Edition, ServerAnswer, Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -63,7 +64,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
     line(3, {
       price: 0,
       is_bundle: true,
-      chosen_components: [{ product_id: 8, quantity: 1 }],
+      chosen_components: [{ product_id: 8, name: 'Чай', quantity: 1 }],
       promo: { percent: 100 },
     }),
   ];
@@ -106,7 +107,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
       expect.objectContaining({
         total: 0,
         is_bundle: true,
-        chosen_components: [{ product_id: 8, quantity: 1 }],
+        chosen_components: [{ product_id: 8, name: 'Чай', quantity: 1 }],
       }),
     ],
     discount_amount: 553,
@@ -126,14 +127,25 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
     source_chain_id: null,
   });
   const [[, paper]] = (await till.spied('print')) as [[string, Record<string, unknown>]];
-  expect(paper).toMatchObject({
-    _local: true,
-    receipt_number: number,
-    items: [{ ntin: null }, { ntin: '0203' }, {}],
-    total_amount: 2591,
-    change_amount: 2409,
-  });
+  expect(paper).toMatchObject({ _local: true, receipt_number: number });
   expect(paper.sale_id).toBeUndefined();
+  const read = said(await till.run(`escposSaleDoc(spied.find(([name]) => name === 'print')[1])`));
+  expect(read.slice(read.indexOf(`САТУ/ПРОДАЖА №${number}`) + 2, -2)).toEqual([
+    '1. Товар 1',
+    '  0.845 кг/кг x 1 999,00 1 436,00',
+    '2. Товар 2',
+    '   GTIN: 4870',
+    '  1 дана/шт x 1 050,00 1 050,00',
+    '3. Товар 3',
+    '  * Чай',
+    '  1 дана/шт x 300,00 0,00',
+    '-',
+    'Нақт./Наличные: 5 000,00',
+    'Қайтарым/Сдача: 2 409,00',
+    'СКИДКА/ЖЕҢІЛДІК: -553,00',
+    'Сервис 10%: 105,00',
+    'БАРЛЫҒЫ/ИТОГО: 2 591,00',
+  ]);
   expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
   expect(await idle(till)).toEqual(NEXT_CUSTOMER);
   expect(await till.run('[receivedAmount.textContent, changeAmount.textContent]')).toEqual([
