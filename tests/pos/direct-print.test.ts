@@ -52,6 +52,7 @@ test("text goes with this printer's table, without roles, and only cash opens th
 
 test.each([
   [asText, { error: 'ERR:HELPER_TIMEOUT' }, 1, 'Прямая печать не прошла — печатаю обычным способом'],
+  [asText, 'fails', 1, ''],
   [asText, { error: 'ERR:SHORT_WRITE' }, 0, 'Ошибка печати: ERR:SHORT_WRITE'],
   [asText, { error: 'Сеть: сброс', written: true }, 0, 'Ошибка печати: Сеть: сброс'],
   [asRaster, {}, 1, 'Чёткая печать не прошла — печатаю обычным способом'],
@@ -62,8 +63,8 @@ test.each([
   const till = await open(settings, { [isRaster ? 'escpos.raw' : 'escpos.printDoc']: answer });
   await till.spy('posDebugTrack');
   await till.run(`autoPrintReceipt(${sale})`);
-  await expect.poll(() => till.toasts()).toContain(toast);
-  expect(await sent(till, 'printReceipt')).toHaveLength(again);
+  await expect.poll(async () => (await till.toasts()).join()).toBe(toast);
+  await expect.poll(() => sent(till, 'printReceipt')).toHaveLength(again);
   const told = (await till.spied()).filter(([, event]) => event === 'pos.print.raster_fail');
   expect(told.map(([, , details]) => details)).toMatchObject(isRaster ? [{ fallback: again }] : []);
 });
