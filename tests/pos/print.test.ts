@@ -1,6 +1,7 @@
 /** Which road a paper takes, and whose settings it is printed with. */
 import { expect, test } from 'vitest';
 import type { PrintRequest } from '../../app/printing/records.ts';
+import { said } from '../../app/receipts/test-paper.ts';
 import type { Edition, Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -51,6 +52,17 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
   expect(again!.html).toMatch(/Из чека.*НДС 12%: 60,00.*Спасибо за покупку!/s);
   expect(withoutVat!.html).not.toContain('НДС');
   expect(Object.keys(report!)).toEqual(['html', 'paperWidth']);
+  // A second copy tells of the sale, not of this moment.
+  const then = { created_at: '2026-06-11, 05:27', register_name: 'Касса 9', shift_number: 214 };
+  const copy = said(await till.run(call('escposSaleDoc', { ...sale, ...then, cashier_name: 'Болат' })));
+  expect(copy.slice(0, 6)).toEqual([
+    'Из чека',
+    '-',
+    'Касса 9 2026-06-11 05:27',
+    'Ауысым/Смена 214',
+    'Чек №10009',
+    'Кассир Болат',
+  ]);
 
   await till.page.click('#autoPrintToggle.active');
   await till.page.getByText('Автопечать выключена (для этой кассы)').waitFor();
@@ -203,6 +215,14 @@ test("the operator's receipt is asked only for a sale that the server knows unde
   expect(await comesOut({ _local: true })).toContain('САТУ/ПРОДАЖА');
   expect(till.asked.filter(({ path }) => path.includes('webkassa'))).toHaveLength(2);
   expect(await printed(till)).toHaveLength(4);
+  const onDemand = async (sale_id: number) => {
+    const before = (await printed(till)).length;
+    await till.run(call('printReceipt', { ...sale, sale_id }));
+    await expect.poll(async () => (await printed(till)).length).toBe(before + 1);
+    return (await printed(till)).at(-1)!.html;
+  };
+  expect(await onDemand(9)).toContain('строка оператора');
+  expect(await onDemand(8)).toContain('САТУ/ПРОДАЖА');
   await till.run('window.escposHandled = (build, _, extra) => spied.push(build(), extra)');
   await till.run(call('autoPrintReceipt', sale));
   expect(await till.spied()).toEqual([
