@@ -1,5 +1,6 @@
 /** Debts against the practice shop: money that is handed over once lowers a debt once. */
 import { describe, expect, test } from 'vitest';
+import { sell } from './history-till.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { touchAgain } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
@@ -228,17 +229,23 @@ describe('a repayment', () => {
     expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
   });
 
-  test('by card names the chosen bank', async () => {
+  test('by card names the chosen bank, and on its paper the receipt that it covers', async () => {
     const till = await openTill();
+    await sell(till.shop, till.cashier, { method: 'debt', more: { customer_id: ROZA.id } });
     await till.run(`initBankAccounts([{ id: 1, name: 'Первый' }, { id: 2, name: 'Второй' }], true)`);
-    await fillRepayment(till, ROZA.name, '90');
+    await fillRepayment(till, ROZA.name, '1000');
     for (const key of ['Карта', 'Второй', 'ПОГАСИТЬ']) await touch(till, key);
-    await hears(till, 'Долг погашен: 90 ₸');
+    await hears(till, 'Долг погашен: 1 000 ₸');
     expect(till.shop.db.prepare('SELECT * FROM debt_payments').all()).toMatchObject([
       { payment_method: 'card', account_id: 2 },
     ]);
     expect(await till.spied()).toMatchObject([
-      [expect.anything(), { payment_method: 'card' }, false, { cashDrawer: false }],
+      [
+        expect.anything(),
+        { payment_method: 'card', payments_detail: [{ receipt_number: '10001', amount: 310 }] },
+        false,
+        { cashDrawer: false },
+      ],
     ]);
   });
 

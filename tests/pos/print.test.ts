@@ -208,7 +208,9 @@ test("the operator's receipt is asked only for a sale that the server knows unde
     await till.run(call('autoPrintReceipt', { ...sale, ...more }));
     return (await printed(till)).at(-1)!.html;
   };
+  const wideLayout = till.page.waitForRequest('**/webkassa-receipt?paper_kind=0');
   expect(await comesOut({})).toMatch(/строка оператора.*С сервера/s);
+  await wideLayout;
   expect(await comesOut({ sale_id: 8 })).toContain('САТУ/ПРОДАЖА');
   expect(await comesOut({ receipt_number: 'OFF-1' })).toContain('САТУ/ПРОДАЖА');
   await till.run('posApplyFlags({ wk_local_receipt_guard: false })');
