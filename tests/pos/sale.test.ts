@@ -224,6 +224,12 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
     register_id: 3,
     debt_amount: 0,
   });
+  expect(await till.spied('print')).toMatchObject([
+    [
+      'print',
+      { sale_id: 901, received_amount: 2000, cash_amount: 1300, card_amount: 200, change_amount: 500 },
+    ],
+  ]);
   expect(await till.text('receiptNumber')).toBe('10483');
   expect(await savedHere(till)).toEqual([]);
 

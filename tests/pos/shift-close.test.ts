@@ -66,7 +66,23 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
   expect(await till.text('scStatusWarn')).toMatch(/^Недостача/);
   expect(await calledOf(till, [...freeing, 'printReceipt'])).toEqual([...freeing, 'printReceipt']);
   const [[paper]] = (await till.hostCalls('printReceipt')) as [[{ html: string }]];
-  expect(paper.html).toContain('НЕДОСТАЧА');
+  const read = paper.html
+    .replace(/<[^>]*>/g, '')
+    .replaceAll('\u00a0', ' ')
+    .split('\n');
+  expect(read).toEqual(
+    expect.arrayContaining([
+      'Кассир: Айгерим Сулейменова',
+      'Касса: Касса 1',
+      expect.stringMatching(/^Открытие: \d\d\./),
+      expect.stringMatching(/^Закрытие: \d\d\./),
+      'Внесения: +15 200 ₸',
+      'Изъятия: -5 000 ₸',
+      'Ожидалось: 10 200 ₸',
+      'В кассе (факт): 10 000 ₸',
+      'НЕДОСТАЧА: -200 ₸',
+    ]),
+  );
 
   // Whatever was armed or is asked now: the shift stays closed.
   await till.page.keyboard.press('Escape');
