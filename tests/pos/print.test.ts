@@ -234,7 +234,11 @@ test("the operator's receipt is asked only for a sale that the server knows unde
 });
 
 test('in a browser a receipt goes to the print dialog, in a font whose letters are all of one width', async () => {
-  const till = await open('browser');
+  const till = await open('browser', { before: 'top.dialogs = 0; window.print = () => top.dialogs++' });
+  const dialogs = async () => {
+    await till.pass(50);
+    return till.run('dialogs');
+  };
   await till.run(call('printReceipt', sale));
   const frame = (await (
     await till.page.waitForSelector('.print-frame', { state: 'attached' })
@@ -251,4 +255,9 @@ test('in a browser a receipt goes to the print dialog, in a font whose letters a
     return [...widths];
   })()`);
   expect(widths).toEqual([12]);
+  await expect.poll(dialogs).toBe(1);
+
+  const sheet = '{ document: { write() {}, close() {} }, focus() {}, close() {}, print }';
+  await till.run(`window.open = () => (${sheet}); printXReport({})`);
+  await expect.poll(dialogs).toBe(2);
 });
