@@ -70,6 +70,11 @@ test.each([58, 80])(
     expect(qrCodeOn(paper)).toBe(link);
     const rightEdge = Array.from({ length: paper.height }, (_, y) => isBlack(paper, paper.width - 12, y));
     expect(rightEdge).not.toContain(true);
+    // Every product has two lines of letters, with white between them.
+    const hasInk = Array.from({ length: paper.height }, (_, y) =>
+      paper.rows.subarray(y * width, (y + 1) * width).some(Boolean),
+    );
+    expect(hasInk.filter((isInked, y) => isInked && !hasInk[y - 1]).length).toBeGreaterThan(2 * items.length);
   },
 );
 
