@@ -51,10 +51,12 @@ test("text goes with this printer's table, without roles, and only cash opens th
   const cable = { transport: 'serial', path: 'COM3', baudRate: 19_200 } as const;
   const letters = { encoding: 'cp1251', codepages: { POS58: 46 }, font: 1 };
   const chosen = { ...asText, ...cable, ...letters, cut: false };
-  await till.run(`escposSaveSettings(${JSON.stringify(chosen)}); printReceipt(${sale})`);
+  await till.run(
+    `escposSaveSettings(${JSON.stringify(chosen)}); printReceipt(${sale}, { cashDrawer: true })`,
+  );
   expect((await sent(till, 'escpos.printDoc'))[3]).toMatchObject({
     ...cable,
-    ...{ encoding: 'cp1251', codepage: 46, font: 1, cut: false, paperWidth: 58 },
+    ...{ encoding: 'cp1251', codepage: 46, font: 1, cut: false, drawer: false, paperWidth: 58 },
   });
   expect(await sent(till, 'printReceipt')).toEqual([]);
 });
