@@ -71,6 +71,8 @@ test('lines break at blanks only, and an amount that does not fit goes below', (
     'Казы домашняя на',
     'вес',
   ]);
+  const wide = renderDoc([{ t: 'row', l: 'Итого', r: '100' }], { paperWidth: 80 });
+  expect(readEscpos(wide.buffer, 80).papers[0]!.text).toEqual([`Итого${'100'.padStart(43)}`]);
 });
 
 test('no text and no code of a document can open the drawer or cut the tape', () => {
