@@ -34,6 +34,7 @@ test.each([
 });
 
 test('a unit that the table lacks is a piece', () => {
+  expect(['г', 'л.', 'м'].map(getUnitBilingual)).toEqual(['г/г', 'л/л', 'м/м']);
   expect([' кг. ', 'уп.', 'мл', 'КГ', 'constructor'].map(getUnitBilingual)).toEqual([
     'кг/кг',
     'қап/уп',
