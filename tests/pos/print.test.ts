@@ -8,7 +8,13 @@ import { useTills } from './use-tills.ts';
 const tills = useTills();
 
 const own = { printer_name: 'POS-80', paper_width: 80, auto_print: true, left_padding: 3, right_padding: 4 };
-const shopPrinter = { printer_name: 'Общий', paper_width: 58, auto_print: false, shop_name: 'Из принтера' };
+const shopPrinter = {
+  printer_name: 'Общий',
+  paper_width: 58,
+  auto_print: false,
+  shop_name: 'Из принтера',
+  vat_rate: 16,
+};
 const shopServer = {
   '/api/pos/printer-settings': { body: shopPrinter },
   '/api/settings/receipt': {
@@ -47,7 +53,7 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
   const [automatic, again, withoutVat, report] = await printed(till);
   expect(automatic).toMatchObject({ printerName: 'POS-80', paperWidth: 80, silent: true });
   expect(automatic!.html).toMatch(
-    /font\/woff2.*width: 80mm; margin: 0; padding: 0 4mm 0 3mm.*Из принтера.*Кассир Айгерим/s,
+    /font\/woff2.*width: 80mm; margin: 0; padding: 0 4mm 0 3mm.*Из принтера.*Кассир Айгерим.*НДС 16%: 77,24/s,
   );
   expect(again!.html).toMatch(/Из чека.*НДС 12%: 60,00.*Спасибо за покупку!/s);
   expect(withoutVat!.html).not.toContain('НДС');
