@@ -150,7 +150,8 @@ test('a print that fails says so, and a missing printer is named once', async ()
 });
 
 test('every paper that does not come says why, those of the staff too', async () => {
-  const till = await open('online', { host: { printReceipt: { success: false, error: 'Принтера нет' } } });
+  const failure = { success: false, error: 'Принтера нет', fallback_from: 'POS-80' };
+  const till = await open('online', { host: { printReceipt: failure } });
   const papers = [
     'autoPrintReceipt({})',
     'printXReport({})',
