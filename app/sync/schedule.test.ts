@@ -13,7 +13,7 @@ afterEach(() => void vi.useRealTimers());
 /** A till whose neighbours only write down that they were called, and in which order. */
 function till() {
   const done: string[] = [];
-  const queue = { sales: 0, heldBack: 0, repayments: [] as object[] };
+  const queue = { sales: 0, heldBack: 0, refunds: [] as object[], repayments: [] as object[] };
   const step = (name: string, answer: object = { success: true }) =>
     vi.fn(async (reason?: unknown): Promise<never> => {
       done.push(typeof reason === 'string' ? `${name} ${reason}` : name);
@@ -46,7 +46,7 @@ function till() {
       getSendableUnsyncedSalesCount: async () => queue.sales,
     },
     database: {
-      getUnsyncedRefunds: async () => [],
+      getUnsyncedRefunds: async () => queue.refunds,
       getUnsyncedDebtPayments: async () => queue.repayments,
       getUnsyncedCount: async () => queue.sales + queue.heldBack,
       beginSaveBatch: step('['),
@@ -60,30 +60,35 @@ function till() {
 
 test('the periodic run sends every queue, then pulls inside one save batch', async () => {
   const { schedule, done, pulls, state } = till();
+  pulls.syncBankAccountsFromServer.mockResolvedValueOnce({ success: false } as never);
   schedule.start();
   await vi.advanceTimersByTimeAsync(124_999);
   expect(done.filter((name) => name !== 'stock fast')).toEqual([]);
 
   await vi.advanceTimersByTimeAsync(10_000);
-  const lists = [...LISTS, 'shift sales', 'bank accounts'];
+  const lists = [...LISTS, 'shift sales'];
   const first = done.filter((name) => name !== 'stock fast');
   expect(first).toEqual([...UPLOADS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup']);
   expect(state.lastSyncTime).toBeInstanceOf(Date);
 
-  // With the bundle no single pulls; the bank accounts are known by now.
+  // With the bundle no single pulls, but for the bank accounts until they have come.
   pulls.syncRefsBundle.mockResolvedValue({ productsMark: 'm1' });
-  done.length = 0;
-  await vi.advanceTimersByTimeAsync(2 * MINUTE);
-  const second = done.filter((name) => name !== 'stock fast');
-  expect(second).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ']', 'cleanup']);
+  for (const missing of [['bank accounts'], []]) {
+    done.length = 0;
+    await vi.advanceTimersByTimeAsync(2 * MINUTE);
+    const later = done.filter((name) => name !== 'stock fast');
+    expect(later).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ...missing, ']', 'cleanup']);
+  }
 });
 
 test.each([
-  [{}, ['repayments', 'stock fast']],
-  [{ refused: true }, ['stock fast']],
-])('the half-minute run with the waiting repayment %j does %j', async (repayment, steps) => {
+  [{ sales: 1 }, ['sales', 'stock fast']],
+  [{ refunds: [{}] }, ['refunds', 'stock fast']],
+  [{ repayments: [{}] }, ['repayments', 'stock fast']],
+  [{ repayments: [{ refused: true }] }, ['stock fast']],
+])('the half-minute run with the waiting %j does %j', async (waiting, steps) => {
   const { schedule, done, queue } = till();
-  queue.repayments.push(repayment);
+  Object.assign(queue, waiting);
   schedule.start();
   await vi.advanceTimersByTimeAsync(45_000);
   expect(done).toEqual(steps);
@@ -115,7 +120,7 @@ test('the background run sends first, tells the page, then pulls everything', as
   const run = schedule.backgroundSyncOnReconnect();
   await schedule.backgroundSyncOnReconnect();
   expect(state.backgroundSyncInProgress).toBe(true);
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE);
   await run;
   const lists = [...LISTS, 'bank accounts', 'shift sales'];
   expect(done).toEqual([...UPLOADS, '[', 'catalogue', 'stock reconnect', ...lists, ']']);
@@ -123,7 +128,7 @@ test('the background run sends first, tells the page, then pulls everything', as
     ['sync-progress', 'critical_sent', undefined],
     ['sync-progress', 'complete', '26.12.2026, 12:00:00'],
   ]);
-  expect(state.backgroundSyncInProgress).toBe(false);
+  expect(state).toMatchObject({ lastSyncTime: expect.any(Date), backgroundSyncInProgress: false });
 });
 
 test('a background run that loses the line stops and leaves no batch open', async () => {
@@ -133,7 +138,7 @@ test('a background run that loses the line stops and leaves no batch open', asyn
     return undefined as never;
   });
   const run = schedule.backgroundSyncOnReconnect();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE);
   await run;
   expect(done).toEqual([...UPLOADS, '[', ']']);
   expect(push).toHaveBeenCalledTimes(1);
@@ -174,6 +179,7 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   await vi.advanceTimersByTimeAsync(20_000);
   expect(done).toEqual(['sales', 'sales']);
   expect(push.mock.calls).toEqual([['sync-complete', { message: 'Все оффлайн-продажи синхронизированы' }]]);
+  expect(vi.getTimerCount()).toBe(0);
 
   // A refused sale is still here: nothing to send, and nothing to celebrate.
   queue.heldBack = 1;

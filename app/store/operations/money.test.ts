@@ -236,6 +236,8 @@ test('money records reach the disk at once, also while a synchronisation holds a
     expect(db.unflushed, `before: ${name}`).toBe(true);
     write();
     expect(db.unflushed, name).toBe(false);
+    // "FULL": the log was flushed before the answer.
+    expect(db.sql.prepare('PRAGMA synchronous').get(), name).toEqual({ synchronous: 2 });
   }
   operations.saveTimezone(db, 'UTC+5');
   operations.endSaveBatch(db);
