@@ -1,0 +1,41 @@
+/** The command by which a shop starts its till every morning, in a folder with pages that are quickly built. */
+import { spawnSync } from 'node:child_process';
+import { cpSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { testFolder } from '../app/store/test-store.ts';
+
+test('the till starts with pages as new as the program, and without them not at all', () => {
+  const folder = testFolder();
+  const write = (name: string, text: string) => writeFileSync(join(folder, name), text);
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'), 'junction');
+  cpSync('package-lock.json', join(folder, 'package-lock.json'));
+  for (const name of ['till', 'setup', 'display'])
+    cpSync(`scripts/${name}.mjs`, join(folder, 'scripts', `${name}.mjs`));
+  mkdirSync(join(folder, 'app/shell'), { recursive: true });
+  write('app/shell/browser.ts', 'export const findBrowser = () => "browser"');
+  write('app/start.mjs', 'console.log("start", ...process.argv.slice(2)); process.exit(3)');
+  write(
+    'scripts/build.ts',
+    `import { mkdirSync } from 'node:fs';
+    console.log('build');
+    mkdirSync('build/renderer', { recursive: true });`,
+  );
+
+  function till() {
+    const env = { ...process.env, DISPLAY: ':0' };
+    const { stdout, status } = spawnSync('node', ['scripts/till.mjs', '--dev'], {
+      cwd: folder,
+      env,
+      encoding: 'utf8',
+    });
+    return [...stdout.trim().split('\n'), status];
+  }
+  expect(till()).toEqual(['build', 'start --dev', 3]);
+  expect(till()).toEqual(['start --dev', 3]);
+  const soon = Date.now() / 1000 + 60;
+  utimesSync(join(folder, 'app/start.mjs'), soon, soon);
+  expect(till()).toEqual(['build', 'start --dev', 3]);
+  write('scripts/build.ts', 'process.exit(5)');
+  expect(till()).toEqual(['', 5]);
+});
