@@ -30,6 +30,8 @@ test('each list replaces the old one, and an error page leaves it alone', async 
   expect(await sync.syncCustomersFromServer()).toEqual({ success: true, count: 1 });
   expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 1, enabled: true });
   expect(await till.handlers['sync-quick-products']()).toMatchObject({ success: true, categories: 1 });
+  // A start asks for no articles by themselves.
+  await expect.poll(async () => (await database.getArticles()).items).toHaveLength(1);
   expect(await sync.syncArticlesFromServer()).toMatchObject({ success: true, articles: 1 });
   expect(till.asked.every(({ headers }) => headers['x-store-id'] === '1')).toBe(true);
 

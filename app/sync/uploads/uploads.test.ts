@@ -54,9 +54,12 @@ describe('sales', () => {
 
     const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3_600_000);
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(1);
+    await till.uploads.syncOfflineSales();
     now.mockRestore();
 
-    // The cashier's own request does not wait for the hour.
+    // Refused again, it does not wait for the hour where the cashier asks, or closes the shift.
+    await till.handlers['force-sync-all']();
+    expect(till.askedFor('sync-sales')).toHaveLength(3);
     till.answers['sync-sales'] = accept;
     await till.handlers['sync-offline-sales']();
     expect(await till.database.getUnsyncedCount()).toBe(0);
