@@ -1,6 +1,8 @@
+import { createContext, runInContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { pushes, requests } from './contract.ts';
 import { pathOf } from './declare.ts';
+import { BINDING, bridgeScript, RECEIVER } from './page-script.ts';
 
 test('each request and event has its own place on the page’s object', () => {
   const places = [
@@ -20,4 +22,36 @@ test('each request and event has its own place on the page’s object', () => {
   ]) {
     expect(places).toContain(place);
   }
+});
+
+test('a page’s calls get their own answers, and each listener its event, whatever the others do', async () => {
+  const calls: unknown[] = [];
+  const heard: unknown[] = [];
+  const page = createContext({
+    [BINDING]: (text: string) => calls.push(JSON.parse(text)),
+    reportError: (error: Error) => heard.push(error.message),
+    document: { readyState: 'complete' },
+    Event: class {},
+    dispatchEvent() {},
+  });
+  runInContext(bridgeScript(['set-zoom', 'window:heal-focus']), page);
+  const { DesktopBridge: bridge, [RECEIVER]: host } = page;
+
+  const answers = Promise.allSettled([bridge.setZoom(2, undefined), bridge.healWindowFocus()]);
+  expect(calls).toEqual([
+    { id: 1, name: 'set-zoom', args: [2] },
+    { id: 2, name: 'window:heal-focus', args: [{}] },
+  ]);
+  host.fail(2, 'no window');
+  host.answer(1, 'done');
+  expect(await answers).toMatchObject([{ value: 'done' }, { reason: { message: 'no window' } }]);
+
+  bridge.onOnlineStatusChanged(() => {
+    throw new Error('broken');
+  });
+  bridge.onOnlineStatusChanged((status: object) => heard.push(status));
+  host.push('online-status-changed', { online: false });
+  for (const listener of ['first', 'second']) bridge.onPosVer(() => heard.push(listener));
+  host.push('pos-ver', { sig: 'a' });
+  expect(heard).toEqual(['broken', { online: false }, 'second']);
 });
