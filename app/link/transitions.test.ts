@@ -65,6 +65,8 @@ describe('coming back', () => {
     expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledAfter(host.uploads.syncOfflineSales);
     expect(host.uploads.syncDebtPaymentsToServer).toHaveBeenCalledAfter(host.uploads.syncOfflineRefunds);
     expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
+    // Who had no session has lost none.
+    expect(host.pushed('session-invalid')).toEqual([]);
   });
 
   it('after a long one synchronises everything, then whatever sales are left', async () => {
