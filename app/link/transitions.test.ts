@@ -195,6 +195,20 @@ describe('on the offline page with a good link', () => {
     );
   });
 
+  it('signs the cashier in again, and offers the page once she may be asked', async () => {
+    setSignedIn(host.state, { sessionId: null });
+    host.session.attemptSilentRelogin.mockImplementation(async () => {
+      setSignedIn(host.state, { sessionId: 'new' });
+      return true;
+    });
+    host.session.shouldOfferAutoSwitch.mockReturnValueOnce(false);
+    await probe('+');
+    expect(host.pushed('auto-online-check')).toEqual([]);
+    await probe('+');
+    expect(host.pushed('auto-online-check')).toHaveLength(1);
+    expect(host.session.attemptSilentRelogin).toHaveBeenCalledOnce();
+  });
+
   it("drops another cashier's session instead", async () => {
     setSignedIn(host.state, { currentCashierId: 5 });
     host.config.setSelectedCashier({ id: 6 });
