@@ -89,6 +89,9 @@ test('a PIN opens the POS page, whether the server has checked it or the till', 
   await signIn();
   expect(openPos()).toBe('auth-redirect');
   expect(setOut(`${shop.url}/pos`)).toBe(true);
+  till.host.state.isOnline = false;
+  expect(openPos()).toBe('pos_offline');
+  till.host.state.isOnline = true;
 
   await till.host.sync.syncCashiersFromServer();
   await restart();
@@ -137,6 +140,15 @@ test.each<[string, () => unknown]>([
   ]);
   till.emit('load-failed', { url: `${shop.url}/pos`, code: 'TimedOut', text: '' });
   expect(till.shown()).toBe('select_cashier');
+});
+
+test('without its register the till opens its settings, whatever page is asked for', async () => {
+  await signIn();
+  till.host.config.save({ ...till.host.config.load(), cash_register_id: null });
+  for (const page of ['loading', 'pin', 'pos'] as const) {
+    till.handlers['navigate-to'](page);
+    expect(till.shown(), page).toBe('setup');
+  }
 });
 
 test.each<[string, () => unknown]>([
