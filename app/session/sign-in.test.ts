@@ -142,6 +142,17 @@ test.each<[string, () => unknown]>([
   expect(till.shown()).toBe('select_cashier');
 });
 
+test('a cashier whose PIN only the till has checked does not sell in the session of the one before', async () => {
+  await signIn();
+  await till.host.sync.syncCashiersFromServer();
+  // The open shift is hers.
+  await till.host.database.applyServerShift({ id: 3, cashier_id: 2 }, 1);
+  till.touchCard(2);
+  await till.handlers['verify-cashier-pin-offline'](2, '2222');
+  expect(till.host.state).toMatchObject({ isOnline: true, sessionId: expect.any(String) });
+  expect(openPos()).toBe('pos_offline');
+});
+
 test('without its register the till opens its settings, whatever page is asked for', async () => {
   await signIn();
   till.host.config.save({ ...till.host.config.load(), cash_register_id: null });
@@ -151,14 +162,16 @@ test('without its register the till opens its settings, whatever page is asked f
   }
 });
 
-test.each<[string, () => unknown]>([
-  ['at once', () => {}],
-  ['also one that only the saved row knows', restart],
-])('signing out ends the session on the server: %s', async (_, between) => {
+const signOut = () => till.handlers.logout();
+test.each<[string, () => unknown, () => unknown]>([
+  ['at once', () => {}, signOut],
+  ['also one that only the saved row knows', restart, signOut],
+  ['also from the server’s own page', () => {}, () => setOut(`${shop.url}/logout`)],
+])('signing out ends the session on the server: %s', async (_, between, leave) => {
   await signIn();
   await between();
   expect(sessions()).toEqual(['live']);
-  await till.handlers.logout();
+  await leave();
   await sessionsBecome('ended');
 });
 
