@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
+import { pause } from '../pause.ts';
 import { testFolder } from '../store/test-store.ts';
 import { someSale } from '../sync/test-till.ts';
 import { createTestHost, type TestHost } from '../test-host.ts';
@@ -82,6 +83,40 @@ test('an upload that is under way when the shop changes marks nothing as sent in
   await upload;
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await till.host.database.getUnsyncedSales()).toMatchObject([{ operation_id: 'OP-1' }]);
+});
+
+test('what a slow disk has read for one shop is not sent to the other', async () => {
+  await pairWith(bakery);
+  await sell(1);
+  const { database } = till.host;
+  const read = Promise.withResolvers<void>();
+  till.host.database = new Proxy(database, {
+    get(_, name: keyof typeof database) {
+      if (name !== 'getUnsyncedSales') return database[name];
+      return async () => {
+        const sales = await database.getUnsyncedSales();
+        read.resolve();
+        await pause(200);
+        return sales;
+      };
+    },
+  });
+  const upload = till.host.uploads.syncOfflineSales();
+  await read.promise;
+  await pairWith(market);
+  await upload;
+  expect(received(market)).toEqual([]);
+});
+
+test('whatever carries data between a shop and its database holds up the change to another', async () => {
+  const { uploads, sync, link, state } = till.host;
+  await pairWith(bakery);
+  for (const work of [uploads.syncOfflineSales, sync.syncCustomersFromServer, link.checkConnection]) {
+    const done = work();
+    expect(state.shopWork, work.name).toBe(1);
+    await done;
+    expect(state.shopWork, work.name).toBe(0);
+  }
 });
 
 test('a second server with the same shop code gets none of the first one’s sales', async () => {
