@@ -75,6 +75,7 @@ test.each([
 
 test.each([
   [{ success: false, error: 'Клиент не найден' }, { refused: true }],
+  [{ success: false, status: 401 }, {}],
   [{ success: false, status: 500 }, { errors: 2 }],
   [page(502, '<html>'), { errors: 2 }],
   ['cut', {}],
