@@ -249,13 +249,15 @@ test.each([
   expect(operations.getAndClearRecovery(db)).toMatchObject({ damage: 'disk I/O error', products_b: 0 });
 });
 
-test('the members are found again when the settings are lost', async () => {
+test('goods and members are found again when the settings are lost', async () => {
   const { folder, file } = await usedFolder();
   const before = openStore(file);
   await operations.syncLoyaltyMembers(before, [{ id: 3, name: 'Дана', card_code: '777' } as never]);
   closeStore(before);
   zeroSector(file, topPageOf(file, 'settings'));
-  expect(operations.searchLoyaltyMembers(testStore(folder), 'дана')).toMatchObject([{ id: 3 }]);
+  const db = testStore(folder);
+  expect(operations.searchLoyaltyMembers(db, 'дана')).toMatchObject([{ id: 3 }]);
+  expect(operations.getProductByBarcode(db, '4871')).toMatchObject({ id: 1 });
 });
 
 test('a record that can not be read is set aside, and holds up nothing', () => {
