@@ -16,7 +16,7 @@ function till() {
   const queue = { sales: 0, heldBack: 0, refunds: [] as object[], repayments: [] as object[] };
   const step = (name: string, answer: object = { success: true }) =>
     vi.fn(async (reason?: unknown): Promise<never> => {
-      done.push(typeof reason === 'string' ? `${name} ${reason}` : name);
+      done.push(['string', 'number'].includes(typeof reason) ? `${name} ${reason}` : name);
       return answer as never;
     });
   const syncRefsBundle = vi.fn(async (): Promise<{ productsMark: string | null } | null> => null);
@@ -68,7 +68,7 @@ test('the periodic run sends every queue, then pulls inside one save batch', asy
   await vi.advanceTimersByTimeAsync(10_000);
   const lists = [...LISTS, 'shift sales'];
   const first = done.filter((name) => name !== 'stock fast');
-  expect(first).toEqual([...UPLOADS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup']);
+  expect(first).toEqual([...UPLOADS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup 7']);
   expect(state.lastSyncTime).toBeInstanceOf(Date);
 
   // With the bundle no single pulls, but for the bank accounts until they have come.
@@ -77,7 +77,7 @@ test('the periodic run sends every queue, then pulls inside one save batch', asy
     done.length = 0;
     await vi.advanceTimersByTimeAsync(2 * MINUTE);
     const later = done.filter((name) => name !== 'stock fast');
-    expect(later).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ...missing, ']', 'cleanup']);
+    expect(later).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ...missing, ']', 'cleanup 7']);
   }
 });
 
