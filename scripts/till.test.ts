@@ -8,8 +8,8 @@ import { testFolder } from '../app/store/test-store.ts';
 test('the till starts with pages as new as the program, and without them not at all', () => {
   const folder = testFolder();
   const write = (name: string, text: string) => writeFileSync(join(folder, name), text);
+  // Without a lock file nothing is ever installed into them.
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'), 'junction');
-  cpSync('package-lock.json', join(folder, 'package-lock.json'));
   for (const name of ['till', 'setup', 'display'])
     cpSync(`scripts/${name}.mjs`, join(folder, 'scripts', `${name}.mjs`));
   mkdirSync(join(folder, 'app/shell'), { recursive: true });
@@ -19,23 +19,19 @@ test('the till starts with pages as new as the program, and without them not at 
     'scripts/build.ts',
     `import { mkdirSync } from 'node:fs';
     console.log('build');
-    mkdirSync('build/renderer', { recursive: true });`,
+    mkdirSync('build/renderer', { recursive: true });
+    process.exit(Number(process.env.BUILD_ENDS));`,
   );
 
-  function till() {
-    const env = { ...process.env, DISPLAY: ':0' };
-    const { stdout, status } = spawnSync('node', ['scripts/till.mjs', '--dev'], {
-      cwd: folder,
-      env,
-      encoding: 'utf8',
-    });
+  function till(BUILD_ENDS: string) {
+    const env = { ...process.env, DISPLAY: ':0', BUILD_ENDS };
+    const options = { cwd: folder, env, encoding: 'utf8' } as const;
+    const { stdout, status } = spawnSync('node', ['scripts/till.mjs', '--dev'], options);
     return [...stdout.trim().split('\n'), status];
   }
-  expect(till()).toEqual(['build', 'start --dev', 3]);
-  expect(till()).toEqual(['start --dev', 3]);
+  expect(till('0')).toEqual(['build', 'start --dev', 3]);
+  expect(till('0')).toEqual(['start --dev', 3]);
   const soon = Date.now() / 1000 + 60;
   utimesSync(join(folder, 'app/start.mjs'), soon, soon);
-  expect(till()).toEqual(['build', 'start --dev', 3]);
-  write('scripts/build.ts', 'process.exit(5)');
-  expect(till()).toEqual(['', 5]);
+  expect(till('5')).toEqual(['build', 5]);
 });
