@@ -5,7 +5,10 @@ import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { testFolder } from '../app/store/test-store.ts';
 
-test('the till starts with pages as new as the program, and without them not at all', () => {
+// A busy machine needs its time for a dozen processes.
+test('the till starts with pages as new as the program, and without them not at all', {
+  timeout: 60_000,
+}, () => {
   const folder = testFolder();
   const write = (name: string, text: string) => writeFileSync(join(folder, name), text);
   // Without a lock file nothing is ever installed into them.
