@@ -47,8 +47,9 @@ test('a page that has been answered, or reloads by itself, is never stopped', ()
   expect([failed, orders.includes('Page.stopLoading')]).toEqual([[], false]);
 });
 
-test('a page that may not leave stays, though the server would show the next', () => {
+test('a page that may not leave stays, also where the till itself has opened the same address before', () => {
   mayLeave = false;
-  page.paused(request as never);
-  expect(orders).toEqual(['Fetch.fulfillRequest']);
+  page.begin(`${url}?session_id=secret`);
+  for (const step of [request, answer, { ...request, networkId: 'next' }]) page.paused(step as never);
+  expect(orders).toEqual(['Fetch.continueRequest', 'Fetch.continueRequest', 'Fetch.fulfillRequest']);
 });
