@@ -126,8 +126,10 @@ describe('a good answer', () => {
       throw new Error('broken');
     });
     host.database.setLoyaltySettings.mockRejectedValue(new Error('worker restarts'));
-    shop = good({ loyalty: { enabled: true }, pos_block_sale_without_stock: null });
+    shop = good({ sync: { bundle: true }, loyalty: { enabled: true }, pos_block_sale_without_stock: null });
     expect(await link.checkConnection()).toBe(true);
+    expect(host.sync.applySyncParams).toHaveBeenCalledWith({ bundle: true });
+    expect(host.database.setLoyaltySettings).toHaveBeenCalledWith({ enabled: true });
     expect(host.database.setPosBlockSaleWithoutStock).toHaveBeenCalledWith(false);
   });
 
