@@ -252,10 +252,14 @@ test('the till takes the focus after each page and each print, unless the cashie
   const repairs = till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.window.refocus');
   expect(repairs.map((event) => event.details.trigger)).toEqual(['navigation', 'navigation', 'print']);
 
-  await till.ask('minimize-window');
-  await till.ask('print-receipt', { html: 'Чек' });
-  await pass(1000);
-  expect(till.seen.isMinimized).toBe(true);
+  // A driver's window may have put it down; or the cashier has.
+  till.seen.isMinimized = true;
+  for (const isMinimized of [false, true]) {
+    await till.ask('print-receipt', { html: 'Чек' });
+    await pass(1000);
+    expect(till.seen.isMinimized).toBe(isMinimized);
+    await till.ask('minimize-window');
+  }
 });
 
 test('the support learns how long the till was without the focus, and why', async () => {
