@@ -37,11 +37,6 @@ async function repay(): Promise<void> {
   await till.uploads.syncDebtPaymentsToServer();
 }
 const sell = async () => till.handlers['save-online-sale']!(sale as never);
-async function sellHere(): Promise<void> {
-  till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
-  await saveHere();
-  await till.uploads.syncOfflineSales();
-}
 
 async function sellHere(): Promise<void> {
   await saveHere();
@@ -64,6 +59,7 @@ test.each([
   ['a repayment', repay, 600],
   ['a sale on debt', sell, 10_000],
   ['the upload of a sale on debt', sellHere, 10_000],
+  ['a repayment with the server', repayOnline, 300],
 ])('a list that was under way during %s is not stored; the next one is', async (_, happen, owed) => {
   till.answers.customers = () => happen().then(() => list);
   await till.sync.syncCustomersFromServer();

@@ -259,10 +259,16 @@ test.each([true, false])(
     );
     await till.press('Enter');
     expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
-    await till.run('storeSettings.pos_require_admin_for_actions = true; pendingSoldWarnDelete()');
+    const press = (name: string) => till.page.getByRole('button', { name, exact: true }).click();
+    await press('Закрыть');
+    expect([atShop(till), await till.run('cart')]).toEqual([['waits'], []]);
+    await till.run(`storeSettings.pos_require_admin_for_actions = true; ${RESTORE}`);
+    await till.run('pendingSoldWarnDelete()');
     expect(await till.openWindows()).toEqual(['adminAuthModal']);
     await till.run(`closeAdminAuthModal(); ${RESTORE}`);
-    await till.run('pendingSoldWarnRestoreAnyway()');
+    await till.pass(1000);
+    await press('Восстановить');
+    await till.until('cart.length');
     expect(await till.run('cart.length')).toBe(1);
   },
 );

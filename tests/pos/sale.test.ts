@@ -127,7 +127,11 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
     source_chain_id: null,
   });
   const [[, paper]] = (await till.spied('print')) as [[string, Record<string, unknown>]];
-  expect(paper).toMatchObject({ _local: true, receipt_number: number });
+  expect(paper).toMatchObject({
+    _local: true,
+    receipt_number: number,
+    items: [{ ntin: null }, { ntin: '0203' }, {}],
+  });
   expect(paper.sale_id).toBeUndefined();
   const read = said(await till.run(`escposSaleDoc(spied.find(([name]) => name === 'print')[1])`));
   expect(read.slice(read.indexOf(`САТУ/ПРОДАЖА №${number}`) + 2, -2)).toEqual([

@@ -26,7 +26,8 @@ async function runTill(): Promise<{ said: string; code: number }> {
 
 test('a till for a real shop starts from any folder, and builds its pages when they have changed', async () => {
   const root = resolve(import.meta.dirname, '../..');
-  for (const name of ['app', 'scripts', 'package.json', 'package-lock.json'])
+  // Without a lock file nothing is ever installed into the tools of this folder.
+  for (const name of ['app', 'scripts', 'package.json'])
     cpSync(join(root, name), join(folder, name), { recursive: true });
   symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction');
 
@@ -52,4 +53,7 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   await renewed.getByText('Новая страница').waitFor();
   await renewed.close();
   expect((await third).code).toBe(0);
+
+  writeFileSync(join(folder, 'scripts/build.ts'), 'process.exit(5)');
+  expect((await runTill()).code, 'no till opens with half of its pages').toBe(5);
 });
