@@ -414,6 +414,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
     'Қайтару/Возврат карта: 1 400,00',
     'Обслуживание: 100,00',
     'БАРЛЫҒЫ/ИТОГО: 2 000,00',
+    'Себебі/Причина: Брак товара',
     'Спасибо за покупку!',
     'TORVEL.EXAMPLE',
   ]);
