@@ -41,10 +41,14 @@ test('a sale is refunded once and by no more than it held, however the refund co
   expect([body.errors[0].retry, stock()]).toEqual(['rare', before - 1]);
 });
 
-test('half a tenge goes back upwards, as at the till', async () => {
-  const items = [{ product_id: 1, quantity: 0.4, price: 55, total: 22, discount: 0 }];
-  await sell('A', { items, received: 22, cash_amount: 22 });
-  expect(await refund(1, 0.3)).toMatchObject({ total: 17 });
+test.each([
+  ['half a tenge goes back upwards', 0.4, 55, 0.3, 17],
+  ['a little less than half a tenge stays', 1.611, 690, 0.021, 14],
+])('%s, as at the till', async (_, quantity, price, back, total) => {
+  const paid = Math.round(quantity * price);
+  const items = [{ product_id: 1, quantity, price, total: paid, discount: 0 }];
+  await sell('A', { items, received: paid, cash_amount: paid });
+  expect(await refund(1, back)).toMatchObject({ total });
 });
 
 test('a refund writes off what is still owed for its sale, and a closed debt takes none', async () => {

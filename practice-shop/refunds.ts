@@ -1,6 +1,6 @@
 /** One refund for each sale, whether it comes online or by upload. */
 import type { DatabaseSync } from 'node:sqlite';
-import { hundredths } from '../app/renderer/pos/lib/money.ts';
+import { hundredths, wholeTenge } from '../app/renderer/pos/lib/money.ts';
 import { refuse } from './http.ts';
 import { moveStock } from './products.ts';
 import type { SaleFacts, SoldLine } from './sale-facts.ts';
@@ -74,9 +74,7 @@ export function returnedLines(db: DatabaseSync, sale: SaleFacts, items: unknown)
     }
     left.delete(line);
     const total =
-      quantity === line.quantity
-        ? line.total
-        : Math.round(hundredths((quantity * line.total) / line.quantity));
+      quantity === line.quantity ? line.total : wholeTenge((quantity * line.total) / line.quantity);
     return { ...line, quantity, total };
   });
 }

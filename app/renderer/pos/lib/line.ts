@@ -3,7 +3,7 @@
  * the gram. Nothing here reads the page: the shop's rules come as an argument.
  */
 import type { StoreSettings } from '../globals.ts';
-import { roundAmount } from './money.ts';
+import { roundAmount, wholeTenge } from './money.ts';
 
 /** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
 export function thousandths(quantity: number): number {
@@ -24,7 +24,7 @@ export function lineSum(
   { price, quantity }: { price: number; quantity: number },
   rules: StoreSettings,
 ): number {
-  if (isFiscal(rules)) return Math.round(price * thousandths(quantity) + 0.0000001);
+  if (isFiscal(rules)) return wholeTenge(price * thousandths(quantity));
   const raw = price * quantity;
   const [, step, direction] = /^(1|5|10)(up|down)$/.exec(rules.pos_rounding_mode ?? '') ?? [];
   if (!direction) return Math.round(raw);

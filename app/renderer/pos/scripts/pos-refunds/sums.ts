@@ -2,7 +2,7 @@
 import { amountOf } from '../../lib/amounts.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { percentOf, thousandths } from '../../lib/line.ts';
-import { hundredths } from '../../lib/money.ts';
+import { hundredths, wholeTenge } from '../../lib/money.ts';
 import type { HistoryLine, HistorySale } from '../pos-history/records.ts';
 
 export interface RefundRow {
@@ -62,7 +62,7 @@ export function possibleQuantity(row: RefundRow, typed: unknown): number {
 /** A share of what the line really cost, however that was rounded at the sale. */
 export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: RefundRow): number {
   if (refundQuantity === quantity) return originalTotal;
-  return Math.round(hundredths((refundQuantity * originalTotal) / quantity));
+  return wholeTenge((refundQuantity * originalTotal) / quantity);
 }
 
 /** Of all the sale's rows, chosen or not. */
