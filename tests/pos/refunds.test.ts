@@ -295,6 +295,32 @@ test('the page dies while the shop is asked about the sale: the next one says th
   expect(till.sent(REFUND, 'POST')).toBe(0);
 });
 
+test('this computer’s copy of a sale offers the very line again whose refund got no answer', async () => {
+  const items = [500, 900].map((price) => ({
+    product_id: 1,
+    name: 'Товар',
+    quantity: 1,
+    price,
+    total: price,
+  }));
+  const names = { server_sale_id: 1, receipt_number: '10001', operation_id: undefined, synced: 1 };
+  const till = await openHistory(tills, {
+    desktop: true,
+    sold: [{ more: { items, received: 1400, cash_amount: 1400 } }],
+    local: [localSale(5, { ...names, items })],
+  });
+  await openRefund(till);
+  await till.page.locator('.refund-sold-row').nth(1).click();
+  till.shop.misbehave({ path: REFUND, fault: 'silence' });
+  await till.page.click('#refundSubmitBtn');
+  await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
+  await till.page.reload();
+  await till.until('currentShift?.id');
+  await till.run('isOnline = false; showHistoryModal()');
+  await openRefund(till);
+  expect(await textsOf(till, '#refundTotal, .refund-quantity')).toEqual(['1/1', '900 ₸']);
+});
+
 test('a sale that the next till refunds at the same moment is paid out there alone', async () => {
   const till = await aboutToRefund({});
   const other = createClient(till.shop, 2);

@@ -13,7 +13,7 @@ import { drawRefund } from './draw.ts';
 import { closeRefundNumpad, keypadNumber } from './keypad.ts';
 import type { Refund } from './records.ts';
 import { putIntoWindow, type RefundedSale } from './state.ts';
-import { refundRow } from './sums.ts';
+import { type RefundRow, refundRow } from './sums.ts';
 
 defineWindow('refundModal', {
   close: closeRefundModal,
@@ -73,13 +73,15 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
 
 /** The server may have that refund. Other rows under its id would be paid out here, and never recorded there. */
 function chooseAsSent(opened: RefundedSale, sent: Refund): void {
-  for (const { product_id, quantity, refundQuantity, sale_item_id } of sent.rows) {
-    // This computer's copy of a sale has no ids for its lines.
+  for (const was of sent.rows) {
     const alike = opened.rows.filter(
-      (row) => !row.selected && row.product_id === product_id && row.quantity === quantity,
+      (row) => !row.selected && row.product_id === was.product_id && row.quantity === was.quantity,
     );
-    const row = alike.find((one) => one.sale_item_id === sale_item_id) ?? alike[0];
-    if (row) Object.assign(row, { selected: true, refundQuantity });
+    // This computer's copy of a sale has no ids for its lines, and one product may stand there at two prices.
+    const likeness = (row: RefundRow) =>
+      2 * Number(row.sale_item_id === was.sale_item_id) + Number(row.originalTotal === was.originalTotal);
+    const [row] = alike.sort((a, b) => likeness(b) - likeness(a));
+    if (row) Object.assign(row, was);
   }
   opened.isLocked = opened.rows.some((row) => row.selected);
   showToast('Этот возврат уже отправлялся и остался без ответа — повторите его как есть', 'warning', 8000);
