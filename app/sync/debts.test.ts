@@ -93,6 +93,8 @@ const underWay = { sale: { operation_id: 'OP-1', total: 9000, customer: { id: 5,
 test.each<[string, number, (() => unknown)[]]>([
   ['a sale on debt', 10_000, [saveHere, () => {}]],
   ['a sale on debt, saved here only later,', 10_000, [keepUnderWay, saveHere]],
+  ['a sale on debt, sent up and then answered,', 10_000, [saveHere, () => sellHere().then(sell)]],
+  ['a sale on debt, finished by the next start,', 10_000, [keepUnderWay, finishSale]],
   ['a repayment', 600, [repay, () => {}]],
 ])('%s that the server has booked without an answer counts once', async (_, owed, [before, after]) => {
   till.answers['sync-debt-payment'] = 'cut';
@@ -126,6 +128,12 @@ test('a sale that never gets an answer hides no more than itself', async () => {
     expect(await debt()).toBe(known);
   }
 });
+
+/** The start has brought the shift's sales, this one among them. */
+async function finishSale(): Promise<void> {
+  await till.database.syncShiftSales([sale]);
+  for (const step of [sell, sell]) await step();
+}
 
 async function keepUnderWay(): Promise<void> {
   await till.handlers['keep-sale-under-way']!(underWay);

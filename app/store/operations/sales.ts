@@ -132,12 +132,14 @@ export function syncShiftSales(
 
 /**
  * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
- * here without the server: that one stays as its customer has it on paper. True for a new one.
+ * here without the server: that one stays as its customer has it on paper.
+ * True for this till's first copy. The shift's list may have brought the sale before; but until it is answered, the
+ * list of customers leaves its debt out (`debtsInDoubt`).
  */
 function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
-  const row = one<{ record: string }>(
+  const row = one<{ origin: string; record: string }>(
     db,
-    'SELECT record FROM sales WHERE server_sale_id = ?',
+    'SELECT origin, record FROM sales WHERE server_sale_id = ?',
     serverIdOf(sent),
   );
   const kept = readRecord(row?.record);
@@ -156,7 +158,7 @@ function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<stri
     saleWords(sale),
     JSON.stringify(sale),
   );
-  return !row;
+  return !row || row.origin === 'shift';
 }
 
 /** In the server's own list a sale may carry its number as its `id`. */
