@@ -28,7 +28,8 @@ export function syncCustomers(
       record: {
         ...customer,
         phone: asText(customer.phone),
-        current_debt: debtOf(customer),
+        // Binary fractions leave 0.0000000000001 ₸ of a debt that is paid, and its customer on the list of debtors.
+        current_debt: Math.round(debtOf(customer) * 100) / 100,
         debt_limit: customer.debt_limit ?? null,
         debt_blocked: customer.debt_blocked ? 1 : 0,
       },

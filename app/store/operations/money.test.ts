@@ -292,11 +292,11 @@ test('a customer and a member with the same number are two people, and who has p
   const db = testStore();
   // Bonuses may travel in the first line of a sale.
   const items = [{ product_id: 1, quantity: 1, price: 100, _loyalty: { member_id: 7, bonus_spent: 30 } }];
-  operations.saveSaleWithStock(db, sale({ items, customer_id: 7, debt_amount: 70 }));
-  const payment = { customer_id: 7, amount: 170, payment_method: 'cash', cashier_id: 1, created_at: '' };
+  operations.saveSaleWithStock(db, sale({ items, customer_id: 7, debt_amount: 70.7 }));
+  const payment = { customer_id: 7, amount: 1070.8, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
   const person = { id: 7, name: 'Дана', phone: null };
-  operations.syncCustomers(db, [{ ...person, current_debt: 100, debt_limit: null, debt_blocked: 0 }]);
+  operations.syncCustomers(db, [{ ...person, current_debt: 1000.1, debt_limit: null, debt_blocked: 0 }]);
   await operations.syncLoyaltyMembers(db, [
     { ...person, card_code: 'K7', status: 'active', discount_percent: 0, bonus_percent: 1, balance: 50 },
   ]);
