@@ -78,6 +78,8 @@ export function createCable(hear: (bytes: Buffer) => void = () => {}, at?: strin
     speed: () => plugged && speedOf(plugged.port),
     /** The device takes no more bytes: a long write of the till gets stuck. */
     stall: () => void plugged?.stream.pause(),
+    /** It takes them again, those that wait in the cable first. */
+    flow: () => void plugged?.stream.resume(),
     close(): void {
       unplug();
       if (!at) rmSync(dirname(path), { recursive: true, force: true });

@@ -162,12 +162,15 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
   expect((await raw.send(everyByte, way)).success).toBe(true);
   await expect.poll(() => heard).toEqual([...everyByte, ...everyByte]);
 
-  // The next receipt does not wait for the end of this one.
-  const last = everyByte.toReversed();
-  const answers = await Promise.all([everyByte, everyByte, last].map((bytes) => raw.send(bytes, way)));
-  expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
-  // Opened again, a pseudo-terminal may drop what is not read yet. A wire has carried it by then.
-  await expect.poll(() => heard.slice(-last.length)).toEqual([...last]);
+  // The next receipts do not wait for the end of this one, whose last bytes the adapter still has.
+  heard.length = 0;
+  cable.stall();
+  const picture = new Uint8Array(7000);
+  const answers = [0, 1, 2].map(() => raw.send(picture, way));
+  await answers[0];
+  setTimeout(cable.flow, 50);
+  expect((await Promise.all(answers)).map(({ success }) => success)).toEqual([true, true, true]);
+  await expect.poll(() => heard.length).toBe(3 * picture.length);
 });
 
 test.runIf(hasCables).each(['stall', 'unplug'] as const)(

@@ -1,10 +1,13 @@
 import { loadSerial } from '../../devices/serial.ts';
 import { inTurn } from '../../in-turn.ts';
+import { pause } from '../../pause.ts';
 import { errorText } from '../../records/result.ts';
 import type { RawPrintStatus, RawSendResult, TransportOptions } from './records.ts';
 import { type Delivery, type QueueHelper, toFile, toNetwork, toQueue, toSerial } from './ways.ts';
 
 export const JOB_TIMEOUT_MS = 25_000;
+/** Opening a port clears what its adapter still holds: some 500 bytes, which take so long at 9600 baud. */
+const PORT_REST_MS = 500;
 
 export type RawPrint = ReturnType<typeof createRawPrint>;
 
@@ -23,13 +26,22 @@ export function _escposTransport(given: Partial<TransportOptions> = {}): Transpo
 export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JOB_TIMEOUT_MS) {
   let lastError: string | null = null;
   let lastOkAt: string | null = null;
+  const ports = new Map<string, ReturnType<typeof inTurn>>();
+
   /** The port is open as long as the paper before is being printed, and can be open only once. */
-  const serialJobs = inTurn();
+  function toPort(bytes: Uint8Array, way: TransportOptions): Promise<Delivery> {
+    const name = way.path.toUpperCase();
+    const jobs = ports.get(name) ?? inTurn();
+    ports.set(name, jobs);
+    const delivery = jobs(() => toSerial(bytes, way, limitMs));
+    void jobs(() => pause(PORT_REST_MS));
+    return delivery;
+  }
 
   async function deliver(bytes: Uint8Array, way: TransportOptions): Promise<Delivery> {
     if (way.transport === 'spooler') return toQueue(helper, bytes, way.printerName, limitMs);
     if (way.transport === 'tcp') return toNetwork(bytes, way, limitMs);
-    if (way.transport === 'serial') return serialJobs(() => toSerial(bytes, way, limitMs));
+    if (way.transport === 'serial') return toPort(bytes, way);
     if (way.transport === 'file') return toFile(bytes, way.path, folder);
     return { error: `Неизвестный транспорт: ${way.transport}` };
   }
