@@ -59,7 +59,12 @@ test.each([
 test('a bundle takes the place of the one before, once for two who ask, and only the one that was offered', async () => {
   const { ask, release, userDataPath, downloads, pushed, channel } = await till();
   writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
-  release('3.1.4-r121');
+  const scripts = {
+    'classic.js': 'with (window) start();',
+    'module.js': 'import "./start.js"; await start();',
+  };
+  const page = Object.keys(scripts).map((name) => `<script src="${name}"></script>`);
+  release('3.1.4-r121', zip({ ...pagesOf('3.1.4-r121'), ...scripts, 'loading.html': page.join('') }));
   const { url = '' } = await ask['check-renderer-update']();
   const download = (address: string) => ask['download-renderer-update'](address, '3.1.4-r121');
   expect(await download(`${channel.base}/other.zip`)).toEqual({ success: false, error: NO_UPDATE_INFO });
@@ -84,7 +89,9 @@ test('broken pages that were deleted by hand come back with the next release onl
 });
 
 const wicked = (name: string) => zip({ ...pagesOf('new'), [name]: 'evil' });
-const starting = (page: string) => zip({ ...pagesOf('new'), 'loading.html': page });
+const starting = (page: string, script?: string) =>
+  zip({ ...pagesOf('new'), 'loading.html': page, ...(script !== undefined && { 'loading.js': script }) });
+const SCRIPT = '<script src="loading.js"></script>';
 
 test.each([
   ['another digest', { more: { sha256: 'ab'.repeat(32) } }, DAMAGED],
@@ -98,6 +105,10 @@ test.each([
   ['a drive', { archive: wicked('C:/evil') }, 'absolute path'],
   ['a page without its script', { archive: starting('<script src="static/js/x.js"></script>') }, 'x.js'],
   ['a page without its styles', { archive: starting('<link rel="stylesheet" href="x.css?v=1">') }, 'x.css'],
+  ['a start-up page without any script', { archive: starting('<html><body>') }, 'loading.html'],
+  ['an empty page', { archive: zip({ ...pagesOf('new'), 'setup.html': '' }) }, 'setup.html'],
+  ['an empty script', { archive: starting(SCRIPT, '\n') }, 'loading.js'],
+  ['a cut script', { archive: starting(SCRIPT, '(() => { start(') }, 'loading.js'],
   ['a folder in the place of a page', { archive: wicked('loading.html/evil') }, 'EISDIR'],
 ])('%s leaves the working pages as they are', async (_, trouble, error) => {
   const { release, update, userDataPath, channel } = await till();
