@@ -1,3 +1,5 @@
+import { encodeText } from '../../printing/escpos/letters.ts';
+
 /** One line of eight characters. The display never answers. */
 export const DEFAULT_BAUD = 2400;
 const WIDTH = 8;
@@ -18,14 +20,6 @@ export function formatAmount(value: unknown): string {
   return text.slice(0, WIDTH).padStart(WIDTH);
 }
 
-export function toCP866(text: string): Uint8Array {
-  return Uint8Array.from({ length: text.length }, (_, at) => byteOf(text.charCodeAt(at)));
-}
-
-function byteOf(code: number): number {
-  if (code >= 0x20 && code <= 0x7e) return code;
-  if (code >= 0x410 && code <= 0x43f) return 0x80 + code - 0x410;
-  if (code >= 0x440 && code <= 0x44f) return 0xe0 + code - 0x440;
-  if (code === 0x401) return 0xf0;
-  return code === 0x451 ? 0xf1 : 0x3f;
-}
+/** Latin and Russian letters, digits and signs: anything else could be a command. */
+export const toCP866 = (text: string): Uint8Array =>
+  encodeText(text.replace(/[^ -~А-яЁё]/g, '?'), 'cp866').buf;

@@ -1,4 +1,5 @@
 /** Listening to ports that nobody holds: what does this one send, and which one is the scanner? */
+import { setTimeout } from 'node:timers/promises';
 import type { Line, Ports } from '../ports.ts';
 import { isSamePort } from '../records.ts';
 import { decodeFrame } from './frames.ts';
@@ -19,18 +20,8 @@ const PER_BAUD_MS = 6000;
 const TAIL_MS = 250;
 
 /** Ends early when `stop` says so. */
-export function pause(ms: number, stop: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    if (stop.aborted) return resolve();
-    const timer = setTimeout(end, ms).unref();
-    stop.addEventListener('abort', end);
-    function end(): void {
-      clearTimeout(timer);
-      stop.removeEventListener('abort', end);
-      resolve();
-    }
-  });
-}
+export const pause = (ms: number, stop: AbortSignal): Promise<void> =>
+  setTimeout(ms, undefined, { signal: stop, ref: false }).catch(() => {});
 
 function printableShare(bytes: Buffer): number {
   return bytes.filter((byte) => byte >= 0x20 && byte <= 0x7e).length / (bytes.length || 1);

@@ -91,12 +91,11 @@ test('no text and no code of a document can open the drawer or cut the tape', ()
 });
 
 test.each([
-  ['cp866', 'ibm866', 80],
-  ['cp1251', 'windows-1251', 127],
-] as const)('%s agrees with the table that the system knows', (encoding, name, size) => {
-  const letters = [...ENCODERS[encoding].keys()].join('');
-  expect(letters).toHaveLength(size);
-  expect(new TextDecoder(name).decode(encodeText(letters, encoding).buf)).toBe(letters);
+  ['cp866', 80, '809fa0afe0eff0f1fcff3f3f3f3f'],
+  ['cp1251', 127, 'c0dfe0eff0ffa8b8b9a088ab3f3f'],
+] as const)('%s has the bytes that a printer knows', (encoding, size, bytes) => {
+  expect(ENCODERS[encoding].size).toBe(size);
+  expect(hex(encodeText('АЯапряЁё№\xa0€«─\x98', encoding).buf)).toBe(bytes);
 });
 
 test('what a table lacks is replaced one for one, and told once', () => {
