@@ -3,7 +3,7 @@ import { openCounter } from './counter/counter.ts';
 import { people } from './seed.ts';
 import { createShop, OtherVersion } from './server.ts';
 
-/** `node practice-shop/main.ts [--port 8080] [--data shop.db] [--products 100000] [--json]` */
+/** `npm run shop -- --port 8080 --data shop.db --products 100000`; `--json` is for programs that start it. */
 const { values } = parseArgs({
   options: {
     port: { type: 'string' },

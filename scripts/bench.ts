@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 
 /**
+ * `npm run bench`, or `npm run bench -- start scan` for some of it.
  * Every figure stands beside the bare thing that it can't beat, or beside its aim. Each bench is a program of
  * its own: none has to clear away what another one left in memory.
  */

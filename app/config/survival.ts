@@ -10,7 +10,7 @@ import { createConfigStore } from './store.ts';
 /**
  * Does the configuration outlive a kill at any moment? Kills saving processes until they have made so many
  * saves together, and fails if the next start does not find the last save, or the one that was under way.
- * For a long run: `node app/config/survival.ts 1000`.
+ * For a long run: `node scripts/run.mjs node app/config/survival.ts 1000`.
  */
 export async function surviveKills(saves: number): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'till-survival-'));
