@@ -31,7 +31,7 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
 }
 
 /** A window may run over midnight; one that ends where it starts lasts all day. */
-export function inWindow(now: string, start: string, end: string): boolean {
+function inWindow(now: string, start: string, end: string): boolean {
   if (start < end) return start <= now && now < end;
   return start === end || now >= start || now < end;
 }

@@ -30,7 +30,7 @@ export interface ShopOptions {
 const pack = promisify(gzip);
 
 /** A request that the shop received, as tests count them. */
-export interface LogEntry {
+interface LogEntry {
   method: string;
   path: string;
   query: string;

@@ -25,11 +25,11 @@ export const requests = join(
   terminalRequests,
   updateRequests,
 );
-export type Requests = typeof requests;
+type Requests = typeof requests;
 
 /** Every event that the host can push to the page shown in the main window. */
 export const pushes = join(shellPushes, linkPushes, syncPushes, printPushes, scannerPushes, updatePushes);
-export type Pushes = typeof pushes;
+type Pushes = typeof pushes;
 
 export type RequestName = keyof Requests;
 export type PushName = keyof Pushes;

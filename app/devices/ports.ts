@@ -8,7 +8,7 @@ const OPEN_MS = 5000;
 const WRITE_MS = 2000;
 const LOOK_EVERY_MS = 1000;
 
-export interface Listener {
+interface Listener {
   data?(chunk: Buffer): void;
   /** The cable was pulled. Never after `close`. */
   lost?(): void;

@@ -18,7 +18,7 @@ import type { Signs } from './signs.ts';
 import { type Amount, formatMoney, formatReceiptDateTime, toNumber } from './words.ts';
 
 /** The answer to a sale has the short names, a sale of the history the long ones. */
-export interface FiscalRequisites {
+interface FiscalRequisites {
   fiscal_number?: string | null;
   check_number?: string | null;
   fiscal_ticket_url?: string | null;

@@ -39,7 +39,7 @@ export function wrapPlain(given: string | null | undefined, width: number): stri
 
 /** What takes one cell each: a printer's own font counts 16-bit units, a drawing whole characters. */
 export type Cells = (text: string) => string[];
-export const units: Cells = (text) => text.split('');
+const units: Cells = (text) => text.split('');
 export const characters: Cells = (text) => [...text];
 
 /** A text that fits stays as it is. Else it breaks at blanks, and `indent` blanks open each line after the first. */

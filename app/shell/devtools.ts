@@ -3,7 +3,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.j
 
 export type Command = keyof ProtocolMapping.Commands;
 export type Params<Name extends Command> = ProtocolMapping.Commands[Name]['paramsType'][0];
-export type Answer<Name extends Command> = ProtocolMapping.Commands[Name]['returnType'];
+type Answer<Name extends Command> = ProtocolMapping.Commands[Name]['returnType'];
 
 /** Sends a page a command whose failure means no more than that the page or the window has gone. */
 export type Order = <Name extends Command>(method: Name, params?: Params<Name>) => Promise<unknown>;

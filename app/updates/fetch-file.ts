@@ -6,7 +6,7 @@ import { send } from '../server/send.ts';
 const MAX_REDIRECTS = 3;
 
 /** How long nothing may come, and the error after that. */
-export interface Silence {
+interface Silence {
   ms: number;
   error: string;
 }

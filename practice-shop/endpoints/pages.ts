@@ -105,7 +105,7 @@ function login({ db, pages }: Call): object {
   });
 }
 
-export function endSession(db: DatabaseSync, id: string | null): void {
+function endSession(db: DatabaseSync, id: string | null): void {
   db.prepare('UPDATE sessions SET ended_at = ? WHERE id = ? AND ended_at IS NULL').run(
     new Date().toISOString(),
     id,

@@ -4,7 +4,7 @@ import { USUAL_TABLE } from './doc.ts';
 const anyOf = (...patterns: RegExp[]) => new RegExp(patterns.map(({ source }) => source).join('|'), 'i');
 
 /** The families number their tables in mirror: where one has code page 866, the other has Greek. */
-export const ESCPOS_MODELS = [
+const ESCPOS_MODELS = [
   { model: 'Xprinter', codepage: 17, name: /xprinter|\bxp[ -]?\d\d/i },
   { model: 'Epson', codepage: 17, name: /epson|\btm[ -]?[tmupj]?\d/i },
   { model: 'Rongta', codepage: 7, name: /rongta|\brp[ -]?\d{2,3}/i },

@@ -17,7 +17,7 @@ export interface ProbeOptions {
 }
 
 /** Digits beside the letters that look like them. */
-export const DIGITS_SAMPLE = '0О8В6 90 оеав 860309680086';
+const DIGITS_SAMPLE = '0О8В6 90 оеав 860309680086';
 export const FONT_SAMPLES = [
   'ABCDEFGHIJKLMNOPQRSTUVWXYZ',
   'abcdefghijklmnopqrstuvwxyz',

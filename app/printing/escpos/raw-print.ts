@@ -5,7 +5,7 @@ import { errorText } from '../../records/result.ts';
 import type { RawPrintStatus, RawSendResult, TransportOptions } from './records.ts';
 import { type Delivery, type QueueHelper, toFile, toNetwork, toQueue, toSerial } from './ways.ts';
 
-export const JOB_TIMEOUT_MS = 25_000;
+const JOB_TIMEOUT_MS = 25_000;
 /** Opening a port clears what its adapter still holds: some 500 bytes, which take so long at 9600 baud. */
 const PORT_REST_MS = 500;
 

@@ -103,7 +103,7 @@ export async function toSerial(
 }
 
 /** A page chooses only the name, and none that Windows takes for a device or a stream of another file. */
-export function fileNameOf(path: string): string {
+function fileNameOf(path: string): string {
   const name = path
     .split(/[\\/]/)
     .at(-1)!

@@ -8,7 +8,7 @@ export interface Suggestion {
   global_category_id?: number | string | null;
 }
 
-export interface PartialLoader {
+interface PartialLoader {
   /** Fetches the address by GET and puts the HTML answer into the target. */
   load(address: string, target: Element): unknown;
 }

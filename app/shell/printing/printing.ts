@@ -11,7 +11,7 @@ const LIST_LIMIT_MS = 10_000;
 /** Whatever a page fails to give back adds up over a till's weeks. */
 const PRINTS_A_PAGE = 500;
 
-export interface DocumentJob {
+interface DocumentJob {
   html: string;
   /** The empty text leaves the choice to the system. The document is drawn while the name is still looked up. */
   printer: string | Promise<string>;

@@ -10,7 +10,7 @@ import type { Answer } from '../../http.ts';
  */
 export type LineFault = Fault | 'held' | 'cut' | 'stale';
 /** `path` is Kaspi's path, or Halyk's task. */
-export type LineMisbehaviour = Omit<Misbehaviour, 'fault'> & { fault: LineFault };
+type LineMisbehaviour = Omit<Misbehaviour, 'fault'> & { fault: LineFault };
 
 /** What a request is called, and the work that answers it. */
 export type Reader = (request: IncomingMessage) => Promise<{ path: string; handle(): Promise<Answer> }>;

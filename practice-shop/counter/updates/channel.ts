@@ -11,7 +11,7 @@ const PATH = '/downloads/cashier';
 const PIECE = 64 * 1024;
 
 /** What happens to downloads; manifests always come whole. */
-export interface Line {
+interface Line {
   /** The connection breaks, or falls silent, before this byte of the file. */
   cutAt?: number;
   stallAt?: number;

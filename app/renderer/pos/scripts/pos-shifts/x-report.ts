@@ -14,7 +14,7 @@ import { isRefusedWithoutServer } from './gates.ts';
 
 const FAILED = 'Не удалось получить X-отчёт';
 
-export interface XReport extends PaperXReport {
+interface XReport extends PaperXReport {
   sales?: PaperXReport['sales'] & {
     split_bank_accounts?: boolean;
     by_bank?: { name?: string; total: number }[];

@@ -10,7 +10,7 @@ import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { HeldReceipt } from '../../../../../records/sale.ts';
 import type { AskServer } from '../../../lib/reply.ts';
 
-export type HeldHost = Pick<
+type HeldHost = Pick<
   DesktopBridge,
   | 'savePendingReceiptOffline'
   | 'getPendingReceiptsOffline'
