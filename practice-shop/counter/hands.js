@@ -1,5 +1,7 @@
 /** Runs in the counter's page: keeps each device's view fresh, and hands it the touches on its keys. */
 const LOOK_EVERY_MS = 250;
+/** No narrower does the till's window get. */
+const SMALLEST_TILL = 800;
 const shown = new Map();
 
 async function ask(path, request) {
@@ -41,6 +43,9 @@ const beside = Number(new URLSearchParams(location.search).get('beside'));
 if (beside) {
   resizeTo(beside, screen.availHeight);
   moveTo(screen.availLeft + screen.availWidth - beside, screen.availTop);
+  // On a small screen the till stands over its left side, where a newcomer would read how to begin.
+  const covered = beside + SMALLEST_TILL - screen.availWidth;
+  document.body.style.setProperty('--covered', `${covered}px`);
 }
 
 for (;;) {

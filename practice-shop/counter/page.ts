@@ -9,15 +9,12 @@ const read = (file: string | URL) => readFileSync(new URL(file, import.meta.url)
 /** Stands where the till would: that one has a window of its own. */
 function guide({ db }: Call): string {
   const pins = people
-    .filter(({ role }, at) => at < 2 || role === 'admin')
-    .map(
-      ({ name, role, pin }) =>
-        `<tr><td>${role === 'admin' ? 'Администратор' : safe(name)}</td><td class="code">${safe(pin)}</td></tr>`,
-    );
+    .slice(0, 2)
+    .map(({ name, pin }) => `<p>${safe(name)} <b class="code">${safe(pin)}</b></p>`);
   return `<h1>Первый чек</h1>
 <ol>
 <li>На кассе нажмите «Подключить по коду» и введите <b class="code">${pairingCode(db, 1)}</b></li>
-<li>Выберите кассира и введите его PIN<table>${pins.join('')}</table></li>
+<li>Выберите кассира и введите его PIN${pins.join('')}</li>
 <li>Найдите «айран», нажмите «ОПЛАТА» и примите деньги. Чек выйдет из принтера.</li>
 <li>Или выберите «Безналичная»: сумма появится на терминале, нажмите там «Картой».</li>
 </ol>`;
