@@ -96,7 +96,8 @@ function readLock(file) {
 
 /** On Windows npm and its tools are scripts that only a shell can start. It takes one line, or Node.js warns. */
 function toStart(command, args) {
-  return onWindows ? [[command, ...args].join(' '), []] : [command, args];
+  if (!onWindows) return [command, args];
+  return [[command, ...args.map((arg) => (arg.includes(' ') ? `"${arg}"` : arg))].join(' '), []];
 }
 
 export function npm(args, options) {
