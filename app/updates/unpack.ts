@@ -80,8 +80,7 @@ export async function checkPages(folder: string): Promise<void> {
     const markup = await read(page);
     for (const [, part = ''] of markup.matchAll(OWN_PART)) {
       if (!existsSync(join(folder, part))) throw new Error(`В обновлении нет файла ${part} для ${page}`);
-      const text = await read(part);
-      if (part.endsWith('.js')) scripts.set(part, text);
+      if (part.endsWith('.js')) scripts.set(part, await read(part));
     }
     if (page === 'loading.html' && !markup.includes('</script>')) {
       throw new Error(`В обновлении нет скрипта для ${page}`);
