@@ -115,6 +115,16 @@ describe('a browser’s receipt that changes after a lost answer', () => {
 
   test.each<[string, (till: ShiftTill) => Promise<unknown>, unknown[], string]>([
     ['grows', (till) => add(till, 1), [[1, 1]], 'Добавленное осталось в чеке, оплатите его отдельно'],
+    [
+      'grows after a reload',
+      async (till) => {
+        await till.page.reload();
+        await till.until('cart.length === 1');
+        await add(till, 1);
+      },
+      [[1, 1]],
+      'Добавленное осталось',
+    ],
     ['gets other goods', (till) => add(till, BREAD), [[BREAD, 1]], 'Добавленное осталось'],
     [
       'is for other goods now',

@@ -37,7 +37,10 @@ export async function resumeSale(): Promise<void> {
   await whileSelling(() => sendSale(sale, onTill));
 }
 
-function putBack({ sale, lines, discounts, loyalty, isGivenUp }: KeptSale): Sale {
+function putBack({ sale, lines: kept, discounts, loyalty, isGivenUp }: KeptSale): Sale {
+  // Copies: the receipt may grow, what was sent stays what it was.
+  const lines = kept.map((line) => ({ ...line }));
+  const sold = new Map(lines.map((line) => [line, line.quantity]));
   cart = [...lines, ...cart];
   selectedIndex = -1;
   cartDiscountPercent = discounts.receipt;
@@ -49,5 +52,5 @@ function putBack({ sale, lines, discounts, loyalty, isGivenUp }: KeptSale): Sale
   // Bonuses are spent only while the payment window stands.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
-  return { ...sale, sold: new Map(lines.map((line) => [line, line.quantity])) };
+  return { ...sale, sold };
 }
