@@ -143,6 +143,32 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([booked(till).length, await left(till)]).toEqual([2, []]);
   });
 
+  test.each([500, 401, 409])(
+    'is not booked twice when the shop has answered a second try with %i',
+    async (status) => {
+      const till = await unanswered({ fault: 'lost-answer' });
+      till.shop.misbehave({ path: SALE, fault: 'refuse', status });
+      await pay(till);
+      till.shop.behave();
+      await add(till, BREAD);
+      await pay(till);
+      expect([booked(till), await left(till)]).toEqual([[480], [[BREAD, 1]]]);
+    },
+  );
+
+  test('is sold a minute later when the shop has not booked the first and refuses the second', async () => {
+    const till = await unanswered({ fault: 'html-502' });
+    till.shop.misbehave({ path: SALE, fault: 'refuse', status: 409 });
+    await pay(till);
+    till.shop.behave();
+    await add(till, BREAD);
+    await pay(till);
+    expect((await till.said()).at(-1)).toContain('ещё может записаться');
+    await till.pass(60_000);
+    await pay(till);
+    expect([booked(till), await left(till)]).toEqual([[1010], []]);
+  });
+
   test('is the same sale again when it is changed back', async () => {
     const till = await unanswered({ fault: 'lost-answer' });
     await add(till, BREAD);
@@ -204,6 +230,22 @@ test.each<Fault>(['head-only', 'silence'])(
     expect(till.sent(SALE, 'POST')).toBe(2);
   },
 );
+
+test('a browser whose shop refuses what it repeats after a reload knows that the first try may be booked', async () => {
+  const till = await openTill({});
+  await scanMilk(till);
+  till.shop.misbehave({ path: SALE, fault: 'head-only', times: 1 });
+  till.shop.misbehave({ path: SALE, fault: 'refuse' });
+  await till.run('openPaymentModal(); void completeSale()');
+  await expect.poll(() => sales(till).length).toBe(1);
+  await till.page.reload();
+  await till.until(`said.includes('Ошибка сервера') && !isProcessingSale`);
+  till.shop.behave();
+  await till.run(
+    'closePaymentModal(); cart[0].quantity = 3; renderCart(); openPaymentModal(); completeSale()',
+  );
+  expect([sales(till).length, await till.run('cart[0].quantity')]).toEqual([1, 2]);
+});
 
 test('a typed price bears the fee that the shop takes for its universal product, and stays its line’s own', async () => {
   const till = await openTill({

@@ -38,7 +38,12 @@ export function watchLeaving(): void {
 /** What this page has kept, or taken over. */
 let own: KeptSale | null = null;
 
+/** The attempt before, while its sale is tried again. Only a yes is about both; a no tells nothing of the first. */
+let repeated: KeptSale | null = null;
+
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
+  const earlier = givenUpSale();
+  repeated = earlier?.sale.operation_id === sale.operation_id ? earlier : null;
   const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
   const discounts = { receipt: cartDiscountPercent, products: itemDiscounts };
   const member = window.loyaltyMember;
@@ -55,11 +60,12 @@ export function keepGivenUp(kept = own): void {
 
 /** With the end of an attempt. */
 export function dropAnsweredSale(): void {
-  if (!own?.isGivenUp && !isLeft) write(null);
+  if (!own?.isGivenUp && !isLeft) write(repeated);
 }
 
 /** With the end of a receipt. */
 export function dropGivenUpSale(): void {
+  repeated = null;
   if (own?.isGivenUp) write(null);
 }
 

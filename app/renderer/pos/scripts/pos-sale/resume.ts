@@ -31,6 +31,8 @@ export async function resumeSale(): Promise<void> {
   }
   showToast(`Оплата была прервана — завершаю чек на ${total} ₸`, 'warning', NOTICE_MS);
   showFixedPayment(sale);
+  // Should the shop refuse it now, it may have booked the attempt before.
+  if (!isDesktop()) keepGivenUp(kept);
   // The server would book it to whoever is signed in now; the till's own record names its cashier.
   const isAnothers = sale.cashier.cashier_id !== cashier()?.id;
   const onTill = isDesktop() && (kept.onTill || isAnothers || window.isOfflineMode === true || !isOnline);
