@@ -212,6 +212,37 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   });
 });
 
+describe('a browser’s sale that was booked without an answer', () => {
+  const onAccount = (id: number) =>
+    `selectPaymentMethod('card'); document.querySelector('[data-account="${id}"]').click()`;
+  const partly = `selectPaymentMethod('mixed'); for (const key of '200') paymentNumpadPress(key)`;
+
+  test.each<[string, string, string, object, string]>([
+    ['by card', '', onAccount(1), { payment_method: 'cash' }, '480 ₸ наличными —'],
+    ['in cash', partly, '', { payment_method: 'mixed' }, '200 ₸ наличными и 280 ₸ картой на счёт «'],
+    ['to another account', onAccount(1), onAccount(2), { payment_method: 'card' }, '480 ₸ картой на счёт «'],
+    ['with a larger note', '', 'setPaymentQuickAmount(1000)', { change_amount: 520 }, ''],
+    ['with the exact sum', 'setPaymentQuickAmount(1000)', 'setExactAmount()', { change_amount: 0 }, ''],
+  ])('is what the cashier and the paper are told when it is paid again %s', async (...row) => {
+    const [, first, second, paper, words] = row;
+    const till = await openTill({ settings: { split_bank_accounts: true } });
+    await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
+    await scanMilk(till);
+    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    for (const way of [first, second]) {
+      await till.run(`openPaymentModal(); ${way}; void completeSale()`);
+      await till.until('!isProcessingSale', 100);
+      till.shop.behave();
+    }
+    const notices = (await till.said()).filter((text) => text.includes('уже записан'));
+    expect([sales(till).length, await till.spied(), notices]).toMatchObject([
+      1,
+      [paper],
+      words ? [expect.stringContaining(`Этот чек уже записан на ${words}`)] : [],
+    ]);
+  });
+});
+
 test.each<Fault>(['head-only', 'silence'])(
   'a browser that is reloaded while its sale waits (%s) has it booked once',
   async (fault) => {

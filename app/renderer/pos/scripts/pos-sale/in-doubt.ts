@@ -1,7 +1,7 @@
 /**
- * A browser's sale that got no answer may be recorded. Paid again with other bonuses, discount or debtor it keeps
- * its operation id, and the shop would answer with the first sale: the customer would pay one sum and be booked another.
- * Paid again with other goods it gets a new id, and the shop would have both.
+ * A browser's sale that got no answer may be recorded. Paid again in another way, or with other bonuses, discount or
+ * debtor, it keeps its operation id, and the shop would answer with the first sale: the customer would pay one thing
+ * and be booked another. Paid again with other goods it gets a new id, and the shop would have both.
  */
 import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
@@ -21,21 +21,19 @@ const NOTICE_MS = 10_000;
 /** A server in trouble may book a sale long after it was sent. */
 const DOUBT_MS = 60_000;
 
-/** A terminal's charge belongs to them: the first sale would not carry a later one, nor give up its own. */
-function terms({ total, items, banks, card_amount, customer }: Omit<Sale, 'sold'>): string {
-  const terminal = window.getTerminalForAccount?.(banks.bank_account_id ?? null);
-  const charge = terminal?.has_token ? `${terminal.id}:${card_amount}` : '';
-  return `${total} ${items.map((item) => item.bonus_discount ?? 0)} ${charge} ${customer?.id}`;
+/** What was paid how belongs to them, the size of the note doesn't. */
+function terms({ total, items, cash_amount, card_amount, banks, customer }: Omit<Sale, 'sold'>): string {
+  const bonuses = items.map((item) => item.bonus_discount ?? 0);
+  return JSON.stringify([total, bonuses, cash_amount, card_amount, banks, customer?.id]);
 }
 
 /** The attempt before, if that was for other goods or on other terms. */
 export function attemptInDoubt(sale: Sale): Sale | null {
   const kept = givenUpSale();
-  if (!kept || kept.onTill) return null;
+  // The program without its server can ask nobody, and must sell.
+  if (!kept || kept.onTill || isCutOff()) return null;
   const earlier = kept.sale;
   const isSameGoods = earlier.operation_id === sale.operation_id;
-  // The program without its server can ask nobody, and must sell.
-  if (!isSameGoods && isCutOff()) return null;
   const hasItsCharge = !earlier.charge || rememberedCharge()?.operationId === earlier.operation_id;
   if (isSameGoods && hasItsCharge && terms(earlier) === terms(sale)) return null;
   return { ...earlier, sold: stillInCart(kept.lines) };
@@ -62,7 +60,7 @@ export async function isRecorded(earlier: Sale, sale: Sale): Promise<boolean | n
   const isListed = await isInHistory(earlier.operation_id);
   if (isListed === null) showToast('Ошибка сервера', 'error');
   if (isListed) {
-    const text = `Этот чек уже записан на ${tenge(earlier.total)} ${advice(earlier)}${aboutChanges(earlier)}`;
+    const text = `Этот чек уже записан на ${payment(earlier)} — ${advice(earlier)}${aboutChanges(earlier)}`;
     showToast(text, 'warning', NOTICE_MS);
   }
   // Under one id the shop books one of the two, whenever they arrive.
@@ -104,10 +102,22 @@ async function isInHistory(operationId: string): Promise<boolean | null> {
   }
 }
 
+/** "200 ₸ наличными и 280 ₸ картой" */
+function payment({ total, customer, cash_amount, card_amount, banks }: Sale): string {
+  if (customer) return `${tenge(total)} в долг: ${customer.name}`;
+  const account = (id?: number) => bankAccounts.find((one) => one.id === id)?.name;
+  const [left, right] = [account(banks.bank_account_id_left), account(banks.bank_account_id)];
+  const parts = [
+    cash_amount > 0 && `${tenge(cash_amount)} ${left ? `на счёт «${left}»` : 'наличными'}`,
+    card_amount > 0 && `${tenge(card_amount)} картой${right ? ` на счёт «${right}»` : ''}`,
+  ];
+  return parts.filter(Boolean).join(' и ') || tenge(total);
+}
+
 function advice({ customer, charge }: Sale): string {
-  if (customer) return `в долг: ${customer.name} — деньги за него не берите`;
-  if (charge) return `— ${tenge(charge.amount)} покупатель уже заплатил на терминале`;
-  return '— рассчитайте покупателя по этой сумме';
+  if (customer) return 'деньги за него не берите';
+  if (charge) return `${tenge(charge.amount)} покупатель уже заплатил на терминале`;
+  return 'рассчитайте покупателя именно так, а принятое иначе верните';
 }
 
 /** The recorded goods leave the receipt now; what has joined them stays in it. */

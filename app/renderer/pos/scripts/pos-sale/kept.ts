@@ -41,6 +41,8 @@ let own: KeptSale | null = null;
 /** The attempt before, while its sale is tried again. Only a yes is about both; a no tells nothing of the first. */
 let repeated: KeptSale | null = null;
 
+export const isRepeat = () => repeated !== null;
+
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const earlier = givenUpSale();
   repeated = earlier?.sale.operation_id === sale.operation_id ? earlier : null;

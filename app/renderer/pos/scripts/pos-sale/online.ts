@@ -5,6 +5,7 @@ import { showToast } from '../pos-core/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { closeReceipt, safely } from './close.ts';
 import { sellAfterFailure } from './here.ts';
+import { isRepeat } from './kept.ts';
 import { onlineSaleMirror, type Recorded, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
@@ -36,7 +37,8 @@ async function finish(sale: Sale, answer: SaleAnswer): Promise<void> {
   const recorded: Recorded = {
     sale_id: answer.sale_id,
     receipt_number: String(answer.receipt_number ?? ''),
-    change: answer.change ?? sale.change,
+    // A repeat is answered with the change of the first attempt, whatever was handed over now.
+    change: isRepeat() ? sale.change : (answer.change ?? sale.change),
     fiscal: answer.fiscal ?? null,
     fiscal_number: answer.fiscal_number ?? null,
     loyalty: (answer.loyalty && safely(() => window.loyaltyReceiptInfo?.())) || sale.loyaltyInfo,
