@@ -130,6 +130,18 @@ test('a browser’s sale without an answer is not parked: it would come back as 
   ]);
 });
 
+test('a browser’s hold without an answer is taken back by its sale, also by that of the next page', async () => {
+  const till = await open({ desktop: false });
+  for (const path of [HOLD, '/api/pos/sale']) till.shop.misbehave({ path, fault: 'not-json', times: 1 });
+  await park(till);
+  await till.run(PAY);
+  await till.page.reload();
+  await till.until(`said.some((text) => text.includes('остался без ответа сервера'))`);
+  expect(atShop(till)).toEqual(['waits']);
+  await till.run(PAY);
+  await eventually(() => atShop(till)).toEqual(['restore']);
+});
+
 test('held without an answer, it is one receipt, and still at hand when the line goes again', async () => {
   const till = await open();
   till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 1 });

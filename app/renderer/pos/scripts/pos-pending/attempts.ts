@@ -4,7 +4,7 @@ import { cashier } from '../../lib/context.ts';
 import { posClientToken } from '../pos-core/index.ts';
 import { loadPendingReceipts } from './load.ts';
 import { shelf } from './place.ts';
-import { type Hold, takeBack } from './shelf/park.ts';
+import { type Hold, mayArriveLate, takeBack } from './shelf/park.ts';
 import { totalOf } from './shelf/rows.ts';
 
 export interface Attempt extends Hold {
@@ -16,7 +16,12 @@ export interface Attempt extends Hold {
   isTakenBack?: boolean;
 }
 
+/** As much of it as outlives the page. */
+export type KeptHold = Pick<Attempt, 'signature' | 'row'>;
+
 const open = new Set<Attempt>();
+const ofThese = (lines: Map<CartLine, number>) =>
+  [...open].filter((attempt) => [...attempt.lines.keys()].some((line) => lines.has(line)));
 
 /** The same goods keep their token and number, so the shop makes one receipt of all tries. */
 export function _ensureHoldIdentity(): Attempt {
@@ -59,10 +64,21 @@ export function _resetHoldIdentity(): void {
   for (const attempt of open) if (attempt.running === 0) open.delete(attempt);
 }
 
+/** For the page that may have to finish the sale of these lines. */
+export function unansweredHoldsOf(lines: Map<CartLine, number>): KeptHold[] {
+  return ofThese(lines).map(({ signature, row }) => ({ signature, row }));
+}
+
+export function adoptHolds(holds: KeptHold[], lines: Map<CartLine, number>): void {
+  for (const hold of holds) {
+    mayArriveLate(shelf, hold.row);
+    open.add({ ...hold, lines, running: 0 });
+  }
+}
+
 /** These lines were sold, or parked by another attempt: they must not stand on the list as somebody's goods. */
 export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
-  for (const attempt of open) {
-    if (![...attempt.lines.keys()].some((line) => lines.has(line))) continue;
+  for (const attempt of ofThese(lines)) {
     endAttempt(attempt);
     attempt.isTakenBack = true;
     withdraw(attempt);

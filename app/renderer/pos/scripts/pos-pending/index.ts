@@ -22,7 +22,7 @@ export async function openPendingModal(): Promise<void> {
   await loadPendingReceipts();
 }
 
-export { takeBackHoldsOf } from './attempts.ts';
+export { adoptHolds, takeBackHoldsOf, unansweredHoldsOf } from './attempts.ts';
 export {
   _doDeletePendingReceipt,
   closePendDeleteModal,

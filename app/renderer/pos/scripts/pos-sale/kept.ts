@@ -7,6 +7,7 @@ import type { LoyaltyMember } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { cashier } from '../../lib/context.ts';
 import { readJson, writeJson } from '../../lib/storage.ts';
+import type { KeptHold } from '../pos-pending/attempts.ts';
 import type { Sale } from './records.ts';
 
 export type KeptSale = {
@@ -19,6 +20,8 @@ export type KeptSale = {
   /** The receipt, should the sale be refused after all. */
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
+  /** The shop may have these goods as a held receipt, too. */
+  holds?: KeptHold[];
   loyalty?: { member: LoyaltyMember; spend: number };
 };
 
@@ -49,7 +52,9 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
   const discounts = { receipt: cartDiscountPercent, products: itemDiscounts };
   const member = window.loyaltyMember;
-  write({ sale, onTill, lines, discounts, ...(member && { loyalty: { member, spend: loyaltyBonusSpend } }) });
+  const holds = window.unansweredHoldsOf?.(sold);
+  const loyalty = member && { member, spend: loyaltyBonusSpend };
+  write({ sale, onTill, lines, discounts, ...(holds?.length && { holds }), ...(loyalty && { loyalty }) });
 }
 
 /** The open receipt, as it was when its sale got no answer. */

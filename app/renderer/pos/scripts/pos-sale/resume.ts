@@ -39,7 +39,7 @@ export async function resumeSale(): Promise<void> {
   await whileSelling(() => sendSale(sale, onTill));
 }
 
-function putBack({ sale, lines: kept, discounts, loyalty, isGivenUp }: KeptSale): Sale {
+function putBack({ sale, lines: kept, discounts, holds = [], loyalty, isGivenUp }: KeptSale): Sale {
   // Copies: the receipt may grow, what was sent stays what it was.
   const lines = kept.map((line) => ({ ...line }));
   const sold = new Map(lines.map((line) => [line, line.quantity]));
@@ -50,6 +50,7 @@ function putBack({ sale, lines: kept, discounts, loyalty, isGivenUp }: KeptSale)
   window._restoredPendingNumber = sale.held.source_pending_receipt;
   window._restoredChainId = sale.held.source_chain_id;
   adoptOperation(sale.operation_id, lines);
+  window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
   // Bonuses are spent only while the payment window stands.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);

@@ -39,8 +39,13 @@ export async function postHold(
   };
   shelf.sending.set(row.client_token, Number.POSITIVE_INFINITY);
   const reply = await shelf.ask<{ pending: Registered }>('/api/pos/hold-receipt', { body, timeoutMs });
-  shelf.sending.set(row.client_token, reply.failure ? performance.now() + LATE_MS : 0);
+  if (reply.failure) mayArriveLate(shelf, row);
+  else shelf.sending.delete(row.client_token);
   return reply;
+}
+
+export function mayArriveLate({ sending }: Shelf, { client_token }: Hold['row']): void {
+  sending.set(client_token, performance.now() + LATE_MS);
 }
 
 export async function parkHere(shelf: Shelf, { row }: Hold): Promise<Parked> {
