@@ -42,6 +42,10 @@ export interface UnsyncedSale extends OfflineSale {
   created_at: string;
   reject_reason: string | null;
   rejected_at: string | null;
+  /** It stands in nobody's way any more: waiting longer would not bring it up. */
+  rejected_for_good?: boolean;
+  /** How often the server has answered without taking it. */
+  errors?: number;
 }
 
 /** The local copy of a sale that the server accepted: offline history and refunds read it. */
@@ -95,6 +99,8 @@ export interface RefundRecord {
   /** Why the server did not take it, and whether that was its last word. */
   reject_reason?: string;
   rejected_for_good?: boolean;
+  /** How often the server has answered without taking it. */
+  errors?: number;
   synced?: Flag;
   [key: string]: unknown;
 }

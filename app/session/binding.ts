@@ -87,15 +87,22 @@ async function enterShop({ state, config, uploads, database }: BindingHost): Pro
   state.shopTimezone = await database.getTimezone().catch(() => null);
 }
 
-/** What the shop before has not got yet, as a text for the cashier. A database that can't be read names nothing. */
+/**
+ * What the shop before has not got yet, with what it would not take, as a text for the cashier. A database that can't
+ * be read names nothing.
+ */
 async function waitingRecords({ database }: BindingHost): Promise<string | null> {
-  const counts = await database.getAllUnsyncedCounts().catch(() => null);
-  if (!counts?.total) return null;
+  const [sales, refunds, repayments] = await Promise.all([
+    database.getUnsyncedCount(),
+    database.getUnsyncedRefunds().then((all) => all.length),
+    database.getUnsyncedDebtPaymentsCount(),
+  ]).catch(() => [0, 0, 0]);
   const parts = [
-    counts.sales && `продажи — ${counts.sales}`,
-    counts.refunds && `возвраты — ${counts.refunds}`,
-    counts.debt_payments && `погашения долга — ${counts.debt_payments}`,
+    sales && `продажи — ${sales}`,
+    refunds && `возвраты — ${refunds}`,
+    repayments && `погашения долга — ${repayments}`,
   ].filter(Boolean);
+  if (parts.length === 0) return null;
   return `Для прежнего магазина ждут отправки: ${parts.join(', ')}. Касса отправит их, только когда снова будет подключена к нему.`;
 }
 

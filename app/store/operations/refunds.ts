@@ -1,5 +1,7 @@
+import type { Flag } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import type { RefundRecord } from '../../records/sale.ts';
+import { isStuck, type RefundRecord } from '../../records/sale.ts';
+import { countNotTaken, IS_STUCK } from '../not-taken.ts';
 import { markSent, send, waiting } from '../outbox.ts';
 import { readable } from '../record.ts';
 import { moveStock, returnedStock } from '../stock.ts';
@@ -54,9 +56,19 @@ export function getSendableRefunds(db: Store): RefundRecord[] {
   );
 }
 
+/** Those that no waiting brings up, because the server takes neither them nor their sale. */
+export function countStuckRefunds(db: Store): number {
+  const isStuckHere = (refund: RefundRecord) => refund.rejected_for_good || ownSale(db, refund)?.is_stuck;
+  return getUnsyncedRefunds(db).filter(isStuckHere).length;
+}
+
 function ownSale(db: Store, { original_receipt }: RefundRecord) {
-  const sql = 'SELECT synced, server_sale_id FROM sales WHERE local_number = ?';
-  return one<{ synced: number; server_sale_id: number | null }>(db, sql, String(original_receipt ?? ''));
+  const sql = `SELECT synced, server_sale_id, synced = 0 AND ${IS_STUCK} AS is_stuck FROM sales WHERE local_number = ?`;
+  return one<{ synced: number; server_sale_id: number | null; is_stuck: Flag }>(
+    db,
+    sql,
+    String(original_receipt ?? ''),
+  );
 }
 
 /** A sale made here gets its id only with its upload, which may come after its refund. */
@@ -68,10 +80,21 @@ function withSaleId(db: Store, refund: RefundRecord): RefundRecord {
 /** The refund stays unsent, with the reason for the cashier to read. */
 export function markRefundRejected(db: Store, localId: string, reason: string, forGood: boolean): IpcResult {
   const sql = `UPDATE outbox SET record = json_patch(record, ?) WHERE kind = 'refund' AND key = ? AND json_valid(record)`;
-  change(db, () =>
-    run(db, sql, JSON.stringify({ reject_reason: reason, rejected_for_good: forGood }), localId),
-  );
+  change(db, () => {
+    const errors = countNotTaken(db, 'refund', localId, reason);
+    const refusal = { reject_reason: reason, rejected_for_good: forGood || isStuck({ errors }) };
+    run(db, sql, JSON.stringify(refusal), localId);
+  });
   return { success: true };
+}
+
+/** The server has answered, and said nothing about this refund. */
+export function markRefundNotTaken(
+  db: Store,
+  localId: string,
+  reason: string,
+): IpcResult & { errors: number } {
+  return { success: true, errors: countNotTaken(db, 'refund', localId, reason) };
 }
 
 export function markRefundSynced(db: Store, localId: string, serverId?: number | null): IpcResult {

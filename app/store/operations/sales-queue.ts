@@ -1,5 +1,6 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
+import { countNotTaken } from '../not-taken.ts';
 import { readWaiting } from '../set-aside.ts';
 import { all, change, one, run, type Store } from '../store.ts';
 
@@ -16,11 +17,12 @@ export function getUnsyncedSales(db: Store): UnsyncedSale[] {
   const sql =
     'SELECT id, operation_id, reject_reason, rejected_at, record FROM sales WHERE synced = 0 ORDER BY id';
   return readWaiting<UnsyncedSale, UnsentRow>(db, 'sales', all(db, sql)).map(
-    ({ id, operation_id, record, ...refusal }) => ({
+    ({ id, operation_id, reject_reason, rejected_at, record }) => ({
       ...record,
       // A spoilt record may have lost it.
       operation_id: record.operation_id ?? operation_id ?? undefined,
-      ...refusal,
+      reject_reason: reject_reason ?? record.reject_reason ?? null,
+      rejected_at: rejected_at ?? record.rejected_at ?? null,
       id,
       local_id: id,
       synced: 0,
@@ -67,6 +69,14 @@ export function markSaleSynced(db: Store, sale: Uploaded, serverId?: number | nu
 /** The sale stays unsent; the reason and the moment of the first refusal are kept with it. */
 export function markSaleRejected(db: Store, sale: Uploaded, reason: string): IpcResult {
   const sql = 'UPDATE sales SET reject_reason = ?, rejected_at = coalesce(rejected_at, ?) WHERE id = ?';
-  change(db, () => run(db, sql, reason, new Date().toISOString(), numberOf(db, sale)));
+  change(db, () => {
+    run(db, sql, reason, new Date().toISOString(), numberOf(db, sale));
+    markSaleNotTaken(db, sale, reason);
+  });
   return { success: true };
+}
+
+/** The server has answered, but neither taken this sale nor refused it for good: it may have booked it all the same. */
+export function markSaleNotTaken(db: Store, sale: Uploaded, reason: string): IpcResult & { errors: number } {
+  return { success: true, errors: countNotTaken(db, 'sales', numberOf(db, sale), reason) };
 }

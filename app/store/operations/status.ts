@@ -1,7 +1,9 @@
 import type { UnsyncedCounts } from '../../records/sale.ts';
+import { countStuck } from '../not-taken.ts';
 import { countWaiting } from '../outbox.ts';
 import { SET_ASIDE, type SetAside } from '../set-aside.ts';
 import { getSetting, one, putSetting, type Store } from '../store.ts';
+import { countStuckRefunds } from './refunds.ts';
 import { getUnsyncedCount } from './sales-queue.ts';
 
 function countProducts(db: Store): number {
@@ -23,19 +25,13 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
 
 /**
  * `total` counts money alone: a log that the server won't take must not hold up a program update.
- * Nor do refunds count that were refused for good: no waiting brings them up, and the shift must close.
+ * Nor do records count that the server will not take: no waiting brings them up, and the shift must close.
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
-  const sales = getUnsyncedCount(db);
-  const refunds = countWaiting(db, 'refund') - countRefusedRefunds(db);
-  const debt_payments = countWaiting(db, 'debt_payment');
+  const sales = getUnsyncedCount(db) - countStuck(db, 'sales');
+  const refunds = countWaiting(db, 'refund') - countStuckRefunds(db);
+  const debt_payments = countWaiting(db, 'debt_payment') - countStuck(db, 'debt_payment');
   return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
-}
-
-function countRefusedRefunds(db: Store): number {
-  const sql = `SELECT count(*) AS count FROM outbox
-    WHERE kind = 'refund' AND synced = 0 AND iif(json_valid(record), record ->> 'rejected_for_good', 0)`;
-  return one<{ count: number }>(db, sql)!.count;
 }
 
 /** What was done about a damaged database file, until it was reported. */

@@ -1,35 +1,84 @@
 import type { SyncResult } from '../../records/result.ts';
+import { isAnswered } from './queue.ts';
 
 /** Some hundred kilobytes: a slow line carries them within the time-out, and no proxy finds them too large. */
 const LINES_A_REQUEST = 500;
 /** A starting till, or a cashier who closes the shift, waits for the upload: it leaves the rest to the next one. */
 const LONGEST_MS = 30_000;
+/** Of one run: a server in trouble is not asked on and on, and the next run finds the rest. */
+const MOST_FAILURES = 20;
+const MOST_WITHOUT_SUCCESS = 4;
+/** Of a stuck record. It may have met a server in trouble after all, so this is no hour. */
+export const STUCK_RETRY_MS = 5 * 60_000;
 
 interface Queued {
   local_id: number | string;
   items?: unknown[];
+  errors?: number;
 }
 
 /**
  * After weeks without the server thousands of records wait. In one request they would run into its time-out at
  * every try, and never arrive. So they go portion by portion, each marked before the next one leaves; an
  * ordinary queue is a single portion.
+ *
+ * Nor may one record that the server won't take hold up the others: a portion that was answered with a failure goes
+ * again in smaller ones, until that record has failed alone. `notTaken` then keeps count of it.
  */
 export function inPortions<Row extends Queued>(
   send: (rows: Row[]) => Promise<SyncResult>,
+  notTaken: (row: Row, reason: string) => Promise<unknown> = async () => {},
 ): (rows: Row[]) => Promise<SyncResult> {
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
-    const end = performance.now() + LONGEST_MS;
-    for (const portion of portions(rows)) {
-      if (performance.now() > end) break;
-      const { synced = 0, errors = 0, errorDetails } = await send(portion);
+    const add = ({ synced = 0, errors = 0, errorDetails }: Partial<SyncResult>) => {
       sum.synced! += synced;
       sum.errors! += errors;
       if (errorDetails) sum.errorDetails = [...(sum.errorDetails ?? []), ...errorDetails];
+    };
+    const end = performance.now() + LONGEST_MS;
+    const alone: [Row, reason: string][] = [];
+    let takesAny = false;
+    let failures = 0;
+    let failure: unknown;
+    // Those that have failed before keep nobody waiting.
+    const waiting = [
+      ...portions(rows.filter(({ errors }) => !errors)),
+      ...portions(rows.filter(({ errors }) => errors)),
+    ];
+    while (waiting.length > 0 && performance.now() <= end) {
+      const portion = waiting.shift()!;
+      try {
+        add(await send(portion));
+        takesAny = true;
+      } catch (error) {
+        failure = error;
+        if (!isAnswered(error)) break;
+        if (portion.length > 1) waiting.unshift(...cut(portion, takesAny));
+        else alone.push([portion[0]!, error.message]);
+        failures++;
+        if (failures >= (takesAny ? MOST_FAILURES : MOST_WITHOUT_SUCCESS)) break;
+      }
     }
+    // Whether the server takes others is known only now.
+    for (const [row, error] of alone) {
+      await notTaken(row, error);
+      add({ errors: 1, errorDetails: [{ local_id: row.local_id, error }] });
+    }
+    if (failure && !(takesAny && isAnswered(failure))) throw failure;
     return sum;
   };
+}
+
+/**
+ * In halves, once the server is known to take anything; until then a single record asks it. Each time others stand in
+ * front: always the same few could end every run.
+ */
+function cut<Row>(portion: Row[], takesAny: boolean): Row[][] {
+  const first = Math.floor(Math.random() * portion.length);
+  const turned = [...portion.slice(first), ...portion.slice(0, first)];
+  const length = takesAny ? Math.ceil(portion.length / 2) : 1;
+  return [turned.slice(0, length), turned.slice(length)];
 }
 
 function portions<Row extends Queued>(rows: Row[]): Row[][] {

@@ -7,7 +7,19 @@ export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | '
 
 /** The server answered, but did not take the records: an error page, a refusal, an answer in another form. */
 export class NotTakenError extends Error {
-  answer?: ServerAnswer;
+  readonly answer: ServerAnswer;
+  constructor(answer: ServerAnswer) {
+    super(describeAnswer(answer));
+    this.answer = answer;
+  }
+}
+
+/**
+ * An answer about these very records. An ended session, a busy server, a time-out or a lost line tell nothing of
+ * them. What they tell of one record is decided by `countNotTaken`.
+ */
+export function isAnswered(error: unknown): error is NotTakenError {
+  return error instanceof NotTakenError && ![401, 408, 429].includes(httpStatus(error.answer));
 }
 
 interface Queue<Row> {
@@ -41,7 +53,7 @@ export async function sendRecords(
   timeout?: number,
 ): Promise<ServerAnswer> {
   const answer = await askServer(host, path, { body, timeout });
-  if (!isSuccess(answer)) throw Object.assign(new NotTakenError(describeAnswer(answer)), { answer });
+  if (!isSuccess(answer)) throw new NotTakenError(answer);
   return answer;
 }
 
@@ -51,6 +63,19 @@ function describeAnswer(answer: ServerAnswer): string {
   const reason = answer.error || answer.detail;
   if (!reason) return status;
   return `${status}: ${typeof reason === 'string' ? reason : JSON.stringify(reason)}`.slice(0, 200);
+}
+
+/** The record without this till's own notes on its earlier uploads. */
+export function withoutNotes<Row extends Notes>(record: Row): Omit<Row, keyof Notes> {
+  const { reject_reason, rejected_at, rejected_for_good, errors, ...made } = record;
+  return made;
+}
+
+interface Notes {
+  reject_reason?: unknown;
+  rejected_at?: unknown;
+  rejected_for_good?: unknown;
+  errors?: unknown;
 }
 
 /** The counts that the server gives for a whole batch. */
@@ -71,6 +96,12 @@ export function named<Row extends { local_id: number | string }>(
     const row = rows.get(String(entry?.local_id ?? entry));
     return row ? [[row, entry]] : [];
   });
+}
+
+/** The rows of a request that the server's list did not name. */
+export function without<Row>(sent: Row[], entries: [row: Row, entry: unknown][]): Row[] {
+  const those = new Set(entries.map(([row]) => row));
+  return sent.filter((row) => !those.has(row));
 }
 
 /** Waiting records that could not be read. */

@@ -1,9 +1,17 @@
 import type { SyncResult } from '../../records/result.ts';
-import type { RefundRecord } from '../../records/sale.ts';
+import { isStuck, type RefundRecord } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
 import { stored } from '../stored.ts';
-import { inPortions } from './portions.ts';
-import { batchResult, named, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { inPortions, STUCK_RETRY_MS } from './portions.ts';
+import {
+  batchResult,
+  named,
+  sendRecords,
+  type UploadHost,
+  uploadQueue,
+  without,
+  withoutNotes,
+} from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-refunds';
 const TIMEOUT_MS = 60_000;
@@ -27,7 +35,7 @@ export function createRefundsUpload(host: UploadHost) {
         path: PATH,
         stage: 'offline_refunds',
         read: async () => (await host.database.getSendableRefunds()).filter(isDue),
-        send: inPortions(send),
+        send: inPortions(send, notTaken),
       });
     } finally {
       refundsSyncInProgress = false;
@@ -35,21 +43,28 @@ export function createRefundsUpload(host: UploadHost) {
   }
 
   async function send(refunds: RefundRecord[]): Promise<SyncResult> {
-    // An earlier refusal is this till's own note.
-    const body = { refunds: refunds.map(({ reject_reason, rejected_for_good, ...refund }) => refund) };
-    const answer = await sendRecords(host, PATH, body, TIMEOUT_MS);
-    for (const [refund, { server_id }] of named(refunds, answer.synced)) {
+    const answer = await sendRecords(host, PATH, { refunds: refunds.map(withoutNotes) }, TIMEOUT_MS);
+    const synced = named(refunds, answer.synced);
+    for (const [refund, { server_id }] of synced) {
       host.sync.refMarksDropMoney();
       await stored(host.database.markRefundSynced(refund.local_id, server_id));
     }
-    for (const [refund, { error, retry }] of named(refunds, answer.errors)) {
-      if (retry === 'rare') nextTry.set(refund.local_id, steadyNow() + REJECTED_RETRY_MS);
+    const refused = new Map(named(refunds, answer.errors));
+    for (const refund of without(refunds, synced)) {
+      const { error, retry } = refused.get(refund) ?? {};
       const reason = String(error || 'причина не названа').slice(0, 300);
-      await stored(host.database.markRefundRejected(refund.local_id, reason, retry === 'rare'));
+      if (retry === 'rare') nextTry.set(refund.local_id, steadyNow() + REJECTED_RETRY_MS);
+      if (!refused.has(refund)) await notTaken(refund, reason);
+      else await stored(host.database.markRefundRejected(refund.local_id, reason, retry === 'rare'));
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
     return { ...batchResult(answer), errorDetails: errors };
+  }
+
+  async function notTaken(refund: RefundRecord, reason: string): Promise<void> {
+    const answered = await stored(host.database.markRefundNotTaken(refund.local_id, reason));
+    if (isStuck(answered)) nextTry.set(refund.local_id, steadyNow() + STUCK_RETRY_MS);
   }
 
   return { syncOfflineRefunds, forgetRejections: () => nextTry.clear() };

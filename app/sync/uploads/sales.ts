@@ -1,9 +1,9 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import type { UnsyncedSale } from '../../records/sale.ts';
+import { isStuck, type UnsyncedSale } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
 import { stored } from '../stored.ts';
-import { inPortions } from './portions.ts';
+import { inPortions, STUCK_RETRY_MS } from './portions.ts';
 import {
   batchResult,
   NotTakenError,
@@ -12,12 +12,15 @@ import {
   sendRecords,
   type UploadHost,
   uploadQueue,
+  without,
+  withoutNotes,
 } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
 const TIMEOUT_MS = 60_000;
 const REJECTED_SALE_RETRY_MS = 3_600_000;
 
+const reasonOf = (why: unknown) => String(why || 'Сервер не принял чек').slice(0, 300);
 const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
 
 /**
@@ -52,7 +55,7 @@ export function createSalesUpload(host: UploadHost) {
           deferred = queue.length - sendable.length;
           return sendable;
         },
-        send: inPortions(send),
+        send: inPortions(send, notTaken),
       });
       return result.success ? { ...result, deferred } : result;
     } finally {
@@ -62,9 +65,13 @@ export function createSalesUpload(host: UploadHost) {
 
   async function send(sales: UnsyncedSale[]): Promise<SyncResult> {
     const answer = await post(sales);
-    await markSynced(named(sales, answer.synced));
-    for (const [sale, refusal] of named(sales, answer.errors)) {
-      if (refusal.retry === 'rare') await holdBack(sale, refusal.error);
+    const synced = named(sales, answer.synced);
+    await markSynced(synced);
+    const refused = new Map(named(sales, answer.errors));
+    for (const sale of without(sales, synced)) {
+      const { error, retry } = refused.get(sale) ?? {};
+      if (retry === 'rare') await holdBack(sale, error);
+      else await stored(host.database.markSaleNotTaken(sale, reasonOf(error)));
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     return { ...batchResult(answer), errorDetails: errors };
@@ -72,9 +79,7 @@ export function createSalesUpload(host: UploadHost) {
 
   async function post(sales: UnsyncedSale[]): Promise<ServerAnswer> {
     try {
-      // The earlier refusal is this till's own note.
-      const body = { sales: sales.map(({ reject_reason, rejected_at, ...sale }) => sale) };
-      return await sendRecords(host, PATH, body, TIMEOUT_MS);
+      return await sendRecords(host, PATH, { sales: sales.map(withoutNotes) }, TIMEOUT_MS);
     } catch (error) {
       if (error instanceof NotTakenError) {
         host.telemetry.trackDebugEvent('pos.sync.failed', {
@@ -106,7 +111,7 @@ export function createSalesUpload(host: UploadHost) {
   /** The server will not take this sale as it is: keep it, show the reason, and ask again only rarely. */
   async function holdBack(sale: UnsyncedSale, why: unknown): Promise<void> {
     saleRejectNextTry.set(keyOf(sale), steadyNow() + REJECTED_SALE_RETRY_MS);
-    const reason = String(why || 'Сервер не принял чек').slice(0, 300);
+    const reason = reasonOf(why);
     try {
       await stored(host.database.markSaleRejected(sale, reason));
     } catch (error) {
@@ -119,6 +124,11 @@ export function createSalesUpload(host: UploadHost) {
       receipt: String(sale.receipt_number ?? '').slice(0, 40),
       retry: 'rare',
     });
+  }
+
+  async function notTaken(sale: UnsyncedSale, reason: string): Promise<void> {
+    const answered = await stored(host.database.markSaleNotTaken(sale, reason));
+    if (isStuck(answered)) saleRejectNextTry.set(keyOf(sale), steadyNow() + STUCK_RETRY_MS);
   }
 
   async function getSendableUnsyncedSalesCount(): Promise<number> {

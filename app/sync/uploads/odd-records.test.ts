@@ -1,0 +1,150 @@
+/** A server that answers, but never takes a certain record, holds up neither the others nor the shift. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
+
+const TICK = 30_000;
+
+let till: TestTill;
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  till = await createTestTill();
+});
+afterEach(async () => {
+  await till.close();
+  vi.useRealTimers();
+});
+
+const rowsOf = ({ body }: Asked): { local_id: unknown; operation_id: string }[] => body.sales ?? body.refunds;
+const accept = (asked: Asked) => {
+  const synced = rowsOf(asked).map(({ local_id }, at) => ({ local_id, server_id: 100 + at }));
+  return { success: true, synced, synced_count: synced.length };
+};
+/** Fails over every request that holds one of these. */
+const failOver =
+  (names: unknown[], failure: unknown) =>
+  (asked: Asked): unknown =>
+    rowsOf(asked).some((row) => names.includes(row.operation_id ?? row.local_id)) ? failure : accept(asked);
+
+async function saveSales(from: number, to: number): Promise<void> {
+  await till.database.beginSaveBatch();
+  for (let number = from; number <= to; number++) await till.database.saveSaleWithStock(someSale(number));
+  await till.database.endSaveBatch();
+}
+
+/** As the half-minute run does it; answers how often the server was asked. */
+async function ticks(count: number, upload = till.uploads.syncOfflineSales): Promise<number> {
+  let most = 0;
+  for (let run = 0; run < count; run++) {
+    const before = till.asked.length;
+    await upload();
+    most = Math.max(most, till.asked.length - before);
+    vi.advanceTimersByTime(TICK);
+  }
+  return most;
+}
+const waiting = async () => (await till.database.getUnsyncedSales()).map((sale) => sale.operation_id);
+const counts = () => till.database.getAllUnsyncedCounts();
+
+test.each([
+  ['a filter', page(403, '<html><script>'), 'HTTP 403 (ответ не JSON)'],
+  ['a limit of size', page(413, ''), 'HTTP 413 (ответ не JSON)'],
+  [
+    'a crash',
+    { success: false, status: 500, error: `KeyError ${'x'.repeat(900)}` },
+    /^HTTP 500: KeyError x{181}$/,
+  ],
+])(
+  '%s stops one sale of forty: the others arrive at once, and it stands in nobody’s way',
+  async (_, no, reason) => {
+    await saveSales(1, 40);
+    till.answers['sync-sales'] = failOver(['OP-7'], no);
+    expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 39, errors: 1 });
+    expect(till.asked.length).toBeLessThan(20);
+    expect(await waiting()).toEqual(['OP-7']);
+    // The next try may bring it up: the shift still waits.
+    expect(await counts()).toMatchObject({ sales: 1 });
+
+    vi.advanceTimersByTime(TICK);
+    await ticks(2);
+    expect(await counts()).toMatchObject({ sales: 0, total: 0 });
+    const reject_reason = typeof reason === 'string' ? reason : expect.stringMatching(reason);
+    expect(await till.database.getUnsyncedSales()).toMatchObject([
+      { reject_reason, rejected_for_good: true },
+    ]);
+    expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(0);
+
+    // It is offered again now and then, without this till's notes.
+    till.answers['sync-sales'] = accept;
+    await ticks(11);
+    expect(await waiting()).toEqual([]);
+    expect(Object.keys(till.asked.at(-1)!.body.sales[0])).toEqual(Object.keys(till.asked[0]!.body.sales[0]));
+  },
+);
+
+test('a server that fails over everything for an hour refuses none of the day’s sales', async () => {
+  await saveSales(1, 40);
+  till.answers['sync-sales'] = page(500, '<html>');
+  expect(await ticks(120)).toBeLessThan(5);
+  expect(await counts()).toMatchObject({ sales: 40 });
+  expect(await till.database.getUnsyncedSales()).toEqual(
+    expect.arrayContaining(Array(40).fill(expect.objectContaining({ reject_reason: null }))),
+  );
+  till.answers['sync-sales'] = accept;
+  expect(await till.uploads.syncOfflineSales()).toMatchObject({ synced: 40 });
+});
+
+test.each([
+  ['an error', { success: false, status: 500 }, 0],
+  ['a success that names it nowhere', { success: true, synced: [] }, 0],
+  ['a refusal of this time', { success: true, errors: [{ local_id: 1, error: 'занято' }] }, 0],
+  ['an ended session', { success: false, status: 401 }, 1],
+  ['too many requests', page(429, ''), 1],
+  ['a lost line', 'cut', 1],
+])('a single sale that always meets %s', async (_, answer, waits) => {
+  await saveSales(1, 1);
+  till.answers['sync-sales'] = answer;
+  // The cashier wants to close her shift, and presses again and again: that is one trouble, and not three.
+  for (const _press of [1, 2, 3, 4]) await till.handlers['force-sync-all']!();
+  expect(await counts()).toMatchObject({ sales: 1 });
+  await ticks(4);
+  expect(await counts()).toMatchObject({ sales: waits });
+  // Whoever takes the till to another shop hears of it all the same.
+  const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
+  expect(left).toMatchObject({ success: false, error: expect.stringContaining('продажи — 1.') });
+  expect(await waiting()).toEqual(['OP-1']);
+});
+
+test('many sales that the server never takes hide no other one for long, whatever their order', async () => {
+  await saveSales(1, 40);
+  const odd = Array.from({ length: 16 }, (_, at) => `OP-${at + 1}`);
+  till.answers['sync-sales'] = failOver(odd, page(500, ''));
+  expect(await ticks(20)).toBeLessThan(45);
+  expect(await waiting()).toEqual(odd);
+});
+
+test('a refund that the server never takes holds up neither the others nor the shift', async () => {
+  for (const local_id of ['REF-1', 'REF-2', 'REF-3'])
+    await till.database.saveRefundWithStock({ local_id, items: [] });
+  till.answers['sync-refunds'] = failOver(['REF-2'], page(500, ''));
+  await ticks(1, till.uploads.syncOfflineRefunds);
+  expect(await counts()).toMatchObject({ refunds: 1 });
+  await ticks(2, till.uploads.syncOfflineRefunds);
+  expect(await counts()).toMatchObject({ refunds: 0 });
+  expect(await till.database.getUnsyncedRefunds()).toMatchObject([
+    { local_id: 'REF-2', reject_reason: 'HTTP 500 (ответ не JSON)' },
+  ]);
+  till.answers['sync-refunds'] = accept;
+  await ticks(11, till.uploads.syncOfflineRefunds);
+  expect(await till.database.getUnsyncedRefunds()).toEqual([]);
+});
+
+test('the refund of a sale that the server never takes keeps no shift open either', async () => {
+  await saveSales(1, 1);
+  const original_receipt = someSale(1).receipt_number;
+  await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [], original_receipt });
+  till.answers['sync-sales'] = page(500, '');
+  await ticks(1);
+  expect(await counts()).toMatchObject({ sales: 1, refunds: 1 });
+  await ticks(2);
+  expect(await counts()).toMatchObject({ sales: 0, refunds: 0 });
+});
