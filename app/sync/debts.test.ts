@@ -1,5 +1,5 @@
 /** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { UnsyncedDebtPayment } from '../records/sale.ts';
 import { createTestTill, page, type TestTill } from './test-till.ts';
 
@@ -72,13 +72,20 @@ test.each([
 test.each([
   [{ success: false, error: 'Клиент не найден' }, { refused: true }],
   [{ success: false, status: 401 }, {}],
+  [{ success: false, status: 429 }, {}],
   [{ success: false, status: 500 }, { errors: 2 }],
   [page(502, '<html>'), { errors: 2 }],
+  // A filter before the server may have said it.
+  [page(403, '<html>'), { errors: 2 }],
+  [page(413, '<html>'), { errors: 2 }],
   ['cut', {}],
 ])('a repayment that meets %j waits on, known as %j', async (answer, known) => {
   till.answers['sync-debt-payment'] = answer;
   await repay();
-  await till.uploads.syncDebtPaymentsToServer();
+  const later = Date.now() + 30_000;
+  vi.spyOn(Date, 'now').mockImplementation(() => later);
+  for (const _ of ['in time', 'too soon']) await till.uploads.syncDebtPaymentsToServer();
+  vi.restoreAllMocks();
   const [{ refused, errors } = {} as UnsyncedDebtPayment] = await till.database.getUnsyncedDebtPayments();
   expect({ refused, errors }).toEqual(known);
   till.answers['sync-debt-payment'] = { success: true };

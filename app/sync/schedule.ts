@@ -1,6 +1,7 @@
 import { type Host, SYNC_SETTINGS, type Sync } from '../host.ts';
 import { pause } from '../pause.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
+import { isStuck } from '../records/sale.ts';
 import { joined } from './joined.ts';
 import type { ReferenceLists } from './lists/lists.ts';
 
@@ -50,8 +51,9 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       if (sales > 0) await host.uploads.syncOfflineSales();
       if (refunds.length > 0) await host.uploads.syncOfflineRefunds();
       const repayments = await host.database.getUnsyncedDebtPayments();
-      // One that was refused can wait for the periodic run.
-      if (repayments.some(({ refused }) => !refused)) await host.uploads.syncDebtPaymentsToServer();
+      // One that the server won't take can wait for the periodic run.
+      if (repayments.some((repayment) => !repayment.refused && !isStuck(repayment)))
+        await host.uploads.syncDebtPaymentsToServer();
       // A background run pulls stock itself.
       if (!state.backgroundSyncInProgress) await pulls.syncStockIfNeeded('fast');
     } catch (error) {

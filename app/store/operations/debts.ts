@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { IpcResult } from '../../records/result.ts';
 import type { DebtPayment, UnsyncedDebtPayment } from '../../records/sale.ts';
 import { countRepayment } from '../balances.ts';
+import { countNotTaken } from '../not-taken.ts';
 import { countWaiting, markSent, send, waiting } from '../outbox.ts';
 import { change, one, run, type Store } from '../store.ts';
 
@@ -51,8 +52,6 @@ export function markDebtPaymentRefused(db: Store, localId: string): IpcResult {
 }
 
 export function markDebtPaymentFailed(db: Store, localId: string): IpcResult {
-  const sql = `UPDATE outbox SET record = json_set(record, '$.errors', coalesce(record ->> 'errors', 0) + 1)
-    WHERE kind = 'debt_payment' AND key = ? AND json_valid(record)`;
-  change(db, () => run(db, sql, localId));
+  countNotTaken(db, 'debt_payment', localId);
   return { success: true };
 }

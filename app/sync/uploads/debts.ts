@@ -2,7 +2,7 @@ import { errorText, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedDebtPayment } from '../../records/sale.ts';
 import { httpStatus, isNotJson } from '../../server/answer.ts';
 import { stored } from '../stored.ts';
-import { NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { isAnswered, type NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-debt-payment';
 
@@ -21,8 +21,10 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
         } catch (error) {
           console.error('Погашение долга не отправлено:', errorText(error));
           failure = error;
-          if (isRefusal(error)) await stored(host.database.markDebtPaymentRefused(payment.local_id));
-          if (isServerError(error)) await stored(host.database.markDebtPaymentFailed(payment.local_id));
+          if (isAnswered(error)) {
+            const mark = isRefusal(error) ? 'markDebtPaymentRefused' : 'markDebtPaymentFailed';
+            await stored(host.database[mark](payment.local_id));
+          }
           // The line is gone: each of the rest would only wait out its own time-out.
           if (host.http.isAbortedRequestError(error)) break;
         }
@@ -35,16 +37,9 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
   });
 }
 
-/** A no to this very record, and not a server that can't work just now. */
-function isRefusal(error: unknown): boolean {
-  const answer = error instanceof NotTakenError && error.answer;
-  if (!answer || isNotJson(answer)) return false;
-  const status = httpStatus(answer) || 200;
-  return status < 500 && ![401, 408, 429].includes(status);
-}
-
-function isServerError(error: unknown): boolean {
-  return error instanceof NotTakenError && httpStatus(error.answer ?? {}) >= 500;
+/** A no in words. A page, or a server in trouble, leaves it open whether the repayment is booked. */
+function isRefusal({ answer }: NotTakenError): boolean {
+  return !isNotJson(answer) && httpStatus(answer) < 500;
 }
 
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {
