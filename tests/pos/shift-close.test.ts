@@ -312,6 +312,31 @@ test('what the server has not got yet keeps the shift open, before the count and
   expect(await calledOf(till, freeing)).toEqual([]);
 });
 
+test('what the server will not take keeps no shift open, but is named', async () => {
+  const stuck = { rejected_for_good: true, reject_reason: 'HTTP 500', created_at: '2100-01-01T10:00:00' };
+  const earlier = { ...stuck, total: 7, created_at: '2001-01-01T10:00:00' };
+  const sales = [{ ...stuck, total: 480 }, { ...stuck, total: 1000 }, earlier];
+  const refunds = [
+    { ...stuck, total: 200 },
+    { ...stuck, total: 7, synced: 1 },
+  ];
+  const till = await tills.open({
+    desktop: true,
+    before: work,
+    settings: { pos_skip_salary_step: true },
+    host: {
+      getUnsyncedSales: () => ({ success: true, sales }),
+      getOfflineRefunds: () => ({ success: true, refunds }),
+    },
+  });
+  await till.until('currentShift?.id === 1');
+  await till.run('showCloseShiftModal()');
+  expect(await till.openWindows()).toEqual(['closeShiftModal']);
+  expect(await till.said()).toEqual([
+    'Сервер не подтвердил продажи: 2 на 1 480 ₸; возвраты: 1 на 200 ₸. В отчёте смены их может не быть — сообщите администратору.',
+  ]);
+});
+
 test('an open receipt is not dropped without a question', async () => {
   const till = await tills.open({ desktop: true, before: work });
   await till.until('currentShift?.id === 1');

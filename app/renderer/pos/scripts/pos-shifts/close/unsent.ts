@@ -1,5 +1,8 @@
 /** What this computer still owes the server must be there before the shift's sums are final. */
+import type { RefundRecord, UnsyncedSale } from '../../../../../records/sale.ts';
+import { amountOf, tenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
+import { readLocalRefunds } from '../../../lib/refunded.ts';
 import { showToast } from '../../pos-core/index.ts';
 
 export async function isEverythingSent(): Promise<boolean> {
@@ -13,11 +16,27 @@ export async function isEverythingSent(): Promise<boolean> {
   const unsent = await countUnsent();
   if (warnedOfUnsent(unsent)) return false;
   // No waiting brings these up, and the shift must close.
-  if (unsent.stuck.length > 0) {
-    const text = `Сервер не подтвердил погашения долга: ${unsent.stuck.join(', ')}. В отчёте смены их может не быть — сообщите администратору.`;
+  const stuck = [
+    sumOfStuck('продажи', (await readUnsentSales()) ?? []),
+    sumOfStuck('возвраты', await readLocalRefunds()),
+    unsent.stuck.length > 0 && `погашения долга: ${unsent.stuck.join(', ')}`,
+  ].filter(Boolean);
+  if (stuck.length > 0) {
+    const text = `Сервер не подтвердил ${stuck.join('; ')}. В отчёте смены их может не быть — сообщите администратору.`;
     showToast(text, 'warning', 10_000);
   }
   return true;
+}
+
+/** Of this shift: an earlier one was closed without the others. Each stands in its own list, with the server's reason. */
+function sumOfStuck(what: string, records: (UnsyncedSale | RefundRecord)[]): string | false {
+  const opened = Date.parse(currentShift?.opened_at ?? '');
+  const stuck = records.filter(
+    ({ rejected_for_good, synced, created_at }) =>
+      rejected_for_good && !synced && !(Date.parse(String(created_at)) < opened),
+  );
+  const sum = stuck.reduce((all, { total }) => all + amountOf(total), 0);
+  return stuck.length > 0 && `${what}: ${stuck.length} на ${tenge(sum)}`;
 }
 
 interface Unsent extends Record<'sales' | 'refunds' | 'repayments', number> {
@@ -50,10 +69,13 @@ export async function countUnsent(): Promise<Unsent> {
 }
 
 async function findRefusal(): Promise<string | undefined> {
-  const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
-  const refused = unsent?.sales?.find(({ reject_reason }) => reject_reason);
+  const sales = await readUnsentSales();
+  const refused = sales?.find(({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good);
   return refused && `Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}`;
 }
+
+const readUnsentSales = async () =>
+  (await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined))?.sales;
 
 /** Held receipts that were sold on this computer still lie on the server: they must go first. */
 export async function _flushPendingBeforeClose(): Promise<void> {
