@@ -32,7 +32,7 @@ async function saveSales(from: number, to: number): Promise<void> {
 }
 
 /** As the half-minute run does it; answers how often the server was asked. */
-async function ticks(count: number, upload = till.uploads.syncOfflineSales): Promise<number> {
+async function ticks(count: number, upload: () => unknown = till.uploads.syncOfflineSales): Promise<number> {
   let most = 0;
   for (let run = 0; run < count; run++) {
     const before = till.asked.length;
@@ -112,6 +112,18 @@ test.each([
   const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
   expect(left).toMatchObject({ success: false, error: expect.stringContaining('продажи — 1.') });
   expect(await waiting()).toEqual(['OP-1']);
+});
+
+test('a sale refused for good keeps the shift open while its cause may still be removed, but not for ever', async () => {
+  await saveSales(1, 1);
+  const errors = [{ local_id: 1, error: 'Кассир удалён', retry: 'rare' }];
+  till.answers['sync-sales'] = { success: true, errors };
+  const press = till.handlers['force-sync-all']!;
+  await ticks(2, press);
+  expect(await counts()).toMatchObject({ sales: 1 });
+  await ticks(1, press);
+  expect(await counts()).toMatchObject({ sales: 0 });
+  expect(await till.database.getUnsyncedSales()).toMatchObject([{ reject_reason: 'Кассир удалён' }]);
 });
 
 test('many sales that the server never takes hide no other one for long, whatever their order', async () => {
