@@ -13,7 +13,8 @@ export type Uploads = ReturnType<typeof createUploads>;
 export function createUploads(host: UploadHost) {
   const sales = createSalesUpload(host);
   const refunds = createRefundsUpload(host);
-  // In the order in which they go. A new queue needs its line here, no more.
+  // In the order in which they go. A new queue needs its line here. One with money also goes between the rounds
+  // (`schedule.ts`, `link/early-upload.ts`, `link/transitions.ts`), and counts in `getAllUnsyncedCounts`.
   const queues = asShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
     syncOfflineRefunds: refunds.syncOfflineRefunds,
