@@ -1,6 +1,6 @@
 /** Quick touches by a finger: no window takes the second half of one that has opened it, and none is lost that is meant. */
 import type { CDPSession } from 'playwright-core';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { product } from './goods.ts';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -85,7 +85,10 @@ describe.each([
 describe('a quick cashier', () => {
   beforeAll(async () => {
     const server = { '/api/pos/products-by-ids': { body: { products: [product(1)] } } };
-    till = await tills.open('browser', { server });
+    till = await tills.open('browser', {
+      server,
+      before: 'window.realTime = performance.now.bind(performance)',
+    });
     finger = await till.page.context().newCDPSession(till.page);
   });
 
@@ -120,22 +123,44 @@ describe('a quick cashier', () => {
     expect(await till.openWindows()).toEqual(['paymentModal']);
   });
 
-  test('types with two thumbs, one coming down before the other is up', async () => {
-    await till.run(`${clean.replace('; hits.length = 0', '')}; openPaymentModal()`);
-    const places = await Promise.all(
-      [1, 5, 9, 0].map((digit) => middleOf(`#paymentNumpad [data-key="${digit}"]`)),
-    );
-    const points = places.map((place, id) => ({ ...place, id }));
+  describe('types with two thumbs', () => {
+    const points: { x: number; y: number; id: number }[] = [];
     // A start names all that are down, an end the one that goes up.
     const move = (type: 'touchStart' | 'touchEnd', ...fingers: number[]) =>
       finger.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((at) => points[at]!) });
-    await move('touchStart', 0);
-    await move('touchStart', 0, 1);
-    await move('touchEnd', 0);
-    await move('touchStart', 1, 2);
-    await move('touchEnd', 1);
-    await move('touchEnd');
-    await touch(places[3]!);
-    expect(await till.value('receivedInput')).toBe('1590');
+
+    beforeEach(async () => {
+      await till.run(`${clean.replace('; hits.length = 0', '')}; openPaymentModal()`);
+      for (const [id, digit] of [1, 5, 9, 0].entries())
+        points[id] = { ...(await middleOf(`#paymentNumpad [data-key="${digit}"]`)), id };
+    });
+
+    test('one coming down before the other is up', async () => {
+      await move('touchStart', 0);
+      await move('touchStart', 0, 1);
+      await move('touchEnd', 0);
+      await move('touchStart', 1, 2);
+      await move('touchEnd', 1);
+      await move('touchEnd');
+      await touch(points[3]!);
+      expect(await till.value('receivedInput')).toBe('1590');
+    });
+
+    test('in the same order on a busy page, where the click of a touch that was alone comes late', async () => {
+      await till.run(`addEventListener('pointerup', () => {
+        for (const end = realTime() + 300; realTime() < end; );
+      }, { once: true })`);
+      await Promise.all([
+        move('touchStart', 0),
+        move('touchEnd'),
+        move('touchStart', 1),
+        move('touchStart', 1, 2),
+        move('touchEnd', 1),
+        move('touchEnd'),
+        move('touchStart', 3),
+        move('touchEnd'),
+      ]);
+      await expect.poll(() => till.value('receivedInput')).toBe('1590');
+    });
   });
 });
