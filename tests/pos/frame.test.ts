@@ -112,3 +112,24 @@ test('a double touch on "ДОСТАВКА" does not close the window whose cross
   await till.page.mouse.dblclick(cross.x + cross.width / 2, cross.y + cross.height / 2);
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
+
+test.each(['online', 'offline'] as const)(
+  'a tab leads out of the sheets that hold no work, and a double touch does so once (%s)',
+  async (edition) => {
+    const till = await tills.open(edition);
+    await till.run(`{
+      const show = showHistoryModal;
+      window.showHistoryModal = () => spied.push(['history']) && show();
+    }`);
+    for (const [tab, open] of [
+      ['pendingTab', ['pendingModal']],
+      ['refundTab', ['refundsHistoryModal']],
+      ['historyTab', ['historyModal']],
+      ['salesTab', []],
+    ] as const) {
+      await till.page.dblclick(`#${tab}`, { force: true });
+      expect(await till.openWindows()).toEqual(open);
+    }
+    expect(await till.spied()).toEqual([['history']]);
+  },
+);

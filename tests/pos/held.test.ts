@@ -220,8 +220,12 @@ test('a receipt that comes back late joins what was scanned meanwhile', async ()
   const till = await open();
   await park(till, 2);
   const answers = await holdAnswers(till, '/api/pos/restore-receipt/1');
+  await till.page.click('#pendingTab');
   await till.run(`void ${RESTORE}`);
   await answers.arrived;
+  // No way leads past it to the next work.
+  await till.page.click('#shiftTab', { force: true });
+  expect(await till.openWindows()).toEqual(['pendingModal']);
   await addLine(till, 3);
   answers.release();
   await till.until(`said.some((text) => text.includes('добавлен к товарам в корзине'))`);

@@ -16,6 +16,8 @@ export interface WindowCase {
   cable?: 'goods';
   /** Escape leaves it open. */
   stays?: true;
+  /** It holds no work: the header's tabs lead out of it. */
+  tabs?: true;
 }
 
 const wizard = (rules: object) =>
@@ -72,13 +74,13 @@ export const windowCases: WindowCase[] = [
   { id: 'csrDeleteConfirmModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
   { id: 'csrPreviewModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
   { id: 'pendBlockModal' },
-  { id: 'pendingModal', open: 'await openPendingModal()' },
+  { id: 'pendingModal', open: 'await openPendingModal()', tabs: true },
   { id: 'pendDeleteModal' },
   { id: 'loyaltyModal' },
   { id: 'loyaltySpendModal', open: spend, digits: '#loySpendInput', scan: 'ignored' },
   { id: 'pendingSoldWarnModal' },
-  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured' },
-  { id: 'refundsHistoryModal', open: 'await showRefundsModal()' },
+  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured', tabs: true },
+  { id: 'refundsHistoryModal', open: 'await showRefundsModal()', tabs: true },
   { id: 'refundModal', open: refund, digits: 'nowhere', scan: 'ignored' },
   { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay', scan: 'ignored' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },

@@ -58,6 +58,8 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   })()`);
   const windows = await till.openWindows();
   expect(windows).toContain(id);
+  const isTabFree = await till.run(`document.elementFromPoint(30, 20).matches('#salesTab')`);
+  expect(isTabFree).toBe(row.tabs ?? false);
 
   // The first missed key is followed by a pause, in which it could take the cursor to the search.
   await type(HAND.slice(0, 1), layout, 400);

@@ -1,6 +1,7 @@
 /** The touch beside a window, and the second click of a double click. */
 import { isVisible } from '../../lib/dom.ts';
 import { HAND_MS, take } from '../../lib/keys.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { dismiss, rulesOf } from './registry.ts';
 import { endKeyRun } from './run.ts';
 
@@ -43,7 +44,7 @@ export function isSecondTouch(click?: MouseEvent): boolean {
 function pressed(press: MouseEvent): void {
   endKeyRun(HAND_MS);
   isSecond = first !== undefined && follows(press, first);
-  const layers = layersUnder(press.target);
+  const layers = isOnTab(press) ? openWindows() : layersUnder(press.target);
   isStray = isSecond && first !== undefined && hasChanged(first.layers, layers);
   if (isStray) take(press);
   else first = { x: press.x, y: press.y, at: press.timeStamp, layers };
@@ -69,10 +70,16 @@ function layersUnder(target: EventTarget | null): Element[] {
   return [...(floats ? [target] : []), ...layersUnder(target.parentElement)];
 }
 
+/** The header's tabs can be touched only while the open sheet holds no work: such a touch is meant for the sheet, too. */
+function isOnTab({ target }: MouseEvent): boolean {
+  return target instanceof Element && target.closest('.pos-tab') !== null;
+}
+
 function clicked(click: MouseEvent): void {
   const repeats = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
   if (repeats && isStray) take(click);
+  else if (isOnTab(click)) for (const open of openWindows()) dismiss(open.id);
   // A double click on the key that opens a window must not close it again.
   else if (!repeats && rulesOf(id).closesBeside) dismiss(id);
 }
