@@ -367,6 +367,66 @@ describe('a repayment', () => {
     expect(entries(till)).toEqual(['1 100 cash']);
   });
 
+  describe('that the server answers three times without taking it', () => {
+    async function payByCard(till: ShiftTill, amount = '500'): Promise<void> {
+      await fillRepayment(till, BAKYT.name, amount);
+      await touch(till, 'Карта');
+      for (let tries = 0; tries < 3; tries++) await touch(till, 'ПОГАСИТЬ');
+      await till.until('!debtPaymentConfirmBtn.disabled');
+    }
+    async function payInCash(till: ShiftTill): Promise<void> {
+      await touch(till, 'Наличные');
+      await touch(till, 'ПОГАСИТЬ');
+      await hears(till, 'Долг погашен: 500 ₸');
+    }
+
+    test('makes room for cash', async () => {
+      const till = await openTill();
+      await till.filter(BAKYT.path, '"card"');
+      await payByCard(till);
+      expect((await till.said()).at(-1)).toContain(
+        `Погашение 500 ₸ (${BAKYT.name}): сервер его не принимает`,
+      );
+      await payInCash(till);
+      expect(entries(till)).toEqual(['1 500 cash']);
+    });
+
+    test('but has booked it, is told of before the cash is taken', async () => {
+      const till = await openTill();
+      till.shop.misbehave({ path: BAKYT.path, fault: 'not-json' });
+      await payByCard(till);
+      await payInCash(till);
+      expect((await till.said()).at(-1)).toBe('Долг погашен: 500 ₸ (прошлая попытка: Карта)');
+      expect([entries(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850]);
+    });
+
+    test('and books it late, after the cash, is paid once', async () => {
+      const till = await openTill();
+      till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 3000, times: 3 });
+      await payByCard(till);
+      await payInCash(till);
+      await new Promise((resolve) => setTimeout(resolve, 3500));
+      expect(entries(till)).toEqual(['1 500 cash']);
+    });
+
+    test('because of its token, gets another one after a minute', async () => {
+      const till = await openTill();
+      let token: string | undefined;
+      await till.page.route(`**${BAKYT.path}`, (route) => {
+        const { client_token } = route.request().postDataJSON();
+        token ??= client_token;
+        return token === client_token
+          ? route.fulfill({ status: 500, body: '<h1>UNIQUE constraint failed</h1>' })
+          : route.continue();
+      });
+      await payByCard(till);
+      await till.pass(60_000);
+      await touch(till, 'ПОГАСИТЬ');
+      await hears(till, 'Долг погашен: 500 ₸');
+      expect(entries(till)).toEqual(['1 500 card']);
+    });
+  });
+
   test('without the server is saved on the computer, where a failed save is tried again as it was', async () => {
     const till = await openTill({ desktop: true });
     await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');
@@ -411,6 +471,28 @@ describe('a correction', () => {
     expect([await till.text('debtCancelDoneDebt'), debtOf(till, BAKYT.id)]).toEqual(['4 350 ₸', 4350]);
     await touch(till, 'Готово');
     expect(await till.openWindows()).toEqual(['historyModal']);
+  });
+
+  test.each([
+    ['makes room for another one', true],
+    ['but has booked is found out', false],
+  ])('that the server answers three times without taking it %s', async (_, isFiltered) => {
+    const till = await openCard();
+    const path = '/api/customers/debt-payments/1/change-method';
+    if (isFiltered) await till.filter(path);
+    else till.shop.misbehave({ path, fault: 'not-json' });
+    await touch(till, 'Исправить оплату');
+    for (let tries = 0; tries < 3; tries++) await till.page.click('#debtCancelSubmitBtn');
+    await till.until('!debtCancelSubmitBtn.disabled');
+    await touch(till, 'Назад');
+    for (const key of ['Отменить', 'Ошиблись суммой', 'Отменить погашение']) await touch(till, key);
+    await till.until('currentDebtPaymentData?.cancelled');
+    expect(await till.text('debtCancelDoneSubtitle')).toBe(
+      isFiltered ? '1 000 ₸ · Наличные' : '1 000 ₸ · Наличные → Карта',
+    );
+    expect(entries(till)).toEqual(
+      isFiltered ? ['1 1000 cash', '1 -1000 cash'] : ['1 1000 cash', '1 -1000 cash', '1 1000 card'],
+    );
   });
 
   test('whose answer was lost is settled before any other', async () => {
@@ -463,18 +545,26 @@ describe('the end of a shift', () => {
     expect([entries(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
   });
 
-  test('only names a repayment over which the server fails again and again, and still repeats it', async () => {
+  const refuse = (till: ShiftTill, how = {}) =>
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', ...how });
+
+  test.each([
+    ['the server fails over', refuse],
+    ['a filter keeps from the server', (till: ShiftTill) => till.filter(BAKYT.path)],
+    ['a filter answers with JSON', (till: ShiftTill) => refuse(till, { status: 403, body: {} })],
+  ])('only names a repayment that %s again and again, and still repeats it', async (_, fail) => {
     const till = await openTill();
-    till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse' });
+    till.shop.misbehave({ path: BAKYT.path, fault: 'cut-body', times: 1 });
     await fillRepayment(till, BAKYT.name, '500');
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
+    await fail(till);
     for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');
     expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
     await till.run('showCloseShiftModal()');
     expect((await till.said()).at(-1)).toContain('не подтвердил погашения долга: Бакытжан Сеитов — 500 ₸.');
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
     till.shop.behave();
+    await till.page.unrouteAll();
     await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
     expect(entries(till)).toEqual(['1 500 cash']);
   });

@@ -81,6 +81,15 @@ export class ShiftTill extends Till {
     throw new Error(`It never came true: ${expression}`);
   }
 
+  /** A filter before the shop answers requests that contain this text with a page of its own. */
+  filter(path: string, text = ''): Promise<unknown> {
+    return this.page.route(`**${path}`, (route) =>
+      route.request().postData()?.includes(text)
+        ? route.fulfill({ status: 403, contentType: 'text/html', body: '<h1>Forbidden</h1>' })
+        : route.continue(),
+    );
+  }
+
   /** The shifts that the shop knows, the oldest first. */
   shifts(): Record<string, unknown>[] {
     return this.shop.db.prepare('SELECT * FROM shifts ORDER BY id').all();

@@ -1,27 +1,39 @@
 /**
  * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
- * down before it leaves, and repeated word for word, token included, until the server says yes or no.
+ * down before it leaves, and repeated word for word, token included, until the server says yes or no. One that the
+ * server answers again and again without taking it is stuck (`isStuck`): it is still repeated, but makes room for
+ * whatever the cashier wants in its place.
  */
 import type { Loose } from '../../../records/result.ts';
+import { isStuck } from '../../../records/sale.ts';
 import { keptNotes } from './kept-notes.ts';
-import { askMoney, type Reply } from './server.ts';
+import { type Answer, askMoney, type Reply } from './server.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
+/** A slow server may still book what it has answered with an error page, but hardly after a minute. */
+const DOUBT_MS = 60_000;
 
 export interface Note {
-  /** Whom or what the request is about. While its note stands, nothing else is sent for the same id. */
+  /** Whom or what the request is about. Until its note is gone or stuck, nothing else is sent for the same id. */
   id: number;
   path: string;
-  body: object;
-  /** How often the server has failed over it. */
+  body: { client_token: string; [field: string]: unknown };
+  /** Since when every try under its token was answered. */
+  at?: number;
+  /** How often the server has answered without taking it. */
   errors?: number;
 }
 
-export type Sent<Fields> = Reply<Fields> & {
+export type Sent<Fields, Own extends Note = Note> = Reply<Fields> & {
   outcome: 'booked' | 'refused' | 'unanswered';
   isRepeat: boolean;
+  /** The request that the outcome is about: after a press, perhaps an earlier one. */
+  note: Own;
 };
+
+/** As the server would have answered; false when it has not booked the request, and null when that can't be learnt. */
+export type Found<Fields> = Answer<Fields> | false | null;
 
 /** `repeat` is called for each note that waits, again and again; it sends when there is a link. Without it only a press repeats. */
 export function unansweredRequests<Own extends Note>(name: string, repeat?: (note: Own) => void) {
@@ -50,21 +62,44 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     }, REPEAT_MS);
   }
 
-  async function send<Fields>(note: Own): Promise<Sent<Fields>> {
-    const isRepeat = waiting(note.id) !== undefined;
-    write(note.id, note);
-    running.add(note.id);
-    const reply = await askMoney<Fields>(note.path, { body: note.body, timeoutMs: SILENCE_MS });
-    running.delete(note.id);
+  async function send<Fields>(request: Own): Promise<Sent<Fields, Own>> {
+    const { id, path, body, errors = 0 } = request;
+    const isRepeat = waiting(id) !== undefined;
+    let note = { at: Date.now(), ...request };
+    write(id, note);
+    running.add(id);
+    const reply = await askMoney<Fields>(path, { body, timeoutMs: SILENCE_MS });
+    running.delete(id);
     const outcome = outcomeOf(reply, isRepeat);
-    if (reply.status >= 500) write(note.id, { ...note, errors: (note.errors ?? 0) + 1 });
-    if (outcome === 'unanswered') repeatLater();
-    else write(note.id, null);
-    return { ...reply, outcome, isRepeat };
+    if (outcome === 'unanswered') {
+      note = { ...note, ...(isAboutRequest(reply) ? { errors: errors + 1 } : { at: Date.now() }) };
+      repeatLater();
+    }
+    write(id, outcome === 'unanswered' ? note : null);
+    return { ...reply, outcome, isRepeat, note };
+  }
+
+  /** For the cashier's press: what is in doubt goes first. Before anything replaces a stuck request, the shop is asked. */
+  async function press<Fields>(
+    wanted: Own,
+    find: (stuck: Own) => Promise<Found<Fields>>,
+  ): Promise<Sent<Fields, Own>> {
+    const { id } = wanted;
+    const earlier = waiting(id);
+    if (!earlier || !isStuck(earlier)) return send(earlier ?? wanted);
+    running.add(id);
+    const found = await find(earlier);
+    running.delete(id);
+    if (found === null) return send(earlier);
+    if (!found) return send(inPlaceOf(earlier, wanted));
+    write(id, null);
+    const reply = { ok: true, status: 200, answer: found, failure: null, signedOut: false };
+    return { ...reply, outcome: 'booked', isRepeat: true, note: earlier };
   }
 
   return {
     send,
+    press,
     all,
     waiting,
     isRunning: (id: number) => running.has(id),
@@ -73,14 +108,35 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
   };
 }
 
-function outcomeOf(
-  { answer, failure, status, signedOut }: Reply,
-  isRepeat: boolean,
-): Sent<object>['outcome'] {
-  if (answer.success) return 'booked';
-  // An ended session, or a server in trouble, says nothing about the attempt before this one.
-  if (failure || (isRepeat && (signedOut || status >= 500))) return 'unanswered';
-  return status >= 500 && answer.success !== false ? 'unanswered' : 'refused';
+/**
+ * For as long as the server may still book the stuck request, both have one token, so that only one is booked. Later
+ * the new one has its own: the old token may be what the server fails over.
+ */
+function inPlaceOf<Own extends Note>(stuck: Own, wanted: Own): Own {
+  const mayBeBooked = Math.abs(Date.now() - (stuck.at ?? 0)) < DOUBT_MS;
+  return mayBeBooked ? withTokenOf(stuck, wanted) : wanted;
+}
+
+/** Under the same token it counts as one more try of the stuck request. */
+export function withTokenOf<Own extends Note>({ body, at, errors }: Note, wanted: Own): Own {
+  return { ...wanted, body: { ...wanted.body, client_token: body.client_token }, at, errors };
+}
+
+/** Silence, an ended session and a busy server say nothing about the request itself. */
+function isAboutRequest({ status, signedOut }: Reply): boolean {
+  return status > 0 && !signedOut && status !== 408 && status !== 429;
+}
+
+/** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
+export function isUnanswered({ failure, status, answer }: Reply): boolean {
+  return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
+}
+
+function outcomeOf(reply: Reply, isRepeat: boolean): Sent<object>['outcome'] {
+  if (reply.answer.success) return 'booked';
+  // Only a no of the shop itself, and not of a server in trouble, says something about the attempt before this one.
+  const isNo = reply.answer.success === false && reply.status < 500 && isAboutRequest(reply);
+  return isUnanswered(reply) || (isRepeat && !isNo) ? 'unanswered' : 'refused';
 }
 
 /** The same token for as long as the very same request is tried, and a new one for any other. */

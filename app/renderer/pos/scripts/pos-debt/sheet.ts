@@ -7,7 +7,7 @@ import { fieldText, setFieldText } from '../../lib/fields.ts';
 import { take } from '../../lib/keys.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { pageKeys } from '../../lib/pager.ts';
-import { type Answer, askServer } from '../../lib/server.ts';
+import { type Answer, askServer, type Reply } from '../../lib/server.ts';
 import { setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { matching, PAGE_SIZE, type Page, type Person } from './customers.ts';
 
@@ -60,15 +60,10 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
   async function load(page = shown.page): Promise<Row[] | null> {
     const isLatest = ask();
     if (!isCutOff()) {
-      // Before the server is asked: a record that goes up meanwhile must not be missing from both.
-      const unsent = await kind.readUnsent().catch(() => undefined);
-      const search = `q=${encodeURIComponent(query)}&page=${page}&page_size=${PAGE_SIZE}`;
-      const { ok, answer, failure, signedOut } = await askServer<Page<Row>>(`${kind.path}?${search}`, {
-        timeoutMs: LIST_TIMEOUT_MS,
-      });
+      const { ok, answer, failure, signedOut } = await askPage(query, page);
       if (!isLatest()) return null;
       if (signedOut) return fail(SIGNED_OUT);
-      if (!failure) return drawAnswer(ok, answer, unsent ?? []);
+      if (!failure) return drawAnswer(ok, answer);
       if (!isDesktop()) return fail();
       await window.DesktopBridge?.checkConnection?.().catch(() => undefined);
       if (!isLatest()) return null;
@@ -80,11 +75,20 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
     return loadLocal(page, isLatest);
   }
 
-  function drawAnswer(ok: boolean, answer: Answer<Page<Row>>, unsent: Unsent): Row[] | null {
+  async function askPage(text: string, page: number): Promise<Reply<Page<Row>>> {
+    // Before the server is asked: a record that goes up meanwhile must not be missing from both.
+    const unsent = (await kind.readUnsent().catch(() => undefined)) ?? [];
+    const search = `q=${encodeURIComponent(text)}&page=${page}&page_size=${PAGE_SIZE}`;
+    const reply = await askServer<Page<Row>>(`${kind.path}?${search}`, { timeoutMs: LIST_TIMEOUT_MS });
+    const rows = Array.isArray(reply.answer.customers) ? reply.answer.customers : [];
+    return { ...reply, answer: { ...reply.answer, customers: kind.withUnsent(rows, unsent) } };
+  }
+
+  function drawAnswer(ok: boolean, answer: Answer<Page<Row>>): Row[] | null {
     const refusal = kind.refusal?.(answer);
     if (refusal || !ok) return fail(refusal || answer.error);
-    const customers = kind.withUnsent(Array.isArray(answer.customers) ? answer.customers : [], unsent);
-    return draw({ customers, page: answer.page || 1, total_pages: answer.total_pages || 1 });
+    const { customers = [], page, total_pages } = answer;
+    return draw({ customers, page: page || 1, total_pages: total_pages || 1 });
   }
 
   async function loadLocal(page: number, isLatest: () => boolean): Promise<Row[] | null> {
@@ -133,6 +137,11 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
   return {
     start,
     load,
+    /** The server's row of this customer, undrawn: undefined when it has none, and null without an answer. */
+    async find({ id, name }: Picked): Promise<Row | undefined | null> {
+      const { ok, answer } = await askPage(name, 1);
+      return ok && answer.success ? answer.customers?.find((row) => row.id === id) : null;
+    },
     /** Tiles that are known to be out of date must not be touched while the new ones come. */
     reload(): Promise<Row[] | null> {
       say(kind.loading);

@@ -1,13 +1,13 @@
 /** Money for debts that lies in the drawer while the server's sums of the shift may lack it. */
 import { isStuck } from '../../../../records/sale.ts';
 import { tenge } from '../../lib/amounts.ts';
-import { corrections, sendCorrection } from './fix/send.ts';
-import { repayments, sendRepayment } from './repay/online.ts';
+import { corrections, repeatCorrection } from './fix/send.ts';
+import { repayments, repeatRepayment } from './repay/online.ts';
 
 /** Asks now about what got no answer, instead of at its next turn. */
 export async function repeatDebtRequests(): Promise<void> {
-  for (const note of repayments.all()) if (!repayments.isRunning(note.id)) await sendRepayment(note, false);
-  for (const note of corrections.all()) if (!corrections.isRunning(note.id)) await sendCorrection(note);
+  for (const note of repayments.all()) if (!repayments.isRunning(note.id)) await repeatRepayment(note);
+  for (const note of corrections.all()) if (!corrections.isRunning(note.id)) await repeatCorrection(note);
 }
 
 /** `waiting` will reach the server by themselves; `stuck` may never, and are named: "Айгуль — 500 ₸". */

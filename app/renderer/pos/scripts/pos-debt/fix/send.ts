@@ -1,11 +1,20 @@
 /** A wrong repayment is put right on the server, from its card in the history. */
+import { isStuck } from '../../../../../records/sale.ts';
 import { askAdminIfWanted } from '../../../lib/admin.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { type Note, tokenKeeper, unansweredRequests } from '../../../lib/unanswered.ts';
+import { askServer } from '../../../lib/server.ts';
+import {
+  type Found,
+  type Note,
+  type Sent,
+  tokenKeeper,
+  unansweredRequests,
+} from '../../../lib/unanswered.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { loadSalesHistory, showDebtPaymentDetails } from '../../pos-history/index.ts';
+import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { type FixMode, isCash } from './hint.ts';
 import {
@@ -20,10 +29,12 @@ import {
 
 type Noted = Correction & Note;
 
+const CARD_TIMEOUT_MS = 5000;
+
 const tokens = tokenKeeper(() => posClientToken());
 
 export const corrections = unansweredRequests<Noted>('posUnansweredCorrections', (note) => {
-  if (reachesServer()) sendCorrection(note);
+  if (reachesServer()) repeatCorrection(note);
 });
 
 export const openDebtCancelModal = () => open('cancel', 'cancel_debt_payment');
@@ -38,10 +49,10 @@ function open(mode: FixMode, action: string): void {
   }
   // The card may be older than a correction that the server has booked: that one is settled before any other.
   const note = corrections.waiting(payment.id);
-  if (note) {
+  if (note && !isStuck(note)) {
     showCorrection(note);
     if (corrections.isRunning(note.id)) showState('sending');
-    else sendCorrection(note);
+    else repeatCorrection(note);
     return;
   }
   const name = `${payment.customer_name || 'Клиент'} · ${tenge(payment.total_amount)}`;
@@ -55,7 +66,7 @@ export async function submitDebtCancel(): Promise<void> {
   const correction = shownCorrection();
   if (!correction || corrections.isRunning(correction.payment.id)) return;
   if (correction.mode === 'cancel' && !correction.reason) return showState('open', 'Выберите причину отмены');
-  return sendCorrection(corrections.waiting(correction.payment.id) ?? noteOf(correction));
+  return settle(correction.payment.id, () => corrections.press(noteOf(correction), findCorrected));
 }
 
 function noteOf(correction: Correction): Noted {
@@ -79,17 +90,39 @@ function noteOf(correction: Correction): Noted {
   };
 }
 
-export async function sendCorrection(note: Noted): Promise<void> {
-  const isShown = () => shownCorrection()?.payment.id === note.id;
+export const repeatCorrection = (note: Noted) => settle(note.id, () => corrections.send(note));
+
+/** The repayment's card tells what has become of it. */
+async function findCorrected({ id }: Noted): Promise<Found<Corrected>> {
+  const path = `/api/pos/debt-payment/${encodeURIComponent(id)}`;
+  const { debt_payment: payment } = (
+    await askServer<{ debt_payment: HistoryDebtPayment }>(path, { timeoutMs: CARD_TIMEOUT_MS })
+  ).answer;
+  if (!payment?.cancelled) return payment ? false : null;
+  const {
+    total_amount: amount,
+    payment_method,
+    customer_name,
+    customer_current_debt: current_debt,
+  } = payment;
+  const { new_method } = payment.cancel_info ?? {};
+  return { success: true, amount, payment_method, new_method, customer_name, current_debt };
+}
+
+async function settle(id: number, send: () => Promise<Sent<Corrected, Noted>>): Promise<void> {
+  const isShown = () => shownCorrection()?.payment.id === id;
   if (isShown()) showState('sending');
-  const { outcome, answer, isRepeat } = await corrections.send<Corrected>(note);
+  const { outcome, answer, isRepeat, note } = await send();
+  if (outcome !== 'refused') tokens.forget();
   if (outcome === 'unanswered') {
-    if (isShown()) showState('unanswered', 'Нет связи с сервером — попробуйте ещё раз');
+    if (!isShown()) return;
+    if (isStuck(note))
+      showState('open', 'Сервер не принимает исправление — измените его или повторите позже');
+    else showState('unanswered', 'Нет связи с сервером — попробуйте ещё раз');
     return;
   }
   const which = `${tenge(note.payment.total_amount)} (${note.payment.customer_name || 'Клиент'})`;
   if (outcome === 'booked') {
-    tokens.forget();
     refreshOwnList();
     showToast(isShown() ? doneTitle(answer) : `${doneTitle(answer)}: ${which}`);
     if (isShown()) showDone(answer);

@@ -1,3 +1,4 @@
+import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
@@ -6,7 +7,7 @@ import { keepsOnTill } from '../link.ts';
 import { LATE_NOTICE_MS } from './done.ts';
 import { readForm } from './form.ts';
 import { earlierSave, repayHere } from './here.ts';
-import { repayments, repayOnline, sendRepayment } from './online.ts';
+import { repayments, repayOnline } from './online.ts';
 import { isRecording, WAIT_TEXT } from './window.ts';
 
 /** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
@@ -20,7 +21,9 @@ export async function confirmDebtPayment(): Promise<void> {
     const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда появится связь. Второй раз деньги не берите.`;
     return showToast(text, 'warning', LATE_NOTICE_MS);
   }
-  if (note) return sendRepayment(note);
+  // What is in doubt goes first, whatever the form says.
+  if (note && !isStuck(note)) return repayOnline(repayment);
   if (repayment.received <= 0) return showToast('Введите сумму', 'error');
-  return keepsOnTill() || earlierSave(repayment) ? repayHere(repayment) : repayOnline(repayment);
+  const staysHere = !note && (keepsOnTill() || earlierSave(repayment));
+  return staysHere ? repayHere(repayment) : repayOnline(repayment);
 }

@@ -1,6 +1,7 @@
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { getPaymentText } from '../../pos-history/index.ts';
 import { isSame, type Repayment, readForm } from './form.ts';
 import { closeDebtPaymentModal, renewDebt } from './window.ts';
 
@@ -16,7 +17,9 @@ export function finish(repayment: Repayment, booked: PaperRepayment = {}): void 
   if (isShown) closeDebtPaymentModal();
   else renewDebt(id);
 
-  const whose = isAtTill ? '' : ` (${name})`;
+  // She may hold other money by now than what was booked.
+  const earlier = isShown ? '' : ` (прошлая попытка: ${getPaymentText(payment_method)})`;
+  const whose = isAtTill ? earlier : ` (${name})`;
   const back = change > 0 ? ` · Сдача ${tenge(change)}` : '';
   showToast(`Долг погашен: ${tenge(amount)}${whose}${back}`, 'success', isShown ? undefined : LATE_NOTICE_MS);
   const paper = {

@@ -15,6 +15,8 @@ export interface Repayment {
   /** The customer's. */
   id: number;
   name: string;
+  /** What the customer owes before it. */
+  debt: number;
   received: number;
   amount: number;
   change: number;
@@ -60,6 +62,7 @@ export function readForm(): Repayment | null {
   return {
     id,
     name,
+    debt: current_debt,
     received,
     amount,
     change: hundredths(received - amount),

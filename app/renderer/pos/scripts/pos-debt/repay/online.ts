@@ -1,38 +1,59 @@
 /** Repayments that the server records at once. */
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
+import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { hundredths } from '../../../lib/money.ts';
 import { troubleOf } from '../../../lib/server.ts';
-import { type Note, tokenKeeper, unansweredRequests } from '../../../lib/unanswered.ts';
+import {
+  type Found,
+  type Note,
+  type Sent,
+  tokenKeeper,
+  unansweredRequests,
+} from '../../../lib/unanswered.ts';
 import { posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { finish, LATE_NOTICE_MS } from './done.ts';
 import { type Repayment, readForm } from './form.ts';
-import { whileRecording } from './window.ts';
+import { debtors, whileRecording } from './window.ts';
 
 type Noted = Repayment & Note;
 
 const tokens = tokenKeeper(() => posClientToken());
 
 export const repayments = unansweredRequests<Noted>('posUnansweredRepayments', (note) => {
-  if (reachesServer()) sendRepayment(note, false);
+  if (reachesServer()) repeatRepayment(note);
 });
 
-export function repayOnline(repayment: Repayment): Promise<void> {
+export async function repayOnline(repayment: Repayment): Promise<void> {
   const { id, amount, payment_method, account_id } = repayment;
   const body = { amount, payment_method, ...(account_id !== null && { account_id }) };
-  return sendRepayment({
+  const wanted = {
     ...repayment,
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
     body: { ...body, client_token: tokens.tokenFor(id, body) },
-  });
+  };
+  tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
 }
 
-export async function sendRepayment(note: Noted, byHand = true): Promise<void> {
-  const sent = await whileRecording(note.id, () => repayments.send<PaperRepayment>(note));
+export async function repeatRepayment(note: Noted): Promise<void> {
+  tell(await whileRecording(note.id, () => repayments.send(note)), false);
+}
+
+/** Nothing else tells of it than the debt, which has fallen by just this sum. */
+async function findBooked({ debt, amount, ...customer }: Noted): Promise<Found<PaperRepayment>> {
+  const debtor = await debtors.find(customer);
+  if (debtor === null) return null;
+  return (debtor?.current_debt ?? 0) === hundredths(debt - amount) && { success: true };
+}
+
+function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
+  const { note } = sent;
   const isAtTill = readForm()?.id === note.id;
   const which = `Погашение ${tenge(note.amount)} (${note.name})`;
+  // From now on the note has the token.
+  if (sent.outcome !== 'refused') tokens.forget();
   if (sent.outcome === 'booked') {
-    tokens.forget();
     refreshOwnList();
     finish(note, sent.answer);
   } else if (sent.outcome === 'refused') {
@@ -41,9 +62,10 @@ export async function sendRepayment(note: Noted, byHand = true): Promise<void> {
     else showToast(`${which} не записано: ${reason}`, 'error', LATE_NOTICE_MS);
   } else if (byHand) {
     posConnDoubt(troubleOf(sent), 'debt');
-    showToast(
-      isAtTill ? 'Ошибка соединения' : `${which}: ошибка соединения, касса повторит его сама`,
-      'error',
-    );
+    if (isStuck(note)) {
+      const text = `${which}: сервер его не принимает. Попробуйте другой способ оплаты — дважды оно не запишется`;
+      showToast(text, 'error', LATE_NOTICE_MS);
+    } else if (isAtTill) showToast('Ошибка соединения', 'error');
+    else showToast(`${which}: ошибка соединения, касса повторит его сама`, 'error');
   }
 }
