@@ -1,5 +1,5 @@
 /** Deliveries against the practice shop, which books whatever it is asked twice. */
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
@@ -196,6 +196,74 @@ test('an order whose answer was lost is made once, also after a reload, and a ch
   await hears(till, 'Заказ Д-0002 создан на 960 ₸');
   await press(till, 'Новый заказ');
   expect(await till.text('dlvCartMeta')).toBe('—');
+});
+
+describe('an order that the server answers three times without taking it', () => {
+  const CREATE = `${API}/create`;
+
+  /** Milk and kefir for Гульнара. The filter dislikes the milk. */
+  async function openStuck(): Promise<ShiftTill> {
+    const till = await openList(0);
+    await till.filter(CREATE, `"product_id":${MILK},`);
+    await typeOrder(till);
+    for (const key of ['Товары', /^Кефир/]) await press(till, key);
+    for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+    await till.until('!deliveryCreateBtn.disabled');
+    return till;
+  }
+  const made = (till: ShiftTill) =>
+    rows(till, 'delivery_orders').map((one) => [one.recipient_name, one.total_amount]);
+
+  test.each([false, true])('is made without its guilty goods (after a reload: %s)', async (reloaded) => {
+    const till = await openStuck();
+    if (reloaded) {
+      await till.page.reload();
+      await till.run('showDeliveryModal()');
+      await press(till, 'Новый заказ');
+    } else await hears(till, 'Сервер не принимает заказ на 950 ₸');
+    for (const key of ['Удалить', /^СОЗДАТЬ/]) await press(till, key);
+    await hears(till, 'Заказ Д-0001 создан на 470 ₸');
+    expect(made(till)).toEqual([['Гульнара', 470]]);
+  });
+
+  test('leaves an empty form to the next customer', async () => {
+    const till = await openStuck();
+    for (const key of ['Заказы', 'Новый заказ']) await press(till, key);
+    expect(await till.text('dlvCartMeta')).toBe('—');
+    for (const key of ['Молочные продукты', /^Кефир/, 'Кому и куда']) await press(till, key);
+    await till.page.getByLabel('ФИО клиента').fill('Ерлан');
+    await press(till, /^СОЗДАТЬ/);
+    await hears(till, 'Заказ Д-0001 создан на 470 ₸');
+    expect(made(till)).toEqual([['Ерлан', 470]]);
+  });
+
+  test('but has made it all the same, is neither made twice nor taken for somebody else’s', async () => {
+    const till = await openList(0);
+    till.shop.misbehave({ path: CREATE, fault: 'not-json' });
+    await typeOrder(till);
+    const stick = async () => {
+      for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+      await till.until('!deliveryCreateBtn.disabled');
+    };
+    await stick();
+    till.shop.behave();
+    for (const key of ['Товары', 'Увеличить', /^СОЗДАТЬ/]) await press(till, key);
+    await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+    expect(made(till)).toEqual([['Гульнара', 480]]);
+
+    till.shop.misbehave({ path: CREATE, fault: 'not-json' });
+    await stick();
+    till.shop.behave();
+    await press(till, 'Кому и куда');
+    await till.page.getByLabel('ФИО клиента').fill('Ерлан');
+    await press(till, /^СОЗДАТЬ/);
+    await hears(till, 'Заказ Д-0003 создан на 960 ₸');
+    expect(made(till)).toEqual([
+      ['Гульнара', 480],
+      ['Гульнара', 960],
+      ['Ерлан', 960],
+    ]);
+  });
 });
 
 test.each([

@@ -1,8 +1,9 @@
 import { find } from '../../lib/dom.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { markActive, sayIn } from '../../lib/parts.ts';
+import { isUnanswered } from '../../lib/unanswered.ts';
 import { orderCard } from './card.ts';
-import { askDelivery, type DeliveryOrder, isUnanswered, NO_LINK } from './order.ts';
+import { askDelivery, type DeliveryOrder, NO_LINK } from './order.ts';
 
 const AREA = 'deliveryOrdersList';
 

@@ -1,6 +1,7 @@
 /** An order lives on the shop server, which decides every step of it. */
 import type { PaperOrder } from '../../../../receipts/courier.ts';
 import { askServer, type Question, type Reply } from '../../lib/server.ts';
+import { isUnanswered } from '../../lib/unanswered.ts';
 import { showToast } from '../pos-core/index.ts';
 
 export interface DeliveryOrder extends PaperOrder {
@@ -18,11 +19,6 @@ export const isPaid = (order?: DeliveryOrder | null) => order?.payment_status ==
 
 export function askDelivery<Fields = object>(path: string, question?: Question): Promise<Reply<Fields>> {
   return askServer<Fields>(`/api/pos/delivery/${path}`, { timeoutMs: WAIT_MS, ...question });
-}
-
-/** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
-export function isUnanswered({ failure, status, answer }: Reply): boolean {
-  return Boolean(failure) || (status >= 500 && answer.success === undefined);
 }
 
 export function complain(reply: Reply, unexplained = 'Ошибка'): void {

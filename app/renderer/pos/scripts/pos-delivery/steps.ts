@@ -1,11 +1,12 @@
 /** From the kitchen to the courier and back. */
 import { changeOnce } from '../../lib/change-once.ts';
 import type { Reply } from '../../lib/server.ts';
+import { isUnanswered } from '../../lib/unanswered.ts';
 import { showToast } from '../pos-core/index.ts';
 import { printDeliveryReceipt } from '../pos-print/index.ts';
 import { openDeliveryConfirm } from './confirm.ts';
 import { loadDeliveryOrders } from './list.ts';
-import { askDelivery, complain, type DeliveryOrder, isUnanswered, readOrder } from './order.ts';
+import { askDelivery, complain, type DeliveryOrder, readOrder } from './order.ts';
 import { refusedWhilePaying } from './payment/under-way.ts';
 
 /** Each step by its request, and the status in which it leaves the order. */

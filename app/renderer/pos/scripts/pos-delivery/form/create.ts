@@ -1,17 +1,18 @@
+import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
 import { closeShownKeyboard } from '../../../lib/fields.ts';
-import type { Reply } from '../../../lib/server.ts';
+import type { Sent } from '../../../lib/unanswered.ts';
 import { openWindows } from '../../../lib/windows.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { complain } from '../order.ts';
 import { openDeliveryPayment } from '../payment/window.ts';
 import { startCookingOrder } from '../steps.ts';
 import { switchDeliveryView } from '../window.ts';
-import type { Form } from './draft.ts';
+import { type Form, totalOf } from './draft.ts';
 import { drawUnansweredNote, keepFormOnce, readForm } from './form.ts';
 import { showDeliveryPart } from './recipient.ts';
-import { newOrder, sendOrder, unansweredOrder } from './sent.ts';
+import { isSameForm, orderToSend, type SentOrder, sendOrder } from './sent.ts';
 
 interface Created {
   order_id: number;
@@ -48,7 +49,7 @@ async function create(): Promise<Created | null> {
   const form = readForm();
   if (!isComplete(form)) return null;
   _deliveryClientToken ??= posClientToken();
-  const sent = unansweredOrder() ?? newOrder(form, _deliveryClientToken);
+  const sent = orderToSend(form, _deliveryClientToken);
 
   setBusy(true);
   const reply = await sendOrder<Created>(sent);
@@ -61,7 +62,8 @@ async function create(): Promise<Created | null> {
     return null;
   }
   const order = reply.answer as Created;
-  const hasChanged = JSON.stringify(readForm()) !== JSON.stringify(sent.form);
+  const isEarlier = sent.isChanged && Math.abs(order.total - totalOf(sent.form)) >= 1;
+  const hasChanged = isEarlier || !isSameForm(readForm(), sent.form);
   keepFormOnce(hasChanged);
   if (!hasChanged) return order;
   const made = `Заказ ${order.order_number} уже создан на ${tenge(order.total)}`;
@@ -88,12 +90,15 @@ function setBusy(isBusy: boolean): void {
   }
 }
 
-function explain(reply: Reply<Created>): void {
+function explain(reply: Sent<Created, SentOrder>): void {
   const { code, items } = reply.answer;
   if (code === 'INSUFFICIENT_STOCK' && items) {
     const short = items.map(
       (item) => `• ${item.name}: доступно ${item.available} ${item.unit}, нужно ${item.requested}`,
     );
     showToast(['Недостаточно остатков:', ...short].join('\n'), 'error', 8000);
+  } else if (reply.outcome === 'unanswered' && isStuck(reply.note)) {
+    const text = `Сервер не принимает заказ на ${tenge(totalOf(reply.note.form))} — измените его и создайте снова`;
+    showToast(text, 'error', 8000);
   } else complain(reply, 'Ошибка создания заказа');
 }

@@ -34,6 +34,9 @@ export const draft = {
 
 export const lineTotal = ({ price, quantity }: DeliveryCartLine) => hundredths(price * quantity);
 
+export const totalOf = ({ lines, delivery_cost }: Form) =>
+  hundredths(lines.reduce((sum, line) => sum + lineTotal(line), delivery_cost));
+
 /** Lines with a choice stay apart: each has its own. */
 export const plainLineOf = (productId: number) =>
   draft.lines.find((line) => line.product_id === productId && !line.chosen_components);

@@ -1,10 +1,13 @@
 /** An order that has left the till without an answer. Typed anew, it would be cooked and carried out twice. */
-import { type Note, type Sent, unansweredRequests } from '../../../lib/unanswered.ts';
+import { isStuck } from '../../../../../records/sale.ts';
+import { type Note, type Sent, unansweredRequests, withTokenOf } from '../../../lib/unanswered.ts';
 import { type Form, lineTotal } from './draft.ts';
 
 export interface SentOrder extends Note {
   form: Form;
   at: number;
+  /** Another version went out under the same token, and may be the one that the server has made. */
+  isChanged?: true;
 }
 
 /** There is one form, so one note. */
@@ -20,7 +23,24 @@ export function unansweredOrder(): SentOrder | undefined {
   return orders.waiting(ONLY);
 }
 
-export function newOrder(form: Form, client_token: string): SentOrder {
+/** The next customer begins with an empty form, and the list that he comes from shows whether this order was made. */
+export function giveUpStuckOrder(): void {
+  if (isStuck(unansweredOrder() ?? {}) && !orders.isRunning(ONLY)) orders.forget(ONLY);
+}
+
+export const isSameForm = (one: Form, other: Form) => JSON.stringify(one) === JSON.stringify(other);
+
+/** An order without an answer goes first, word for word. One that the server doesn't take may be changed. */
+export function orderToSend(form: Form, newToken: string): SentOrder {
+  const sent = unansweredOrder();
+  if (sent && (!isStuck(sent) || isSameForm(sent.form, form))) return sent;
+  const order = newOrder(form, newToken);
+  // Somebody else's order is no change of this one, and must not be taken for it.
+  if (sent?.form.recipient_name !== form.recipient_name) return order;
+  return { ...withTokenOf(sent, order), isChanged: true };
+}
+
+function newOrder(form: Form, client_token: string): SentOrder {
   const { lines, ...fields } = form;
   const items = lines.map((line) => {
     const { product_id, quantity, price, unit, chosen_components } = line;
@@ -35,4 +55,5 @@ export function newOrder(form: Form, client_token: string): SentOrder {
   };
 }
 
-export const sendOrder = <Fields>(order: SentOrder): Promise<Sent<Fields>> => orders.send<Fields>(order);
+export const sendOrder = <Fields>(order: SentOrder): Promise<Sent<Fields, SentOrder>> =>
+  orders.send<Fields>(order);

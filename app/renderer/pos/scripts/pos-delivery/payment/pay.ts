@@ -2,20 +2,12 @@
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { tenge } from '../../../lib/amounts.ts';
-import { tokenKeeper } from '../../../lib/unanswered.ts';
+import { isUnanswered, tokenKeeper } from '../../../lib/unanswered.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
-import {
-  askDelivery,
-  complain,
-  type DeliveryOrder,
-  isPaid,
-  isUnanswered,
-  NO_LINK,
-  readOrder,
-} from '../order.ts';
+import { askDelivery, complain, type DeliveryOrder, isPaid, NO_LINK, readOrder } from '../order.ts';
 import { findReceipt } from './receipt.ts';
 import { isInDoubt, PAYING, running, setInDoubt } from './under-way.ts';
 import {
