@@ -427,6 +427,27 @@ describe('a repayment', () => {
     });
   });
 
+  test('without an answer waits until the next shift is open', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Ошибка соединения');
+    till.shop.db.exec(`UPDATE shifts SET closed_at = '2026-01-01T20:00:00.000Z'`);
+    // The page of the evening still shows its shift.
+    await till.pass(30_000);
+    till.shop.misbehave({ path: '/api/shift/open', fault: 'refuse', status: 400, times: 1 });
+    await till.page.reload();
+    await hears(till, 'Ошибка сервера');
+    await till.pass(30_000);
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, 'Погашение 500 ₸ уже отправлено — касса закончит его, когда откроется смена');
+    await till.cashier.post('/api/shift/open', { opening_cash: 0 });
+    await hears(till, 'Долг погашен: 500 ₸', 500);
+    expect(entries(till)).toEqual(['1 500 cash']);
+  });
+
   test('without the server is saved on the computer, where a failed save is tried again as it was', async () => {
     const till = await openTill({ desktop: true });
     await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');

@@ -17,8 +17,9 @@ export async function confirmDebtPayment(): Promise<void> {
   if (!repayment) return showToast('Клиент не выбран', 'error');
   if (isRecording(repayment.id)) return sayWhy(WAIT_TEXT);
   const note = repayments.waiting(repayment.id);
-  if (note && keepsOnTill()) {
-    const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда появится связь. Второй раз деньги не берите.`;
+  if (note && (keepsOnTill() || !currentShift)) {
+    const what = currentShift ? 'появится связь' : 'откроется смена';
+    const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда ${what}. Второй раз деньги не берите.`;
     return showToast(text, 'warning', LATE_NOTICE_MS);
   }
   // What is in doubt goes first, whatever the form says.

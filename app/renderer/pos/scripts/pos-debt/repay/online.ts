@@ -3,7 +3,7 @@ import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { hundredths } from '../../../lib/money.ts';
-import { troubleOf } from '../../../lib/server.ts';
+import { askServer, troubleOf } from '../../../lib/server.ts';
 import {
   type Found,
   type Note,
@@ -15,7 +15,9 @@ import { posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { finish, LATE_NOTICE_MS } from './done.ts';
 import { type Repayment, readForm } from './form.ts';
-import { debtors, whileRecording } from './window.ts';
+import { debtors, isRecording, whileRecording } from './window.ts';
+
+const SHIFT_TIMEOUT_MS = 5000;
 
 type Noted = Repayment & Note;
 
@@ -36,8 +38,16 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
   tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
 }
 
+/** Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. */
 export async function repeatRepayment(note: Noted): Promise<void> {
-  tell(await whileRecording(note.id, () => repayments.send(note)), false);
+  if (isRecording(note.id)) return;
+  const sent = await whileRecording(note.id, async () => {
+    const { answer } = await askServer<{ shift: object }>('/api/shift/current', {
+      timeoutMs: SHIFT_TIMEOUT_MS,
+    });
+    return answer.shift ? repayments.send<PaperRepayment>(note) : null;
+  });
+  if (sent) tell(sent, false);
 }
 
 /** Nothing else tells of it than the debt, which has fallen by just this sum. */
