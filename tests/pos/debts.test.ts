@@ -405,11 +405,22 @@ describe('a repayment', () => {
       till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 3000, times: 3 });
       await payByCard(till);
       await payInCash(till);
+      expect((await till.said()).at(-1)).toContain('Проверьте в истории, как записано погашение 500 ₸');
       await new Promise((resolve) => setTimeout(resolve, 3500));
       expect(entries(till)).toEqual(['1 500 cash']);
     });
 
-    test('because of its token, gets another one after a minute', async () => {
+    test('and may still book it, goes before another sum', async () => {
+      const till = await openTill();
+      till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 3 });
+      await payByCard(till);
+      await touch(till, '+1 000');
+      await touch(till, 'ПОГАСИТЬ');
+      await hears(till, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)');
+      expect(entries(till)).toEqual(['1 500 card']);
+    });
+
+    test('because of its token, gets another one', async () => {
       const till = await openTill();
       let token: string | undefined;
       await till.page.route(`**${BAKYT.path}`, (route) => {
@@ -420,7 +431,6 @@ describe('a repayment', () => {
           : route.continue();
       });
       await payByCard(till);
-      await till.pass(60_000);
       await touch(till, 'ПОГАСИТЬ');
       await hears(till, 'Долг погашен: 500 ₸');
       expect(entries(till)).toEqual(['1 500 card']);

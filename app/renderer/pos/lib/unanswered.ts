@@ -11,7 +11,7 @@ import { type Answer, askMoney, type Reply } from './server.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
-/** A slow server may still book what it has answered with an error page, but hardly after a minute. */
+/** A slow server may still book what its gateway has given up, but hardly after a minute. */
 const DOUBT_MS = 60_000;
 
 export interface Note {
@@ -19,10 +19,12 @@ export interface Note {
   id: number;
   path: string;
   body: { client_token: string; [field: string]: unknown };
-  /** Since when every try under its token was answered. */
-  at?: number;
+  /** When a try under its token last ended without a word of the server itself, which may still be at it. */
+  doubtAt?: number;
   /** How often the server has answered without taking it. */
   errors?: number;
+  /** An earlier version went out under the same token, and may be the one that is booked. */
+  isChanged?: boolean;
 }
 
 export type Sent<Fields, Own extends Note = Note> = Reply<Fields> & {
@@ -65,17 +67,19 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
   async function send<Fields>(request: Own): Promise<Sent<Fields, Own>> {
     const { id, path, body, errors = 0 } = request;
     const isRepeat = waiting(id) !== undefined;
-    let note = { at: Date.now(), ...request };
-    write(id, note);
+    // Should the page die now, the next one must not take it for answered.
+    write(id, { ...request, doubtAt: Date.now() });
     running.add(id);
     const reply = await askMoney<Fields>(path, { body, timeoutMs: SILENCE_MS });
     running.delete(id);
     const outcome = outcomeOf(reply, isRepeat);
-    if (outcome === 'unanswered') {
-      note = { ...note, ...(isAboutRequest(reply) ? { errors: errors + 1 } : { at: Date.now() }) };
-      repeatLater();
-    }
+    const note = {
+      ...request,
+      ...(isAboutRequest(reply) && { errors: errors + 1 }),
+      ...([0, 502, 503, 504].includes(reply.status) && { doubtAt: Date.now() }),
+    };
     write(id, outcome === 'unanswered' ? note : null);
+    if (outcome === 'unanswered') repeatLater();
     return { ...reply, outcome, isRepeat, note };
   }
 
@@ -91,7 +95,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     const found = await find(earlier);
     running.delete(id);
     if (found === null) return send(earlier);
-    if (!found) return send(inPlaceOf(earlier, wanted));
+    if (!found) return send(mayBeBookedYet(earlier) ? withTokenOf(earlier, wanted) : wanted);
     write(id, null);
     const reply = { ok: true, status: 200, answer: found, failure: null, signedOut: false };
     return { ...reply, outcome: 'booked', isRepeat: true, note: earlier };
@@ -109,17 +113,17 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
 }
 
 /**
- * For as long as the server may still book the stuck request, both have one token, so that only one is booked. Later
- * the new one has its own: the old token may be what the server fails over.
+ * Whatever takes the place of such a request shares its token, so that only one of them is booked. In any other place it
+ * has its own: the old token may be what the server fails over.
  */
-function inPlaceOf<Own extends Note>(stuck: Own, wanted: Own): Own {
-  const mayBeBooked = Math.abs(Date.now() - (stuck.at ?? 0)) < DOUBT_MS;
-  return mayBeBooked ? withTokenOf(stuck, wanted) : wanted;
-}
+export const mayBeBookedYet = ({ doubtAt = 0 }: Note) => Math.abs(Date.now() - doubtAt) < DOUBT_MS;
 
 /** Under the same token it counts as one more try of the stuck request. */
-export function withTokenOf<Own extends Note>({ body, at, errors }: Note, wanted: Own): Own {
-  return { ...wanted, body: { ...wanted.body, client_token: body.client_token }, at, errors };
+export function withTokenOf<Own extends Note>(stuck: Note, wanted: Own): Own {
+  const { doubtAt, errors } = stuck;
+  const body = { ...wanted.body, client_token: stuck.body.client_token };
+  const isChanged = stuck.isChanged || JSON.stringify(body) !== JSON.stringify(stuck.body);
+  return { ...wanted, body, doubtAt, errors, isChanged };
 }
 
 /** Silence, an ended session and a busy server say nothing about the request itself. */

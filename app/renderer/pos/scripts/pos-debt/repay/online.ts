@@ -6,6 +6,7 @@ import { hundredths } from '../../../lib/money.ts';
 import { askServer, troubleOf } from '../../../lib/server.ts';
 import {
   type Found,
+  mayBeBookedYet,
   type Note,
   type Sent,
   tokenKeeper,
@@ -35,7 +36,12 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
     body: { ...body, client_token: tokens.tokenFor(id, body) },
   };
-  tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
+  const find = async (stuck: Noted) => {
+    const found = await findBooked(stuck);
+    // Under the token of another sum the server may answer for that one.
+    return found === false && stuck.amount !== amount && mayBeBookedYet(stuck) ? null : found;
+  };
+  tell(await whileRecording(id, () => repayments.press(wanted, find)), true);
 }
 
 /** Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. */
@@ -66,6 +72,10 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   if (sent.outcome === 'booked') {
     refreshOwnList();
     finish(note, sent.answer);
+    if (note.isChanged) {
+      const text = `Проверьте в истории, как записано погашение ${tenge(note.amount)}: наличными или картой`;
+      showToast(text, 'warning', LATE_NOTICE_MS);
+    }
   } else if (sent.outcome === 'refused') {
     const reason = sent.answer.error || 'Ошибка погашения';
     if (isAtTill && !sent.isRepeat) showToast(reason, 'error');

@@ -6,8 +6,6 @@ import { type Form, lineTotal } from './draft.ts';
 export interface SentOrder extends Note {
   form: Form;
   at: number;
-  /** Another version went out under the same token, and may be the one that the server has made. */
-  isChanged?: true;
 }
 
 /** There is one form, so one note. */
@@ -37,7 +35,7 @@ export function orderToSend(form: Form, newToken: string): SentOrder {
   const order = newOrder(form, newToken);
   // Somebody else's order is no change of this one, and must not be taken for it.
   if (sent?.form.recipient_name !== form.recipient_name) return order;
-  return { ...withTokenOf(sent, order), isChanged: true };
+  return withTokenOf(sent, order);
 }
 
 function newOrder(form: Form, client_token: string): SentOrder {
