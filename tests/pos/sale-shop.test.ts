@@ -180,6 +180,21 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([booked(till), await left(till)]).toEqual([[480], []]);
   });
 
+  test.each<[string, (till: ShiftTill) => Promise<unknown>]>([
+    ['the goods are changed back', (till) => add(till, 1).then(() => takeOff(till))],
+    ['the page is loaded anew', (till) => till.page.reload().then(() => till.until('cart.length === 1'))],
+  ])('is still known when its repeat for other goods is lost, too, and %s', async (_, goOn) => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    await add(till, BREAD);
+    await takeOff(till);
+    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    await pay(till);
+    till.shop.behave();
+    await goOn(till);
+    await pay(till);
+    expect([booked(till), await left(till)]).toEqual([[480], []]);
+  });
+
   test.each<Omit<Misbehaviour, 'path'>>([{ fault: 'lost-answer' }, { fault: 'late', delay: 1500 }])(
     'does not go unnoticed when it is emptied ($fault)',
     async (how) => {

@@ -49,7 +49,8 @@ export const isRepeat = () => repeated !== null;
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const earlier = givenUpSale();
   repeated = earlier?.sale.operation_id === sale.operation_id ? earlier : null;
-  const lines = [...sold].map(([line, quantity]) => ({ ...line, quantity }));
+  // Of an earlier receipt that was changed `sold` knows only what is still there.
+  const lines = repeated?.lines ?? [...sold].map(([line, quantity]) => ({ ...line, quantity }));
   const discounts = { receipt: cartDiscountPercent, products: itemDiscounts };
   const member = window.loyaltyMember;
   const holds = window.unansweredHoldsOf?.(sold);
