@@ -16,13 +16,15 @@ export const IS_STUCK = `iif(json_valid(record), record ->> 'rejected_for_good' 
 
 /**
  * Counts an answer of the server that did not take this record, and tells how many there were. A server in trouble
- * takes nothing, which says nothing about one record of many: it must have taken a later one, or hardly any may have
- * come since the latest that it took. A record that is stuck in the end stays in its queue, but in nobody's way.
+ * takes nothing, which says nothing about one record of many. So it counts from the first answer that is about this one
+ * (`isItsOwn`: the server names it, or takes others), or when hardly any wait since the latest that the server has. A
+ * record that is stuck in the end stays in its queue, but in nobody's way.
  */
 export function countNotTaken(
   db: Store,
   queue: Queue,
   name: number | string | null,
+  isItsOwn: boolean,
   reason?: string,
 ): number {
   const [rows, table, key] = [rowsOf(queue), ...(queue === 'sales' ? ['sales', 'id'] : ['outbox', 'key'])];
@@ -31,23 +33,22 @@ export function countNotTaken(
     const row = one<{ id: number; record: string }>(db, sql, name);
     const record = readRecord<{ errors?: number; rejected_at?: string }>(row?.record);
     if (!row || !record) return 0;
-    const { errors = 0, rejected_at } = record;
-    const taken = one<{ latest: number | null }>(db, `SELECT max(id) AS latest FROM ${rows} AND synced = 1`);
-    const latest = taken?.latest ?? 0;
-    const since = `SELECT count(*) AS count FROM ${rows} AND synced = 0 AND id > ?`;
-    const isItsOwn = row.id < latest || one<{ count: number }>(db, since, latest)!.count <= FEW;
-    // The clock may have been set back since the first, of which an older program did not note the time.
-    const age = Math.abs(Date.now() - Date.parse(rejected_at ?? ''));
-    if (!isItsOwn || age < errors * APART_MS) return errors;
-    const counted = {
-      ...record,
-      errors: errors + 1,
-      rejected_at: rejected_at ?? new Date().toISOString(),
-    };
-    const noted = isStuck(counted) ? { ...counted, reject_reason: reason, rejected_for_good: true } : counted;
-    run(db, `UPDATE ${table} SET record = ? WHERE id = ?`, JSON.stringify(noted), row.id);
-    return counted.errors;
+    const { errors = 0, rejected_at = new Date().toISOString() } = record;
+    // The clock may have been set back since the first.
+    const age = Math.abs(Date.now() - Date.parse(rejected_at));
+    const counts = errors ? age >= errors * APART_MS : isItsOwn || countSinceTaken(db, queue) <= FEW;
+    if (!counts && record.rejected_at) return errors;
+    const noted = { ...record, errors: errors + Number(counts), rejected_at };
+    const kept = isStuck(noted) ? { ...noted, reject_reason: reason, rejected_for_good: true } : noted;
+    run(db, `UPDATE ${table} SET record = ? WHERE id = ?`, JSON.stringify(kept), row.id);
+    return noted.errors;
   });
+}
+
+function countSinceTaken(db: Store, queue: Queue): number {
+  const latest = `SELECT coalesce(max(id), 0) FROM ${rowsOf(queue)} AND synced = 1`;
+  const sql = `SELECT count(*) AS count FROM ${rowsOf(queue)} AND synced = 0 AND id > (${latest})`;
+  return one<{ count: number }>(db, sql)!.count;
 }
 
 export function countStuck(db: Store, queue: Queue): number {

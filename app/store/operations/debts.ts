@@ -52,6 +52,6 @@ export function markDebtPaymentRefused(db: Store, localId: string): IpcResult {
 }
 
 export function markDebtPaymentFailed(db: Store, localId: string): IpcResult {
-  countNotTaken(db, 'debt_payment', localId);
+  countNotTaken(db, 'debt_payment', localId, false);
   return { success: true };
 }

@@ -81,20 +81,21 @@ function withSaleId(db: Store, refund: RefundRecord): RefundRecord {
 export function markRefundRejected(db: Store, localId: string, reason: string, forGood: boolean): IpcResult {
   const sql = `UPDATE outbox SET record = json_patch(record, ?) WHERE kind = 'refund' AND key = ? AND json_valid(record)`;
   change(db, () => {
-    const errors = countNotTaken(db, 'refund', localId, reason);
+    const errors = countNotTaken(db, 'refund', localId, true, reason);
     const refusal = { reject_reason: reason, rejected_for_good: forGood || isStuck({ errors }) };
     run(db, sql, JSON.stringify(refusal), localId);
   });
   return { success: true };
 }
 
-/** The server has answered, and said nothing about this refund. */
+/** A request with this refund alone has failed. */
 export function markRefundNotTaken(
   db: Store,
   localId: string,
   reason: string,
+  isItsOwn: boolean,
 ): IpcResult & { errors: number } {
-  return { success: true, errors: countNotTaken(db, 'refund', localId, reason) };
+  return { success: true, errors: countNotTaken(db, 'refund', localId, isItsOwn, reason) };
 }
 
 export function markRefundSynced(db: Store, localId: string, serverId?: number | null): IpcResult {

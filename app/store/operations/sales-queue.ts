@@ -71,12 +71,17 @@ export function markSaleRejected(db: Store, sale: Uploaded, reason: string): Ipc
   const sql = 'UPDATE sales SET reject_reason = ?, rejected_at = coalesce(rejected_at, ?) WHERE id = ?';
   change(db, () => {
     run(db, sql, reason, new Date().toISOString(), numberOf(db, sale));
-    markSaleNotTaken(db, sale, reason);
+    markSaleNotTaken(db, sale, reason, true);
   });
   return { success: true };
 }
 
 /** The server has answered, but neither taken this sale nor refused it for good: it may have booked it all the same. */
-export function markSaleNotTaken(db: Store, sale: Uploaded, reason: string): IpcResult & { errors: number } {
-  return { success: true, errors: countNotTaken(db, 'sales', numberOf(db, sale), reason) };
+export function markSaleNotTaken(
+  db: Store,
+  sale: Uploaded,
+  reason: string,
+  isItsOwn: boolean,
+): IpcResult & { errors: number } {
+  return { success: true, errors: countNotTaken(db, 'sales', numberOf(db, sale), isItsOwn, reason) };
 }

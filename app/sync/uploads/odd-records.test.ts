@@ -114,25 +114,37 @@ test.each([
   expect(await waiting()).toEqual(['OP-1']);
 });
 
-test('a sale refused for good keeps the shift open while its cause may still be removed, but not for ever', async () => {
-  await saveSales(1, 1);
-  const errors = [{ local_id: 1, error: 'Кассир удалён', retry: 'rare' }];
-  till.answers['sync-sales'] = { success: true, errors };
+test('sales refused for good keep the shift open while the cause may still be removed, but not for ever', async () => {
+  await saveSales(1, 5);
+  till.answers['sync-sales'] = (asked: Asked) => {
+    const errors = rowsOf(asked).map(({ local_id }) => ({ local_id, error: 'Кассир удалён', retry: 'rare' }));
+    return { success: true, errors };
+  };
   const press = till.handlers['force-sync-all']!;
   await ticks(2, press);
-  expect(await counts()).toMatchObject({ sales: 1 });
+  expect(await counts()).toMatchObject({ sales: 5 });
   await ticks(1, press);
   expect(await counts()).toMatchObject({ sales: 0 });
-  expect(await till.database.getUnsyncedSales()).toMatchObject([{ reject_reason: 'Кассир удалён' }]);
+  expect(await till.database.getUnsyncedSales()).toMatchObject(
+    Array(5).fill({ reject_reason: 'Кассир удалён' }),
+  );
 });
 
-test('many sales that the server never takes hide no other one for long, whatever their order', async () => {
-  await saveSales(1, 40);
-  const odd = Array.from({ length: 16 }, (_, at) => `OP-${at + 1}`);
-  till.answers['sync-sales'] = failOver(odd, page(500, ''));
-  expect(await ticks(20)).toBeLessThan(45);
-  expect(await waiting()).toEqual(odd);
-});
+test.each([
+  ['first sixteen', 1, 16],
+  ['last four', 37, 40],
+])(
+  'the %s of forty sales that the server never takes hide no other one for long, nor keep the shift open',
+  async (_, from, to) => {
+    await saveSales(1, 40);
+    const odd = Array.from({ length: to - from + 1 }, (_, at) => `OP-${from + at}`);
+    till.answers['sync-sales'] = failOver(odd, page(500, ''));
+    expect(await ticks(20)).toBeLessThan(45);
+    expect(await waiting()).toEqual(odd);
+    await ticks(60);
+    expect(await counts()).toMatchObject({ sales: 0 });
+  },
+);
 
 test('a refund that the server never takes holds up neither the others nor the shift', async () => {
   for (const local_id of ['REF-1', 'REF-2', 'REF-3'])

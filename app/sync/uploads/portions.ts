@@ -14,7 +14,7 @@ export const STUCK_RETRY_MS = 5 * 60_000;
 interface Queued {
   local_id: number | string;
   items?: unknown[];
-  errors?: number;
+  rejected_at?: unknown;
 }
 
 /**
@@ -27,7 +27,7 @@ interface Queued {
  */
 export function inPortions<Row extends Queued>(
   send: (rows: Row[]) => Promise<SyncResult>,
-  notTaken: (row: Row, reason: string) => Promise<unknown> = async () => {},
+  notTaken: (row: Row, reason: string, takesOthers: boolean) => Promise<unknown> = async () => {},
 ): (rows: Row[]) => Promise<SyncResult> {
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
@@ -43,8 +43,8 @@ export function inPortions<Row extends Queued>(
     let failure: unknown;
     // Those that have failed before keep nobody waiting.
     const waiting = [
-      ...portions(rows.filter(({ errors }) => !errors)),
-      ...portions(rows.filter(({ errors }) => errors)),
+      ...portions(rows.filter(({ rejected_at }) => !rejected_at)),
+      ...portions(rows.filter(({ rejected_at }) => rejected_at)),
     ];
     while (waiting.length > 0 && performance.now() <= end) {
       const portion = waiting.shift()!;
@@ -62,7 +62,7 @@ export function inPortions<Row extends Queued>(
     }
     // Whether the server takes others is known only now.
     for (const [row, error] of alone) {
-      await notTaken(row, error);
+      await notTaken(row, error, takesAny);
       add({ errors: 1, errorDetails: [{ local_id: row.local_id, error }] });
     }
     if (failure && !(takesAny && isAnswered(failure))) throw failure;

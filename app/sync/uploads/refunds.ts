@@ -54,16 +54,15 @@ export function createRefundsUpload(host: UploadHost) {
       const { error, retry } = refused.get(refund) ?? {};
       const reason = String(error || 'причина не названа').slice(0, 300);
       if (retry === 'rare') nextTry.set(refund.local_id, steadyNow() + REJECTED_RETRY_MS);
-      if (!refused.has(refund)) await notTaken(refund, reason);
-      else await stored(host.database.markRefundRejected(refund.local_id, reason, retry === 'rare'));
+      await stored(host.database.markRefundRejected(refund.local_id, reason, retry === 'rare'));
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
     return { ...batchResult(answer), errorDetails: errors };
   }
 
-  async function notTaken(refund: RefundRecord, reason: string): Promise<void> {
-    const answered = await stored(host.database.markRefundNotTaken(refund.local_id, reason));
+  async function notTaken(refund: RefundRecord, reason: string, isItsOwn: boolean): Promise<void> {
+    const answered = await stored(host.database.markRefundNotTaken(refund.local_id, reason, isItsOwn));
     if (isStuck(answered)) nextTry.set(refund.local_id, steadyNow() + STUCK_RETRY_MS);
   }
 

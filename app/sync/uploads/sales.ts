@@ -71,7 +71,7 @@ export function createSalesUpload(host: UploadHost) {
     for (const sale of without(sales, synced)) {
       const { error, retry } = refused.get(sale) ?? {};
       if (retry === 'rare') await holdBack(sale, error);
-      else await stored(host.database.markSaleNotTaken(sale, reasonOf(error)));
+      else await notTaken(sale, reasonOf(error), true);
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     return { ...batchResult(answer), errorDetails: errors };
@@ -126,8 +126,8 @@ export function createSalesUpload(host: UploadHost) {
     });
   }
 
-  async function notTaken(sale: UnsyncedSale, reason: string): Promise<void> {
-    const answered = await stored(host.database.markSaleNotTaken(sale, reason));
+  async function notTaken(sale: UnsyncedSale, reason: string, isItsOwn: boolean): Promise<void> {
+    const answered = await stored(host.database.markSaleNotTaken(sale, reason, isItsOwn));
     if (isStuck(answered)) saleRejectNextTry.set(keyOf(sale), steadyNow() + STUCK_RETRY_MS);
   }
 
