@@ -38,7 +38,7 @@ export function getOfflineRefunds(db: Store): RefundRecord[] {
   const sql = `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id DESC`;
   return readable<RefundRecord, { synced: 0 | 1; record: string }>(all(db, sql)).map(
     ({ synced, record }) => ({
-      ...withSaleId(db, record),
+      ...withSale(db, record),
       synced,
     }),
   );
@@ -46,7 +46,7 @@ export function getOfflineRefunds(db: Store): RefundRecord[] {
 
 /** Oldest first. */
 export function getUnsyncedRefunds(db: Store): RefundRecord[] {
-  return waiting<RefundRecord>(db, 'refund').map((refund) => withSaleId(db, refund));
+  return waiting<RefundRecord>(db, 'refund').map((refund) => withSale(db, refund));
 }
 
 /** Without its sale the server could tie a refund to nothing, and would let the sale be refunded again. */
@@ -54,12 +54,6 @@ export function getSendableRefunds(db: Store): RefundRecord[] {
   return getUnsyncedRefunds(db).filter(
     (refund) => refund.original_sale_id || ownSale(db, refund)?.synced !== 0,
   );
-}
-
-/** Those that no waiting brings up, because the server takes neither them nor their sale. */
-export function countStuckRefunds(db: Store): number {
-  const isStuckHere = (refund: RefundRecord) => refund.rejected_for_good || ownSale(db, refund)?.is_stuck;
-  return getUnsyncedRefunds(db).filter(isStuckHere).length;
 }
 
 function ownSale(db: Store, { original_receipt }: RefundRecord) {
@@ -71,10 +65,12 @@ function ownSale(db: Store, { original_receipt }: RefundRecord) {
   );
 }
 
-/** A sale made here gets its id only with its upload, which may come after its refund. */
-function withSaleId(db: Store, refund: RefundRecord): RefundRecord {
-  const original_sale_id = refund.original_sale_id || ownSale(db, refund)?.server_sale_id;
-  return original_sale_id ? { ...refund, original_sale_id } : refund;
+/** A sale made here gets its id only with its upload, which may come after its refund, or never. */
+function withSale(db: Store, refund: RefundRecord): RefundRecord {
+  if (refund.original_sale_id) return refund;
+  const { server_sale_id, is_stuck } = ownSale(db, refund) ?? {};
+  if (server_sale_id) return { ...refund, original_sale_id: server_sale_id };
+  return is_stuck ? { ...refund, rejected_for_good: true } : refund;
 }
 
 /** The refund stays unsent, with the reason for the cashier to read. */

@@ -3,7 +3,7 @@ import { countStuck } from '../not-taken.ts';
 import { countWaiting } from '../outbox.ts';
 import { SET_ASIDE, type SetAside } from '../set-aside.ts';
 import { getSetting, one, putSetting, type Store } from '../store.ts';
-import { countStuckRefunds } from './refunds.ts';
+import { getUnsyncedRefunds } from './refunds.ts';
 import { getUnsyncedCount } from './sales-queue.ts';
 
 function countProducts(db: Store): number {
@@ -29,7 +29,7 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   const sales = getUnsyncedCount(db) - countStuck(db, 'sales');
-  const refunds = countWaiting(db, 'refund') - countStuckRefunds(db);
+  const refunds = getUnsyncedRefunds(db).filter((refund) => !refund.rejected_for_good).length;
   const debt_payments = countWaiting(db, 'debt_payment') - countStuck(db, 'debt_payment');
   return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
 }

@@ -171,4 +171,6 @@ test('the refund of a sale that the server never takes keeps no shift open eithe
   expect(await counts()).toMatchObject({ sales: 1, refunds: 1 });
   await ticks(2);
   expect(await counts()).toMatchObject({ sales: 0, refunds: 0 });
+  // Who closes the shift is told of both.
+  expect(await till.database.getOfflineRefunds()).toMatchObject([{ rejected_for_good: true }]);
 });
