@@ -8,6 +8,8 @@ type Queue = 'sales' | OutboxKind;
 /** Presses in a row, or the quick loop after an outage, meet one and the same trouble. */
 const APART_MS = 20_000;
 const FEW = 3;
+/** A server that still takes nothing may never take these: the shift can't stay open for good. */
+const LONG_MS = 3_600_000;
 
 const rowsOf = (queue: Queue) => (queue === 'sales' ? 'sales WHERE true' : `outbox WHERE kind = '${queue}'`);
 
@@ -36,10 +38,12 @@ export function countNotTaken(
     const { errors = 0, rejected_at = new Date().toISOString() } = record;
     // The clock may have been set back since the first.
     const age = Math.abs(Date.now() - Date.parse(rejected_at));
-    const counts = errors ? age >= errors * APART_MS : isItsOwn || countSinceTaken(db, queue) <= FEW;
+    const counts = errors
+      ? age >= errors * APART_MS
+      : isItsOwn || age >= LONG_MS || countSinceTaken(db, queue) <= FEW;
     if (!counts && record.rejected_at) return errors;
-    const noted = { ...record, errors: errors + Number(counts), rejected_at };
-    const kept = isStuck(noted) ? { ...noted, reject_reason: reason, rejected_for_good: true } : noted;
+    const noted = { ...record, errors: errors + Number(counts), rejected_at, reject_reason: reason };
+    const kept = isStuck(noted) ? { ...noted, rejected_for_good: true } : noted;
     run(db, `UPDATE ${table} SET record = ? WHERE id = ?`, JSON.stringify(kept), row.id);
     return noted.errors;
   });

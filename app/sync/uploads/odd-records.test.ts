@@ -81,16 +81,21 @@ test.each([
   },
 );
 
-test('a server that fails over everything for an hour refuses none of the day’s sales', async () => {
-  await saveSales(1, 40);
+test('a server that fails over everything keeps the shift open for an hour, and tells why, but not for ever', async () => {
+  await saveSales(1, 5);
   till.answers['sync-sales'] = page(500, '<html>');
-  expect(await ticks(120)).toBeLessThan(5);
-  expect(await counts()).toMatchObject({ sales: 40 });
-  expect(await till.database.getUnsyncedSales()).toEqual(
-    expect.arrayContaining(Array(40).fill(expect.objectContaining({ reject_reason: null }))),
-  );
+  expect(await ticks(20)).toBeLessThan(5);
+  vi.advanceTimersByTime(45 * 60_000);
+  await ticks(5);
+  expect(await counts()).toMatchObject({ sales: 5 });
+  const reject_reason = 'HTTP 500 (ответ не JSON)';
+  expect(await till.database.getUnsyncedSales()).toMatchObject(Array(5).fill({ reject_reason }));
+  vi.advanceTimersByTime(15 * 60_000);
+  await ticks(60);
+  expect(await counts()).toMatchObject({ sales: 0 });
   till.answers['sync-sales'] = accept;
-  expect(await till.uploads.syncOfflineSales()).toMatchObject({ synced: 40 });
+  await till.handlers['force-sync-all']!();
+  expect(await waiting()).toEqual([]);
 });
 
 test.each([
