@@ -237,6 +237,7 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.pay('halyk');
     await till.see(UNKNOWN);
     expect(count(till, 'purchase')).toBe(1);
+    await till.pass(7000);
     await leave(till, 'Повторить');
     await till.pay('halyk');
     await till.see('Terminal busy');
@@ -340,6 +341,27 @@ describe('a terminal that only says', () => {
     expect(count(till, 'refund')).toBe(1);
   });
 });
+
+test.each<[string, LineFault | undefined]>([
+  ['says so again', undefined],
+  ['no longer answers', 'html-502'],
+])(
+  'after a silent bank a terminal that %s charges again only from behind the lock, and then at once',
+  async (_, fault) => {
+    const till = await paying((halyk) => halyk.customer('bank-silent'));
+    await till.see(UNCLEAR);
+    await leave(till);
+    if (fault) till.halyk.misbehave({ path: 'preResp', fault });
+    till.halyk.customer('card');
+    await till.pay('halyk');
+    expect((await till.see(UNKNOWN)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+    await till.pass(7000);
+    await leave(till, 'Повторить');
+    await till.pay('halyk');
+    await till.until('cart.length === 0 && !isProcessingSale');
+    expect([count(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
+  },
+);
 
 test('a QR bill is asked for until it is paid', async () => {
   const till = await paying((halyk) => halyk.customer('leave-qr'));

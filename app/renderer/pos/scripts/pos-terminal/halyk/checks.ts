@@ -82,8 +82,8 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
   let { d, error } = await until(_halykCall(op.terminal, 'preResp', undefined, BASELINE_MS));
   // Not for ever: a terminal that never tells would take no payment again.
   const earlier = openBefore(op).find(
-    ({ isQuiet, isOvertaken, startedAt }) =>
-      !isQuiet && !isOvertaken && Date.now() - startedAt < UNCLAIMED_TTL_MS,
+    ({ isQuiet, isOvertaken, hasConsent, startedAt }) =>
+      !isQuiet && !isOvertaken && !hasConsent && Date.now() - startedAt < UNCLAIMED_TTL_MS,
   );
   if (!d && earlier) {
     // The new operation would take its place in the terminal's memory.
@@ -92,7 +92,10 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
     if (!d) {
       log(op, 'PRECHECK_UNRESOLVED', error);
       trackFailure(op, 'precheck', { error: `preResp: ${error}` });
-      return askAboutEarlier(op, earlier, { ambiguous: isRefund(op) });
+      const choice = await askAboutEarlier(op, earlier, { ambiguous: true });
+      // Else she would wait for the lock again and again, as long as the terminal is silent.
+      earlier.hasConsent = choice.retry && mayBeSameCustomer(earlier, op);
+      return choice;
     }
   }
   op.baseline = d ? _halykFingerprint(d) : null;
@@ -115,7 +118,7 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
   const [obstacle] = obstacles.filter(isLeftOpen);
   if (!obstacle || op.cancelRequested) return null;
   keepOpen(Object.assign(obstacle, { isTold: true }));
-  const choice = await askAboutEarlier(op, obstacle, { ambiguous: isRefund(op), mayRepeat: true });
+  const choice = await askAboutEarlier(op, obstacle, { ambiguous: true, mayRepeat: true });
   obstacle[mayBeSameCustomer(obstacle, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
