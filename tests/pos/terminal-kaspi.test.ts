@@ -1,5 +1,5 @@
 /** A Kaspi terminal charges once, whatever becomes of its answers. */
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { ShiftTillOptions } from './shift-till.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
 import { useShiftTills } from './use-tills.ts';
@@ -284,6 +284,93 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   await till.choose('Понятно');
   await till.idle();
   expect(till.sales()).toEqual([]);
+});
+
+describe('after a power cut a free terminal says "wait" for ever, and', () => {
+  const UNKNOWN = 'прошлая операция (оплата на 5 000 ₸)';
+
+  async function powerCut(till: TerminalTill) {
+    await till.choose('Отменить');
+    await till.idle();
+    till.kaspi.manners.keepsWaiting = true;
+    await till.kaspi.restart();
+    till.kaspi.customer('card');
+  }
+
+  test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
+    ['after five minutes', (till) => till.pass(300_000)],
+    [
+      'after a reload, too',
+      async (till) => {
+        await till.pass(300_000);
+        await till.reload();
+        await till.ring();
+      },
+    ],
+    [
+      'with a clock that was set back',
+      (till) => till.run('{ const now = Date.now; Date.now = () => now() - 86_400_000; }'),
+    ],
+  ])('the same receipt may be charged again, from behind the lock, %s', async (_, meanwhile) => {
+    const till = await paying();
+    await powerCut(till);
+    await till.pay('kaspi');
+    await till.see('ещё выполняется предыдущая операция');
+    await till.choose('Отменить');
+    await till.idle();
+    await meanwhile(till);
+    await till.pay('kaspi');
+    expect((await till.see(UNKNOWN)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+    await till.pass(7000);
+    await till.choose('Повторить');
+    await expectOneCharge(till);
+  });
+
+  test('the next customers pay after one message', async () => {
+    const till = await paying();
+    await powerCut(till);
+    await till.empty();
+    await till.pass(300_000);
+    await till.ring();
+    await till.pay('kaspi');
+    await till.see(UNKNOWN);
+    await till.choose('Понятно');
+    await expectOneCharge(till);
+    await till.ring();
+    await till.pay('kaspi');
+    await till.until('cart.length === 0 && !isProcessingSale', 100);
+    expect(till.sales()).toHaveLength(2);
+  });
+
+  test('a refund may be repeated, from behind the lock', async () => {
+    const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
+    await expectOneCharge(till);
+    till.kaspi.customer();
+    await till.refund(1, 4);
+    await powerCut(till);
+    await till.pass(300_000);
+    await till.refund(1, 4);
+    expect((await till.see('прошлая операция (возврат на 2 000 ₸)')).buttons).not.toContain('Повторить');
+    await till.pass(7000);
+    await till.choose('Повторить');
+    await till.idle();
+    expect(till.refunds()).toMatchObject([{ total: 2000 }]);
+  });
+});
+
+test('what the customer pays while the cashier waits for the lock is not charged again', async () => {
+  const till = await paying();
+  await till.see(WAITING);
+  await till.reload();
+  await till.pass(300_000);
+  await till.ring();
+  await till.pay('kaspi');
+  await till.see(UNCLEAR);
+  till.kaspi.act('card');
+  await till.pass(7000);
+  await till.choose('Повторить');
+  await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+  expect(starts(till)).toBe(1);
 });
 
 test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {

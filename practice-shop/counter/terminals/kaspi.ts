@@ -15,6 +15,7 @@ const waiting: Partial<Record<Deal['state'], string>> = {
   waiting: 'WaitUser',
   pin: 'WaitForPinCode',
   scan: 'WaitForQrConfirmation',
+  lost: 'WaitUser',
 };
 const failures: Partial<Record<Deal['state'], string>> = {
   decline: 'Недостаточно средств',
@@ -45,7 +46,13 @@ function stateOf({ tag, kind, number, state, way }: Deal): object {
 export async function createKaspi() {
   const desk = createDesk(7);
   /** Real ones differ in these. */
-  const manners = { refusalsInData: false, expiryAsHtml: false, allowsRegistration: true };
+  const manners = {
+    refusalsInData: false,
+    expiryAsHtml: false,
+    allowsRegistration: true,
+    /** What a power cut has ended stands as "wait" for ever. */
+    keepsWaiting: false,
+  };
   let pair: { name: string; accessToken: string; refreshToken: string; end: number } | undefined;
 
   const answer = (data: object) => json({ statusCode: 0, errorText: '', data });
@@ -75,7 +82,7 @@ export async function createKaspi() {
 
   function ask(query: URLSearchParams, asksBank: boolean): Answer {
     const deal = desk.deals.findLast(({ tag }) => tag === query.get('processId'));
-    if (!deal || deal.state === 'lost') return refusal(101, 'Process not found');
+    if (!deal || (deal.state === 'lost' && !manners.keepsWaiting)) return refusal(101, 'Process not found');
     if (asksBank && deal.state === 'bank-silent') deal.state = 'card';
     else if (asksBank && !waiting[deal.state]) return refusal(103, 'Status is final');
     return answer(stateOf(deal));

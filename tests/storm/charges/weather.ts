@@ -83,6 +83,7 @@ export function createWeather(till: TerminalTill) {
       for (const place of [till.kaspi, till.halyk, till.shop]) place.behave();
       if (isCalm) return;
       till.kaspi.manners.refusalsInData = chance(0.5);
+      till.kaspi.manners.keepsWaiting = chance(0.5);
       till.halyk.manners.wrapsInData = chance(0.5);
       till.halyk.manners.tellsOfRunning = chance(0.5);
       till.halyk.manners.saysBusy = chance(0.5);

@@ -99,6 +99,12 @@ export function isSameDeal(one: Attempt, other: Attempt): boolean {
   );
 }
 
+/** Longer than either bank's terminal works on one request. */
+export const RUNNING_MS = 300_000;
+
+/** It may still be running. The computer's clock may have been set back since. */
+export const isYoung = ({ startedAt }: Attempt) => Math.abs(Date.now() - startedAt) < RUNNING_MS;
+
 /** So soon after a reload it is his receipt that is rung up anew, perhaps with other goods. */
 const STAYS_MS = 300_000;
 

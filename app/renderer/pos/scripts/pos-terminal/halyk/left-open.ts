@@ -3,7 +3,7 @@ import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { type Found, foundLate, isExpired } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen } from '../memory/open.ts';
-import { type Attempt, now, type Operation } from '../operation.ts';
+import { type Attempt, isYoung, now, type Operation, RUNNING_MS } from '../operation.ts';
 import {
   _halykFingerprint,
   _halykPaid,
@@ -14,11 +14,9 @@ import {
   text,
 } from './answer.ts';
 import { askBill } from './bill.ts';
-import { _HALYK_TIMEOUTS, _halykCall } from './call.ts';
+import { _halykCall } from './call.ts';
 import { _halykDescribe } from './texts.ts';
 
-/** So long a terminal may be working on a request. */
-const RUNNING_MS = _HALYK_TIMEOUTS.purchase;
 /** So long the bank's app lets a scanned bill be confirmed. */
 const CONFIRMING_MS = 120_000;
 const LOOK_AGAIN_MS = 10_000;
@@ -31,7 +29,6 @@ export const foundIn = (d: HalykAnswer, attempt: Attempt): Found => ({
   text: _halykDescribe(d),
 });
 
-const isYoung = ({ startedAt }: Attempt) => Math.abs(Date.now() - startedAt) < RUNNING_MS;
 const undecided = (attempt: Attempt) => (isYoung(attempt) ? 'running' : 'lost');
 
 /** `last` is the terminal's last operation, where it has told that. */

@@ -5,14 +5,12 @@ import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } f
 import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { recall } from '../memory/unclaimed.ts';
-import { type Attempt, mayBeSameCustomer, type Operation } from '../operation.ts';
+import { type Attempt, isYoung, mayBeSameCustomer, type Operation, RUNNING_MS } from '../operation.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
 import { actualize, askProcess, kaspiSuccess } from './request.ts';
 import { STILL_BUSY } from './texts.ts';
 
 const WATCH_EVERY_MS = 2000;
-/** Longer than the terminal waits for a customer. After that the next operation there asks. */
-const WATCH_MS = 300_000;
 const NOT_FOUND = 101;
 
 async function askAbout(terminal: TerminalRecord, { number }: Attempt): Promise<KaspiAnswer> {
@@ -26,9 +24,9 @@ const foundIn = (attempt: Attempt, state: KaspiAnswer): Found => ({
   text: '',
 });
 
-/** Goes on asking, without a window. */
+/** Goes on asking, without a window. Later the next operation there asks. */
 export async function watchLeftOpen(op: Operation): Promise<void> {
-  const end = performance.now() + WATCH_MS;
+  const end = performance.now() + RUNNING_MS;
   while (op.number && isLeftOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);
     const state = isLeftOpen(op) ? await askAbout(op.terminal, op) : {};
@@ -46,7 +44,8 @@ export async function settleEarlier(op: Operation): Promise<TerminalResult | nul
     const state = await askAbout(op.terminal, earlier);
     if (state.status === 'success') await foundBefore(op, earlier, foundIn(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
-    else if (state.status === 'wait') running.push(earlier);
+    // After a power cut a terminal may say so for ever, though it is free. A busy one refuses by itself.
+    else if (state.status === 'wait' && isYoung(earlier)) running.push(earlier);
     else {
       if (Number(state.statusCode) === NOT_FOUND) earlier.number = '';
       unknown.push(earlier);
@@ -79,5 +78,6 @@ async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult |
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
   showTerminalWaitModal(op);
-  return null;
+  // The customer may have paid it while she stood there.
+  return settleEarlier(op);
 }
