@@ -60,11 +60,13 @@ export function createCashier(till: TerminalTill, weather: Weather) {
   }
 
   const isPaid = (bank: Bank, { number }: Deal) => till[bank].ledger.some((entry) => entry.number === number);
-  const hasPaid = ({ bank, deals }: Visit) =>
+  // Only payments are given back. What is said meanwhile of another customer's undoes no refund of the same sum.
+  const hasPaid = ({ bank, deals, saleId }: Visit) =>
     deals.some(
       ({ deal, saidBefore }) =>
         isPaid(bank, deal) &&
-        !said.slice(saidBefore).some((text) => GIVE_BACK.test(text) && names(text, deal.amount)),
+        (saleId !== undefined ||
+          !said.slice(saidBefore).some((text) => GIVE_BACK.test(text) && names(text, deal.amount))),
     );
   const isAtIt = ({ bank, deals }: Visit) =>
     deals.some(({ deal }) => deal === till[bank].running() || deal.bill === 'NEW');
@@ -78,7 +80,11 @@ export function createCashier(till: TerminalTill, weather: Weather) {
       return offered(/Понятно|записать/) ?? offered(isHis ? /^Да/ : /^Нет|Отмена/);
     }
     if (offered(/Проверить/) && chance(0.4)) return offered(/Проверить/);
-    if (!/мог уже|не сообщил, чем/.test(text)) return oneOf([offered(/Повторить/), offered(/Отменить/)]);
+    if (!/мог уже|не сообщил, чем/.test(text)) {
+      // The terminal refuses what it has given back before, and its slip lies there.
+      const isGivenBack = visit.saleId !== undefined && hasPaid(visit);
+      return (isGivenBack && offered(/Возврат сделан/)) || oneOf([offered(/Повторить/), offered(/Отменить/)]);
+    }
     if (chance(0.15)) return offered(/Отменить/);
     if (hasPaid(visit)) return offered(/Клиент оплатил|Без терминала|Возврат сделан/);
     return isAtIt(visit) ? undefined : offered(/Повторить/);
