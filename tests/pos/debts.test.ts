@@ -391,13 +391,24 @@ describe('a repayment', () => {
       expect(entries(till)).toEqual(['1 500 cash']);
     });
 
-    test('but has booked it, is told of before the cash is taken', async () => {
+    test.each([
+      ['told of before the cash is taken', 0, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)'],
+      [
+        'not paid twice by who has bought meanwhile',
+        480,
+        'Проверьте в истории, как записано погашение 500 ₸',
+      ],
+    ])('but has booked it, is %s', async (_, bought, text) => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json' });
       await payByCard(till);
+      till.shop.db.exec(
+        `UPDATE customers SET current_debt = current_debt + ${bought} WHERE id = ${BAKYT.id}`,
+      );
+      till.shop.behave();
       await payInCash(till);
-      expect((await till.said()).at(-1)).toBe('Долг погашен: 500 ₸ (прошлая попытка: Карта)');
-      expect([entries(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850]);
+      expect((await till.said()).at(-1)).toContain(text);
+      expect([entries(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850 + bought]);
     });
 
     test('and books it late, after the cash, is paid once', async () => {

@@ -76,7 +76,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     const note = {
       ...request,
       ...(isAboutRequest(reply) && { errors: errors + 1 }),
-      ...([0, 502, 503, 504].includes(reply.status) && { doubtAt: Date.now() }),
+      ...((reply.status === 0 || reply.status > 500) && { doubtAt: Date.now() }),
     };
     write(id, outcome === 'unanswered' ? note : null);
     if (outcome === 'unanswered') repeatLater();
@@ -94,8 +94,7 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     running.add(id);
     const found = await find(earlier);
     running.delete(id);
-    if (found === null) return send(earlier);
-    if (!found) return send(mayBeBookedYet(earlier) ? withTokenOf(earlier, wanted) : wanted);
+    if (!found) return send(inPlaceOf(earlier, wanted, found === false));
     write(id, null);
     const reply = { ok: true, status: 200, answer: found, failure: null, signedOut: false };
     return { ...reply, outcome: 'booked', isRepeat: true, note: earlier };
@@ -113,9 +112,16 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
 }
 
 /**
- * Whatever takes the place of such a request shares its token, so that only one of them is booked. In any other place it
- * has its own: the old token may be what the server fails over.
+ * A request has a token of its own only where the stuck one is not booked, and will not be: the old token may be what the
+ * server fails over. Else they share one, so that only one of them is booked. Under the token of another sum or another
+ * step the server might answer for that, so there the stuck one goes again.
  */
+function inPlaceOf<Own extends Note>(stuck: Own, wanted: Own, isUnbooked: boolean): Own {
+  if (isUnbooked && !mayBeBookedYet(stuck)) return wanted;
+  const isAlike = stuck.path === wanted.path && stuck.body.amount === wanted.body.amount;
+  return isAlike ? withTokenOf(stuck, wanted) : stuck;
+}
+
 export const mayBeBookedYet = ({ doubtAt = 0 }: Note) => Math.abs(Date.now() - doubtAt) < DOUBT_MS;
 
 /** Under the same token it counts as one more try of the stuck request. */

@@ -6,7 +6,6 @@ import { hundredths } from '../../../lib/money.ts';
 import { askServer, troubleOf } from '../../../lib/server.ts';
 import {
   type Found,
-  mayBeBookedYet,
   type Note,
   type Sent,
   tokenKeeper,
@@ -31,17 +30,15 @@ export const repayments = unansweredRequests<Noted>('posUnansweredRepayments', (
 export async function repayOnline(repayment: Repayment): Promise<void> {
   const { id, amount, payment_method, account_id } = repayment;
   const body = { amount, payment_method, ...(account_id !== null && { account_id }) };
+  const earlier = repayments.waiting(id);
   const wanted = {
     ...repayment,
+    // The debt that the form shows may have fallen by what is in doubt.
+    debt: (earlier ?? repayment).debt,
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
     body: { ...body, client_token: tokens.tokenFor(id, body) },
   };
-  const find = async (stuck: Noted) => {
-    const found = await findBooked(stuck);
-    // Under the token of another sum the server may answer for that one.
-    return found === false && stuck.amount !== amount && mayBeBookedYet(stuck) ? null : found;
-  };
-  tell(await whileRecording(id, () => repayments.press(wanted, find)), true);
+  tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
 }
 
 /** Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. */
@@ -56,11 +53,13 @@ export async function repeatRepayment(note: Noted): Promise<void> {
   if (sent) tell(sent, false);
 }
 
-/** Nothing else tells of it than the debt, which has fallen by just this sum. */
+/** Nothing else tells of it than the debt. Has something else changed it meanwhile, it tells nothing. */
 async function findBooked({ debt, amount, ...customer }: Noted): Promise<Found<PaperRepayment>> {
   const debtor = await debtors.find(customer);
   if (debtor === null) return null;
-  return (debtor?.current_debt ?? 0) === hundredths(debt - amount) && { success: true };
+  const debtNow = debtor?.current_debt ?? 0;
+  if (debtNow === hundredths(debt - amount)) return { success: true };
+  return debtNow === debt ? false : null;
 }
 
 function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
