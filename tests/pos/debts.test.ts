@@ -583,6 +583,8 @@ describe('the end of a shift', () => {
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
     expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
     till.shop.behave();
+    // It doesn't need the shop's word that there is a shift to end.
+    till.shop.misbehave({ path: '/api/shift/current', fault: 'html-502', times: 1 });
     await till.run('showCloseShiftModal()');
     expect([entries(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
   });

@@ -4,9 +4,9 @@ import { tenge } from '../../lib/amounts.ts';
 import { corrections, repeatCorrection } from './fix/send.ts';
 import { repayments, repeatRepayment } from './repay/online.ts';
 
-/** Asks now about what got no answer, instead of at its next turn. */
+/** For the end of a shift: asks now about what got no answer, instead of at its next turn. */
 export async function repeatDebtRequests(): Promise<void> {
-  for (const note of repayments.all()) if (!repayments.isRunning(note.id)) await repeatRepayment(note);
+  for (const note of repayments.all()) if (!repayments.isRunning(note.id)) await repeatRepayment(note, true);
   for (const note of corrections.all()) if (!corrections.isRunning(note.id)) await repeatCorrection(note);
 }
 

@@ -41,14 +41,18 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
   tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
 }
 
-/** Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. */
-export async function repeatRepayment(note: Noted): Promise<void> {
+/**
+ * Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. The end
+ * of a shift must not wait for the server to say that it is open.
+ */
+export async function repeatRepayment(note: Noted, endsShift = false): Promise<void> {
   if (isRecording(note.id)) return;
   const sent = await whileRecording(note.id, async () => {
     const { answer } = await askServer<{ shift: object }>('/api/shift/current', {
       timeoutMs: SHIFT_TIMEOUT_MS,
     });
-    return answer.shift ? repayments.send<PaperRepayment>(note) : null;
+    const isOpen = answer.shift || (endsShift && answer.shift === undefined);
+    return isOpen ? repayments.send<PaperRepayment>(note) : null;
   });
   if (sent) tell(sent, false);
 }
