@@ -237,6 +237,20 @@ describe('an order that the server answers three times without taking it', () =>
     expect(made(till)).toEqual([['Ерлан', 470]]);
   });
 
+  test('but makes it late is not made again from the list', async () => {
+    const till = await openList(0);
+    till.shop.misbehave({ path: CREATE, fault: 'late', delay: 3000, times: 3 });
+    await typeOrder(till);
+    for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+    await till.until('!deliveryCreateBtn.disabled');
+    for (const key of ['Заказы', 'Новый заказ']) await press(till, key);
+    if ((await till.text('dlvCartMeta')) === '—') await typeOrder(till);
+    await press(till, /^СОЗДАТЬ/);
+    await hears(till, 'Заказ Д-0001 создан на 480 ₸');
+    await new Promise((resolve) => setTimeout(resolve, 3500));
+    expect(made(till)).toEqual([['Гульнара', 480]]);
+  });
+
   test('but has made it all the same, is neither made twice nor taken for somebody else’s', async () => {
     const till = await openList(0);
     till.shop.misbehave({ path: CREATE, fault: 'not-json' });

@@ -1,5 +1,4 @@
 /** The form as a whole: what it says, and when it is emptied. */
-import { isStuck } from '../../../../../records/sale.ts';
 import { find, setShown } from '../../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../../lib/fields.ts';
 import { setDeliveryCostPreset } from './cart.ts';
@@ -7,7 +6,7 @@ import { setDeliveryProductSource } from './categories.ts';
 import { draft, type Form } from './draft.ts';
 import { _clearProductSearch } from './goods.ts';
 import { clearCustomerSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
-import { giveUpStuckOrder, unansweredOrder } from './sent.ts';
+import { forgetGivenUpOrder, isGivenUp, unansweredOrder } from './sent.ts';
 
 /** The request's texts by the ids of their fields. */
 const texts = {
@@ -30,12 +29,12 @@ export function keepFormOnce(stays: boolean): void {
 
 export function drawUnansweredNote(): void {
   const sent = unansweredOrder();
-  setShown('dlvUnansweredNote', sent !== undefined && !isStuck(sent));
-  setShown('dlvStuckNote', sent !== undefined && isStuck(sent));
+  setShown('dlvUnansweredNote', sent !== undefined && !isGivenUp(sent));
+  setShown('dlvStuckNote', sent !== undefined && isGivenUp(sent));
 }
 
 export function enterForm(): void {
-  if (isFilled) giveUpStuckOrder();
+  if (isFilled) forgetGivenUpOrder();
   const sent = unansweredOrder();
   if (!(isFilled && (sent || staysOnce))) fillForm(sent?.form);
   isFilled = true;

@@ -1,6 +1,12 @@
 /** An order that has left the till without an answer. Typed anew, it would be cooked and carried out twice. */
 import { isStuck } from '../../../../../records/sale.ts';
-import { type Note, type Sent, unansweredRequests, withTokenOf } from '../../../lib/unanswered.ts';
+import {
+  mayBeBookedYet,
+  type Note,
+  type Sent,
+  unansweredRequests,
+  withTokenOf,
+} from '../../../lib/unanswered.ts';
 import { type Form, lineTotal } from './draft.ts';
 
 export interface SentOrder extends Note {
@@ -21,9 +27,13 @@ export function unansweredOrder(): SentOrder | undefined {
   return orders.waiting(ONLY);
 }
 
-/** The next customer begins with an empty form, and the list that he comes from shows whether this order was made. */
-export function giveUpStuckOrder(): void {
-  if (isStuck(unansweredOrder() ?? {}) && !orders.isRunning(ONLY)) orders.forget(ONLY);
+/** The server won't take it, and has had its time to make it after all: the list shows whether it did. */
+export const isGivenUp = (sent: SentOrder) => isStuck(sent) && !mayBeBookedYet(sent);
+
+/** The next customer begins with an empty form. */
+export function forgetGivenUpOrder(): void {
+  const sent = unansweredOrder();
+  if (sent && isGivenUp(sent) && !orders.isRunning(ONLY)) orders.forget(ONLY);
 }
 
 export const isSameForm = (one: Form, other: Form) => JSON.stringify(one) === JSON.stringify(other);
