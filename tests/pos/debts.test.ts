@@ -309,20 +309,45 @@ describe('a repayment', () => {
     await expect.poll(() => Object.values(paired).flat()).toEqual([]);
   });
 
-  test('that is retyped after a lost answer reports the sum that was booked, and the debt that is left', async () => {
+  test.each<[string, ShiftTillOptions]>([
+    ['', {}],
+    [
+      ', though the storage is full',
+      { script: `Storage.prototype.setItem = () => { throw new Error('full') }` },
+    ],
+    [
+      ', though the host hangs',
+      { desktop: true, host: { getTerminalNotes: () => new Promise(() => {}), keepTerminalNotes: () => {} } },
+    ],
+  ])(
+    'that is retyped after a lost answer reports the booked sum and the rest of the debt%s',
+    async (_, options) => {
+      const till = await openTill(options);
+      till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
+      await fillRepayment(till, BAKYT.name, '300');
+      await touch(till, 'ПОГАСИТЬ');
+      await hears(till, 'Ошибка соединения');
+      await till.type('0');
+      await touch(till, 'ПОГАСИТЬ');
+      await hears(till, 'Долг погашен: 300 ₸');
+      await till.until(`!debtPaymentForm.hidden && debtPaymentDebt.textContent === '4 050₸'`);
+      expect(await till.value('debtPaymentAmount')).toBe('');
+      await till.type('300');
+      await touch(till, 'ПОГАСИТЬ');
+      await expect.poll(() => entries(till)).toEqual(['1 300 cash', '1 300 cash']);
+    },
+  );
+
+  test('without an answer is forgotten when another tab of the browser has settled it', async () => {
     const till = await openTill();
-    till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-    await fillRepayment(till, BAKYT.name, '300');
+    await till.filter(BAKYT.path);
+    await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
     await hears(till, 'Ошибка соединения');
-    await till.type('0');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Долг погашен: 300 ₸');
-    await till.until(`!debtPaymentForm.hidden && debtPaymentDebt.textContent === '4 050₸'`);
-    expect(await till.value('debtPaymentAmount')).toBe('');
-    await till.type('300');
-    await touch(till, 'ПОГАСИТЬ');
-    await expect.poll(() => entries(till)).toEqual(['1 300 cash', '1 300 cash']);
+    await till.run('localStorage.clear()');
+    await till.page.unrouteAll();
+    for (let turn = 0; turn < 6; turn++) await till.pass(5000);
+    expect(entries(till)).toEqual([]);
   });
 
   test('that hangs stops only its own customer, and leaves the next one’s form alone', async () => {

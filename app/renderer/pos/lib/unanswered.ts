@@ -50,9 +50,10 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
   const waiting = (id: number) => all().find((note) => note.id === id);
 
   function write(id: number, note: Own | null): void {
-    if (note) own.set(id, note);
-    else own.delete(id);
     kept.change((notes) => [...notes.filter((other) => other.id !== id), ...(note ? [note as Loose] : [])]);
+    own.delete(id);
+    // What the storage has taken, another tab of the browser may settle.
+    if (note && JSON.stringify(waiting(id)) !== JSON.stringify(note)) own.set(id, note);
   }
 
   function repeatLater(): void {
