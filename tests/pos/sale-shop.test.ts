@@ -256,6 +256,30 @@ describe('a browser’s sale that was booked without an answer', () => {
       words ? [expect.stringContaining(`Этот чек уже записан на ${words}`)] : [],
     ]);
   });
+
+  // A slow shop books the first try when it hears the second.
+  test.each([
+    ['answered', 1],
+    ['lost, too', 2],
+  ])('only while it is tried on debt (%s) is told as it was booked', async (_, lost) => {
+    const till = await openTill({});
+    await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale.payment_method)');
+    await scanMilk(till);
+    const tries: object[] = [];
+    await till.page.route(`**${SALE}`, async (route) => {
+      tries.push(route.request().postDataJSON());
+      if (tries.length === 2) await till.cashier.post(SALE, tries[0]!);
+      await (tries.length > lost ? route.continue() : route.abort());
+    });
+    const onDebt = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
+    for (const way of ['', onDebt, ''].slice(0, lost + 1)) {
+      await till.run(`openPaymentModal(); ${way}; void completeSale()`);
+      await till.until('!isProcessingSale', 100);
+    }
+    const notices = (await till.said()).filter((text) => text.includes('уже записан'));
+    const notice = expect.stringContaining('Этот чек уже записан на 480 ₸ наличными — рассчитайте');
+    expect([sales(till).length, await till.spied(), notices]).toEqual([1, ['cash'], [notice]]);
+  });
 });
 
 test.each<Fault>(['head-only', 'silence'])(

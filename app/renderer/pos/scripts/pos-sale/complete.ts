@@ -5,7 +5,7 @@ import { takeCardPart } from './charge.ts';
 import { chargeTravels, rememberCharge } from './charge-memory.ts';
 import { fixSale } from './fix.ts';
 import { sellHere } from './here.ts';
-import { attemptInDoubt, isRecorded } from './in-doubt.ts';
+import { attemptInDoubt, findRecorded } from './in-doubt.ts';
 import { dropAnsweredSale, isPageLeft, keepSale } from './kept.ts';
 import { sellOnline } from './online.ts';
 import { readPayment, refusedGoods } from './payment.ts';
@@ -36,10 +36,10 @@ export async function completeSale(): Promise<void> {
 export async function endsAsEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = attemptInDoubt(sale);
   if (!earlier) return false;
-  const recorded = await isRecorded(earlier, sale);
+  const recorded = await findRecorded(earlier, sale);
   if (recorded && earlier.charge) rememberCharge(earlier.charge);
   // Sent again, it is only answered.
-  if (recorded) await sendSale(earlier, false);
+  if (recorded) await sendSale(recorded, false);
   return recorded !== false;
 }
 

@@ -4,12 +4,13 @@
  * and be booked another. Paid again with other goods it gets a new id, and the shop would have both.
  */
 import { pause } from '../../../lib/pause.ts';
-import type { CartLine } from '../../globals.ts';
-import { tenge } from '../../lib/amounts.ts';
+import type { CartLine, PaymentMethod } from '../../globals.ts';
+import { amountOf, tenge } from '../../lib/amounts.ts';
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
 import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
+import type { HistoryRow, HistorySale } from '../pos-history/records.ts';
 import { dropOrphanOf, rememberedCharge } from './charge-memory.ts';
 import { givenUpSale, type KeptSale } from './kept.ts';
 import type { Sale } from './records.ts';
@@ -55,16 +56,20 @@ function stillInCart(lines: CartLine[]): Map<CartLine, number> {
   return sold;
 }
 
-/** Says what the cashier must know. Null while the shop can't tell. */
-export async function isRecorded(earlier: Sale, sale: Sale): Promise<boolean | null> {
-  const isListed = await isInHistory(earlier.operation_id);
-  if (isListed === null) showToast('Ошибка сервера', 'error');
-  if (isListed) {
-    const text = `Этот чек уже записан на ${payment(earlier)} — ${advice(earlier)}${aboutChanges(earlier)}`;
-    showToast(text, 'warning', NOTICE_MS);
+/** The earlier sale as the shop has it. Says what the cashier must know. Null while the shop can't tell. */
+export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | false | null> {
+  const id = await findInHistory(earlier.operation_id);
+  if (id === null) {
+    showToast('Ошибка сервера', 'error');
+    return null;
+  }
+  if (id) {
+    const booked = await asBooked(earlier, id);
+    tellBooked(booked);
+    return booked;
   }
   // Under one id the shop books one of the two, whenever they arrive.
-  if (isListed !== false || earlier.operation_id === sale.operation_id) return isListed;
+  if (earlier.operation_id === sale.operation_id) return false;
   const age = Math.abs(Date.now() - (givenUpSale()?.givenUpAt ?? 0));
   if (age >= DOUBT_MS) return false;
   const seconds = Math.ceil((DOUBT_MS - age) / 1000);
@@ -75,29 +80,57 @@ export async function isRecorded(earlier: Sale, sale: Sale): Promise<boolean | n
   return null;
 }
 
+/** Of all tries under one id the shop books the one that came first, perhaps only now: its card tells how that was paid. */
+export async function asBooked(sale: Sale, id: number): Promise<Sale> {
+  const path = `/api/pos/sale/${encodeURIComponent(id)}`;
+  const { answer } = await askServer<{ sale: HistorySale }>(path, { timeoutMs: HISTORY_TIMEOUT_MS });
+  const { payment_method, bank_name, bank_name_left, customer_name, ...sums } = answer.sale ?? {};
+  if (!payment_method || payment_method === sale.payment_method) return sale;
+  const total = amountOf(sums.total);
+  const account = (name?: string | null) => bankAccounts.find((one) => one.name === name)?.id;
+  return {
+    ...sale,
+    total,
+    payment_method: payment_method as PaymentMethod,
+    received: amountOf(sums.received),
+    change: amountOf(sums.change),
+    cash_amount: payment_method === 'cash' ? total : amountOf(sums.cash_amount),
+    card_amount: payment_method === 'card' ? total : amountOf(sums.card_amount),
+    banks: { bank_account_id: account(bank_name), bank_account_id_left: account(bank_name_left) },
+    // His number is not on the card.
+    customer: payment_method === 'debt' ? { id: 0, name: customer_name ?? '' } : null,
+  };
+}
+
+export function tellBooked(sale: Sale): void {
+  const text = `Этот чек уже записан на ${payment(sale)} — ${advice(sale)}${aboutChanges(sale)}`;
+  showToast(text, 'warning', NOTICE_MS);
+}
+
 /** Its receipt was emptied: rung up anew it is another sale, and without a customer its money is missing. */
 export async function tellIfRecorded({ sale, givenUpAt = 0 }: KeptSale): Promise<void> {
   while (true) {
     const isLate = Math.abs(Date.now() - givenUpAt) >= DOUBT_MS;
-    const isListed = await isInHistory(sale.operation_id);
-    if (isListed) {
+    const id = await findInHistory(sale.operation_id);
+    if (id) {
       if (sale.charge) dropOrphanOf(sale.charge);
       const text = `Очищенный чек всё же записан на ${tenge(sale.total)} — если он лишний, оформите возврат`;
       return showToast(text, 'warning', NOTICE_MS);
     }
-    if (isLate && isListed === false) return;
+    if (isLate && id === false) return;
     await pause(LOOK_EVERY_MS);
   }
 }
 
-async function isInHistory(operationId: string): Promise<boolean | null> {
+async function findInHistory(operationId: string): Promise<number | false | null> {
   for (let page = 1; ; page++) {
-    const { ok, answer } = await askServer<{ sales: { operation_id?: string }[]; total_pages: number }>(
+    const { ok, answer } = await askServer<{ sales: HistoryRow[]; total_pages: number }>(
       `/api/pos/history?page=${page}&page_size=${PAGE_SIZE}&_t=${Date.now()}`,
       { timeoutMs: HISTORY_TIMEOUT_MS },
     );
     if (!ok || !answer.sales) return null;
-    if (answer.sales.some((row) => row.operation_id === operationId)) return true;
+    const row = answer.sales.find((one) => one.operation_id === operationId);
+    if (row) return row.id;
     if (page >= (answer.total_pages ?? 1)) return false;
   }
 }
