@@ -363,6 +363,25 @@ test.each<[string, LineFault | undefined]>([
   },
 );
 
+test('a terminal that no longer tells how a payment has ended stops the next customers only once', async () => {
+  const till = await paying((halyk) => halyk.customer('bank-silent'));
+  await till.see(UNCLEAR);
+  await leave(till);
+  await till.empty();
+  till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
+  till.halyk.customer('card');
+  await till.ring(3);
+  await till.pay('halyk');
+  await till.see(UNKNOWN);
+  await leave(till, 'Повторить');
+  await till.pay('halyk');
+  await till.until('cart.length === 0 && !isProcessingSale');
+  await till.ring(4);
+  await till.pay('halyk');
+  await till.until('cart.length === 0 && !isProcessingSale');
+  expect(till.sales()).toHaveLength(2);
+});
+
 test('a QR bill is asked for until it is paid', async () => {
   const till = await paying((halyk) => halyk.customer('leave-qr'));
   await till.see('клиент ещё может его оплатить');

@@ -92,10 +92,7 @@ async function takeBaseline(op: Operation, until: UntilCancel): End {
     if (!d) {
       log(op, 'PRECHECK_UNRESOLVED', error);
       trackFailure(op, 'precheck', { error: `preResp: ${error}` });
-      const choice = await askAboutEarlier(op, earlier, { ambiguous: true });
-      // Else she would wait for the lock again and again, as long as the terminal is silent.
-      earlier.hasConsent = choice.retry && mayBeSameCustomer(earlier, op);
-      return choice;
+      return askOnce(op, earlier);
     }
   }
   op.baseline = d ? _halykFingerprint(d) : null;
@@ -117,9 +114,14 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
   }
   const [obstacle] = obstacles.filter(isLeftOpen);
   if (!obstacle || op.cancelRequested) return null;
-  keepOpen(Object.assign(obstacle, { isTold: true }));
-  const choice = await askAboutEarlier(op, obstacle, { ambiguous: true, mayRepeat: true });
-  obstacle[mayBeSameCustomer(obstacle, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
+  return askOnce(op, obstacle);
+}
+
+/** Her "Повторить" holds for the next press, too: a terminal that never tells would shut everybody out. */
+async function askOnce(op: Operation, earlier: Attempt): End {
+  keepOpen(Object.assign(earlier, { isTold: true }));
+  const choice = await askAboutEarlier(op, earlier, { ambiguous: true, mayRepeat: true });
+  earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
   showTerminalWaitModal(op);
