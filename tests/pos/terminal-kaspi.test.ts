@@ -342,6 +342,25 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     expect(till.sales()).toHaveLength(2);
   });
 
+  test('a payment that was sent after a message had long stood unread is still waited for', async () => {
+    const till = await paying();
+    await powerCut(till);
+    await till.empty();
+    await till.pass(300_000);
+    till.kaspi.customer();
+    await till.ring();
+    await till.pay('kaspi');
+    await till.see(UNKNOWN);
+    await till.pass(300_000);
+    await till.choose('Понятно');
+    await till.see(WAITING);
+    await till.choose('Отменить');
+    await till.idle();
+    await till.pay('kaspi');
+    await till.see('ещё выполняется предыдущая операция');
+    expect(starts(till)).toBe(2);
+  });
+
   test('a refund may be repeated, from behind the lock', async () => {
     const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
     await expectOneCharge(till);

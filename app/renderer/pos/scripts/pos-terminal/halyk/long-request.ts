@@ -1,7 +1,7 @@
 /** The one request that moves money. It is answered when the customer is done, perhaps after the cashier has left. */
 import { showToast } from '../../pos-core/index.ts';
 import { foundLate } from '../memory/found.ts';
-import { closeAttempt, keepOpen } from '../memory/open.ts';
+import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { log, track } from '../telemetry.ts';
 import { decideForCashier } from '../windows/decision.ts';
@@ -25,11 +25,7 @@ let _halykInFlight: Promise<unknown> | null = null;
 export const requestInFlight = () => _halykInFlight;
 
 export async function _halykLongRequest(op: HalykOperation, data: object): Promise<Call> {
-  op.stage = 'request';
-  op.unknownOutcome = true;
-  // The cashier may have stood before a question for minutes.
-  op.startedAt = Date.now();
-  keepOpen(op);
+  keepSent(op);
   const wait = Promise.withResolvers<Call>();
   op.onCancel = () => (op.cancelRequested ? wait.resolve({ error: ABANDONED }) : cancelOnTerminal(op));
   _halykInFlight = _halykCall(op.terminal, isRefund(op) ? 'refund' : 'purchase', data).then((call) => {

@@ -3,7 +3,7 @@ import type { KaspiAnswer, TerminalResult } from '../../../../../records/termina
 import { pause } from '../../../../lib/pause.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, keepOpen } from '../memory/open.ts';
+import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { runOperation } from '../run.ts';
@@ -38,9 +38,7 @@ async function start(op: Operation): Promise<TerminalResult> {
   const { terminal, operation, amount } = op;
   // Until the process is known there is nothing that could be left, or asked about later.
   setCancelButton(false);
-  op.stage = 'request';
-  op.unknownOutcome = true;
-  keepOpen(op);
+  keepSent(op);
   const params = isRefund(op)
     ? { amount, method: op.fallbackMethod, transactionId: op.refundRrn }
     : { amount };

@@ -2,7 +2,7 @@
 
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
 import { _terminalById } from '../list.ts';
-import { type Attempt, isRefund, mayBeSameCustomer } from '../operation.ts';
+import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 
 /** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
@@ -17,6 +17,11 @@ const keepNotes = terminalNotes<Attempt>('open', (noted) => {
 export function keepOpen(attempt: Attempt): void {
   if (!isLeftOpen(attempt)) open.push(attempt);
   store();
+}
+
+/** It is about to be sent, perhaps after the cashier has stood before a question for minutes. */
+export function keepSent(op: Operation): void {
+  keepOpen(Object.assign(op, { stage: 'request', unknownOutcome: true, startedAt: Date.now() }));
 }
 
 export function closeAttempt(attempt: Attempt): void {
