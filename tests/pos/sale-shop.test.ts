@@ -257,13 +257,24 @@ describe('a browser’s sale that was booked without an answer', () => {
     ]);
   });
 
+  const onDebt = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
+  const onTerminal = `getTerminalForAccount = () => ({ id: 9, has_token: true });
+    startTerminalPayment = async () => ({ success: true }); ${onAccount(1)}`;
+  const inCash = { payment_method: 'cash', total_amount: 480 };
+  const undiscounted = { ...inCash, discount_amount: 0, items: [{ total: 480 }] };
+
   // A slow shop books the first try when it hears the second.
-  test.each([
-    ['answered', 1],
-    ['lost, too', 2],
-  ])('only while it is tried on debt (%s) is told as it was booked', async (_, lost) => {
-    const till = await openTill({});
-    await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale.payment_method)');
+  test.each<[string, string, string, object, string, lost?: number]>([
+    ['on debt', '', onDebt, inCash, '480 ₸ наличными'],
+    ['on debt, and that is lost, too', '', onDebt, inCash, '480 ₸ наличными', 2],
+    ['with less cash', partly, partly.replace('200', '100'), { cash_amount: 200 }, '200 ₸ наличными и 280 ₸'],
+    ['to another account', onAccount(1), onAccount(2), {}, '480 ₸ картой на счёт «Алатау Банк»'],
+    ['at a discount', '', 'cartDiscountPercent = 10; renderCart()', undiscounted, '480 ₸ наличными'],
+    ['on a terminal', '', onTerminal, inCash, '480 ₸ наличными'],
+  ])('only while it is tried %s is told as it was booked', async (...row) => {
+    const [, first, second, paper, words, lost = 1] = row;
+    const till = await openTill({ settings: { split_bank_accounts: true } });
+    await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
     await scanMilk(till);
     const tries: object[] = [];
     await till.page.route(`**${SALE}`, async (route) => {
@@ -271,14 +282,13 @@ describe('a browser’s sale that was booked without an answer', () => {
       if (tries.length === 2) await till.cashier.post(SALE, tries[0]!);
       await (tries.length > lost ? route.continue() : route.abort());
     });
-    const onDebt = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
-    for (const way of ['', onDebt, ''].slice(0, lost + 1)) {
+    for (const way of [first, second, ''].slice(0, lost + 1)) {
       await till.run(`openPaymentModal(); ${way}; void completeSale()`);
       await till.until('!isProcessingSale', 100);
     }
     const notices = (await till.said()).filter((text) => text.includes('уже записан'));
-    const notice = expect.stringContaining('Этот чек уже записан на 480 ₸ наличными — рассчитайте');
-    expect([sales(till).length, await till.spied(), notices]).toEqual([1, ['cash'], [notice]]);
+    const notice = expect.stringMatching(`^Этот чек уже записан на ${words}.* — рассчитайте`);
+    expect([sales(till).length, await till.spied(), notices]).toMatchObject([1, [paper], [notice]]);
   });
 });
 

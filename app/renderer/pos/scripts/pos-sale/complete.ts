@@ -37,9 +37,11 @@ export async function endsAsEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = attemptInDoubt(sale);
   if (!earlier) return false;
   const recorded = await findRecorded(earlier, sale);
-  if (recorded && earlier.charge) rememberCharge(earlier.charge);
-  // Sent again, it is only answered.
-  if (recorded) await sendSale(recorded, false);
+  if (recorded) {
+    if (recorded.charge) rememberCharge(recorded.charge);
+    // Sent again, it is only answered.
+    await sendSale(recorded, false);
+  }
   return recorded !== false;
 }
 

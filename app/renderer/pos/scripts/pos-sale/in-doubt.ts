@@ -80,26 +80,41 @@ export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | fa
   return null;
 }
 
-/** Of all tries under one id the shop books the one that came first, perhaps only now: its card tells how that was paid. */
+/** Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. */
 export async function asBooked(sale: Sale, id: number): Promise<Sale> {
   const path = `/api/pos/sale/${encodeURIComponent(id)}`;
   const { answer } = await askServer<{ sale: HistorySale }>(path, { timeoutMs: HISTORY_TIMEOUT_MS });
-  const { payment_method, bank_name, bank_name_left, customer_name, ...sums } = answer.sale ?? {};
-  if (!payment_method || payment_method === sale.payment_method) return sale;
-  const total = amountOf(sums.total);
-  const account = (name?: string | null) => bankAccounts.find((one) => one.name === name)?.id;
-  return {
+  const { payment_method, bank_name, bank_name_left, customer_name, items, ...card } = answer.sale ?? {};
+  if (!payment_method) return sale;
+  const total = amountOf(card.total ?? sale.total);
+  const card_amount = payment_method === 'card' ? total : amountOf(card.card_amount);
+  const account = (name?: string | null, tried?: number) => {
+    const known = splitBankAccountsEnabled && bankAccounts.find((one) => one.name === name);
+    return known ? known.id : name ? tried : undefined;
+  };
+  const booked: Sale = {
     ...sale,
     total,
     payment_method: payment_method as PaymentMethod,
-    received: amountOf(sums.received),
-    change: amountOf(sums.change),
-    cash_amount: payment_method === 'cash' ? total : amountOf(sums.cash_amount),
-    card_amount: payment_method === 'card' ? total : amountOf(sums.card_amount),
-    banks: { bank_account_id: account(bank_name), bank_account_id_left: account(bank_name_left) },
+    received: amountOf(card.received),
+    change: amountOf(card.change),
+    cash_amount: payment_method === 'cash' ? total : amountOf(card.cash_amount),
+    card_amount,
+    banks: {
+      bank_account_id: account(bank_name, sale.banks.bank_account_id),
+      bank_account_id_left: account(bank_name_left, sale.banks.bank_account_id_left),
+    },
     // His number is not on the card.
     customer: payment_method === 'debt' ? { id: 0, name: customer_name ?? '' } : null,
+    // Discounts and bonuses may have changed between the tries.
+    printed: (items as Sale['printed'] | undefined) ?? sale.printed,
+    discount_amount: amountOf(card.discount_amount),
+    fee: { ...sale.fee, service_fee_amount: amountOf(card.service_fee_amount) },
+    loyaltyInfo: card.loyalty ?? null,
+    // What a terminal has taken for another try is still to be given back.
+    charge: sale.charge?.amount === Math.round(card_amount) ? sale.charge : undefined,
   };
+  return payment(booked) === payment(sale) ? sale : booked;
 }
 
 export function tellBooked(sale: Sale): void {
