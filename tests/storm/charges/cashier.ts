@@ -101,11 +101,24 @@ export function createCashier(till: TerminalTill, weather: Weather) {
     return all.map(({ operation_id }) => String(operation_id)).find((id) => !known.has(id));
   }
 
+  /** The new token was lost on its way, and the old one is void: only she can help, as the till tells her. */
+  async function register(): Promise<void> {
+    await till.press('Escape');
+    await till.run('openTerminalSettings()');
+    await till.page
+      .locator('#terminalSettingsModal')
+      .getByRole('button', { name: 'Регистрировать', exact: true })
+      .click();
+    for (let looks = 0; looks < 10; looks++) await weather.pass(STEP_MS);
+    await till.run('closeTerminalSettingsModal()');
+  }
+
   /** False when the customer has had enough. */
   async function press(visit: Visit, isFirst: boolean): Promise<boolean> {
     await listen();
     await weather.bringShopBack();
     await till.run('setOnlineStatus(true)');
+    if (said.at(-1)?.includes('нажмите «Регистрировать»')) await register();
     if (visit.saleId) return till.refund(visit.saleId, visit.quantity).then(() => true);
     const isImpatient = !isFirst && !weather.isCalm();
     if (isImpatient && chance(0.06)) return till.empty().then(() => false);
