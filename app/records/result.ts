@@ -10,6 +10,14 @@ export type ListResult<Key extends string, Row> = IpcResult & Record<Key, Row[]>
 /** A single read answers null both for "not there" and, with `success` false, for a failure. */
 export type SingleResult<Key extends string, Row> = IpcResult & Record<Key, Row | null>;
 
+/**
+ * Only the shop's own word tells whether it has booked a record. A page, a gateway's JSON, silence and a server in
+ * trouble leave that open: what they did not take may be booked all the same.
+ */
+export function isShopsWord(status: number, answer: { success?: unknown }): boolean {
+  return status < 500 && typeof answer.success === 'boolean';
+}
+
 /** The answer of a synchronisation step; each step adds the counts that it knows. */
 export interface SyncResult extends IpcResult {
   count?: number;

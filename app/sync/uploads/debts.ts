@@ -1,6 +1,6 @@
-import { errorText, type SyncResult } from '../../records/result.ts';
+import { errorText, isShopsWord, type SyncResult } from '../../records/result.ts';
 import type { UnsyncedDebtPayment } from '../../records/sale.ts';
-import { httpStatus, isNotJson } from '../../server/answer.ts';
+import { httpStatus } from '../../server/answer.ts';
 import { stored } from '../stored.ts';
 import { isAnswered, type NotTakenError, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
 
@@ -39,7 +39,7 @@ export function syncDebtPayments(host: UploadHost): Promise<SyncResult> {
 
 /** A no in words. A page, or a server in trouble, leaves it open whether the repayment is booked. */
 function isRefusal({ answer }: NotTakenError): boolean {
-  return !isNotJson(answer) && httpStatus(answer) < 500;
+  return isShopsWord(httpStatus(answer), answer);
 }
 
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {

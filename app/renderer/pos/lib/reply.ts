@@ -3,6 +3,9 @@
 /** For a request that waits as long as the browser does. */
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
+/** So long after its request a slow server may still book what nobody has heard the end of. */
+export const DOUBT_MS = 60_000;
+
 export interface Question {
   /** POST where there is a body, else GET. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';

@@ -1,8 +1,8 @@
 /** The one way in which a page asks the shop server for JSON. */
 import { isRecord } from '../../../records/result.ts';
-import { type Answer, NO_TIMEOUT, type Question, type Reply } from './reply.ts';
+import { type Answer, DOUBT_MS, NO_TIMEOUT, type Question, type Reply } from './reply.ts';
 
-export { type Answer, NO_TIMEOUT, type Question, type Reply };
+export { type Answer, DOUBT_MS, NO_TIMEOUT, type Question, type Reply };
 
 /** A cashier with a customer before her waits no longer, unless the request says so. */
 export const FETCH_TIMEOUT_MS = 1000;

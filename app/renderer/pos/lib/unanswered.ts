@@ -4,15 +4,13 @@
  * server answers again and again without taking it is stuck (`isStuck`): it is still repeated, but makes room for
  * whatever the cashier wants in its place.
  */
-import type { Loose } from '../../../records/result.ts';
+import { isShopsWord, type Loose } from '../../../records/result.ts';
 import { isStuck } from '../../../records/sale.ts';
 import { keptNotes } from './kept-notes.ts';
-import { type Answer, askMoney, type Reply } from './server.ts';
+import { type Answer, askMoney, DOUBT_MS, type Reply } from './server.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
-/** A slow server may still book what its gateway has given up, but hardly after a minute. */
-const DOUBT_MS = 60_000;
 
 export interface Note {
   /** Whom or what the request is about. Until its note is gone or stuck, nothing else is sent for the same id. */
@@ -146,7 +144,7 @@ export function isUnanswered({ failure, status, answer }: Reply): boolean {
 function outcomeOf(reply: Reply, isRepeat: boolean): Sent<object>['outcome'] {
   if (reply.answer.success) return 'booked';
   // Only a no of the shop itself, and not of a server in trouble, says something about the attempt before this one.
-  const isNo = reply.answer.success === false && reply.status < 500 && isAboutRequest(reply);
+  const isNo = isShopsWord(reply.status, reply.answer) && isAboutRequest(reply);
   return isUnanswered(reply) || (isRepeat && !isNo) ? 'unanswered' : 'refused';
 }
 

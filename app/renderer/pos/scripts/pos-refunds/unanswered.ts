@@ -4,7 +4,7 @@
  * It sends nothing by itself: the customer may have left with his goods.
  */
 import { tenge } from '../../lib/amounts.ts';
-import type { Answer } from '../../lib/server.ts';
+import { type Answer, DOUBT_MS } from '../../lib/server.ts';
 import { isPageHeld } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -15,8 +15,6 @@ import { askAboutSale } from './send.ts';
 import { saleInWindow } from './state.ts';
 
 const LOOK_EVERY_MS = 3000;
-/** A slow fiscal operator lets the server record a refund long after it was sent. */
-const DOUBT_MS = 60_000;
 /** Nobody stands at the till for so long. */
 const REMEMBERED_MS = 12 * 3600_000;
 const NOTICE_MS = 20_000;

@@ -8,7 +8,7 @@ import type { CartLine, PaymentMethod } from '../../globals.ts';
 import { amountOf, tenge } from '../../lib/amounts.ts';
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
-import { askServer } from '../../lib/server.ts';
+import { askServer, DOUBT_MS } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { HistoryRow, HistorySale } from '../pos-history/records.ts';
 import { dropOrphanOf, rememberedCharge } from './charge-memory.ts';
@@ -19,8 +19,6 @@ const HISTORY_TIMEOUT_MS = 5000;
 const LOOK_EVERY_MS = 5000;
 const PAGE_SIZE = 100;
 const NOTICE_MS = 10_000;
-/** A server in trouble may book a sale long after it was sent. */
-const DOUBT_MS = 60_000;
 
 /** What was paid how belongs to them, the size of the note doesn't. */
 function terms({ total, items, cash_amount, card_amount, banks, customer }: Omit<Sale, 'sold'>): string {

@@ -4,9 +4,9 @@
  */
 import { isRecord } from '../../../../../records/result.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
+import { DOUBT_MS } from '../../../lib/server.ts';
 import { readJson, writeJson } from '../../../lib/storage.ts';
 
-const DOUBT_MS = 60_000;
 export const PAYING =
   'Оплата этого заказа уже отправлена — ждём ответа сервера. Второй раз деньги не берите.';
 /** By order, when its payment left or was lost. Stored, for a reload must not end the wait. */

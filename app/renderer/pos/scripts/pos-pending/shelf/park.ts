@@ -1,10 +1,7 @@
 import type { HeldReceipt } from '../../../../../records/sale.ts';
-import { NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
+import { DOUBT_MS, NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
 import { copyOf, restoredNow, saveRow, withRows } from './rows.ts';
 import type { Registered, Shelf } from './shelf.ts';
-
-/** A busy shop does what it was asked long after the till has hung up. */
-const LATE_MS = 60_000;
 
 /** One wish to park these goods, however often it is sent. */
 export interface Hold {
@@ -45,7 +42,7 @@ export async function postHold(
 }
 
 export function mayArriveLate({ sending }: Shelf, { client_token }: Hold['row']): void {
-  sending.set(client_token, performance.now() + LATE_MS);
+  sending.set(client_token, performance.now() + DOUBT_MS);
 }
 
 export async function parkHere(shelf: Shelf, { row }: Hold): Promise<Parked> {
