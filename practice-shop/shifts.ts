@@ -11,14 +11,19 @@ export interface Shift {
   opening_cash: number;
 }
 
-const openShifts = `SELECT shifts.id, cashier_id, people.name AS cashier_name, register_id,
+const shifts = `SELECT shifts.id, cashier_id, people.name AS cashier_name, register_id,
     registers.name AS register_name, opened_at, opening_cash
-  FROM shifts JOIN people ON people.id = cashier_id JOIN registers ON registers.id = register_id
-  WHERE closed_at IS NULL`;
+  FROM shifts JOIN people ON people.id = cashier_id JOIN registers ON registers.id = register_id`;
 
-export function openShiftOf(db: DatabaseSync, who: { cashier: number } | { register: number }): Shift | null {
+/** `at`: for a record of that time, whose shift may be closed by now. */
+export function openShiftOf(
+  db: DatabaseSync,
+  who: { cashier: number } | { register: number },
+  at: string | null = null,
+): Shift | null {
   const [column, id] = 'cashier' in who ? ['cashier_id', who.cashier] : ['register_id', who.register];
-  return (db.prepare(`${openShifts} AND ${column} = ?`).get(id) as Shift | undefined) ?? null;
+  const sql = `${shifts} WHERE ${column} = ? AND (closed_at IS NULL OR closed_at > ?) ORDER BY opened_at`;
+  return (db.prepare(sql).get(id, at) as Shift | undefined) ?? null;
 }
 
 /** One open shift a cashier and one a register: money of two people never lies in one drawer. */
@@ -41,14 +46,14 @@ export function openShift(
 }
 
 /**
- * The shift that a record made without the server belongs to: its money lies in the drawer of its register.
- * When no shift is open there, the day began without the server, and the shift opens now.
+ * The shift that a record made without the server belongs to: its money lay in the drawer of its register then.
+ * When there was none, the day began without the server, and the shift opens now.
  */
 export function shiftForUpload(
   db: DatabaseSync,
   { cashier, register, at }: { cashier: number; register: number; at: string },
 ): Shift {
-  const open = (register && openShiftOf(db, { register })) || openShiftOf(db, { cashier });
+  const open = (register && openShiftOf(db, { register }, at)) || openShiftOf(db, { cashier }, at);
   if (open) return open;
   if (!register) refuse(409, 'Касса не указана, а смена кассира не открыта');
   return openShift(db, { cashier, register, at });

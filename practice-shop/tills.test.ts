@@ -146,6 +146,26 @@ describe('uploads', () => {
     ]);
   });
 
+  test('what comes after its shift belongs to it all the same, whoever has the next one', async () => {
+    const shifts = shop.db.prepare(
+      'INSERT INTO shifts (cashier_id, register_id, opened_at, opening_cash, closed_at) VALUES (?, 2, ?, 0, ?)',
+    );
+    shifts.run(1, '2026-12-26T04:00:00.000Z', '2026-12-26T15:00:00.000Z');
+    const late = { cashier_id: 1, created_at: sale().created_at };
+    await send(sale());
+    shifts.run(2, '2026-12-27T04:00:00.000Z', null);
+    await send(sale({ operation_id: 'OP-2' }));
+    const refund = { ...late, local_id: 'REF-1', original_sale_id: 1, total: 480 };
+    await till.post(`${api}/sync-refunds`, {
+      refunds: [{ ...refund, cash_amount: 480, items: [{ product_id: 1, quantity: 1 }] }],
+    });
+    const payment = { ...late, local_id: 'D1', customer_id: 2, amount: 300, payment_method: 'cash' };
+    await till.post(`${api}/sync-debt-payment`, payment);
+    const belongs = (table: string) => shop.db.prepare(`SELECT shift_id FROM ${table}`).all();
+    const first = { shift_id: 1 };
+    expect(['sales', 'refunds', 'debt_payments'].map(belongs)).toEqual([[first, first], [first], [first]]);
+  });
+
   test('a sale that can never be booked is refused for good and holds up no other', async () => {
     const answer = await send(
       sale({ local_id: 1, cashier_id: 99 }),

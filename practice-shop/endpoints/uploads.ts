@@ -104,7 +104,7 @@ function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
   const cashier = Number(refund.cashier_id);
   const created_at = String(refund.created_at);
   const shift =
-    openShiftOf(db, { cashier }) ??
+    openShiftOf(db, { cashier }, created_at) ??
     shiftForUpload(db, { cashier, register: sale.register_id, at: created_at });
   const total = Number(refund.total);
   return bookRefund(db, sale, {
@@ -134,7 +134,7 @@ function repayDebt({ db, body }: TillCall): object {
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
   const covered = coveredBy(db, customer_id, () => addDebt(db, customer_id, -amount));
   // The upload names no register; a repayment that finds no open shift belongs to none.
-  const shift = openShiftOf(db, { cashier: cashier_id });
+  const shift = openShiftOf(db, { cashier: cashier_id }, created_at);
   db.prepare(
     `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,
        covered) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
