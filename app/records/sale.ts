@@ -37,15 +37,22 @@ export interface OfflineSale extends KeptSale {
   operation_id: string;
 }
 
-export interface UnsyncedSale extends OfflineSale {
-  local_id: number;
-  created_at: string;
-  reject_reason: string | null;
-  rejected_at: string | null;
+/** What this till notes of a record that the server has answered without taking it. The server never gets it. */
+export interface UploadNotes {
+  reject_reason?: string | null;
+  /** Since when. */
+  rejected_at?: string | null;
+  /** How many of those answers count. */
+  errors?: number;
+  /** The latest was the shop's last word: nothing is booked. */
+  refused?: boolean;
   /** It stands in nobody's way any more: waiting longer would not bring it up. */
   rejected_for_good?: boolean;
-  /** How often the server has answered without taking it. */
-  errors?: number;
+}
+
+export interface UnsyncedSale extends OfflineSale, UploadNotes {
+  local_id: number;
+  created_at: string;
 }
 
 /** The local copy of a sale that the server accepted: offline history and refunds read it. */
@@ -87,7 +94,7 @@ export interface RefundItem {
 }
 
 /** A refund made without the server; `local_id` ("REF-…") is the server's key against doubles. */
-export interface RefundRecord {
+export interface RefundRecord extends UploadNotes {
   local_id: string;
   items: RefundItem[];
   /** The sale, by each name that was known of it: the server's id, its operation, its paper's number. */
@@ -96,11 +103,6 @@ export interface RefundRecord {
   original_receipt?: string;
   /** The server has recorded it under this number: it is kept here only so that nobody refunds the sale again. */
   refund_id?: number;
-  /** Why the server did not take it, and whether that was its last word. */
-  reject_reason?: string;
-  rejected_for_good?: boolean;
-  /** How often the server has answered without taking it. */
-  errors?: number;
   synced?: Flag;
   [key: string]: unknown;
 }
@@ -115,12 +117,8 @@ export interface DebtPayment {
   [key: string]: unknown;
 }
 
-export interface UnsyncedDebtPayment extends DebtPayment {
+export interface UnsyncedDebtPayment extends DebtPayment, UploadNotes {
   local_id: string;
-  /** The server has said no to it. It is offered again all the same. */
-  refused?: true;
-  /** How often the server has failed over it. */
-  errors?: number;
 }
 
 /** After so many errors of the server over one and the same record, waiting longer helps nobody. */

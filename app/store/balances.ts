@@ -3,6 +3,7 @@ import {
   type OfflineSale,
   spentBonuses,
   type UnsyncedDebtPayment,
+  type UnsyncedSale,
 } from '../records/sale.ts';
 import { addInList, membersInForce } from './lists.ts';
 import { waiting } from './outbox.ts';
@@ -73,9 +74,9 @@ export function debtsInDoubt(db: Store): Map<number, { sold: number; repaid: num
     const before = doubts.get(id) ?? { sold: 0, repaid: 0 };
     doubts.set(id, { sold: before.sold + sold, repaid: before.repaid + repaid });
   };
-  const sql = 'SELECT record FROM sales WHERE synced = 0 AND reject_reason IS NULL';
-  for (const { record } of readable<OfflineSale>(all(db, sql)))
-    add(record.customer_id, Number(record.debt_amount) || 0);
+  const sql = 'SELECT record FROM sales WHERE synced = 0';
+  for (const { record } of readable<UnsyncedSale>(all(db, sql)))
+    if (!record.refused) add(record.customer_id, Number(record.debt_amount) || 0);
   for (const payment of waiting<UnsyncedDebtPayment>(db, 'debt_payment'))
     if (!payment.refused) add(payment.customer_id, 0, payment.amount);
   const underWay = getSetting<{ sale?: { customer?: { id?: number }; total?: number } }>(

@@ -1,6 +1,5 @@
 /** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { UnsyncedDebtPayment } from '../records/sale.ts';
 import { createTestTill, page, type TestTill } from './test-till.ts';
 
 const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
@@ -70,24 +69,27 @@ test.each([
 });
 
 test.each([
-  [{ success: false, error: 'Клиент не найден' }, { refused: true }],
-  [{ success: false, status: 401 }, {}],
-  [{ success: false, status: 429 }, {}],
-  [{ success: false, status: 500 }, { errors: 2 }],
-  [page(502, '<html>'), { errors: 2 }],
+  [{ success: false, error: 'Клиент не найден' }, 'for nobody'],
+  [{ success: false, status: 401 }, 'always'],
+  [{ success: false, status: 429 }, 'always'],
+  [{ success: false, status: 500 }, 'half an hour'],
+  [page(502, '<html>'), 'half an hour'],
   // A filter before the server may have said it.
-  [page(403, '<html>'), { errors: 2 }],
-  [page(413, '<html>'), { errors: 2 }],
-  ['cut', {}],
-])('a repayment that meets %j waits on, known as %j', async (answer, known) => {
+  [page(403, '<html>'), 'half an hour'],
+  [page(413, '<html>'), 'half an hour'],
+  ['cut', 'always'],
+])('a repayment that meets %j waits on, and the shift for it: %s', async (answer, waits) => {
   till.answers['sync-debt-payment'] = answer;
+  const held = async () => (await till.database.getAllUnsyncedCounts()).debt_payments;
   await repay();
-  const later = Date.now() + 30_000;
-  vi.spyOn(Date, 'now').mockImplementation(() => later);
-  for (const _ of ['in time', 'too soon']) await till.uploads.syncDebtPaymentsToServer();
-  vi.restoreAllMocks();
-  const [{ refused, errors } = {} as UnsyncedDebtPayment] = await till.database.getUnsyncedDebtPayments();
-  expect({ refused, errors }).toEqual(known);
+  expect(await held()).toBe(waits === 'for nobody' ? 0 : 1);
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  for (let minute = 0; minute < 35; minute++) {
+    vi.advanceTimersByTime(60_000);
+    await till.uploads.syncDebtPaymentsToServer();
+  }
+  vi.useRealTimers();
+  expect(await held()).toBe(waits === 'always' ? 1 : 0);
   till.answers['sync-debt-payment'] = { success: true };
   await till.uploads.syncDebtPaymentsToServer();
   expect(await till.database.getUnsyncedDebtPayments()).toEqual([]);

@@ -85,7 +85,7 @@ test.each([
   [{ sales: 1 }, ['sales', 'stock fast']],
   [{ refunds: [{}] }, ['refunds', 'stock fast']],
   [{ repayments: [{}] }, ['repayments', 'stock fast']],
-  [{ repayments: [{ refused: true }, { errors: 3 }] }, ['stock fast']],
+  [{ repayments: [{ rejected_for_good: true }] }, ['stock fast']],
 ])('the half-minute run with the waiting %j does %j', async (waiting, steps) => {
   const { schedule, done, queue } = till();
   Object.assign(queue, waiting);

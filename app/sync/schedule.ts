@@ -1,7 +1,6 @@
 import { type Host, SYNC_SETTINGS, type Sync } from '../host.ts';
 import { pause } from '../pause.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { isStuck } from '../records/sale.ts';
 import { joined } from './joined.ts';
 import type { ReferenceLists } from './lists/lists.ts';
 
@@ -52,7 +51,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       if (refunds.length > 0) await host.uploads.syncOfflineRefunds();
       const repayments = await host.database.getUnsyncedDebtPayments();
       // One that the server won't take can wait for the periodic run.
-      if (repayments.some((repayment) => !repayment.refused && !isStuck(repayment)))
+      if (repayments.some((repayment) => !repayment.rejected_for_good))
         await host.uploads.syncDebtPaymentsToServer();
       // A background run pulls stock itself.
       if (!state.backgroundSyncInProgress) await pulls.syncStockIfNeeded('fast');

@@ -21,6 +21,11 @@ test('the header follows the host: connected, uploading, without connection', as
   expect(await till.isShown('linkNoteLost')).toBe(true);
   expect(await till.text('linkNoteQueue')).toBe('Продаж в очереди: 3');
 
+  // What the server does not take is no upload, but must not get out of sight.
+  await till.run('hostAnswers.getAllUnsyncedCounts = { sales: 0, total: 0, unsent: 2 }');
+  await till.push('online-status-changed', { online: true });
+  expect(await header(till)).toEqual(['', '2', '']);
+
   await till.run('hostAnswers.getAllUnsyncedCounts = { sales: 0, total: 0 }');
   await till.push('online-status-changed', { online: true });
   expect(await header(till)).toEqual(['', '', '']);

@@ -315,7 +315,9 @@ test('what the server has not got yet keeps the shift open, before the count and
 test('what the server will not take keeps no shift open, but is named', async () => {
   const stuck = { rejected_for_good: true, reject_reason: 'HTTP 500', created_at: '2100-01-01T10:00:00' };
   const earlier = { ...stuck, total: 7, created_at: '2001-01-01T10:00:00' };
-  const sales = [{ ...stuck, total: 480 }, { ...stuck, total: 1000 }, earlier];
+  // The line was away all morning, so the server's shift began after it.
+  const before = { ...stuck, total: 1000, created_at: new Date(Date.now() - 8 * 3_600_000).toISOString() };
+  const sales = [{ ...stuck, total: 480 }, before, earlier];
   const refunds = [
     { ...stuck, total: 200 },
     { ...stuck, total: 7, synced: 1 },

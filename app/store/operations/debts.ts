@@ -2,9 +2,8 @@ import { randomUUID } from 'node:crypto';
 import type { IpcResult } from '../../records/result.ts';
 import type { DebtPayment, UnsyncedDebtPayment } from '../../records/sale.ts';
 import { countRepayment } from '../balances.ts';
-import { countNotTaken } from '../not-taken.ts';
 import { countWaiting, markSent, send, waiting } from '../outbox.ts';
-import { change, one, run, type Store } from '../store.ts';
+import { change, one, type Store } from '../store.ts';
 
 /**
  * Answers once the repayment is on the disk, inside a batch too. It has no number before that, so customer, sum and
@@ -41,17 +40,5 @@ export function getUnsyncedDebtPaymentsCount(db: Store): number {
 
 export function markDebtPaymentSynced(db: Store, localId: string): IpcResult {
   markSent(db, 'debt_payment', 'key', [localId]);
-  return { success: true };
-}
-
-export function markDebtPaymentRefused(db: Store, localId: string): IpcResult {
-  const sql = `UPDATE outbox SET record = json_patch(record, '{"refused":true}')
-    WHERE kind = 'debt_payment' AND key = ? AND json_valid(record)`;
-  change(db, () => run(db, sql, localId));
-  return { success: true };
-}
-
-export function markDebtPaymentFailed(db: Store, localId: string): IpcResult {
-  countNotTaken(db, 'debt_payment', localId, false);
   return { success: true };
 }

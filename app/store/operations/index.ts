@@ -1,3 +1,4 @@
+import { markNotTaken } from '../not-taken.ts';
 import * as articles from './articles.ts';
 import * as bankAccounts from './bank-accounts.ts';
 import * as batches from './batches.ts';
@@ -47,4 +48,5 @@ export const operations = {
   ...shift,
   ...status,
   ...wholeCatalogue,
+  markNotTaken,
 };

@@ -333,9 +333,9 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   operations.saveSaleWithStock(db, sale());
-  operations.markSaleRejected(db, FIRST, 'Нет кассира');
+  operations.markNotTaken(db, 'sales', [{ row: FIRST, reason: 'Нет кассира' }]);
   vi.setSystemTime(new Date('2026-12-01T11:00:00Z'));
-  operations.markSaleRejected(db, FIRST, 'Нет кассы');
+  operations.markNotTaken(db, 'sales', [{ row: FIRST, reason: 'Нет кассы' }]);
   expect(operations.getUnsyncedSales(db)).toMatchObject([
     {
       local_id: 1,
@@ -403,7 +403,7 @@ test('old records go only once the server has them', () => {
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
   const refunds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
-  const waiting = { sales: 1, refunds: 1, debt_payments: 1, total: 3 };
+  const waiting = { sales: 1, refunds: 1, debt_payments: 1, total: 3, unsent: 3 };
 
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));

@@ -1,11 +1,11 @@
 import type { Flag } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { isStuck, type RefundRecord } from '../../records/sale.ts';
-import { countNotTaken, IS_STUCK } from '../not-taken.ts';
+import type { RefundRecord } from '../../records/sale.ts';
+import { IS_STUCK } from '../not-taken.ts';
 import { markSent, send, waiting } from '../outbox.ts';
 import { readable } from '../record.ts';
 import { moveStock, returnedStock } from '../stock.ts';
-import { all, attempt, change, one, run, type Store } from '../store.ts';
+import { all, attempt, change, one, type Store } from '../store.ts';
 
 /**
  * Stores the refund and puts its bundles' components back in one durable transaction, as `saveSaleWithStock`
@@ -71,27 +71,6 @@ function withSale(db: Store, refund: RefundRecord): RefundRecord {
   const { server_sale_id, is_stuck } = ownSale(db, refund) ?? {};
   if (server_sale_id) return { ...refund, original_sale_id: server_sale_id };
   return is_stuck ? { ...refund, rejected_for_good: true } : refund;
-}
-
-/** The refund stays unsent, with the reason for the cashier to read. */
-export function markRefundRejected(db: Store, localId: string, reason: string, forGood: boolean): IpcResult {
-  const sql = `UPDATE outbox SET record = json_patch(record, ?) WHERE kind = 'refund' AND key = ? AND json_valid(record)`;
-  change(db, () => {
-    const errors = countNotTaken(db, 'refund', localId, true, reason);
-    const refusal = { reject_reason: reason, rejected_for_good: forGood || isStuck({ errors }) };
-    run(db, sql, JSON.stringify(refusal), localId);
-  });
-  return { success: true };
-}
-
-/** A request with this refund alone has failed. */
-export function markRefundNotTaken(
-  db: Store,
-  localId: string,
-  reason: string,
-  isItsOwn: boolean,
-): IpcResult & { errors: number } {
-  return { success: true, errors: countNotTaken(db, 'refund', localId, isItsOwn, reason) };
 }
 
 export function markRefundSynced(db: Store, localId: string, serverId?: number | null): IpcResult {

@@ -26,12 +26,15 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
 /**
  * `total` counts money alone: a log that the server won't take must not hold up a program update.
  * Nor do records count that the server will not take: no waiting brings them up, and the shift must close.
+ * `unsent` has those, too.
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
+  const allRefunds = getUnsyncedRefunds(db);
+  const unsent = getUnsyncedCount(db) + allRefunds.length + countWaiting(db, 'debt_payment');
   const sales = getUnsyncedCount(db) - countStuck(db, 'sales');
-  const refunds = getUnsyncedRefunds(db).filter((refund) => !refund.rejected_for_good).length;
+  const refunds = allRefunds.filter((refund) => !refund.rejected_for_good).length;
   const debt_payments = countWaiting(db, 'debt_payment') - countStuck(db, 'debt_payment');
-  return { sales, refunds, debt_payments, total: sales + refunds + debt_payments };
+  return { sales, refunds, debt_payments, total: sales + refunds + debt_payments, unsent };
 }
 
 /** What was done about a damaged database file, until it was reported. */

@@ -65,7 +65,7 @@ test.each([
     expect(await counts()).toMatchObject({ sales: 1 });
 
     vi.advanceTimersByTime(TICK);
-    await ticks(2);
+    await ticks(3);
     expect(await counts()).toMatchObject({ sales: 0, total: 0 });
     const reject_reason = typeof reason === 'string' ? reason : expect.stringMatching(reason);
     expect(await till.database.getUnsyncedSales()).toMatchObject([
@@ -81,22 +81,37 @@ test.each([
   },
 );
 
-test('a server that fails over everything keeps the shift open for an hour, and tells why, but not for ever', async () => {
-  await saveSales(1, 5);
-  till.answers['sync-sales'] = page(500, '<html>');
-  expect(await ticks(20)).toBeLessThan(5);
-  vi.advanceTimersByTime(45 * 60_000);
-  await ticks(5);
-  expect(await counts()).toMatchObject({ sales: 5 });
-  const reject_reason = 'HTTP 500 (ответ не JSON)';
-  expect(await till.database.getUnsyncedSales()).toMatchObject(Array(5).fill({ reject_reason }));
-  vi.advanceTimersByTime(15 * 60_000);
-  await ticks(60);
-  expect(await counts()).toMatchObject({ sales: 0 });
-  till.answers['sync-sales'] = accept;
-  await till.handlers['force-sync-all']!();
-  expect(await waiting()).toEqual([]);
+const MINUTE = 2;
+/** As a shop does whose database fails: it names each sale, and has objections to none. */
+const nameAll = (asked: Asked) => ({
+  success: true,
+  errors: rowsOf(asked).map(({ local_id }) => ({ local_id, error: 'Ошибка сервера' })),
 });
+
+test.each([
+  ['an error page', 2, page(502, '<html>'), 'HTTP 502 (ответ не JSON)'],
+  ['an error page', 200, page(502, '<html>'), 'HTTP 502 (ответ не JSON)'],
+  ['an error for each', 40, nameAll, 'Ошибка сервера'],
+])(
+  'a server that has nothing but %s for %i sales keeps the shift open for half an hour, and not for ever',
+  async (_, count, answer, reject_reason) => {
+    await saveSales(1, count);
+    till.answers['sync-sales'] = answer;
+    expect(await ticks(5 * MINUTE)).toBeLessThan(5);
+    // The line is away, and the trouble there again.
+    vi.advanceTimersByTime(5 * 3_600_000);
+    await ticks(20 * MINUTE);
+    expect(await counts()).toMatchObject({ sales: count });
+    expect(await till.database.getUnsyncedSales()).toContainEqual(expect.objectContaining({ reject_reason }));
+    // One made just now has no longer to wait than the others.
+    await saveSales(count + 1, count + 1);
+    await ticks(7 * MINUTE);
+    expect(await counts()).toMatchObject({ sales: 0 });
+    till.answers['sync-sales'] = accept;
+    await till.handlers['force-sync-all']!();
+    expect(await waiting()).toEqual([]);
+  },
+);
 
 test.each([
   ['an error', { success: false, status: 500 }, 0],
@@ -111,7 +126,9 @@ test.each([
   // The cashier wants to close her shift, and presses again and again: that is one trouble, and not three.
   for (const _press of [1, 2, 3, 4]) await till.handlers['force-sync-all']!();
   expect(await counts()).toMatchObject({ sales: 1 });
-  await ticks(4);
+  await ticks(25 * MINUTE);
+  expect(await counts()).toMatchObject({ sales: 1 });
+  await ticks(10 * MINUTE);
   expect(await counts()).toMatchObject({ sales: waits });
   // Whoever takes the till to another shop hears of it all the same.
   const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
@@ -172,9 +189,9 @@ test('the refund of a sale that the server never takes keeps no shift open eithe
   const original_receipt = someSale(1).receipt_number;
   await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [], original_receipt });
   till.answers['sync-sales'] = page(500, '');
-  await ticks(1);
+  await ticks(25 * MINUTE);
   expect(await counts()).toMatchObject({ sales: 1, refunds: 1 });
-  await ticks(2);
+  await ticks(10 * MINUTE);
   expect(await counts()).toMatchObject({ sales: 0, refunds: 0 });
   // Who closes the shift is told of both.
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ rejected_for_good: true }]);

@@ -1,4 +1,5 @@
 import type { SyncResult } from '../../records/result.ts';
+import type { NotTaken } from '../../store/not-taken.ts';
 import { isAnswered } from './queue.ts';
 
 /** Some hundred kilobytes: a slow line carries them within the time-out, and no proxy finds them too large. */
@@ -8,13 +9,16 @@ const LONGEST_MS = 30_000;
 /** Of one run: a server in trouble is not asked on and on, and the next run finds the rest. */
 const MOST_FAILURES = 20;
 const MOST_WITHOUT_SUCCESS = 4;
-/** Of a stuck record. It may have met a server in trouble after all, so this is no hour. */
-export const STUCK_RETRY_MS = 5 * 60_000;
 
 interface Queued {
   local_id: number | string;
   items?: unknown[];
-  rejected_at?: unknown;
+  errors?: number;
+}
+
+export interface Sent<Row> extends SyncResult {
+  /** The rows that the server left out of its success. */
+  notTaken?: NotTaken<Row>[];
 }
 
 /**
@@ -23,11 +27,11 @@ interface Queued {
  * ordinary queue is a single portion.
  *
  * Nor may one record that the server won't take hold up the others: a portion that was answered with a failure goes
- * again in smaller ones, until that record has failed alone. `notTaken` then keeps count of it.
+ * again in smaller ones, until that record has failed alone. `settle` hears of it when the run ends.
  */
 export function inPortions<Row extends Queued>(
-  send: (rows: Row[]) => Promise<SyncResult>,
-  notTaken: (row: Row, reason: string, takesOthers: boolean) => Promise<unknown> = async () => {},
+  send: (rows: Row[]) => Promise<Sent<Row>>,
+  settle: (notTaken: NotTaken<Row>[], rows: Row[], takesAny: boolean) => Promise<void> = async () => {},
 ): (rows: Row[]) => Promise<SyncResult> {
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
@@ -37,34 +41,37 @@ export function inPortions<Row extends Queued>(
       if (errorDetails) sum.errorDetails = [...(sum.errorDetails ?? []), ...errorDetails];
     };
     const end = performance.now() + LONGEST_MS;
-    const alone: [Row, reason: string][] = [];
+    const left: NotTaken<Row>[] = [];
     let takesAny = false;
     let failures = 0;
     let failure: unknown;
     // Those that have failed before keep nobody waiting.
     const waiting = [
-      ...portions(rows.filter(({ rejected_at }) => !rejected_at)),
-      ...portions(rows.filter(({ rejected_at }) => rejected_at)),
+      ...portions(rows.filter(({ errors }) => !errors)),
+      ...portions(rows.filter(({ errors }) => errors)),
     ];
     while (waiting.length > 0 && performance.now() <= end) {
       const portion = waiting.shift()!;
       try {
-        add(await send(portion));
-        takesAny = true;
+        const { notTaken = [], ...result } = await send(portion);
+        add(result);
+        left.push(...notTaken);
+        takesAny ||= notTaken.length < portion.length;
       } catch (error) {
         failure = error;
         if (!isAnswered(error)) break;
         if (portion.length > 1) waiting.unshift(...cut(portion, takesAny));
-        else alone.push([portion[0]!, error.message]);
+        else {
+          const [row] = portion as [Row];
+          left.push({ row, reason: error.message });
+          add({ errors: 1, errorDetails: [{ local_id: row.local_id, error: error.message }] });
+        }
         failures++;
         if (failures >= (takesAny ? MOST_FAILURES : MOST_WITHOUT_SUCCESS)) break;
       }
     }
     // Whether the server takes others is known only now.
-    for (const [row, error] of alone) {
-      await notTaken(row, error, takesAny);
-      add({ errors: 1, errorDetails: [{ local_id: row.local_id, error }] });
-    }
+    await settle(left, rows, takesAny);
     if (failure && !(takesAny && isAnswered(failure))) throw failure;
     return sum;
   };

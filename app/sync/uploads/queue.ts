@@ -1,7 +1,9 @@
 import type { Host, ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
+import type { UploadNotes } from '../../records/sale.ts';
 import { httpStatus, isNotJson, isSuccess } from '../../server/answer.ts';
 import { askServer } from '../../server/ask.ts';
+import type { NotTaken } from '../../store/not-taken.ts';
 
 export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
 
@@ -16,7 +18,7 @@ export class NotTakenError extends Error {
 
 /**
  * An answer about these very records. An ended session, a busy server, a time-out or a lost line tell nothing of
- * them. What they tell of one record is decided by `countNotTaken`.
+ * them. What they tell of one record is decided by `createPatience`.
  */
 export function isAnswered(error: unknown): error is NotTakenError {
   return error instanceof NotTakenError && ![401, 408, 429].includes(httpStatus(error.answer));
@@ -66,16 +68,9 @@ function describeAnswer(answer: ServerAnswer): string {
 }
 
 /** The record without this till's own notes on its earlier uploads. */
-export function withoutNotes<Row extends Notes>(record: Row): Omit<Row, keyof Notes> {
-  const { reject_reason, rejected_at, rejected_for_good, errors, ...made } = record;
+export function withoutNotes<Row extends UploadNotes>(record: Row): Omit<Row, keyof UploadNotes> {
+  const { reject_reason, rejected_at, errors, refused, rejected_for_good, ...made } = record;
   return made;
-}
-
-interface Notes {
-  reject_reason?: unknown;
-  rejected_at?: unknown;
-  rejected_for_good?: unknown;
-  errors?: unknown;
 }
 
 /** The counts that the server gives for a whole batch. */
@@ -98,10 +93,21 @@ export function named<Row extends { local_id: number | string }>(
   });
 }
 
-/** The rows of a request that the server's list did not name. */
-export function without<Row>(sent: Row[], entries: [row: Row, entry: unknown][]): Row[] {
-  const those = new Set(entries.map(([row]) => row));
-  return sent.filter((row) => !those.has(row));
+/** The rows of a request that the server did not take, each with what it says of them. */
+export function notTakenOf<Row extends { local_id: number | string }>(
+  sent: Row[],
+  answer: ServerAnswer,
+  unexplained: string,
+): NotTaken<Row>[] {
+  const taken = new Set(named(sent, answer.synced).map(([row]) => row));
+  const errors = new Map(named(sent, answer.errors));
+  return sent
+    .filter((row) => !taken.has(row))
+    .map((row) => {
+      const { error, retry } = errors.get(row) ?? {};
+      const reason = String(error || unexplained).slice(0, 300);
+      return { row, reason, refused: retry === 'rare' };
+    });
 }
 
 /** Waiting records that could not be read. */

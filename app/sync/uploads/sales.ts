@@ -1,26 +1,26 @@
 import type { ServerAnswer } from '../../host.ts';
-import { errorText, type SyncResult } from '../../records/result.ts';
-import { isStuck, type UnsyncedSale } from '../../records/sale.ts';
+import type { SyncResult } from '../../records/result.ts';
+import type { UnsyncedSale } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
+import type { NotTaken } from '../../store/not-taken.ts';
 import { stored } from '../stored.ts';
-import { inPortions, STUCK_RETRY_MS } from './portions.ts';
+import { createPatience, restOf } from './patience.ts';
+import { inPortions, type Sent } from './portions.ts';
 import {
   batchResult,
   NotTakenError,
   named,
+  notTakenOf,
   reportSetAside,
   sendRecords,
   type UploadHost,
   uploadQueue,
-  without,
   withoutNotes,
 } from './queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
 const TIMEOUT_MS = 60_000;
-const REJECTED_SALE_RETRY_MS = 3_600_000;
 
-const reasonOf = (why: unknown) => String(why || 'Сервер не принял чек').slice(0, 300);
 const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
 
 /**
@@ -31,6 +31,7 @@ const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id)
 export function createSalesUpload(host: UploadHost) {
   /** Until when a sale that the server refused for good is held back. After a restart all go again. */
   const saleRejectNextTry = new Map<string, number>();
+  const noteNotTaken = createPatience<UnsyncedSale>(host, 'sales');
 
   function isSaleInRejectBackoff(sale: UnsyncedSale): boolean {
     const nextTry = saleRejectNextTry.get(keyOf(sale));
@@ -55,7 +56,7 @@ export function createSalesUpload(host: UploadHost) {
           deferred = queue.length - sendable.length;
           return sendable;
         },
-        send: inPortions(send, notTaken),
+        send: inPortions(send, settle),
       });
       return result.success ? { ...result, deferred } : result;
     } finally {
@@ -63,18 +64,12 @@ export function createSalesUpload(host: UploadHost) {
     }
   }
 
-  async function send(sales: UnsyncedSale[]): Promise<SyncResult> {
+  async function send(sales: UnsyncedSale[]): Promise<Sent<UnsyncedSale>> {
     const answer = await post(sales);
-    const synced = named(sales, answer.synced);
-    await markSynced(synced);
-    const refused = new Map(named(sales, answer.errors));
-    for (const sale of without(sales, synced)) {
-      const { error, retry } = refused.get(sale) ?? {};
-      if (retry === 'rare') await holdBack(sale, error);
-      else await notTaken(sale, reasonOf(error), true);
-    }
+    await markSynced(named(sales, answer.synced));
+    const notTaken = notTakenOf(sales, answer, 'Сервер не принял чек');
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
-    return { ...batchResult(answer), errorDetails: errors };
+    return { ...batchResult(answer), errorDetails: errors, notTaken };
   }
 
   async function post(sales: UnsyncedSale[]): Promise<ServerAnswer> {
@@ -108,15 +103,21 @@ export function createSalesUpload(host: UploadHost) {
     }
   }
 
-  /** The server will not take this sale as it is: keep it, show the reason, and ask again only rarely. */
-  async function holdBack(sale: UnsyncedSale, why: unknown): Promise<void> {
-    saleRejectNextTry.set(keyOf(sale), steadyNow() + REJECTED_SALE_RETRY_MS);
-    const reason = reasonOf(why);
-    try {
-      await stored(host.database.markSaleRejected(sale, reason));
-    } catch (error) {
-      console.error('Причина отказа не записана:', errorText(error));
+  /** What the server will not take as it is stays, with the reason, and is sent again only now and then. */
+  async function settle(
+    notTaken: NotTaken<UnsyncedSale>[],
+    sales: UnsyncedSale[],
+    takesOthers: boolean,
+  ): Promise<void> {
+    await noteNotTaken(notTaken, sales, takesOthers);
+    for (const answer of notTaken) {
+      const rest = restOf(answer);
+      if (rest > 0) saleRejectNextTry.set(keyOf(answer.row), steadyNow() + rest);
+      if (answer.refused) reportRefusal(answer.row, answer.reason);
     }
+  }
+
+  function reportRefusal(sale: UnsyncedSale, reason: string): void {
     host.telemetry.trackDebugEvent('pos.sync.failed', {
       stage: 'offline_sales_rejected',
       endpoint: PATH,
@@ -124,11 +125,6 @@ export function createSalesUpload(host: UploadHost) {
       receipt: String(sale.receipt_number ?? '').slice(0, 40),
       retry: 'rare',
     });
-  }
-
-  async function notTaken(sale: UnsyncedSale, reason: string, isItsOwn: boolean): Promise<void> {
-    const answered = await stored(host.database.markSaleNotTaken(sale, reason, isItsOwn));
-    if (isStuck(answered)) saleRejectNextTry.set(keyOf(sale), steadyNow() + STUCK_RETRY_MS);
   }
 
   async function getSendableUnsyncedSalesCount(): Promise<number> {

@@ -1,6 +1,6 @@
 import { joined } from '../joined.ts';
 import { asShopWork } from '../shop-work.ts';
-import { syncDebtPayments } from './debts.ts';
+import { createDebtsUpload } from './debts.ts';
 import { syncAdminAuthorizations, syncCancelledItems, syncPriceChecks } from './logs.ts';
 import type { UploadHost } from './queue.ts';
 import { createRefundsUpload } from './refunds.ts';
@@ -20,7 +20,7 @@ export function createUploads(host: UploadHost) {
     syncOfflineRefunds: refunds.syncOfflineRefunds,
     syncCancelledItems: joined(() => syncCancelledItems(host)),
     syncPriceChecks: joined(() => syncPriceChecks(host)),
-    syncDebtPaymentsToServer: joined(() => syncDebtPayments(host)),
+    syncDebtPaymentsToServer: joined(createDebtsUpload(host)),
     syncAdminAuthorizations: joined(() => syncAdminAuthorizations(host)),
   });
 

@@ -43,20 +43,18 @@ export function setOnlineStatus(online: boolean): void {
   upload?.().catch(() => undefined);
 }
 
-/** Shows how many sales, refunds and repayments wait on this computer. */
+/** Shows how many sales, refunds and repayments the server doesn't have, also those that it does not take. */
 export async function updateUnsyncedStatus(): Promise<void> {
   const badge = find('unsyncedCount');
   const bridge = window.DesktopBridge;
   if (!badge || !bridge?.getAllUnsyncedCounts) return;
   try {
-    const { total: count = 0, sales = 0 } = await bridge.getAllUnsyncedCounts();
-    badge.classList.toggle('show', count > 0);
+    const { total = 0, unsent = total, sales = 0 } = await bridge.getAllUnsyncedCounts();
+    badge.classList.toggle('show', unsent > 0);
+    badge.textContent = String(unsent);
     setShown('linkNoteQueue', sales > 0);
-    if (count > 0) {
-      badge.textContent = String(count);
-      setText('unsyncedNote', sales);
-    }
-    if (isOnline) showUploading(count > 0);
+    setText('unsyncedNote', sales);
+    if (isOnline) showUploading(total > 0);
   } catch (error) {
     console.error('Ошибка получения счётчика:', error);
   }

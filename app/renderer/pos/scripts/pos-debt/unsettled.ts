@@ -14,7 +14,7 @@ export async function repeatDebtRequests(): Promise<void> {
 export async function countUnsettledRepayments(): Promise<{ waiting: number; stuck: string[] }> {
   const host = window.DesktopBridge;
   const saved = (await host?.getUnsyncedDebtPayments?.().catch(() => undefined))?.payments ?? [];
-  const stuck = saved.filter((payment) => payment.refused || isStuck(payment));
+  const stuck = saved.filter((payment) => payment.rejected_for_good);
   const named = stuck.map(async ({ customer_id, amount }) => {
     const known = await host?.getCustomerByIdOffline?.(customer_id).catch(() => undefined);
     return nameOf(known?.customer?.name, amount);

@@ -127,7 +127,7 @@ function localCard(refund: RefundRecord): Card {
     way: debtWay(refund.total, refund.from_debt) ?? (cash > 0 && card > 0 ? bothWays(cash, card) : oneWay),
     receipt: refund.original_receipt,
     isUnsent: !refund.synced,
-    refusal: refund.synced ? undefined : refund.reject_reason,
+    refusal: refund.synced ? undefined : (refund.reject_reason ?? undefined),
     isEarlier: isEarlier(refund),
   };
 }

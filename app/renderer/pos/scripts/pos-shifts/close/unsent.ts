@@ -5,6 +5,8 @@ import { isDesktop } from '../../../lib/context.ts';
 import { readLocalRefunds } from '../../../lib/refunded.ts';
 import { showToast } from '../../pos-core/index.ts';
 
+const DAY_MS = 24 * 3_600_000;
+
 export async function isEverythingSent(): Promise<boolean> {
   const host = window.DesktopBridge;
   try {
@@ -28,12 +30,11 @@ export async function isEverythingSent(): Promise<boolean> {
   return true;
 }
 
-/** Of this shift: an earlier one was closed without the others. Each stands in its own list, with the server's reason. */
+/** Of a day: after a morning without a line the server's shift is younger than its sales. Each is in a list, with the reason. */
 function sumOfStuck(what: string, records: (UnsyncedSale | RefundRecord)[]): string | false {
-  const opened = Date.parse(currentShift?.opened_at ?? '');
   const stuck = records.filter(
     ({ rejected_for_good, synced, created_at }) =>
-      rejected_for_good && !synced && !(Date.parse(String(created_at)) < opened),
+      rejected_for_good && !synced && !(Date.now() - Date.parse(String(created_at)) > DAY_MS),
   );
   const sum = stuck.reduce((all, { total }) => all + amountOf(total), 0);
   return stuck.length > 0 && `${what}: ${stuck.length} на ${tenge(sum)}`;
