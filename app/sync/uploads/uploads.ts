@@ -14,7 +14,8 @@ export function createUploads(host: UploadHost) {
   const sales = createSalesUpload(host);
   const refunds = createRefundsUpload(host);
   // In the order in which they go. A new queue needs its line here. One with money also goes between the rounds
-  // (`schedule.ts`, `link/early-upload.ts`, `link/transitions.ts`), and counts in `getAllUnsyncedCounts`.
+  // (`schedule.ts`, `link/transitions.ts`), and its records count: for the header (`getAllUnsyncedCounts`), at the end
+  // of a shift (`pos-shifts/close/unsent.ts`), and before the till changes its shop (`session/binding.ts`).
   const queues = asShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
     syncOfflineRefunds: refunds.syncOfflineRefunds,
