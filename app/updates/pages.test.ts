@@ -59,12 +59,8 @@ test.each([
 test('a bundle takes the place of the one before, once for two who ask, and only the one that was offered', async () => {
   const { ask, release, userDataPath, downloads, pushed, channel } = await till();
   writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
-  const scripts = {
-    'classic.js': 'with (window) start();',
-    'module.js': 'import "./start.js"; await start();',
-  };
-  const page = Object.keys(scripts).map((name) => `<script src="${name}"></script>`);
-  release('3.1.4-r121', zip({ ...pagesOf('3.1.4-r121'), ...scripts, 'loading.html': page.join('') }));
+  const start = { 'loading.html': SCRIPT, 'loading.js': 'with (window) start();' };
+  release('3.1.4-r121', zip({ ...pagesOf('3.1.4-r121'), ...start }));
   const { url = '' } = await ask['check-renderer-update']();
   const download = (address: string) => ask['download-renderer-update'](address, '3.1.4-r121');
   expect(await download(`${channel.base}/other.zip`)).toEqual({ success: false, error: NO_UPDATE_INFO });
@@ -108,6 +104,7 @@ test.each([
   ['a start-up page without any script', { archive: starting('<html><body>') }, 'loading.html'],
   ['an empty page', { archive: zip({ ...pagesOf('new'), 'setup.html': '' }) }, 'setup.html'],
   ['an empty script', { archive: starting(SCRIPT, '\n') }, 'loading.js'],
+  ['a module for a script', { archive: starting(SCRIPT, 'import "./start.js";') }, 'loading.js'],
   ['a cut script', { archive: starting(SCRIPT, '(() => { start(') }, 'loading.js'],
   ['a folder in the place of a page', { archive: wicked('loading.html/evil') }, 'EISDIR'],
 ])('%s leaves the working pages as they are', async (_, trouble, error) => {

@@ -1,10 +1,9 @@
-import { once } from 'node:events';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { Worker } from 'node:worker_threads';
+import { Script } from 'node:vm';
 import yauzl from 'yauzl';
 import { syncFolder } from '../config/files.ts';
 
@@ -54,21 +53,17 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
   for (const made of folders) syncFolder(made);
 }
 
-/** Compiles and runs nothing. A page's scripts may be of either kind, and long ones would hold up everybody else. */
-const COMPILER = `const { Script, SourceTextModule } = require('node:vm');
-  for (const [name, code] of require('node:worker_threads').workerData) {
-    try {
-      try { new Script(code); } catch { new SourceTextModule(code); }
-    } catch {
-      throw new Error('В обновлении испорчен файл ' + name);
-    }
-  }`;
-const WITH_MODULES = ['--experimental-vm-modules', '--no-warnings'];
+/** Runs nothing. A module is refused, too: no page from the disk can load one. */
+function compile(name: string, code: string): void {
+  try {
+    new Script(code);
+  } catch {
+    throw new Error(`В обновлении испорчен файл ${name}`);
+  }
+}
 
 /** Throws when a page lacks a part. A start-up page without its script could never fetch a better bundle. */
 export async function checkPages(folder: string): Promise<void> {
-  const scripts = new Map<string, string>();
-
   async function read(name: string): Promise<string> {
     const text = await readFile(join(folder, name), 'utf8');
     if (!text.trim()) throw new Error(`В обновлении пуст файл ${name}`);
@@ -80,11 +75,10 @@ export async function checkPages(folder: string): Promise<void> {
     const markup = await read(page);
     for (const [, part = ''] of markup.matchAll(OWN_PART)) {
       if (!existsSync(join(folder, part))) throw new Error(`В обновлении нет файла ${part} для ${page}`);
-      if (part.endsWith('.js')) scripts.set(part, await read(part));
+      if (part.endsWith('.js')) compile(part, await read(part));
     }
     if (page === 'loading.html' && !markup.includes('</script>')) {
       throw new Error(`В обновлении нет скрипта для ${page}`);
     }
   }
-  await once(new Worker(COMPILER, { eval: true, workerData: scripts, execArgv: WITH_MODULES }), 'exit');
 }
