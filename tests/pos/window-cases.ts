@@ -14,6 +14,8 @@ export interface WindowCase {
   scan?: 'ignored' | 'captured';
   /** By the cable it goes to the goods all the same: such a code passes no window's keys. */
   cable?: 'goods';
+  /** It may come over a weight that is being asked, and so stands above it. Any other window lies below. */
+  notice?: true;
   /** Escape leaves it open. */
   stays?: true;
   /** It holds no work: the header's tabs lead out of it. */
@@ -53,7 +55,7 @@ export const windowCases: WindowCase[] = [
   { id: 'syncSalesModal', open: 'await openSyncSalesModal()' },
   { id: 'syncProductsModal', open: 'await openSyncProductsModal()' },
   { id: 'updateModal', open: `showUpdateModal('available')` },
-  { id: 'reloadConfirmModal' },
+  { id: 'reloadConfirmModal', notice: true },
   { id: 'cashOpsModal', open: 'await openCashOpsModal()', digits: '#cashOpsAmount', scan: 'ignored', cable: 'goods' },
   { id: 'xReportModal' },
   { id: 'closeShiftModal', step: 'salary', open: salary, digits: '#salaryAmountInput', scan: 'ignored' },
@@ -61,9 +63,9 @@ export const windowCases: WindowCase[] = [
   { id: 'closeShiftModal', step: 'notes', open: notes, digits: '#bill_20000', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'confirmation', open: confirmation, digits: 'nowhere', scan: 'ignored' },
   // These three are made by their scripts: the wizard above and the old shift have brought two into the page.
-  { id: 'shiftPrepOverlay' },
-  { id: 'staleShiftModal' },
-  { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()' },
+  { id: 'shiftPrepOverlay', notice: true },
+  { id: 'staleShiftModal', notice: true },
+  { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', notice: true },
   { id: 'deliveryModal', open: 'await showDeliveryModal()' },
   { id: 'deliveryConfirmModal', open: 'startCookingOrder(1)' },
   { id: 'deliveryCancelModal', open: 'await cancelDeliveryOrder(1)' },
@@ -84,7 +86,7 @@ export const windowCases: WindowCase[] = [
   { id: 'refundModal', open: refund, digits: 'nowhere', scan: 'ignored' },
   { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay', scan: 'ignored' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
-  { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()' },
+  { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()', notice: true },
   { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },
   { id: 'shiftReceiptModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'reopenShiftModal', digits: 'nowhere', scan: 'ignored', stays: true },
@@ -103,5 +105,5 @@ export const windowCases: WindowCase[] = [
   { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true },
+  { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true, notice: true },
 ];

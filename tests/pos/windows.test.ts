@@ -85,6 +85,12 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   // No scanner's Enter has confirmed anything.
   expect(await till.openWindows()).toEqual(windows);
 
+  if (byCable.length > 0) {
+    await till.run('focusWeightRowAndAskWeight(0)');
+    expect((await till.openWindows()).at(-1)).toBe(row.notice ? id : 'qtyModal');
+    await till.run('closeQtyModal()');
+  }
+
   await till.press('Escape');
   expect(await till.openWindows()).toEqual(row.stays ? [id] : []);
   expect(till.errors).toEqual([]);

@@ -44,7 +44,7 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */
 export function onQtyModalClosed(): void {
-  // A bundle that still loads would open its wizard over the weight being typed.
+  // Escape at the weight would close the wizard of a bundle that still loads, too.
   if (openWindows().length > 0 || window.bundleChoiceUnderWay?.()) return;
   asked = undefined;
   for (const [line, existing] of unweighed) {
