@@ -157,7 +157,7 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
   expect((await raw.send(everyByte, way)).success).toBe(true);
   await expect.poll(() => heard.length).toBe(256);
   cable.unplug();
-  expect(await raw.send(everyByte, way)).not.toHaveProperty('written');
+  expect(await raw.send(everyByte, { ...way, baudRate: 1 })).not.toHaveProperty('written');
   cable.plugIn();
   expect((await raw.send(everyByte, way)).success).toBe(true);
   await expect.poll(() => heard).toEqual([...everyByte, ...everyByte]);
@@ -172,6 +172,23 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
   expect((await Promise.all(answers)).map(({ success }) => success)).toEqual([true, true, true]);
   await expect.poll(() => heard.length).toBe(3 * picture.length);
 });
+
+test.runIf(hasCables).each([1200, 9600, 115_200])(
+  'at %i baud the port rests until its adapter is empty, and no longer',
+  async (baudRate) => {
+    const cable = createCable();
+    onTestFinished(cable.close);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await till().raw.send(everyByte, { transport: 'serial', path: cable.path, baudRate });
+    await new Promise(setImmediate);
+    const end = Date.now();
+    vi.advanceTimersToNextTimer();
+    const bytes = ((Date.now() - end) * baudRate) / 10_000;
+    expect(bytes).toBeGreaterThan(500);
+    expect(bytes).toBeLessThan(1000);
+  },
+);
 
 test.runIf(hasCables).each(['stall', 'unplug'] as const)(
   'a serial job ends after a %s in its middle',

@@ -3,11 +3,19 @@ import { inTurn } from '../../in-turn.ts';
 import { pause } from '../../pause.ts';
 import { errorText } from '../../records/result.ts';
 import type { RawPrintStatus, RawSendResult, TransportOptions } from './records.ts';
-import { type Delivery, type QueueHelper, toFile, toNetwork, toQueue, toSerial } from './ways.ts';
+import {
+  type Delivery,
+  onTheWireMs,
+  type QueueHelper,
+  toFile,
+  toNetwork,
+  toQueue,
+  toSerial,
+} from './ways.ts';
 
 const JOB_TIMEOUT_MS = 25_000;
-/** Opening a port clears what its adapter still holds: some 500 bytes, which take so long at 9600 baud. */
-const PORT_REST_MS = 500;
+/** Opening a port clears what its adapter still holds of the job before. The usual ones hold no more than this. */
+const ADAPTER_BYTES = 640;
 
 export type RawPrint = ReturnType<typeof createRawPrint>;
 
@@ -34,7 +42,11 @@ export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JO
     const jobs = ports.get(name) ?? inTurn();
     ports.set(name, jobs);
     const delivery = jobs(() => toSerial(bytes, way, limitMs));
-    void jobs(() => pause(PORT_REST_MS));
+    void jobs(async () => {
+      const end = await delivery;
+      // After a wrong speed that no port takes, such as 1, the right one would wait for hours.
+      if ('job' in end || end.written) await pause(onTheWireMs(ADAPTER_BYTES, way.baudRate));
+    });
     return delivery;
   }
 

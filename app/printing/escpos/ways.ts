@@ -70,8 +70,8 @@ export function toNetwork(bytes: Uint8Array, { host, port }: TransportOptions, i
   });
 }
 
-/** With its start and stop bit. */
-const BITS_PER_BYTE = 10;
+/** Each byte has a start and a stop bit. */
+export const onTheWireMs = (bytes: number, baudRate: number) => (bytes * 10 * 1000) / baudRate;
 
 export async function toSerial(
   bytes: Uint8Array,
@@ -92,8 +92,7 @@ export async function toSerial(
     await openPort(port, limitMs);
     written = bytes.length > 0;
     // A picture takes minutes on a slow line, and the limit must not cut it short.
-    const onTheWireMs = (bytes.length * BITS_PER_BYTE * 1000) / baudRate;
-    await writePort(port, bytes, limitMs + 2 * onTheWireMs);
+    await writePort(port, bytes, limitMs + 2 * onTheWireMs(bytes.length, baudRate));
     return DELIVERED;
   } catch (error) {
     return { error: `COM-порт ${path}: ${errorText(error)}`, written };
