@@ -113,6 +113,18 @@ test('a double touch on "ДОСТАВКА" does not close the window whose cross
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
+test('a sheet that covers "Продажи" leaves it bright only while it belongs to the sale', async () => {
+  const till = await tills.open('online');
+  const bright =
+    await till.run(`[...document.querySelectorAll('.sheet:not(.free-header)')].filter((sheet) => {
+    sheet.classList.add('show');
+    const [sales, shut] = [salesTab, pendingTab].map((tab) => getComputedStyle(tab).color);
+    sheet.classList.remove('show');
+    return sales !== shut;
+  }).map(({ id }) => id).sort()`);
+  expect(bright).toEqual(['articlesModal', 'loyaltyModal', 'quickProductsModal']);
+});
+
 test.each(['online', 'offline'] as const)(
   'a tab leads out of the sheets that hold no work, and a double touch does so once (%s)',
   async (edition) => {
