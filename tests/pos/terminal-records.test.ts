@@ -504,7 +504,7 @@ describe('money of another sum than the one that is asked for now', () => {
         await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
         await till.see('ПРОШЛА', 200);
       },
-      'оплата ПРОШЛОГО покупателя на 5 000 ₸',
+      'нажмите «Оплата» ещё раз',
     ],
   ])('is not joined by a second charge, once it is found, for %s (%s)', async (_, bank, change, advice) => {
     const till = await openTerminalTill(tills);
@@ -534,4 +534,80 @@ describe('money of another sum than the one that is asked for now', () => {
     await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
     expect([starts(till), moved(till), till.sales()]).toEqual([1, [5000], []]);
   });
+});
+
+describe('a receipt that is parked', () => {
+  const unknown = 'не сообщил, чем закончилась прошлая операция (оплата на 5 000 ₸)';
+
+  /** So long a table sits. */
+  const HOUR = 3_600_000;
+
+  async function park(till: TerminalTill) {
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    await till.until('cart.length === 0');
+  }
+  const fetch = (till: TerminalTill, id: number) =>
+    till.run(`loadPendingReceipts().then(() => restorePendingReceipt(${id}))`);
+
+  test.each<Bank>(['kaspi', 'halyk'])(
+    'is asked about when it is charged again, and no other one is (%s)',
+    async (bank) => {
+      const till = await open();
+      await till.ring(6);
+      await park(till);
+      till.halyk.manners.forgets = true;
+      till.halyk.customer((deal) => {
+        till.halyk.act('card', deal);
+        void till.halyk.restart();
+      });
+      till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+      await till.ring();
+      await till.pay(bank);
+      await till.see('мог уже принять оплату');
+      await till.pass(7000);
+      await till.choose('Повторить');
+      await till.idle();
+      await park(till);
+      await till.pass(HOUR);
+      till.halyk.customer('card');
+      await fetch(till, 1);
+      await till.pay(bank);
+      await till.until('cart.length === 0 && !isProcessingSale');
+      await fetch(till, 2);
+      await till.pay(bank);
+      await till.see(unknown);
+      expect(moved(till)).toEqual([5000, 3000]);
+    },
+  );
+
+  test.each<[string, (till: TerminalTill) => unknown]>([
+    ['by itself', () => {}],
+    ['before the next payment', (till) => till.pay('kaspi')],
+  ])(
+    'has what it has paid recorded when it is back, though the till hears of it %s',
+    async (_, meanwhile) => {
+      const till = await open();
+      till.kaspi.customer();
+      await till.ring();
+      await till.pay('kaspi');
+      await till.choose('Отменить');
+      await till.idle();
+      await park(till);
+      await till.ring(6);
+      till.kaspi.act('card');
+      till.kaspi.customer('card');
+      await meanwhile(till);
+      await till.see('ПРОШЛА, а чек по ней отложен', 500);
+      await till.choose('Понятно');
+      await till.idle();
+      if ((await till.run<number>('cart.length')) > 0) await paid(till, 'cash');
+      await till.pass(HOUR);
+      await fetch(till, 1);
+      await till.pay('kaspi');
+      await till.choose('Да, записать чек');
+      await till.until('cart.length === 0 && !isProcessingSale');
+      expect(till.sales().map(({ total }) => total)).toEqual([3000, 5000]);
+      expect(till.sales()[1]).toMatchObject({ terminal_transaction_id: till.kaspi.ledger[0]!.number });
+    },
+  );
 });

@@ -77,6 +77,7 @@ async function hold(attempt: Attempt): Promise<void> {
   endAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
   if (isUnanswered) setOnlineStatus(false);
+  window.terminalReceiptParked?.(number, attempt.row.client_token);
   _pendingDropHeld(attempt);
   endTerms();
   renderCart();

@@ -49,6 +49,7 @@ async function take(entry: Entry, force: boolean): Promise<void> {
   // Another customer is paying: the end of his receipt would cut the link of this one.
   while (saleUnderWay()) await saleUnderWay();
   const isMerged = _pendingApplyRestored(goods);
+  window.terminalReceiptBack?.(entry);
   const text = `Восстановлен чек ${goods.receipt_number || 'OFFLINE'}`;
   if (isMerged) showToast(`${text} — добавлен к товарам в корзине`, 'warning');
   else showToast(text);

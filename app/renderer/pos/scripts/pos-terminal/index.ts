@@ -14,6 +14,7 @@ export {
   terminalMethodLabel,
   terminalNotReadyText,
 } from './list.ts';
+export { terminalReceiptParked } from './memory/open.ts';
 export {
   claimTerminalRefund,
   releaseUnclaimedPayment,
@@ -21,6 +22,7 @@ export {
   unclaimedPaymentSum,
   unclaimedRefundSums,
 } from './memory/unclaimed.ts';
+export { terminalReceiptBack } from './operation.ts';
 export {
   aimTerminalKeypad,
   closeTerminalForm,

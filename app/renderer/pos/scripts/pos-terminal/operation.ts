@@ -1,4 +1,5 @@
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
+import type { Entry } from '../pos-pending/shelf/shelf.ts';
 
 export type Kind = 'payment' | 'refund';
 
@@ -54,7 +55,8 @@ export interface Operation extends Attempt {
 }
 
 /** Went through on the terminal, and is not recorded at the till. */
-export interface Unclaimed extends Pick<Attempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn'> {
+export interface Unclaimed
+  extends Pick<Attempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn' | 'receiptSeq'> {
   result: TerminalResult;
   /** How the terminal describes it. */
   text: string;
@@ -62,7 +64,23 @@ export interface Unclaimed extends Pick<Attempt, 'terminalId' | 'operation' | 'a
 }
 
 /** One operation at a time, of either bank: a second one would take the first one's windows and answers. */
-export const now = { operation: null as Operation | null, cartSeq: 0, receiptSeq: 0 };
+export const now = { operation: null as Operation | null, latestSeq: 0, cartSeq: 0, receiptSeq: 0 };
+
+type Receipt = Pick<Attempt, 'cartSeq' | 'receiptSeq'>;
+
+/** By number and by token, for the shelf may list a receipt under another number. A reload forgets them. */
+export const parked = new Map<string, Receipt>();
+
+export const isParked = ({ receiptSeq }: Receipt) =>
+  [...parked.values()].some((one) => one.receiptSeq === receiptSeq);
+
+/** From now on it is the receipt that it was: its customer may have paid, and nobody else is asked about that. */
+export function terminalReceiptBack(entry: Entry): void {
+  const names = [entry.receipt_number, entry.origin_offline_number, entry.client_token];
+  const receipt = names.map((name) => parked.get(name ?? '')).find(Boolean);
+  for (const [name, one] of parked) if (one.receiptSeq === receipt?.receiptSeq) parked.delete(name);
+  Object.assign(now, receipt);
+}
 
 export function newOperation(terminal: TerminalRecord, operation: Kind, amount: number): Operation {
   return {
@@ -112,8 +130,8 @@ const STAYS_MS = 300_000;
 export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
-  // A held receipt comes back as a new one, and may grow before it is paid.
-  if (earlier.receiptSeq === op.receiptSeq || op.isRestored) return true;
+  // A held receipt that this page has not parked comes back as a new one, and may grow before it is paid.
+  if (earlier.receiptSeq === op.receiptSeq || (op.isRestored && !isParked(earlier))) return true;
   if (earlier.receiptSeq !== undefined) return false;
   return earlier.amount === op.amount || op.startedAt - earlier.startedAt < STAYS_MS;
 }

@@ -1,7 +1,7 @@
 /** A Halyk terminal remembers only its last operation, and its QR bills. That is all there is to ask later. */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { type Found, foundLate, isExpired } from '../memory/found.ts';
+import { type Found, foundLate, isOld } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen } from '../memory/open.ts';
 import { type Attempt, isYoung, now, type Operation, RUNNING_MS } from '../operation.ts';
 import {
@@ -51,7 +51,7 @@ export async function fateOf(terminal: TerminalRecord, attempt: Attempt, last?: 
     return !isYoung(attempt) && text(last.tagRRN) ? 'over' : undecided(attempt);
   }
   if (text(last.uniqueId)) return 'lost';
-  return looksLike(last, attempt) && !isExpired(attempt) ? foundIn(last, attempt) : 'lost';
+  return looksLike(last, attempt) && !isOld(attempt) ? foundIn(last, attempt) : 'lost';
 }
 
 /** What stays undecided is left to the next operation on that terminal. */

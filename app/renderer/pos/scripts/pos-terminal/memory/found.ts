@@ -2,7 +2,15 @@
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
-import { type Attempt, isRefund, isSameDeal, mayBeSameCustomer, now, type Operation } from '../operation.ts';
+import {
+  type Attempt,
+  isParked,
+  isRefund,
+  isSameDeal,
+  mayBeSameCustomer,
+  now,
+  type Operation,
+} from '../operation.ts';
 import { log, track } from '../telemetry.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
@@ -16,8 +24,10 @@ export interface Found {
 
 const details = (text: string) => (text ? ` (${text})` : '');
 const RECORD_REFUND = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
-const recordPayment = (how: string) =>
-  `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, нажмите «Оплата» ${how}: ` +
+const recordPayment = (attempt: Attempt, how: string) =>
+  (isParked(attempt)
+    ? 'ПРОШЛА, а чек по ней отложен. Когда покупатель вернётся, восстановите чек и нажмите «Оплата»: '
+    : `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, нажмите «Оплата» ${how}: `) +
   'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
   'Если покупатель ушёл без товара — верните ему деньги на терминале.';
 
@@ -46,8 +56,15 @@ export function unknownEndText(earlier: Attempt): string {
   return `Терминал не сообщил, чем закончилась прошлая операция (${what}). Посмотрите на терминале, прошла ли она, и повторите.`;
 }
 
-export const isExpired = (attempt: Attempt) =>
+export const isOld = (attempt: Attempt) =>
   !isRefund(attempt) && Date.now() - attempt.startedAt > UNCLAIMED_TTL_MS;
+
+/** Its customer no longer comes back for it. */
+export const isExpired = (attempt: Attempt) => isOld(attempt) && !isParked(attempt);
+
+/** What it has paid for is in the cart, or will be there again. */
+const isAwaited = (attempt: Attempt) =>
+  isRefund(attempt) || isParked(attempt) || attempt.cartSeq === now.cartSeq;
 
 /** Several askers may learn the same: only the first goes on, and none when a record by hand stands for it. */
 function isNews(attempt: Attempt): boolean {
@@ -60,8 +77,9 @@ function isNews(attempt: Attempt): boolean {
   return false;
 }
 
-function rememberFound({ terminalId, operation, amount, refundRrn }: Attempt, found: Found): void {
-  remember({ terminalId, operation, amount, refundRrn, ...found, at: Date.now() });
+function rememberFound(attempt: Attempt, found: Found): void {
+  const { terminalId, operation, amount, refundRrn, receiptSeq } = attempt;
+  remember({ terminalId, operation, amount, refundRrn, receiptSeq, ...found, at: Date.now() });
 }
 
 /** Whether the offer that follows says it all. */
@@ -80,7 +98,7 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
   const sum = tenge(amount);
   const op = now.operation;
   if (op?.stage === 'echo' && !isOffered(attempt, op)) stop(op, attempt);
-  if (!isRefund(attempt) && attempt.cartSeq !== now.cartSeq) {
+  if (!isAwaited(attempt)) {
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
     if (attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber) addOrphanCharge(amount);
@@ -92,7 +110,7 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
   _terminalAlert(
     isRefund(attempt)
       ? `Терминал сообщил: возврат на ${sum} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по этому чеку ${RECORD_REFUND}`
-      : `Терминал сообщил: оплата на ${sum} ${recordPayment('ещё раз')}`,
+      : `Терминал сообщил: оплата на ${sum} ${recordPayment(attempt, 'ещё раз')}`,
   );
 }
 
@@ -101,7 +119,7 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   if (!isNews(earlier)) return;
   log(earlier, 'UNRESOLVED_FOUND', earlier.amount);
   track(earlier, 'late_success', { amount: earlier.amount, choice: 'found_on_next' });
-  const isClaimable = isRefund(earlier) || (earlier.cartSeq === now.cartSeq && !isExpired(earlier));
+  const isClaimable = isAwaited(earlier) && !isExpired(earlier);
   if (isClaimable) rememberFound(earlier, found);
   // After a reload or a hold "the customer before" may well be the one who stands here.
   else if (mayBeSameCustomer(earlier, op)) addOrphanCharge(earlier.amount);
@@ -112,7 +130,7 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   if (isRefund(earlier)) {
     message = `Терминал сообщает: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND}`;
   } else if (isClaimable)
-    message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment('на эту же сумму')}`;
+    message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment(earlier, 'на эту же сумму')}`;
   await tell(op, message);
 }
 

@@ -2,7 +2,7 @@
 
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
 import { _terminalById } from '../list.ts';
-import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
+import { type Attempt, isRefund, mayBeSameCustomer, now, type Operation, parked } from '../operation.ts';
 
 /** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
@@ -45,6 +45,15 @@ export function openBefore(op: Attempt): Attempt[] {
 /** One by which this customer's money may have moved already, and for which no record by hand stands. */
 export function openOfCustomer(op: Attempt): Attempt | undefined {
   return openBefore(op).find((earlier) => !earlier.cover && mayBeSameCustomer(earlier, op));
+}
+
+/** What was scanned meanwhile stays in the cart, and is the next customer's. */
+export function terminalReceiptParked(...names: string[]): void {
+  const { cartSeq, receiptSeq } = now;
+  for (const name of names) parked.set(name, { cartSeq, receiptSeq });
+  // He may pay after all before he is back.
+  for (const attempt of open) if (attempt.receiptSeq === receiptSeq) attempt.hasConsent = false;
+  now.cartSeq = now.receiptSeq = ++now.latestSeq;
 }
 
 function store(): void {

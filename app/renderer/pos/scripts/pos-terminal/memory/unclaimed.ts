@@ -5,7 +5,7 @@
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
-import { type Attempt, isRefund, now, type Unclaimed } from '../operation.ts';
+import { type Attempt, isParked, isRefund, now, type Unclaimed } from '../operation.ts';
 
 /** After so long the same amount may be another customer's. */
 export const UNCLAIMED_TTL_MS = 30 * 60_000;
@@ -32,7 +32,10 @@ export function forget(one: Unclaimed | undefined): void {
   if (one) keep(unclaimed.filter((other) => other !== one));
 }
 
-const isFresh = (one: Unclaimed) => isRefund(one) || Date.now() - one.at <= UNCLAIMED_TTL_MS;
+/** A receipt from the shelf is the same, however long it lay there. */
+const isFresh = (one: Unclaimed) =>
+  isRefund(one) ||
+  (!isParked(one) && (Boolean(globalThis._restoredPendingNumber) || Date.now() - one.at <= UNCLAIMED_TTL_MS));
 
 export function recall({ terminalId, operation, amount, refundRrn }: Attempt): Unclaimed | undefined {
   return unclaimed.find(
@@ -72,7 +75,9 @@ export function claimTerminalRefund(
 /** The receipt is about to be paid otherwise, `unless` by just such a payment. */
 export function releaseUnclaimedPayment(unless?: { terminalId: number; amount: number }): void {
   const stays = (one: Unclaimed) =>
-    isRefund(one) || (one.terminalId === unless?.terminalId && one.amount === unless.amount && isFresh(one));
+    isRefund(one) ||
+    isParked(one) ||
+    (one.terminalId === unless?.terminalId && one.amount === unless.amount && isFresh(one));
   for (const one of unclaimed.filter((one) => !stays(one))) {
     addOrphanCharge(one.amount);
     forget(one);
@@ -80,7 +85,9 @@ export function releaseUnclaimedPayment(unless?: { terminalId: number; amount: n
 }
 
 export function terminalCartChanged(): void {
-  now.cartSeq++;
-  if (cart.length === 0) now.receiptSeq++;
+  // A receipt from the shelf only looks changed. Whoever charges it compares the sum.
+  if (cart.length > 0 && globalThis._restoredPendingNumber) return;
+  now.cartSeq = ++now.latestSeq;
+  if (cart.length === 0) now.receiptSeq = now.cartSeq;
   releaseUnclaimedPayment();
 }
