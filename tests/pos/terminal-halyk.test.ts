@@ -363,6 +363,17 @@ test.each<[string, LineFault | undefined]>([
   },
 );
 
+test('a repeat that she has asked for from behind the lock is not locked again at the next press', async () => {
+  const till = await paying((halyk) => halyk.customer('bank-silent'));
+  await till.see(UNCLEAR);
+  await till.pass(7000);
+  await leave(till, 'Повторить');
+  till.halyk.customer('card');
+  await till.pay('halyk');
+  await till.until('cart.length === 0 && !isProcessingSale');
+  expect([count(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
+});
+
 test('a terminal that no longer tells how a payment has ended stops the next customers only once', async () => {
   const till = await paying((halyk) => halyk.customer('bank-silent'));
   await till.see(UNCLEAR);

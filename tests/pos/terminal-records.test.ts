@@ -320,6 +320,24 @@ describe('a refund', () => {
     expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
   });
 
+  test('that went through unheard is asked about once at each try', async () => {
+    const till = await sold('kaspi');
+    till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer', times: 1 });
+    await till.refund(1);
+    await till.see('Возврат мог уже пройти');
+    await till.choose('Отменить');
+    for (const _try of [2, 3]) {
+      await till.idle();
+      await till.refund(1);
+      await till.see('прошлая операция (возврат на 5 000 ₸)');
+      await till.pass(7000);
+      await till.choose('Повторить');
+      await till.see('Транзакция не найдена на терминале');
+      await till.choose('Отменить');
+    }
+    expect(moved(till)).toEqual([5000, 5000]);
+  });
+
   test.each<[Bank, string, string[]]>([
     ['kaspi', 'Недостаточно средств', ['Отменить']],
     ['halyk', 'Insufficient funds', ['Возврат сделан на терминале', 'Отменить']],

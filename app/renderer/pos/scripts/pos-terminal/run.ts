@@ -40,7 +40,9 @@ function afterFailure(op: Operation, error: unknown): Promise<TerminalResult> {
   });
 }
 
-function keepBooks(op: Operation, { success, skipTerminal }: TerminalResult): void {
+function keepBooks(op: Operation, { success, skipTerminal, retry }: TerminalResult): void {
+  // Behind the lock she has answered what the next press would ask.
+  op.hasConsent = retry;
   if (success) {
     op.isAccounted = true;
     forget(op.declinedUnclaimed);

@@ -24,7 +24,8 @@ const POLL_MS = 1000;
 /** The terminal waits three minutes for a scan, and one more for its confirmation. */
 const MOST_POLLS = 240;
 const BUSY = 107;
-const NOT_STARTED = [100, 106, BUSY, 108];
+/** 104: of this payment nothing is left to give back. */
+const NOT_STARTED = [100, 104, 106, BUSY, 108];
 
 export function kaspiOperation(op: Operation): Promise<TerminalResult> {
   const flow = async () => {
@@ -92,7 +93,7 @@ async function unclear(op: Operation, question: Decision, running?: Attempt): Pr
     ? askAboutEarlier(op, running, decision)
     : waitTerminalUserAction(op, decision));
   // A start that is turned away may be so for the sake of the one before: her last word holds for both.
-  for (const attempt of [op, ...(op.number ? [] : repeatedBy(op))]) attempt.hasConsent = choice.retry;
+  if (!op.number) for (const earlier of repeatedBy(op)) earlier.hasConsent = choice.retry;
   return choice;
 }
 
