@@ -280,6 +280,22 @@ describe('an order that the server answers three times without taking it', () =>
   });
 });
 
+test('an order typed while the server restarts stays in its form, and is made afterwards', async () => {
+  const till = await openList(0);
+  await typeOrder(till);
+  till.shop.misbehave({ path: '/api/*', fault: 'html-502' });
+  for (let tries = 0; tries < 3; tries++) {
+    await press(till, /^СОЗДАТЬ/);
+    await till.until('!deliveryCreateBtn.disabled');
+  }
+  expect((await till.said()).at(-1)).toBe('Ошибка соединения');
+  await till.pass(70_000);
+  await press(till, 'Заказы');
+  till.shop.behave();
+  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
+  await hears(till, 'Заказ Д-0001 создан на 480 ₸');
+});
+
 test.each([
   ['paid', `${API}/1/deliver`, 'Заказ уже оплачен. Чек #10001.'],
   ['cancelled', `${API}/1/cancel`, 'Заказ отменён — оплата не принята'],

@@ -1,16 +1,17 @@
 /**
  * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
- * down before it leaves, and repeated word for word, token included, until the server says yes or no. One that the
- * server answers again and again without taking it is stuck (`isStuck`): it is still repeated, but makes room for
- * whatever the cashier wants in its place.
+ * down before it leaves, and repeated word for word, token included, until the server says yes or no. One that a server
+ * which is otherwise well answers again and again without taking it is stuck (`isStuck`): it is still repeated, but
+ * makes room for whatever the cashier wants in its place.
  */
 import { isShopsWord, type Loose } from '../../../records/result.ts';
 import { isStuck } from '../../../records/sale.ts';
 import { keptNotes } from './kept-notes.ts';
-import { type Answer, askMoney, DOUBT_MS, type Reply } from './server.ts';
+import { type Answer, askMoney, askServer, DOUBT_MS, type Reply } from './server.ts';
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
+const HEALTH_MS = 5000;
 
 export interface Note {
   /** Whom or what the request is about. Until its note is gone or stuck, nothing else is sent for the same id. */
@@ -19,7 +20,7 @@ export interface Note {
   body: { client_token: string; [field: string]: unknown };
   /** When a try under its token last ended without a word of the server itself, which may still be at it. */
   doubtAt?: number;
-  /** How often the server has answered without taking it. */
+  /** How often the server has answered without taking it, though it was well. */
   errors?: number;
   /** An earlier version went out under the same token, and may be the one that is booked. */
   isChanged?: boolean;
@@ -70,11 +71,12 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     write(id, { ...request, doubtAt: Date.now() });
     running.add(id);
     const reply = await askMoney<Fields>(path, { body, timeoutMs: SILENCE_MS });
-    running.delete(id);
     const outcome = outcomeOf(reply, isRepeat);
+    const isItsFault = outcome === 'unanswered' && isAboutRequest(reply) && (await isServerWell());
+    running.delete(id);
     const note = {
       ...request,
-      ...(isAboutRequest(reply) && { errors: errors + 1 }),
+      ...(isItsFault && { errors: errors + 1 }),
       ...((reply.status === 0 || reply.status > 500) && { doubtAt: Date.now() }),
     };
     write(id, outcome === 'unanswered' ? note : null);
@@ -134,6 +136,12 @@ export function withTokenOf<Own extends Note>(stuck: Note, wanted: Own): Own {
 /** Silence, an ended session and a busy server say nothing about the request itself. */
 function isAboutRequest({ status, signedOut }: Reply): boolean {
   return status > 0 && !signedOut && status !== 408 && status !== 429;
+}
+
+/** What fails while the whole server does, such as at its restart, says nothing about the request either. */
+async function isServerWell(): Promise<boolean> {
+  const { status } = await askServer('/api/health', { timeoutMs: HEALTH_MS });
+  return status >= 200 && status < 300;
 }
 
 /** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
