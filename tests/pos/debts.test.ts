@@ -405,15 +405,24 @@ describe('a repayment', () => {
       await hears(till, 'Долг погашен: 500 ₸');
     }
 
-    test('makes room for cash', async () => {
+    test.each([
+      ['', 0],
+      [', also of who stands behind twenty namesakes', 20],
+    ])('makes room for cash%s', async (_, namesakes) => {
       const till = await openTill();
       await till.filter(BAKYT.path, '"card"');
-      await payByCard(till);
+      await till.run('openDebtPaymentModal()');
+      await touch(till, BAKYT.name);
+      const add = till.shop.db.prepare('INSERT INTO customers (name, current_debt) VALUES (?, 1)');
+      for (let n = 0; n < namesakes; n++) add.run(`А. ${BAKYT.name}`);
+      for (const key of ['Под расчёт', 'Карта', 'ПОГАСИТЬ', 'ПОГАСИТЬ', 'ПОГАСИТЬ']) await touch(till, key);
+      await till.until('!debtPaymentConfirmBtn.disabled');
       expect((await till.said()).at(-1)).toContain(
-        `Погашение 500 ₸ (${BAKYT.name}): сервер его не принимает`,
+        `Погашение 4 350 ₸ (${BAKYT.name}): сервер его не принимает`,
       );
-      await payInCash(till);
-      expect(entries(till)).toEqual(['1 500 cash']);
+      for (const key of ['Наличные', 'ПОГАСИТЬ']) await touch(till, key);
+      await hears(till, 'Долг погашен: 4 350 ₸');
+      expect(entries(till)).toEqual(['1 4350 cash']);
     });
 
     test.each([

@@ -137,10 +137,9 @@ export function createSheet<Row extends Person>(kind: SheetKind<Row>) {
   return {
     start,
     load,
-    /** The server's row of this customer, undrawn: undefined when it has none, and null without an answer. */
-    async find({ id, name }: Picked): Promise<Row | undefined | null> {
-      const { ok, answer } = await askPage(name, 1);
-      return ok && answer.success ? answer.customers?.find((row) => row.id === id) : null;
+    /** The server's row of this customer, undrawn. That there is none proves nothing: he may stand on a later page. */
+    async find({ id, name }: Picked): Promise<Row | undefined> {
+      return (await askPage(name, 1)).answer.customers?.find((row) => row.id === id);
     },
     /** Tiles that are known to be out of date must not be touched while the new ones come. */
     reload(): Promise<Row[] | null> {

@@ -13,6 +13,7 @@ import {
 } from '../../../lib/unanswered.ts';
 import { posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
+import { buyers } from '../sale/picker.ts';
 import { finish, LATE_NOTICE_MS } from './done.ts';
 import { type Repayment, readForm } from './form.ts';
 import { debtors, isRecording, whileRecording } from './window.ts';
@@ -57,13 +58,15 @@ export async function repeatRepayment(note: Noted, endsShift = false): Promise<v
   if (sent) tell(sent, false);
 }
 
-/** Nothing else tells of it than the debt. Has something else changed it meanwhile, it tells nothing. */
+/**
+ * Nothing else tells of it than the debt. Has something else changed it meanwhile, it tells nothing. Who has paid all he
+ * owed is among the buyers alone; who is found nowhere may owe as much as before.
+ */
 async function findBooked({ debt, amount, ...customer }: Noted): Promise<Found<PaperRepayment>> {
   const debtor = await debtors.find(customer);
-  if (debtor === null) return null;
-  const debtNow = debtor?.current_debt ?? 0;
-  if (debtNow === hundredths(debt - amount)) return { success: true };
-  return debtNow === debt ? false : null;
+  if (debtor?.current_debt === debt) return false;
+  const debtNow = debtor?.current_debt ?? (await buyers.find(customer))?.total_debt;
+  return debtNow === hundredths(debt - amount) ? { success: true } : null;
 }
 
 function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
