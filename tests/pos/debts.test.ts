@@ -392,6 +392,27 @@ describe('a repayment', () => {
     expect(entries(till)).toEqual(['1 100 cash']);
   });
 
+  test.each([
+    ['500', 'told as booked', 'Долг погашен: 500 ₸', ''],
+    ['4350', 'told as booked when nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
+    ['500', 'repeated while the lists fail, too', 'Ошибка соединения', '/api/*'],
+  ])('of %s ₸ that the server refuses after it has booked it is %s', async (sum, _, told, failing) => {
+    const till = await openTill();
+    await fillRepayment(till, BAKYT.name, sum);
+    await till.page.route(`**${BAKYT.path}`, async (route) => {
+      await route.fetch();
+      if (failing) till.shop.misbehave({ path: failing, fault: 'refuse', times: 6 });
+      await route.fulfill({ status: 500, json: { success: false, error: 'Ошибка сервера' } });
+    });
+    await touch(till, 'ПОГАСИТЬ');
+    await hears(till, told);
+    expect(await till.said()).toEqual([expect.stringContaining(told)]);
+    await till.page.unrouteAll();
+    till.shop.behave();
+    await hears(till, 'Долг погашен', 500);
+    expect(entries(till)).toEqual([`1 ${sum} cash`]);
+  });
+
   describe('that the server answers three times without taking it', () => {
     async function payByCard(till: ShiftTill, amount = '500'): Promise<void> {
       await fillRepayment(till, BAKYT.name, amount);

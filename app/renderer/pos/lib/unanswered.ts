@@ -35,6 +35,7 @@ export type Sent<Fields, Own extends Note = Note> = Reply<Fields> & {
 
 /** As the server would have answered; false when it has not booked the request, and null when that can't be learnt. */
 export type Found<Fields> = Answer<Fields> | false | null;
+type Find<Own, Fields> = (request: Own) => Promise<Found<Fields>>;
 
 /** `repeat` is called for each note that waits, again and again; it sends when there is a link. Without it only a press repeats. */
 export function unansweredRequests<Own extends Note>(name: string, repeat?: (note: Own) => void) {
@@ -64,13 +65,18 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
     }, REPEAT_MS);
   }
 
-  async function send<Fields>(request: Own): Promise<Sent<Fields, Own>> {
+  async function send<Fields>(request: Own, find?: Find<Own, Fields>): Promise<Sent<Fields, Own>> {
     const { id, path, body, errors = 0 } = request;
     const isRepeat = waiting(id) !== undefined;
     // Should the page die now, the next one must not take it for answered.
     write(id, { ...request, doubtAt: Date.now() });
     running.add(id);
     const reply = await askMoney<Fields>(path, { body, timeoutMs: SILENCE_MS });
+    // A server that says no because it has failed may have booked the request before that.
+    if (find && reply.status >= 500 && reply.answer.success === false) {
+      const found = await find(request);
+      if (found !== false) reply.answer = found ?? {};
+    }
     const outcome = outcomeOf(reply, isRepeat);
     const isItsFault = outcome === 'unanswered' && isAboutRequest(reply) && (await isServerWell());
     running.delete(id);
@@ -85,17 +91,14 @@ export function unansweredRequests<Own extends Note>(name: string, repeat?: (not
   }
 
   /** For the cashier's press: what is in doubt goes first. Before anything replaces a stuck request, the shop is asked. */
-  async function press<Fields>(
-    wanted: Own,
-    find: (stuck: Own) => Promise<Found<Fields>>,
-  ): Promise<Sent<Fields, Own>> {
+  async function press<Fields>(wanted: Own, find: Find<Own, Fields>): Promise<Sent<Fields, Own>> {
     const { id } = wanted;
     const earlier = waiting(id);
-    if (!earlier || !isStuck(earlier)) return send(earlier ?? wanted);
+    if (!earlier || !isStuck(earlier)) return send(earlier ?? wanted, find);
     running.add(id);
     const found = await find(earlier);
     running.delete(id);
-    if (!found) return send(inPlaceOf(earlier, wanted, found === false));
+    if (!found) return send(inPlaceOf(earlier, wanted, found === false), find);
     write(id, null);
     const reply = { ok: true, status: 200, answer: found, failure: null, signedOut: false };
     return { ...reply, outcome: 'booked', isRepeat: true, note: earlier };
