@@ -362,7 +362,7 @@ describe('a repayment', () => {
     await touch(till, 'ПОГАСИТЬ');
     await hears(till, 'Долг погашен: 500 ₸');
     await fillRepayment(till, ROZA.name, '70');
-    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 1000);
+    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name}) · Наличные`, 1000);
     expect(entries(till)).toEqual(['1 500 cash', '5 500 cash']);
     expect([await till.isShown('debtPaymentForm'), await till.value('debtPaymentAmount')]).toEqual([
       true,
@@ -439,7 +439,7 @@ describe('a repayment', () => {
       for (const key of ['Под расчёт', 'Карта', 'ПОГАСИТЬ', 'ПОГАСИТЬ', 'ПОГАСИТЬ']) await touch(till, key);
       await till.until('!debtPaymentConfirmBtn.disabled');
       expect((await till.said()).at(-1)).toContain(
-        `Погашение 4 350 ₸ (${BAKYT.name}): сервер его не принимает`,
+        `Погашение 4 350 ₸ (${BAKYT.name}): сервер его не принимает. Попробуйте ту же сумму другим способом`,
       );
       for (const key of ['Наличные', 'ПОГАСИТЬ']) await touch(till, key);
       await hears(till, 'Долг погашен: 4 350 ₸');

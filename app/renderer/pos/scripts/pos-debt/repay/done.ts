@@ -18,8 +18,9 @@ export function finish(repayment: Repayment, booked: PaperRepayment = {}): void 
   else renewDebt(id);
 
   // She may hold other money by now than what was booked.
-  const earlier = isShown ? '' : ` (прошлая попытка: ${getPaymentText(payment_method)})`;
-  const whose = isAtTill ? earlier : ` (${name})`;
+  const way = getPaymentText(payment_method);
+  const earlier = isShown ? '' : ` (прошлая попытка: ${way})`;
+  const whose = isAtTill ? earlier : ` (${name}) · ${way}`;
   const back = change > 0 ? ` · Сдача ${tenge(change)}` : '';
   showToast(`Долг погашен: ${tenge(amount)}${whose}${back}`, 'success', isShown ? undefined : LATE_NOTICE_MS);
   const paper = {

@@ -89,7 +89,7 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   } else if (byHand) {
     posConnDoubt(troubleOf(sent), 'debt');
     if (isStuck(note)) {
-      const text = `${which}: сервер его не принимает. Попробуйте другой способ оплаты — дважды оно не запишется`;
+      const text = `${which}: сервер его не принимает. Попробуйте ту же сумму другим способом — дважды она не запишется`;
       showToast(text, 'error', LATE_NOTICE_MS);
     } else if (isAtTill) showToast('Ошибка соединения', 'error');
     else showToast(`${which}: ошибка соединения, касса повторит его сама`, 'error');
