@@ -280,6 +280,53 @@ describe('an order that the server answers three times without taking it', () =>
   });
 });
 
+describe('an order that was made', () => {
+  const PAGE = { status: 200, body: 'OK' };
+  const REFUSAL = { status: 500, json: { success: false, error: 'Ошибка сервера' } };
+
+  async function type(till: ShiftTill, field: string, text: string): Promise<void> {
+    await press(till, 'Кому и куда');
+    await till.page.locator(`#${field}`).fill(text);
+  }
+  async function create(till: ShiftTill, times = 1): Promise<void> {
+    for (let tries = 0; tries < times; tries++) await press(till, /^СОЗДАТЬ/);
+    await till.until('!deliveryCreateBtn.disabled');
+  }
+  async function openMade(answer: object, tries: number): Promise<ShiftTill> {
+    const till = await openList(0);
+    await typeOrder(till);
+    await type(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
+    await till.page.route(`**${API}/create`, (route) => route.fetch().then(() => route.fulfill(answer)));
+    await create(till, tries);
+    await till.page.unrouteAll();
+    return till;
+  }
+
+  test.each([
+    ['three pages', 'address', PAGE, 3, 'deliveryAddress'],
+    ['three pages', 'name', PAGE, 3, 'deliveryRecipientName'],
+    ['a refusal', 'address', REFUSAL, 1, 'deliveryAddress'],
+    ['a refusal', 'name', REFUSAL, 1, 'deliveryRecipientName'],
+  ])(
+    'is, after %s, neither made again nor called changed with another %s',
+    async (_, __, answer, tries, field) => {
+      const till = await openMade(answer, tries);
+      await type(till, field, 'Абай');
+      await create(till);
+      await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+      expect(rows(till, 'delivery_orders')).toHaveLength(1);
+    },
+  );
+
+  test('is, after a refusal, not taken for the next customer’s', async () => {
+    const till = await openMade(REFUSAL, 1);
+    await press(till, 'Заказы');
+    await typeOrder(till, 'Ерлан');
+    await create(till);
+    await hears(till, 'Заказ Д-0002 создан на 480 ₸');
+  });
+});
+
 test('an order typed while the server restarts stays in its form, and is made afterwards', async () => {
   const till = await openList(0);
   await typeOrder(till);

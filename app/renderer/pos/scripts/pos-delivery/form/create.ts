@@ -1,18 +1,19 @@
+import { isShopsWord } from '../../../../../records/result.ts';
 import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
 import { closeShownKeyboard } from '../../../lib/fields.ts';
 import type { Sent } from '../../../lib/unanswered.ts';
 import { openWindows } from '../../../lib/windows.ts';
-import { posClientToken, showToast } from '../../pos-core/index.ts';
+import { showToast } from '../../pos-core/index.ts';
 import { complain } from '../order.ts';
 import { openDeliveryPayment } from '../payment/window.ts';
 import { startCookingOrder } from '../steps.ts';
 import { switchDeliveryView } from '../window.ts';
-import { type Form, totalOf } from './draft.ts';
+import { draft, type Form, totalOf } from './draft.ts';
 import { drawUnansweredNote, keepFormOnce, readForm } from './form.ts';
 import { showDeliveryPart } from './recipient.ts';
-import { isSameForm, orderToSend, type SentOrder, sendOrder } from './sent.ts';
+import { isMadeAsSent, isSameForm, orderToSend, type SentOrder, sendOrder } from './sent.ts';
 
 interface Created {
   order_id: number;
@@ -22,7 +23,6 @@ interface Created {
   items: { name: string; available: number; unit: string; requested: number }[];
 }
 
-let _deliveryClientToken: string | undefined;
 let _deliveryCreateInflight = false;
 
 export async function submitDeliveryOrder(startsCooking = false): Promise<void> {
@@ -48,21 +48,19 @@ async function create(): Promise<Created | null> {
   closeShownKeyboard();
   const form = readForm();
   if (!isComplete(form)) return null;
-  _deliveryClientToken ??= posClientToken();
-  const sent = orderToSend(form, _deliveryClientToken);
+  const sent = orderToSend(form);
 
   setBusy(true);
   const reply = await sendOrder<Created>(sent);
+  const order = reply.answer as Created;
+  const isEarlier = reply.outcome === 'booked' && !(await isMadeAsSent(sent, order.order_id));
   setBusy(false);
   drawUnansweredNote();
-  // Only a refusal frees the token: else it belongs to the order that was made, or to the noted request.
-  if (reply.outcome !== 'refused') _deliveryClientToken = undefined;
+  draft.inDoubt = isShopsWord(reply.status, reply.answer) ? undefined : sent;
   if (reply.outcome !== 'booked') {
     explain(reply);
     return null;
   }
-  const order = reply.answer as Created;
-  const isEarlier = sent.isChanged && Math.abs(order.total - totalOf(sent.form)) >= 1;
   const hasChanged = isEarlier || !isSameForm(readForm(), sent.form);
   keepFormOnce(hasChanged);
   if (!hasChanged) return order;

@@ -1,6 +1,7 @@
 /** The order that is being typed. It has nothing to do with the receipt on the sale screen. */
 import type { ChosenComponent } from '../../../../../records/product.ts';
 import { hundredths } from '../../../lib/money.ts';
+import type { SentOrder } from './sent.ts';
 
 export interface DeliveryCartLine {
   product_id: number;
@@ -30,6 +31,8 @@ export const draft = {
   /** The entry of the address book that was taken. */
   customerId: null as number | null,
   cost: 0,
+  /** What has left of it without the shop's own word. It may be made, so a corrected one goes under its token. */
+  inDoubt: undefined as SentOrder | undefined,
 };
 
 export const lineTotal = ({ price, quantity }: DeliveryCartLine) => hundredths(price * quantity);

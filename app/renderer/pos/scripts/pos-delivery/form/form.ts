@@ -64,6 +64,7 @@ function fillForm(form?: Form): void {
   if (tick) tick.checked = form?.save_customer ?? false;
   draft.customerId = form?.delivery_customer_id ?? null;
   draft.lines = structuredClone(form?.lines ?? []);
+  draft.inDoubt = undefined;
   setDeliveryCostPreset(form?.delivery_cost ?? 0);
   drawRecipientCrumb();
 }

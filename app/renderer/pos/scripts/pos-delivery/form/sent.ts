@@ -7,7 +7,9 @@ import {
   unansweredRequests,
   withTokenOf,
 } from '../../../lib/unanswered.ts';
-import { type Form, lineTotal } from './draft.ts';
+import { posClientToken } from '../../pos-core/index.ts';
+import { type DeliveryOrder, readOrder } from '../order.ts';
+import { draft, type Form, lineTotal, totalOf } from './draft.ts';
 
 export interface SentOrder extends Note {
   form: Form;
@@ -39,16 +41,43 @@ export function forgetGivenUpOrder(): void {
 export const isSameForm = (one: Form, other: Form) => JSON.stringify(one) === JSON.stringify(other);
 
 /** An order without an answer goes first, word for word. One that the server doesn't take may be changed. */
-export function orderToSend(form: Form, newToken: string): SentOrder {
+export function orderToSend(form: Form): SentOrder {
   const sent = unansweredOrder();
   if (sent && (!isStuck(sent) || isSameForm(sent.form, form))) return sent;
-  const order = newOrder(form, newToken);
-  // Somebody else's order is no change of this one, and must not be taken for it.
-  if (sent?.form.recipient_name !== form.recipient_name) return order;
-  return withTokenOf(sent, order);
+  const order = newOrder(form);
+  const earlier = sent ?? draft.inDoubt;
+  return earlier && isSameCustomer(earlier.form, form) ? withTokenOf(earlier, order) : order;
 }
 
-function newOrder(form: Form, client_token: string): SentOrder {
+/** Somebody else's order is no change of this one. Either may have been corrected, and not everybody gives a phone. */
+function isSameCustomer(one: Form, other: Form): boolean {
+  const phone = one.recipient_phone;
+  return one.recipient_name === other.recipient_name || (phone !== '' && phone === other.recipient_phone);
+}
+
+/**
+ * Under the token of an earlier version the shop may have answered with that one. An order that can't be read counts as
+ * such: the cashier then looks into the list, and nothing goes to an old address.
+ */
+export async function isMadeAsSent({ form, isChanged }: SentOrder, orderId: number): Promise<boolean> {
+  if (!isChanged) return true;
+  const order = await readOrder(orderId);
+  if (!order || goodsOf(order.items) !== goodsOf(form.lines)) return false;
+  const texts = Object.entries(form).filter(([, value]) => typeof value === 'string');
+  const isSaid = texts.every(([field, text]) => (order[field as keyof DeliveryOrder] ?? '') === text);
+  return isSaid && Math.abs(Number(order.total_amount) - totalOf(form)) < 1;
+}
+
+const goodsOf = (items: DeliveryOrder['items']) =>
+  items
+    ?.map((item) => [
+      item.product_name || item.name,
+      Number(item.quantity),
+      ...(item.chosen_components ?? []).map(({ name }) => name),
+    ])
+    .join();
+
+function newOrder(form: Form): SentOrder {
   const { lines, ...fields } = form;
   const items = lines.map((line) => {
     const { product_id, quantity, price, unit, chosen_components } = line;
@@ -57,7 +86,7 @@ function newOrder(form: Form, client_token: string): SentOrder {
   return {
     id: ONLY,
     path: '/api/pos/delivery/create',
-    body: { ...fields, client_token, items },
+    body: { ...fields, client_token: posClientToken(), items },
     form,
     at: Date.now(),
   };
