@@ -141,10 +141,13 @@ function isAboutRequest({ status, signedOut }: Reply): boolean {
   return status > 0 && !signedOut && status !== 408 && status !== 429;
 }
 
-/** What fails while the whole server does, such as at its restart, says nothing about the request either. */
+/**
+ * What fails while the whole server does, such as at its restart, says nothing about the request either. Any other answer
+ * will do: a server without this page must not hold a customer for ever.
+ */
 async function isServerWell(): Promise<boolean> {
   const { status } = await askServer('/api/health', { timeoutMs: HEALTH_MS });
-  return status >= 200 && status < 300;
+  return status > 0 && status < 500;
 }
 
 /** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
