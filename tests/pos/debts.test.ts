@@ -676,12 +676,9 @@ describe('the end of a shift', () => {
     const till = await openTill({ desktop: true, script });
     for (const step of ['showCloseShiftModal()', 'closeShift()']) await till.run(step);
     expect([await till.said(), await till.openWindows()]).toEqual([[WAITS, WAITS], []]);
-    for (const fate of ['{ errors: 3 }', '{ refused: true }']) {
-      await till.run(`Object.assign(hostAnswers.getUnsyncedDebtPayments.payments[0], { errors: 0 }, ${fate});
-        showCloseShiftModal()`);
-      expect((await till.said()).at(-1)).toContain('погашения долга: Бакытжан Сеитов — 500 ₸.');
-      expect(await till.openWindows()).toEqual(['closeShiftModal']);
-      await till.press('Escape');
-    }
+    await till.run(`hostAnswers.getUnsyncedDebtPayments.payments[0].rejected_for_good = true;
+      showCloseShiftModal()`);
+    expect((await till.said()).at(-1)).toContain('погашения долга: Бакытжан Сеитов — 500 ₸.');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
   });
 });
