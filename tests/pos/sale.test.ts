@@ -255,12 +255,14 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
   expect((await till.hostCalls('saveOnlineSale'))[2]).toMatchObject([{ customer_id: 4, debt_amount: 1500 }]);
 });
 
-test.each<[string, ServerAnswer | 'silence']>([
+test.each<[string, ServerAnswer | 'silence', times?: number]>([
   ['no answer for five seconds', 'silence'],
   ['a lost line', 'away'],
   ['an expired sign-in', { status: 401, body: { success: false, error: 'Войдите' } }],
   ['an answer that says nothing', { body: 'OK' }],
-])('in the program %s sends the sale to the disk, under the id that the shop may know', async (_, answer) => {
+  ['a gateway’s JSON', { status: 504, body: { message: 'Gateway Timeout' } }, 2],
+])('in the program %s sends the sale to the disk, under the id that the shop may know', async (...row) => {
+  const [, answer, times = 1] = row;
   const till = await openTill('online', { answer: answer === 'silence' ? undefined : answer });
   const posted: { operation_id: string }[] = [];
   await till.page.route(`**${SALE}`, (route) => {
@@ -282,7 +284,7 @@ test.each<[string, ServerAnswer | 'silence']>([
   const sales = await savedHere(till);
   expect(sales).toHaveLength(1);
   expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });
-  expect(posted).toHaveLength(1);
+  expect(posted.map((sale) => sale.operation_id)).toEqual(Array(times).fill(posted[0]!.operation_id));
   expect(await till.toasts()).toEqual([`Сеть недоступна! Чек №${sales[0]!.receipt_number} сохранён оффлайн`]);
   expect(await idle(till)).toEqual(NEXT_CUSTOMER);
 });
@@ -344,7 +346,7 @@ test('what the shop or the disk refuses stays in the receipt, with the reason', 
       'Сейчас запрещена продажа по времени:\n• Пиво (ночь)\n• Вино',
     ],
     [{ status: 500, body: { error: 'Смена закрыта' } }, 'Смена закрыта'],
-    [{ body: {} }, 'Ошибка'],
+    [{ body: { success: false } }, 'Ошибка'],
   ];
   let answer: ServerAnswer = { body: {} };
   const till = await openTill('online', { answer: () => answer });

@@ -6,7 +6,7 @@ import { askServer } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
 import { type Sale, type SaleAnswer, salePayload } from './records.ts';
-import { _showSaleRejectToast } from './refusal.ts';
+import { _showSaleRejectToast, isAnswered } from './refusal.ts';
 
 const PRECHECK_MS = 4000;
 
@@ -67,12 +67,12 @@ async function charge(
 
 /** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
 async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
-  const { status, answer, failure } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
+  const { status, answer } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
     body: { items: salePayload(sale).items },
     timeoutMs: PRECHECK_MS,
   });
-  // A proxy's own page with such a status is no word of the shop's.
-  if (failure || ![400, 403, 409].includes(status)) return true;
+  // A proxy's own answer with such a status is no word of the shop's.
+  if (!isAnswered(status, answer) || ![400, 403, 409].includes(status)) return true;
   _showSaleRejectToast(status, answer);
   return false;
 }

@@ -1,11 +1,12 @@
 import { isDesktop } from '../../lib/context.ts';
-import { askMoney } from '../../lib/server.ts';
+import { askMoney, troubleOf } from '../../lib/server.ts';
 import type { SaleAnswer, SalePayload } from './records.ts';
+import { isAnswered } from './refusal.ts';
 import { saleAnswered, saleSent } from './waits.ts';
 
 /**
- * Asks the shop server to record the sale. Throws when nothing tells whether it did: no answer in time, none that
- * can be read, or in the program an expired sign-in, which must not stop it from selling.
+ * Asks the shop server to record the sale. Throws when nothing tells whether it did: no answer in time, none of the
+ * shop's own, or in the program an expired sign-in, which must not stop it from selling.
  */
 export async function postSale(
   payload: SalePayload,
@@ -17,8 +18,7 @@ export async function postSale(
     timeoutMs,
     noted: false,
   });
-  if (isDesktop() && status === 401) throw new Error('HTTP 401');
-  if (failure) throw failure;
+  if (!isAnswered(status, answer) || (isDesktop() && status === 401)) throw troubleOf({ failure, status });
   saleAnswered();
   return { status, answer };
 }
