@@ -238,6 +238,13 @@ describe('a browser’s sale that was booked without an answer', () => {
     ['to another account', onAccount(1), onAccount(2), { payment_method: 'card' }, '480 ₸ картой на счёт «'],
     ['with a larger note', '', 'setPaymentQuickAmount(1000)', { change_amount: 520 }, ''],
     ['with the exact sum', 'setPaymentQuickAmount(1000)', 'setExactAmount()', { change_amount: 0 }, ''],
+    [
+      'by card, his note taken back',
+      'setPaymentQuickAmount(1000)',
+      onAccount(1),
+      { change_amount: 0 },
+      '480 ₸ наличными —',
+    ],
   ])('is what the cashier and the paper are told when it is paid again %s', async (...row) => {
     const [, first, second, paper, words] = row;
     const till = await openTill({ settings: { split_bank_accounts: true } });
@@ -265,7 +272,7 @@ describe('a browser’s sale that was booked without an answer', () => {
 
   // A slow shop books the first try when it hears the second.
   test.each<[string, string, string, object, string, lost?: number]>([
-    ['on debt', '', onDebt, inCash, '480 ₸ наличными'],
+    ['on debt', 'setPaymentQuickAmount(1000)', onDebt, { ...inCash, change_amount: 0 }, '480 ₸ наличными'],
     ['on debt, and that is lost, too', '', onDebt, inCash, '480 ₸ наличными', 2],
     ['with less cash', partly, partly.replace('200', '100'), { cash_amount: 200 }, '200 ₸ наличными и 280 ₸'],
     ['to another account', onAccount(1), onAccount(2), {}, '480 ₸ картой на счёт «Алатау Банк»'],

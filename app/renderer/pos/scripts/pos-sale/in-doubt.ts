@@ -8,6 +8,7 @@ import type { CartLine, PaymentMethod } from '../../globals.ts';
 import { amountOf, tenge } from '../../lib/amounts.ts';
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
+import { hundredths } from '../../lib/money.ts';
 import { askServer, DOUBT_MS } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { HistoryRow, HistorySale } from '../pos-history/records.ts';
@@ -62,7 +63,7 @@ export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | fa
     return null;
   }
   if (id) {
-    const booked = await asBooked(earlier, id);
+    const booked = withNoteOf(sale, await asBooked(earlier, id));
     tellBooked(booked);
     return booked;
   }
@@ -76,6 +77,12 @@ export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | fa
     `Повторите её с теми же товарами, а остальное пробейте отдельно — или подождите ${seconds} с`;
   showToast(text, 'warning', NOTICE_MS);
   return null;
+}
+
+/** Who hands over less now has taken back the note of the try that is booked: he gets no change for it. */
+export function withNoteOf({ received: now }: Sale, booked: Sale): Sale {
+  const received = Math.max(booked.cash_amount, Math.min(now, booked.received));
+  return { ...booked, received, change: hundredths(received - booked.cash_amount) };
 }
 
 /** Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. */
@@ -95,7 +102,6 @@ export async function asBooked(sale: Sale, id: number): Promise<Sale> {
     total,
     payment_method: payment_method as PaymentMethod,
     received: amountOf(card.received),
-    change: amountOf(card.change),
     cash_amount: payment_method === 'cash' ? total : amountOf(card.cash_amount),
     card_amount,
     banks: {

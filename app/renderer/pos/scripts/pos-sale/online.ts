@@ -5,7 +5,7 @@ import { showToast } from '../pos-core/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { closeReceipt, safely } from './close.ts';
 import { sellAfterFailure } from './here.ts';
-import { asBooked, tellBooked } from './in-doubt.ts';
+import { asBooked, tellBooked, withNoteOf } from './in-doubt.ts';
 import { isRepeat } from './kept.ts';
 import { onlineSaleMirror, type Recorded, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast } from './refusal.ts';
@@ -29,7 +29,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
   if (answer.success) {
     const booked = isRepeat() && answer.sale_id ? await asBooked(sale, answer.sale_id) : sale;
     if (booked !== sale) safely(() => tellBooked(booked));
-    await finish(booked, answer);
+    await finish(withNoteOf(sale, booked), answer);
     return;
   }
   _showSaleRejectToast(status, answer);
