@@ -270,6 +270,27 @@ describe('a browser’s sale that was booked without an answer', () => {
   const inCash = { payment_method: 'cash', total_amount: 480 };
   const undiscounted = { ...inCash, discount_amount: 0, items: [{ total: 480 }] };
 
+  test.each<[string, string[], string]>([
+    ['fails', ['/api/pos/history'], 'Этот чек уже записан на 480 ₸ наличными'],
+    ['and its cards fail', ['/api/pos/history', `${SALE}/*`], 'Чек мог записаться по прежней попытке'],
+  ])('can be paid in another way while the history %s, but not on a terminal', async (_, failing, words) => {
+    const till = await openTill({ settings: { split_bank_accounts: true } });
+    await scanMilk(till);
+    const pay = async (way: string) => {
+      await till.run(`openPaymentModal(); ${way}; void completeSale()`);
+      await till.until('!isProcessingSale', 100);
+      return (await till.said()).join();
+    };
+    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    await pay('');
+    till.shop.behave();
+    for (const path of failing) till.shop.misbehave({ path, fault: 'html-502' });
+    expect(await pay(onTerminal)).toContain('Повторите оплату на 480 ₸ наличными');
+    expect(await till.run('cart.length')).toBe(1);
+    expect(await pay(`getTerminalForAccount = () => null; ${onAccount(2)}`)).toContain(words);
+    expect([sales(till).length, await till.run('cart')]).toEqual([1, []]);
+  });
+
   // A slow shop books the first try when it hears the second.
   test.each<[string, string, string, object, string, lost?: number]>([
     ['on debt', 'setPaymentQuickAmount(1000)', onDebt, { ...inCash, change_amount: 0 }, '480 ₸ наличными'],

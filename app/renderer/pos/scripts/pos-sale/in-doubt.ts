@@ -58,17 +58,21 @@ function stillInCart(lines: CartLine[]): Map<CartLine, number> {
 /** The earlier sale as the shop has it. Says what the cashier must know. Null while the shop can't tell. */
 export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | false | null> {
   const id = await findInHistory(earlier.operation_id);
-  if (id === null) {
-    showToast('Ошибка сервера', 'error');
-    return null;
-  }
   if (id) {
-    const booked = withNoteOf(sale, await asBooked(earlier, id));
+    const booked = withNoteOf(sale, (await asBooked(earlier, id)) ?? earlier);
     tellBooked(booked);
     return booked;
   }
-  // Under one id the shop books one of the two, whenever they arrive.
-  if (earlier.operation_id === sale.operation_id) return false;
+  // Under one id the shop books one of the two, whenever they arrive, and its answer tells which. Only a terminal's
+  // money moves before that answer, so it waits for the history.
+  const isOnTerminal =
+    earlier.charge || window.getTerminalForAccount?.(sale.banks.bank_account_id ?? null)?.has_token;
+  if (earlier.operation_id === sale.operation_id && (id === false || !isOnTerminal)) return false;
+  if (id === null) {
+    const text = `Ошибка сервера. Повторите оплату на ${payment(earlier)} с теми же товарами, а остальное пробейте отдельно`;
+    showToast(text, 'error', NOTICE_MS);
+    return null;
+  }
   const age = Math.abs(Date.now() - (givenUpSale()?.givenUpAt ?? 0));
   if (age >= DOUBT_MS) return false;
   const seconds = Math.ceil((DOUBT_MS - age) / 1000);
@@ -85,12 +89,15 @@ export function withNoteOf({ received: now }: Sale, booked: Sale): Sale {
   return { ...booked, received, change: hundredths(received - booked.cash_amount) };
 }
 
-/** Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. */
-export async function asBooked(sale: Sale, id: number): Promise<Sale> {
+/**
+ * Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. Null when
+ * that can't be read.
+ */
+export async function asBooked(sale: Sale, id: number): Promise<Sale | null> {
   const path = `/api/pos/sale/${encodeURIComponent(id)}`;
   const { answer } = await askServer<{ sale: HistorySale }>(path, { timeoutMs: HISTORY_TIMEOUT_MS });
   const { payment_method, bank_name, bank_name_left, customer_name, items, ...card } = answer.sale ?? {};
-  if (!payment_method) return sale;
+  if (!payment_method) return null;
   const total = amountOf(card.total ?? sale.total);
   const card_amount = payment_method === 'card' ? total : amountOf(card.card_amount);
   const account = (name?: string | null, tried?: number) => {
@@ -121,8 +128,10 @@ export async function asBooked(sale: Sale, id: number): Promise<Sale> {
   return payment(booked) === payment(sale) ? sale : booked;
 }
 
-export function tellBooked(sale: Sale): void {
-  const text = `Этот чек уже записан на ${payment(sale)} — ${advice(sale)}${aboutChanges(sale)}`;
+export function tellBooked(sale: Sale | null): void {
+  const text = sale
+    ? `Этот чек уже записан на ${payment(sale)} — ${advice(sale)}${aboutChanges(sale)}`
+    : 'Чек мог записаться по прежней попытке — проверьте в истории, как он оплачен';
   showToast(text, 'warning', NOTICE_MS);
 }
 

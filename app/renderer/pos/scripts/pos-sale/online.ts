@@ -29,7 +29,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
   if (answer.success) {
     const booked = isRepeat() && answer.sale_id ? await asBooked(sale, answer.sale_id) : sale;
     if (booked !== sale) safely(() => tellBooked(booked));
-    await finish(withNoteOf(sale, booked), answer);
+    await finish(withNoteOf(sale, booked ?? sale), answer);
     return;
   }
   _showSaleRejectToast(status, answer);
