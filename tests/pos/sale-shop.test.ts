@@ -293,7 +293,13 @@ describe('a browser’s sale that was booked without an answer', () => {
 
   // A slow shop books the first try when it hears the second.
   test.each<[string, string, string, object, string, lost?: number]>([
-    ['on debt', 'setPaymentQuickAmount(1000)', onDebt, { ...inCash, change_amount: 0 }, '480 ₸ наличными'],
+    [
+      'on debt',
+      'setPaymentQuickAmount(1000)',
+      onDebt,
+      { ...inCash, received_amount: 480, change_amount: 0 },
+      '480 ₸ наличными',
+    ],
     ['on debt, and that is lost, too', '', onDebt, inCash, '480 ₸ наличными', 2],
     ['with less cash', partly, partly.replace('200', '100'), { cash_amount: 200 }, '200 ₸ наличными и 280 ₸'],
     ['to another account', onAccount(1), onAccount(2), {}, '480 ₸ картой на счёт «Алатау Банк»'],
