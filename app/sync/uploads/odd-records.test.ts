@@ -184,6 +184,17 @@ test('a refund that the server never takes holds up neither the others nor the s
   expect(await till.database.getUnsyncedRefunds()).toEqual([]);
 });
 
+test('a repayment that the shop refuses keeps no shift open for another one, over which it always fails', async () => {
+  const payment = { amount: 400, payment_method: 'cash', cashier_id: 7, created_at: '2026-12-26T10:00:00Z' };
+  for (const customer_id of [1, 2]) await till.database.saveOfflineDebtPayment({ ...payment, customer_id });
+  till.answers['sync-debt-payment'] = ({ body }: Asked) =>
+    body.customer_id === 1 ? { success: false, error: 'Клиент не найден' } : page(500, '');
+  await ticks(25 * MINUTE, till.uploads.syncDebtPaymentsToServer);
+  expect(await counts()).toMatchObject({ debt_payments: 1 });
+  await ticks(10 * MINUTE, till.uploads.syncDebtPaymentsToServer);
+  expect(await counts()).toMatchObject({ debt_payments: 0 });
+});
+
 test('the refund of a sale that the server never takes keeps no shift open either', async () => {
   await saveSales(1, 1);
   const original_receipt = someSale(1).receipt_number;

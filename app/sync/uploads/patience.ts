@@ -31,21 +31,21 @@ export function createPatience<Row extends Uploaded & UploadNotes>(host: UploadH
   let trouble = 0;
 
   return async (notTaken: NotTaken<Row>[], waiting: Row[], takesOthers: boolean): Promise<void> => {
+    if (takesOthers) trouble = 0;
+    if (notTaken.length === 0) return;
     // A shop that refuses by name is not in trouble.
-    if (takesOthers || notTaken.some(({ refused }) => refused)) trouble = 0;
-    const [first] = notTaken;
-    if (!first) return;
+    const failed = notTaken.find(({ refused }) => !refused);
     const now = steadyNow();
     const passed = now - countedAt;
     const isNew = passed >= APART_MS;
     if (isNew) {
       countedAt = now;
-      trouble += Math.min(passed, LONGEST_GAP_MS);
+      if (failed) trouble += Math.min(passed, LONGEST_GAP_MS);
     }
-    const hadItsTime = trouble >= TROUBLE_MS;
+    const hadItsTime = failed && trouble >= TROUBLE_MS;
     const named = new Set(notTaken.map(({ row }) => row));
     const rest = hadItsTime ? waiting.filter((row) => !named.has(row)) : [];
-    const all: NotTaken<Row>[] = [...notTaken, ...rest.map((row) => ({ row, reason: first.reason }))];
+    const all: NotTaken<Row>[] = [...notTaken, ...rest.map((row) => ({ row, reason: failed!.reason }))];
     const answers = all.map((answer) => ({
       ...answer,
       counts: isNew && Boolean(takesOthers || hadItsTime || answer.refused || answer.row.errors),
