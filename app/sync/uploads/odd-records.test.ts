@@ -195,6 +195,19 @@ test('a repayment that the shop refuses keeps no shift open for another one, ove
   expect(await counts()).toMatchObject({ debt_payments: 0 });
 });
 
+test('the notes on many sales leave the database to whoever sells, and are made once', async () => {
+  await saveSales(1, 500);
+  till.answers['sync-sales'] = nameAll;
+  const sizes: number[] = [];
+  const { markNotTaken } = till.database;
+  till.database.markNotTaken = (queue, answers) => {
+    sizes.push(answers.length);
+    return markNotTaken(queue, answers);
+  };
+  await ticks(3);
+  expect(sizes).toEqual([200, 200, 100]);
+});
+
 test('the refund of a sale that the server never takes keeps no shift open either', async () => {
   await saveSales(1, 1);
   const original_receipt = someSale(1).receipt_number;

@@ -12,6 +12,7 @@ const APART_MS = 20_000;
 const TROUBLE_MS = 30 * 60_000;
 /** Between two answers the line may have been gone for hours, and nobody knows of any trouble. */
 const LONGEST_GAP_MS = 60_000;
+const AT_ONCE = 200;
 const REFUSED_REST_MS = 3_600_000;
 /** A stuck record may have met a server in trouble after all, so this is no hour. */
 const STUCK_REST_MS = 5 * 60_000;
@@ -44,14 +45,18 @@ export function createPatience<Row extends Uploaded & UploadNotes>(host: UploadH
     }
     const hadItsTime = failed && trouble >= TROUBLE_MS;
     const named = new Set(notTaken.map(({ row }) => row));
-    const rest = hadItsTime ? waiting.filter((row) => !named.has(row)) : [];
+    const rest = hadItsTime ? waiting.filter((row) => !named.has(row) && !row.rejected_for_good) : [];
     const all: NotTaken<Row>[] = [...notTaken, ...rest.map((row) => ({ row, reason: failed!.reason }))];
-    const answers = all.map((answer) => ({
-      ...answer,
-      counts: isNew && Boolean(takesOthers || hadItsTime || answer.refused || answer.row.errors),
-    }));
+    const answers = all
+      .map((answer) => ({
+        ...answer,
+        counts: isNew && Boolean(takesOthers || hadItsTime || answer.refused || answer.row.errors),
+      }))
+      .filter(({ row, counts, refused }) => counts || !row.reject_reason || refused !== row.refused);
     try {
-      await stored(host.database.markNotTaken(queue, answers));
+      // Thousands at once would keep the database from whoever sells.
+      for (let at = 0; at < answers.length; at += AT_ONCE)
+        await stored(host.database.markNotTaken(queue, answers.slice(at, at + AT_ONCE)));
     } catch (error) {
       // They wait on, and the next run tells it again.
       console.error('Ответ сервера о записях не записан:', errorText(error));
