@@ -113,6 +113,18 @@ test.each([
   },
 );
 
+test('a gateway that is slow to give up keeps the shift open for no longer', async () => {
+  await saveSales(1, 5);
+  till.answers['sync-sales'] = () => {
+    vi.advanceTimersByTime(35_000);
+    return page(504, '<html>');
+  };
+  await ticks(25);
+  expect(await counts()).toMatchObject({ sales: 5 });
+  await ticks(10);
+  expect(await counts()).toMatchObject({ sales: 0 });
+});
+
 test.each([
   ['an error', { success: false, status: 500 }, 0],
   ['a success that names it nowhere', { success: true, synced: [] }, 0],

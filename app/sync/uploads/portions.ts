@@ -70,6 +70,9 @@ export function inPortions<Row extends Queued>(
         if (failures >= (takesAny ? MOST_FAILURES : MOST_WITHOUT_SUCCESS)) break;
       }
     }
+    // After a slow failure there was no time to ask for one alone: it speaks for all that wait.
+    if (!takesAny && left.length === 0 && isAnswered(failure))
+      left.push({ row: rows[0]!, reason: failure.message });
     // Whether the server takes others is known only now.
     await settle(left, rows, takesAny);
     if (failure && !(takesAny && isAnswered(failure))) throw failure;
