@@ -65,7 +65,11 @@ test.each([
     expect(await counts()).toMatchObject({ sales: 1 });
 
     vi.advanceTimersByTime(TICK);
-    await ticks(3);
+    // Whoever takes the next ones has nothing against them all.
+    for (const next of [41, 42, 43]) {
+      await saveSales(next, next);
+      await ticks(1);
+    }
     expect(await counts()).toMatchObject({ sales: 0, total: 0 });
     const reject_reason = typeof reason === 'string' ? reason : expect.stringMatching(reason);
     expect(await till.database.getUnsyncedSales()).toMatchObject([
@@ -112,6 +116,19 @@ test.each([
     expect(await waiting()).toEqual([]);
   },
 );
+
+test('a server that fails in the middle of an upload has its half hour, too', async () => {
+  await saveSales(1, 40);
+  till.answers['sync-sales'] = (asked: Asked) => {
+    till.answers['sync-sales'] = nameAll;
+    const { synced } = accept(asked);
+    return { success: true, synced: synced.slice(0, 5) };
+  };
+  await ticks(25 * MINUTE);
+  expect(await counts()).toMatchObject({ sales: 35 });
+  await ticks(10 * MINUTE);
+  expect(await counts()).toMatchObject({ sales: 0 });
+});
 
 test('a gateway that is slow to give up keeps the shift open for no longer', async () => {
   await saveSales(1, 5);
@@ -184,9 +201,9 @@ test('a refund that the server never takes holds up neither the others nor the s
   for (const local_id of ['REF-1', 'REF-2', 'REF-3'])
     await till.database.saveRefundWithStock({ local_id, items: [] });
   till.answers['sync-refunds'] = failOver(['REF-2'], page(500, ''));
-  await ticks(1, till.uploads.syncOfflineRefunds);
+  await ticks(25 * MINUTE, till.uploads.syncOfflineRefunds);
   expect(await counts()).toMatchObject({ refunds: 1 });
-  await ticks(2, till.uploads.syncOfflineRefunds);
+  await ticks(10 * MINUTE, till.uploads.syncOfflineRefunds);
   expect(await counts()).toMatchObject({ refunds: 0 });
   expect(await till.database.getUnsyncedRefunds()).toMatchObject([
     { local_id: 'REF-2', reject_reason: 'HTTP 500 (ответ не JSON)' },

@@ -23,9 +23,9 @@ export function restOf({ row, refused }: NotTaken<UploadNotes>): number {
 }
 
 /**
- * Notes which records the server has answered without taking them, once for each run of a queue. The first such answer
- * counts when the server took others, or refused the record for good; else only after half an hour of trouble, and then
- * for all that wait.
+ * Notes which records the server has answered without taking them, once for each run of a queue. Such an answer counts at
+ * once when the same run took others, or when it refuses the record for good; else only after half an hour of trouble, and
+ * then for all that wait.
  */
 export function createPatience<Row extends Uploaded & UploadNotes>(host: UploadHost, queue: Queue) {
   let countedAt = Number.NEGATIVE_INFINITY;
@@ -50,7 +50,7 @@ export function createPatience<Row extends Uploaded & UploadNotes>(host: UploadH
     const answers = all
       .map((answer) => ({
         ...answer,
-        counts: isNew && Boolean(takesOthers || hadItsTime || answer.refused || answer.row.errors),
+        counts: isNew && Boolean(takesOthers || hadItsTime || answer.refused),
       }))
       .filter(({ row, counts, refused }) => counts || !row.reject_reason || refused !== row.refused);
     try {
