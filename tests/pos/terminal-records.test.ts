@@ -598,6 +598,31 @@ describe('a receipt that is parked', () => {
     },
   );
 
+  /** Charged by Kaspi, and nobody has heard how that ended. */
+  async function unheard(till: TerminalTill) {
+    till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+    await till.ring();
+    await till.pay('kaspi');
+    await till.see('мог уже принять оплату');
+    await till.choose('Отменить');
+    await till.idle();
+  }
+
+  test('and comes back from another till is asked about, too', async () => {
+    const till = await open();
+    await unheard(till);
+    await park(till);
+    await till.run(`(async () => {
+      const post = async (path, body) => (await fetch('/api/pos/' + path, { method: 'POST', body: JSON.stringify(body) })).json();
+      const { items, chain_id } = await post('restore-receipt/1', {});
+      await post('hold-receipt', { items, client_token: 'other till', source_chain_id: chain_id });
+    })()`);
+    await fetch(till, 2);
+    await till.pay('kaspi');
+    await till.see(unknown);
+    expect(moved(till)).toEqual([5000]);
+  });
+
   test.each<[string, (till: TerminalTill) => unknown]>([
     ['by itself', () => {}],
     ['before the next payment', (till) => till.pay('kaspi')],

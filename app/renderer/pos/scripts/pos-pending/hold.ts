@@ -67,7 +67,7 @@ async function hold(attempt: Attempt): Promise<void> {
   // The shop does not know a shift of the register's own, and would refuse.
   const onTill = isCutOff() || (shelf.host && _isLocalShiftMode());
   const parking = onTill ? parkHere(shelf, attempt) : park(shelf, attempt, shelf.host && ANSWER_MS);
-  const { number, isHere, isUnanswered, error } = await parking;
+  const { number, chain_id, isHere, isUnanswered, error } = await parking;
   // Only its end tells whether the customer has paid after all.
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdraw(attempt);
@@ -77,7 +77,7 @@ async function hold(attempt: Attempt): Promise<void> {
   endAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
   if (isUnanswered) setOnlineStatus(false);
-  window.terminalReceiptParked?.(number, attempt.row.client_token);
+  window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
   _pendingDropHeld(attempt);
   endTerms();
   renderCart();

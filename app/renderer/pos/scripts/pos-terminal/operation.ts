@@ -68,7 +68,7 @@ export const now = { operation: null as Operation | null, latestSeq: 0, cartSeq:
 
 type Receipt = Pick<Attempt, 'cartSeq' | 'receiptSeq'>;
 
-/** By number and by token, for the shelf may list a receipt under another number. A reload forgets them. */
+/** By number, token and chain: another till may have parked it anew. A reload forgets them. */
 export const parked = new Map<string, Receipt>();
 
 export const isParked = ({ receiptSeq }: Receipt) =>
@@ -76,7 +76,8 @@ export const isParked = ({ receiptSeq }: Receipt) =>
 
 /** From now on it is the receipt that it was: its customer may have paid, and nobody else is asked about that. */
 export function terminalReceiptBack(entry: Entry): void {
-  const names = [entry.receipt_number, entry.origin_offline_number, entry.client_token];
+  const { receipt_number, origin_offline_number, client_token } = entry;
+  const names = [receipt_number, origin_offline_number, client_token, globalThis._restoredChainId];
   const receipt = names.map((name) => parked.get(name ?? '')).find(Boolean);
   for (const [name, one] of parked) if (one.receiptSeq === receipt?.receiptSeq) parked.delete(name);
   Object.assign(now, receipt);

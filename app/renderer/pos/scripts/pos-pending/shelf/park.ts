@@ -14,6 +14,7 @@ export interface Hold {
 export interface Parked {
   /** Absent when nothing was parked. */
   number?: string;
+  chain_id?: string | null;
   /** Only this computer is known to have it. */
   isHere?: boolean;
   /** The shop gave no answer; it may have the receipt all the same. */
@@ -61,7 +62,7 @@ export async function park(shelf: Shelf, hold: Hold, timeoutMs = NO_TIMEOUT): Pr
   const { success, pending, error } = answer;
   if (!ok || !success || !pending) return { error: error || 'Ошибка при создании отложки' };
   if (shelf.host) await withRows(shelf, () => saveRow(shelf, copyOf(hold.row, pending)));
-  return { number: pending.receipt_number };
+  return { number: pending.receipt_number, chain_id: pending.chain_id };
 }
 
 /** Its goods were paid for, or parked anew: whatever the shop has made of this hold must go, with the next flush. */

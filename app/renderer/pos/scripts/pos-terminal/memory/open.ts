@@ -48,9 +48,9 @@ export function openOfCustomer(op: Attempt): Attempt | undefined {
 }
 
 /** What was scanned meanwhile stays in the cart, and is the next customer's. */
-export function terminalReceiptParked(...names: string[]): void {
+export function terminalReceiptParked(...names: (string | null | undefined)[]): void {
   const { cartSeq, receiptSeq } = now;
-  for (const name of names) parked.set(name, { cartSeq, receiptSeq });
+  for (const name of names) if (name) parked.set(name, { cartSeq, receiptSeq });
   // He may pay after all before he is back.
   for (const attempt of open) if (attempt.receiptSeq === receiptSeq) attempt.hasConsent = false;
   now.cartSeq = now.receiptSeq = ++now.latestSeq;
