@@ -623,6 +623,19 @@ describe('a receipt that is parked', () => {
     expect(moved(till)).toEqual([5000]);
   });
 
+  test('after its lines were taken out does not take the next customer’s payment with it', async () => {
+    const till = await open({ desktop: false });
+    till.shop.misbehave({ path: '/api/pos/hold-receipt', fault: 'slow', times: 1 });
+    await till.ring(6);
+    await till.run('closePaymentModal(); void holdCurrentReceipt()');
+    await till.empty();
+    await unheard(till);
+    await till.hear('Чек отложен', 1000);
+    await till.pay('kaspi');
+    await till.see(unknown);
+    expect(moved(till)).toEqual([5000]);
+  });
+
   test.each<[string, (till: TerminalTill) => unknown]>([
     ['by itself', () => {}],
     ['before the next payment', (till) => till.pay('kaspi')],

@@ -77,7 +77,9 @@ async function hold(attempt: Attempt): Promise<void> {
   endAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
   if (isUnanswered) setOnlineStatus(false);
-  window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
+  // Once its lines are gone the open receipt is another customer's.
+  if (cart.some((line) => attempt.lines.has(line)))
+    window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
   _pendingDropHeld(attempt);
   endTerms();
   renderCart();
