@@ -71,6 +71,7 @@ const migrations = [
     server_sale_id INTEGER,
     created_ms INTEGER NOT NULL,
     synced INTEGER NOT NULL,
+    /* These two are written no more, but an older program reads them. */
     reject_reason TEXT,
     rejected_at TEXT,
     record TEXT NOT NULL

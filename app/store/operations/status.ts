@@ -29,11 +29,13 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
  * `unsent` has those, too.
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
+  const allSales = getUnsyncedCount(db);
   const allRefunds = getUnsyncedRefunds(db);
-  const unsent = getUnsyncedCount(db) + allRefunds.length + countWaiting(db, 'debt_payment');
-  const sales = getUnsyncedCount(db) - countStuck(db, 'sales');
+  const allRepayments = countWaiting(db, 'debt_payment');
+  const unsent = allSales + allRefunds.length + allRepayments;
+  const sales = allSales - countStuck(db, 'sales');
   const refunds = allRefunds.filter((refund) => !refund.rejected_for_good).length;
-  const debt_payments = countWaiting(db, 'debt_payment') - countStuck(db, 'debt_payment');
+  const debt_payments = allRepayments - countStuck(db, 'debt_payment');
   return { sales, refunds, debt_payments, total: sales + refunds + debt_payments, unsent };
 }
 

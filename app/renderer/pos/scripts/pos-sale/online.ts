@@ -28,9 +28,9 @@ export async function sellOnline(sale: Sale): Promise<void> {
   safely(() => window.loyaltyOnSaleResponse?.(answer));
   if (answer.success) {
     const booked = isRepeat() && answer.sale_id ? await asBooked(sale, answer.sale_id) : sale;
-    if (booked !== sale) safely(() => tellBooked(booked));
-    await finish(withNoteOf(sale, booked ?? sale), answer);
-    return;
+    if (booked === sale) return finish(sale, answer);
+    safely(() => tellBooked(booked));
+    return finish(booked ? withNoteOf(sale, booked) : sale, answer);
   }
   _showSaleRejectToast(status, answer);
   window._warnTerminalChargedNoSale?.();
