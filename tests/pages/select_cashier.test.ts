@@ -88,6 +88,8 @@ test('when the server has died, only the owner of the open shift can be chosen',
       'На этой кассе открыта смена — Айгерим, с 08:02. Другой кассир сможет работать после её закрытия.',
     )
     .waitFor();
+  // The cards come after the warning.
+  await page.locator(cards).first().waitFor();
   expect(await page.locator('#lastSync').textContent()).toBe('Последняя синхронизация: 26.12.2025 08:02');
   expect(await page.locator(`${cards} .state`).allTextContents()).toEqual([
     'Смена открыта\nс 08:02',
@@ -102,6 +104,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   localShift.mockRejectedValue(new Error('no such table'));
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('только последний активный кассир — Тимур').waitFor();
+  await page.locator(cards).first().waitFor();
   expect(await page.locator(`${cards}:enabled .name`).allTextContents()).toEqual(['Тимур']);
 });
 
