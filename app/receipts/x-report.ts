@@ -91,7 +91,7 @@ function heading({ generated_at, shift, cashier }: PaperXReport): Line[] {
   const opened = moment(shift?.opened_at, (date) => `${dayAndMonth(date)}, ${minute(date)}`);
   return [
     centred('X-ОТЧЁТ', { ...double, as: 'title' }),
-    centred('НЕ ФИСКАЛЬНЫЙ · ПРОМЕЖУТОЧНЫЙ', { as: 'subtitle' }),
+    centred('НЕ ФИСКАЛЬНЫЙ\u00a0· ПРОМЕЖУТОЧНЫЙ', { as: 'subtitle' }),
     ...when(made, centred(made, { as: 'date' })),
     rule(),
     text(`Касса: ${shift?.register_name || '—'}`, { as: 'field' }),

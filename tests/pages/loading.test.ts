@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
+import { drawnWrong } from '../drawn.ts';
 import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
@@ -9,7 +10,7 @@ function till(more: Handlers): Handlers {
     'check-renderer-update': () => ({ hasUpdate: false }),
     'init-database': () => ({ success: true }),
     'check-connection': () => ({ online: true }),
-    'smart-sync-products': () => ({ success: true, inserted: 5, updated: 2, deleted: 0 }),
+    'smart-sync-products': () => ({ success: true, inserted: 12, updated: 340, deleted: 0 }),
     'sync-cashiers': () => ({ success: true, count: 8 }),
     'sync-quick-products': () => ({ success: true, products: 24 }),
     'sync-customers': () => ({ success: true, count: 41 }),
@@ -45,9 +46,10 @@ test('a start online brings everything down in its order, shows the counts and g
     'get-db-info',
   ]);
   expect(await page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '24', '8', '41']);
-  expect(await page.locator('#badge').textContent()).toBe('+5/~2');
+  expect(await page.locator('#badge').textContent()).toBe('+12/~340');
+  expect(await drawnWrong(page)).toEqual([]);
   expect(await page.locator('#summary').innerText()).toBe(
-    'Товары: +5 новых, ~2 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
+    'Товары: +12 новых, ~340 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
   );
   await page.clock.runFor(2000);
   await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));

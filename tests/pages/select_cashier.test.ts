@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
+import { drawnWrong } from '../drawn.ts';
 import { localPages, soon } from './window.ts';
 
 const openPage = localPages();
@@ -69,6 +70,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   const { page, calls } = await openPage(
     'select_cashier',
     till({
+      'get-config': () => ({ cash_register_name: 'Касса у главного входа, второй этаж' }) as never,
       'get-online-status': vi.fn().mockReturnValueOnce({ online: true }).mockReturnValue({ online: false }),
       'get-cashiers': () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
       'check-connection': () => ({ online: false }),
@@ -78,7 +80,13 @@ test('when the server has died, only the owner of the open shift can be chosen',
         cashiers: [
           { id: 3, name: 'timur', display_name: 'Тимур', pin_hash: 'x' },
           { id: 7, name: 'aigerim', display_name: 'Айгерим', pin_hash: 'x', register_id: 2 },
-          { id: 8, name: 'saule', has_pin: 1, pin_hash: null },
+          // So many that the header has a search, too.
+          ...Array.from({ length: 20 }, (_, at) => ({
+            id: 8 + at,
+            name: `saule ${at}`,
+            has_pin: true,
+            pin_hash: null,
+          })),
         ],
       }),
     }),
@@ -91,7 +99,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   // The cards come after the warning.
   await page.locator(cards).first().waitFor();
   expect(await page.locator('#lastSync').textContent()).toBe('Последняя синхронизация: 26.12.2025 08:02');
-  expect(await page.locator(`${cards} .state`).allTextContents()).toEqual([
+  expect((await page.locator(`${cards} .state`).allTextContents()).slice(0, 3)).toEqual([
     'Смена открыта\nс 08:02',
     'Недоступен',
     'Недоступен',
@@ -106,6 +114,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   await page.getByText('только последний активный кассир — Тимур').waitFor();
   await page.locator(cards).first().waitFor();
   expect(await page.locator(`${cards}:enabled .name`).allTextContents()).toEqual(['Тимур']);
+  expect(await drawnWrong(page)).toEqual([]);
 });
 
 test('many cashiers are paged and found by name', async () => {

@@ -8,7 +8,7 @@ import { useShiftTills } from './use-tills.ts';
 const tills = useShiftTills();
 
 const numbers = async (till: ShiftTill) =>
-  (await textsOf(till, '.history-number')).map((text) => text.slice(5));
+  (await textsOf(till, '.history-number')).map((text) => text.replace(/^(Чек )?№/, ''));
 const facts = (till: ShiftTill) => textsOf(till, '.history-fact, .history-fee, .history-chips > *');
 const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 

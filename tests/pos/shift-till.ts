@@ -53,7 +53,7 @@ const notes = `
   window.said = [];
   new MutationObserver((changes) => {
     for (const node of changes.flatMap((change) => [...change.addedNodes])) {
-      if (node.classList?.contains('toast')) said.push(node.textContent);
+      if (node.classList?.contains('toast')) said.push(node.textContent.replaceAll('\\u00a0', ' '));
     }
   }).observe(document, { childList: true, subtree: true });`;
 

@@ -138,8 +138,11 @@ export class Till {
     return this.run(`document.getElementById('${id}').value`);
   }
 
+  /** As the cashier reads them: that a sum holds together is no part of the text. */
   toasts(): Promise<string[]> {
-    return this.run(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`);
+    return this.run(
+      `[...document.querySelectorAll('.toast')].map((toast) => toast.textContent.replaceAll('\\u00a0', ' '))`,
+    );
   }
 
   isShown(id: string): Promise<boolean> {

@@ -182,4 +182,6 @@ export function createCashier(till: TerminalTill, weather: Weather) {
 }
 
 export const names = (text: string, amount: number) =>
-  new RegExp(`(?<!\\d ?)${String(amount).replace(/\B(?=(\d{3})+$)/g, ' ')} ₸`).test(text);
+  new RegExp(`(?<!\\d ?)${String(amount).replace(/\B(?=(\d{3})+$)/g, ' ')} ₸`).test(
+    text.replaceAll('\u00a0', ' '),
+  );

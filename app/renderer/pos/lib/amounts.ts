@@ -5,7 +5,7 @@ import { formatNumber } from './format.ts';
 export const amountOf = (value: unknown): number => Number(value) || 0;
 
 /** "5 000 ₸" */
-export const tenge = (value: unknown): string => `${formatNumber(amountOf(value))} ₸`;
+export const tenge = (value: unknown): string => `${formatNumber(amountOf(value))}\u00a0₸`;
 
 export const tengeNodes = (value: unknown, sign = '') => withTenge(sign + formatNumber(amountOf(value)));
 

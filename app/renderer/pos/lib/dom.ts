@@ -29,6 +29,6 @@ export function isVisible(element: Element | null): element is Element {
 }
 
 /** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
-export function withTenge(amount: string, gap = ' '): (string | HTMLElement)[] {
+export function withTenge(amount: string, gap = '\u00a0'): (string | HTMLElement)[] {
   return [`${amount}${gap}`, make('span', { className: 'tenge' }, '₸')];
 }

@@ -10,13 +10,13 @@ import {
 
 test('numbers, weights, times and units read as on the screen', () => {
   expect([999.5, 120000, -15000, 999, 1234567].map((value) => formatNumber(value))).toEqual([
-    '1 000',
-    '120 000',
-    '-15 000',
+    '1\u00a0000',
+    '120\u00a0000',
+    '-15\u00a0000',
     '999',
-    '1 234 567',
+    '1\u00a0234\u00a0567',
   ]);
-  expect(formatNumber(1000, 2)).toBe('1 000.00');
+  expect(formatNumber(1000, 2)).toBe('1\u00a0000.00');
   expect([2, 0.25, 1.5, 0.0004, 0.1 + 0.2].map(formatWeight)).toEqual(['2', '0.25', '1.5', '0', '0.3']);
   expect(formatDateTime(new Date(2026, 11, 21, 14, 5))).toBe('21.12.2026 14:05');
   expect([formatTime(''), formatTime('2026-12-21T04:07:00')]).toEqual(['', '04:07']);

@@ -6,9 +6,9 @@ export function formatNumber(num: number, decimals = 0): string {
   return rest === undefined ? grouped : `${grouped}.${rest}`;
 }
 
-/** "13649" → "13 649" */
+/** "13649" → "13 649", which no line end can part: its second half would read as the whole sum. */
 export function groupThousands(digits: string): string {
-  return digits.replace(/\B(?=(\d{3})+$)/g, ' ');
+  return digits.replace(/\B(?=(\d{3})+$)/g, '\u00a0');
 }
 
 /** 2, 1.5 or 0.845: at most three decimals and no idle zeros. */

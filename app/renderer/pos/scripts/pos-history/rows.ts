@@ -12,7 +12,10 @@ const part = (className: string, ...content: Part[]) =>
 
 const mark = (className: string, title: string) => make('span', { className, title });
 
-/** Among the server's rows a local one shows its time and that it is not fiscal; in this computer's list, its day. */
+/**
+ * Among the server's rows a local one shows its time and that it is not fiscal; in this computer's list, its day.
+ * Its number is long, and only the last digits tell it from the next one.
+ */
 export function historyRow(row: HistoryRow, isWithServer: boolean): HTMLElement {
   if (row.type === 'debt_payment') return repaymentRow(row);
   const isUnsent = row._offline && !offlineSalesCache[row._cacheIndex!]?.synced;
@@ -21,7 +24,7 @@ export function historyRow(row: HistoryRow, isWithServer: boolean): HTMLElement 
     part(
       'history-name',
       isWithServer && fiscalDot(row),
-      part('history-number', `Чек №${row.receipt_number ?? ''}`),
+      part('history-number', `${row._offline ? '' : 'Чек '}№${row.receipt_number ?? ''}`),
       amountOf(row.discount_amount) > 0 && mark('icon icon-small icon-percent', 'Со скидкой'),
       row.has_refund && mark('icon icon-small icon-undo-2', 'Возврат оформлен'),
       isUnsent && part('unsent-mark', 'оффлайн'),

@@ -56,10 +56,10 @@ test.each([
 
 test('bonuses are written without idle zeros', () => {
   expect([1000, 4.5, 12.05, 4200.5, -20, 'x'].map(loyFmt)).toEqual([
-    '1 000',
+    '1\u00a0000',
     '4,5',
     '12,05',
-    '4 200,5',
+    '4\u00a0200,5',
     '-20',
     '0',
   ]);

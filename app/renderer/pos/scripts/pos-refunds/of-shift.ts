@@ -183,7 +183,7 @@ function refundCard({ way: [kind, way], printId, ...card }: Card): HTMLElement {
         'div',
         { className: 'refund-card-notes' },
         ...note(card.time),
-        make('b', { className: `refund-way ${kind}` }, ...SIGNS[kind].map(icon), way),
+        make('b', { className: 'refund-way' }, ...SIGNS[kind].map(icon), way),
         ...note(card.receipt && `чек №${card.receipt}`),
         ...note(card.reason && `· ${card.reason}`),
         ...note(card.isUnsent && 'оффлайн', 'unsent-mark'),

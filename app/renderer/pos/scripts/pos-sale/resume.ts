@@ -1,5 +1,5 @@
+import { tenge } from '../../lib/amounts.ts';
 import { cashier, isDesktop } from '../../lib/context.ts';
-import { formatNumber } from '../../lib/format.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { showFixedPayment } from '../pos-payment/index.ts';
@@ -22,14 +22,14 @@ export async function resumeSale(): Promise<void> {
   );
   if (!kept) return;
   const sale = putBack(kept);
-  const total = formatNumber(sale.total);
+  const total = tenge(sale.total);
   if (kept.isGivenUp) {
     keepGivenUp(kept);
-    const text = `Чек на ${total} ₸ остался без ответа сервера — повторите оплату, дважды он не запишется`;
+    const text = `Чек на ${total} остался без ответа сервера — повторите оплату, дважды он не запишется`;
     showToast(text, 'warning', NOTICE_MS);
     return;
   }
-  showToast(`Оплата была прервана — завершаю чек на ${total} ₸`, 'warning', NOTICE_MS);
+  showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
   showFixedPayment(sale);
   // Should the shop refuse it now, it may have booked the attempt before.
   if (!isDesktop()) keepGivenUp(kept);

@@ -13,5 +13,5 @@ test.each([
   [[...'4870004110251'], '487 000 411'],
   [[...'1234567', '000'], '1 234 567'],
 ])('%j makes %s', (keys, text) => {
-  expect(typed(keys)).toBe(text);
+  expect(typed(keys).replaceAll('\u00a0', ' ')).toBe(text);
 });

@@ -6,8 +6,8 @@ import { drawFrame } from './frame.ts';
 import { exchangeLines, lineAmount, orderLines, orderTotal, type SupplyCartEntry, state } from './state.ts';
 import { _formatMoney, money, quantityText } from './texts.ts';
 
-/** A longer sum fits the slip only in smaller figures. */
-const LONGEST_SUM = 7;
+/** A longer sum fits the slip only in smaller figures, and one in millions with tiyn in the smallest. */
+const sizeOf = ({ length }: string) => (length > 10 ? ' longer' : length > 7 ? ' long' : '');
 
 export function _renderCart(): void {
   const [order, exchange] = [orderLines(), exchangeLines()];
@@ -17,11 +17,7 @@ export function _renderCart(): void {
   if (state.cart.size) find('csrCartList')?.replaceChildren(...[...order, ...exchange].map(row));
   else sayIn('csrCartList', 'Тапните по товару слева');
   const total = _formatMoney(orderTotal());
-  const sum = make(
-    'div',
-    { className: `sum${total.length > LONGEST_SUM ? ' long' : ''}` },
-    ...withTenge(total),
-  );
+  const sum = make('div', { className: `sum${sizeOf(total)}` }, ...withTenge(total));
   find('csrCartTotal')?.replaceChildren(make('b', {}, 'Итого: '), sum);
 }
 

@@ -92,6 +92,7 @@ export function csrPickSupplier(id: number): void {
   if (!supplier) return;
   _pushRecentSupplier(id);
   setSupplier(supplier);
+  drawBadges();
   csrCloseSupplierPicker();
   if (state.step === 2) csrGoToStep(3);
 }

@@ -6,7 +6,7 @@ export function _formatMoney(value: unknown): string {
   return amountOf(value).toLocaleString('ru-RU', { maximumFractionDigits: 2 });
 }
 
-export const money = (value: unknown) => `${_formatMoney(value)} ₸`;
+export const money = (value: unknown) => `${_formatMoney(value)}\u00a0₸`;
 
 /** "2026-12-27", with or without a time, is "27.12.2026". */
 export function _formatDateLabel(date: string): string {

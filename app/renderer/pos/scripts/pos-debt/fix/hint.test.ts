@@ -18,5 +18,5 @@ test.each([
   ['cash', 'cancel', null, ''],
 ] as const)('%s, %s, in the shift %j', (payment_method, mode, state, hint) => {
   const payment = { id: 1, total_amount: 3000, payment_method, shift: state && { ...shift, ...state } };
-  expect(correctionHint(payment, mode)).toBe(hint);
+  expect(correctionHint(payment, mode).replaceAll('\u00a0', ' ')).toBe(hint);
 });
