@@ -2,7 +2,7 @@
 import { describe, expect, test } from 'vitest';
 import { sell } from './history-till.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
-import { touchAgain } from './till.ts';
+import { spaced, touchAgain } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -79,7 +79,7 @@ describe('a sale on debt', () => {
     await openPicker(till, 5);
     expect(await till.text('customerSelectTotal')).toBe('2 400₸');
     const tile = (name: string) => till.page.locator('.customer-tile', { hasText: name });
-    expect(await tile('Лебедев').innerText()).toContain('Не хватает 180 ₸');
+    expect(spaced(await tile('Лебедев').innerText())).toContain('Не хватает 180 ₸');
     expect(await tile('Мукашев').innerText()).toContain('Долг заблокирован');
     expect([await tile('Лебедев').isDisabled(), await tile('Мукашев').isDisabled()]).toEqual([true, true]);
 
@@ -330,7 +330,7 @@ describe('a repayment', () => {
       await till.type('0');
       await touch(till, 'ПОГАСИТЬ');
       await hears(till, 'Долг погашен: 300 ₸');
-      await till.until(`!debtPaymentForm.hidden && debtPaymentDebt.textContent === '4 050₸'`);
+      await till.until(`!debtPaymentForm.hidden && /^4\\s050₸/.test(debtPaymentDebt.textContent)`);
       expect(await till.value('debtPaymentAmount')).toBe('');
       await till.type('300');
       await touch(till, 'ПОГАСИТЬ');

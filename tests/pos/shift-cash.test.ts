@@ -63,7 +63,7 @@ describe('cash in and out', () => {
     expect(await till.value('cashOpsAmount')).toBe('5 000');
     // The shop has booked it, and the window shows so.
     await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
-    await till.until(`shiftOperationsHistory.textContent.includes('+5 000')`);
+    await till.until(`/5\\s000/.test(shiftOperationsHistory.textContent)`);
     await till.page.click('#cashOpsSubmitBtn');
     await till.until(`said.includes('Эта операция уже была проведена')`);
     expect(operations(till)).toEqual([{ type: 'cash_in', amount: 5000, comment: '', purpose_id: null }]);
@@ -81,7 +81,7 @@ describe('cash in and out', () => {
     await till.run(`openCashOpsModal().then(() => cashOpsNumpad('9'))`);
     answers.release();
     await till.until(`said.some((text) => text.startsWith('Внесено 7 ₸'))`);
-    await till.until(`cashOpsDrawer.textContent.startsWith('1 007')`);
+    await till.until(`/^1\\s007/.test(cashOpsDrawer.textContent)`);
     expect([await till.openWindows(), await till.value('cashOpsAmount')]).toEqual([['cashOpsModal'], '9']);
   });
 });

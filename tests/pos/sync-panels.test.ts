@@ -1,5 +1,6 @@
 /** The two panels say what waits and how fresh the goods are, and never more than is true. */
 import { expect, test } from 'vitest';
+import { spaced } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
@@ -14,7 +15,7 @@ test('the queue shows each sale, the reason of a refusal, and records that could
   await till.run('openExtraFunctionsModal()');
   expect(await till.text('syncSalesBadge')).toBe('2');
   await till.page.locator('#syncSalesBtn').click();
-  expect(await till.page.locator('.sync-sale').allTextContents()).toEqual([
+  expect(spaced(await till.page.locator('.sync-sale').allTextContents())).toEqual([
     `OFFLINE-5721.12, 13:02Наличные12 450 ₸Сервер не принял: <i>${'я'.repeat(197)} · 2 ч`,
     '1004521.12, 13:02Карта12 450 ₸',
   ]);

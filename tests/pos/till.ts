@@ -47,6 +47,10 @@ const usualHost = {
   searchProductsOffline: { success: true, products: [] },
 };
 
+/** Texts as they are read: that no line end may part a sum is no part of it. */
+export const spaced = <Value>(value: Value): Value =>
+  value === undefined ? value : JSON.parse(JSON.stringify(value).replaceAll('\u00a0', ' '));
+
 export class Till {
   readonly page: Page;
   /** What the page asked of the server: method, path and JSON body. */
@@ -57,8 +61,8 @@ export class Till {
     this.page = page;
   }
 
-  run<Result = unknown>(script: string): Promise<Result> {
-    return this.page.evaluate(script) as Promise<Result>;
+  async run<Result = unknown>(script: string): Promise<Result> {
+    return spaced((await this.page.evaluate(script)) as Result);
   }
 
   /** The host's event, as the page receives it. */
@@ -138,11 +142,8 @@ export class Till {
     return this.run(`document.getElementById('${id}').value`);
   }
 
-  /** As the cashier reads them: that a sum holds together is no part of the text. */
   toasts(): Promise<string[]> {
-    return this.run(
-      `[...document.querySelectorAll('.toast')].map((toast) => toast.textContent.replaceAll('\\u00a0', ' '))`,
-    );
+    return this.run(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`);
   }
 
   isShown(id: string): Promise<boolean> {

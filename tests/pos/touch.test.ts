@@ -1,7 +1,7 @@
 /** Selling by touch: quick products, the bundle wizard, articles with their variants. */
 import { afterEach, describe, expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type Edition, type Till, type TillOptions, touchAgain } from './till.ts';
+import { type Edition, spaced, type Till, type TillOptions, touchAgain } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
@@ -17,7 +17,8 @@ async function touch(selector: string, hasText?: string): Promise<void> {
   await till.page.locator(selector, { hasText }).first().click({ force: true });
 }
 
-const texts = (selector: string) => expect.poll(() => till.page.locator(selector).allTextContents());
+const texts = (selector: string) =>
+  expect.poll(async () => spaced(await till.page.locator(selector).allTextContents()));
 const lines = () => till.run(`cart.map((line) => line.product_id + ' × ' + line.quantity)`);
 const asked = (path: string) => till.asked.filter((request) => request.path === path);
 
