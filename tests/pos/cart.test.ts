@@ -318,18 +318,26 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   expect(await quantities(till)).toEqual([2, 1]);
 });
 
-test('weighed goods that are scanned at one go are asked for one after the other', async () => {
-  const till = await openTill({ pos_ask_weight_on_add: true });
-  for (const id of [1, 2, 3]) await add(till, product(id, { unit: 'кг' }));
-  for (const weight of ['0.1', '0.2', '0.3']) {
-    expect(await till.openWindows()).toEqual(['qtyModal']);
-    await till.type(weight);
-    await till.press('Enter');
-    await till.pass(100);
-  }
-  expect(await till.openWindows()).toEqual([]);
-  expect(await quantities(till)).toEqual([0.1, 0.2, 0.3]);
-});
+test.each([[[]], [['extraFunctionsModal']]])(
+  'weighed goods that are scanned at one go over %j are asked for one after the other',
+  async (below) => {
+    const till = await openTill({ pos_ask_weight_on_add: true });
+    await till.run(
+      `for (const id of ${JSON.stringify(below)}) document.getElementById(id).classList.add('show')`,
+    );
+    for (const id of [1, 2, 3]) await add(till, product(id, { unit: 'кг' }));
+    for (const weight of ['0.1', '0.2', '0.3']) {
+      expect(await till.openWindows()).toEqual([...below, 'qtyModal']);
+      await till.type(weight);
+      await till.press('Enter');
+      // A quick hand: it must not pay for a whole kilogram.
+      if (weight !== '0.3') await till.press('F12');
+      await till.pass(100);
+    }
+    expect(await till.openWindows()).toEqual(below);
+    expect(await quantities(till)).toEqual([0.1, 0.2, 0.3]);
+  },
+);
 
 test.each([true, false])(
   'the last 400 g are not refused for being less than 1 kg (weights asked: %s)',

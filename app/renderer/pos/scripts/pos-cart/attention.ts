@@ -1,6 +1,6 @@
 import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
-import { isOpen, openWindows } from '../../lib/windows.ts';
+import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';
@@ -44,8 +44,9 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */
 export function onQtyModalClosed(): void {
-  // Escape at the weight would close the wizard of a bundle that still loads, too.
-  if (openWindows().length > 0 || window.bundleChoiceUnderWay?.()) return;
+  // Any other window stands below the question. Escape at the weight would close the wizard of a bundle that still
+  // loads, too.
+  if (isOpen('qtyModal') || window.bundleChoiceUnderWay?.()) return;
   asked = undefined;
   for (const [line, existing] of unweighed) {
     unweighed.delete(line);

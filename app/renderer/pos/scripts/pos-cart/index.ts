@@ -51,5 +51,6 @@ export { refuseUnpayable } from './unpayable.ts';
 
 wireRows();
 wireScrolling();
-// The currency sign lies in a font file of its own; the first price would stay invisible until it is read.
-document.fonts.load('1rem "Golos Text"', '₸').catch(() => undefined);
+// The currency sign and the Kazakh letters lie in font files of their own. The first price would stay invisible until
+// its file is read, and a name that comes when the server is away would have another font until the next loading.
+document.fonts.load('1rem "Golos Text"', '₸Қ').catch(() => undefined);

@@ -77,7 +77,10 @@ function isOnTab({ target }: MouseEvent): boolean {
 
 function clicked(click: MouseEvent): void {
   const repeats = isSecondTouch(click);
-  const id = click.target instanceof Element ? click.target.id : '';
+  const touched = click.target instanceof Element ? click.target : null;
+  // With the focus on it, the next Enter, a scanner's too, would press it again.
+  if (click.detail > 0) touched?.closest('button')?.blur();
+  const id = touched?.id ?? '';
   if (repeats && isStray) take(click);
   else if (isOnTab(click)) for (const open of openWindows()) dismiss(open.id);
   // A double click on the key that opens a window must not close it again.

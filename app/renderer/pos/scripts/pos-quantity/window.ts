@@ -130,4 +130,6 @@ export function closeQtyModal(): void {
   focusSearchInput();
   // The next weighed product of a group may be waiting for its weight.
   setTimeout(() => window.onQtyModalClosed?.(), 100);
+  // Nobody pays before it is asked.
+  window.askWaitingWeights?.();
 }

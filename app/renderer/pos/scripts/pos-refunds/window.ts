@@ -58,7 +58,8 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');
   setText('refundHeadChip', chip);
   setShown('refundHeadChip', chip !== '');
-  setShown('refundDebtInfo', sale.payment_method === 'debt');
+  // This computer's own copy of a sale doesn't know what of it is paid: all would read as cash to hand out.
+  setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
   setShown('refundMethodBlock', sale.payment_method !== 'debt');
   const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
   setText('refundMethodLabel', `Способ возврата — как в чеке${mixed}`);

@@ -21,6 +21,7 @@ export function drawFacts(sale: HistorySale): void {
   setText('historyDetailPayment', getPaymentText(method) + bank);
   setAmount('historyDetailTotal', sale.total);
 
+  setText('historyDetailCashLabel', sale.bank_name_left ? 'Картой:' : 'Наличными:');
   setFact('Cash', method === 'mixed' && tenge(sale.cash_amount));
   setFact('Card', method === 'mixed' && tenge(sale.card_amount));
   const change = method === 'cash' || method === 'mixed' ? amountOf(sale.change ?? sale.change_amount) : 0;

@@ -30,11 +30,15 @@ export async function isEverythingSent(): Promise<boolean> {
   return true;
 }
 
-/** Of a day: after a morning without a line the server's shift is younger than its sales. Each is in a list, with the reason. */
+/**
+ * Of the shift, and of a day: after a morning without a line the server's shift is younger than its sales. Each is in a
+ * list, with the reason.
+ */
 function sumOfStuck(what: string, records: (UnsyncedSale | RefundRecord)[]): string | false {
+  const since = Math.min(Date.now() - DAY_MS, Date.parse(currentShift?.opened_at ?? '') || Infinity);
   const stuck = records.filter(
     ({ rejected_for_good, synced, created_at }) =>
-      rejected_for_good && !synced && !(Date.now() - Date.parse(String(created_at)) > DAY_MS),
+      rejected_for_good && !synced && !(Date.parse(String(created_at)) < since),
   );
   const sum = stuck.reduce((all, { total }) => all + amountOf(total), 0);
   return stuck.length > 0 && `${what}: ${stuck.length} на ${tenge(sum)}`;
@@ -72,7 +76,10 @@ export async function countUnsent(): Promise<Unsent> {
 async function findRefusal(): Promise<string | undefined> {
   const sales = await readUnsentSales();
   const refused = sales?.find(({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good);
-  return refused && `Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}`;
+  return (
+    refused &&
+    `Касса пробует снова, самое большее полчаса. Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}`
+  );
 }
 
 const readUnsentSales = async () =>
