@@ -27,7 +27,7 @@ export function countStuck(db: Store, queue: Queue): number {
 }
 
 /**
- * The records stay queued, each with the reason and the moment of its first such answer. After three that count, or the
+ * The records stay queued, each with the latest reason and the moment of the first such answer. After three that count, or the
  * shop's last word, the shift no longer waits for them. For a sale that word counts as one of three: its cause may still
  * be removed, and without the sale the sums of the shift are wrong.
  */

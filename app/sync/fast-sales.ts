@@ -35,7 +35,9 @@ export function createFastSales(
       return;
     }
     if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) {
-      await host.uploads.syncOfflineSales();
+      const { synced } = await host.uploads.syncOfflineSales();
+      // A server that takes none has time until the next half-minute run.
+      if (!synced && !host.state.syncInProgress) stopFastSalesSync();
       return;
     }
     // The tick before this one may have been slow to find the queue empty, too.

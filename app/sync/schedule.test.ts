@@ -170,7 +170,7 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   vi.mocked(host.uploads.syncOfflineSales).mockImplementation(async () => {
     done.push('sales');
     queue.sales--;
-    return { success: true };
+    return { success: true, synced: 1 };
   });
   void fast.startFastSalesSync();
   void fast.startFastSalesSync();
@@ -192,4 +192,11 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   state.isOnline = false;
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   expect(done).toHaveLength(2);
+
+  // A server in trouble is not asked every two seconds.
+  state.isOnline = true;
+  vi.mocked(host.uploads.syncOfflineSales).mockClear().mockResolvedValue({ success: false });
+  void fast.startFastSalesSync();
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
 });

@@ -112,6 +112,9 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   const pad = till.page.locator('#refundNumpadPopup');
   await till.page.click('.refund-quantity');
   for (const key of ['back', '.', '2']) await pad.locator(`[data-key="${key}"]`).click();
+  for (const _press of ['applies it', 'pays nothing']) await till.press('Enter');
+  expect([await till.text('refundTotal'), await pad.isVisible()]).toEqual(['96 ₸', false]);
+  await till.page.click('.refund-quantity');
   await till.scan(MILK);
   expect(await till.value('numpadDisplay')).toBe('0.2');
   await till.page.click('#refundSaleId');
@@ -185,14 +188,17 @@ test('while a refund is out its window stays; saved here at last, it is the one 
   expect([body.synced_count, booked(till).length]).toEqual([1, 1]);
 });
 
+const gateway = { fault: 'refuse', status: 504, body: { message: 'Gateway Timeout' } } as const;
+
 test.each([
-  ['a browser', { desktop: false }],
-  ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }],
+  ['a browser', { desktop: false }, { fault: 'html-502' } as const],
+  ['a browser behind a gateway that speaks JSON', { desktop: false }, gateway],
+  ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }, gateway],
 ])(
   '%s keeps an unanswered refund in its window, and sends it again under the same id',
-  async (_, options) => {
+  async (_, options, fault) => {
     const till = await aboutToRefund(options);
-    till.shop.misbehave({ path: REFUND, fault: 'html-502', times: 1 });
+    till.shop.misbehave({ path: REFUND, ...fault, times: 1 });
     const first = till.page.waitForRequest(`**${REFUND}`);
     await submit(till);
     await till.run('removeRefundItem(0)');

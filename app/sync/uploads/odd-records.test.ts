@@ -117,6 +117,18 @@ test.each([
   },
 );
 
+test('a sale that is stuck takes the half hour from no later one', async () => {
+  await saveSales(1, 1);
+  till.answers['sync-sales'] = page(500, '');
+  await ticks(35 * MINUTE);
+  expect(await counts()).toMatchObject({ sales: 0 });
+  // It goes on failing for hours, while the server takes all that is sold online.
+  await ticks(4 * 60 * MINUTE);
+  await saveSales(2, 5);
+  await ticks(10 * MINUTE);
+  expect(await counts()).toMatchObject({ sales: 4 });
+});
+
 test('a server that fails in the middle of an upload has its half hour, too', async () => {
   await saveSales(1, 40);
   till.answers['sync-sales'] = (asked: Asked) => {

@@ -1,7 +1,8 @@
 /** Brings a refund to the server, and finds out what became of one that got no answer. */
 import { amountOf } from '../../lib/amounts.ts';
 import { REFUNDED } from '../../lib/refunded.ts';
-import { type Answer, askServer } from '../../lib/server.ts';
+import { type Answer, askServer, troubleOf } from '../../lib/server.ts';
+import { isUnanswered } from '../../lib/unanswered.ts';
 import { posConnDoubt } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import { forgetSent, noteSent } from './attempts.ts';
@@ -17,10 +18,12 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   noteSent(refund);
   // The browser may send it twice by itself: then a refusal is only the second answer. An earlier refund stays refused.
   const wasOpen = refund.attempt.wasUnanswered || (await askAboutSale(refund)) === 'none';
-  const { answer, failure } = await askServer<RefundAnswer>('/api/pos/refund', {
+  const reply = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
     timeoutMs: REFUND_TIMEOUT_MS,
   });
+  const { answer } = reply;
+  const failure = isUnanswered(reply) && troubleOf(reply);
   if (failure) {
     console.error('[refund]', failure);
     posConnDoubt(failure, 'refund');

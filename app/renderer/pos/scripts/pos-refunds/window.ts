@@ -10,7 +10,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { sentRefundOf } from './attempts.ts';
 import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
-import { closeRefundNumpad, keypadNumber } from './keypad.ts';
+import { closeRefundNumpad, keypadNumber, refundNumpadConfirm } from './keypad.ts';
 import type { Refund } from './records.ts';
 import { putIntoWindow, type RefundedSale } from './state.ts';
 import { type RefundRow, refundRow } from './sums.ts';
@@ -18,6 +18,8 @@ import { type RefundRow, refundRow } from './sums.ts';
 defineWindow('refundModal', {
   close: closeRefundModal,
   stays: refundStays,
+  // Of the keypad alone: no key moves money.
+  enter: refundNumpadConfirm,
   get number() {
     return keypadNumber();
   },
