@@ -292,10 +292,11 @@ describe('an order that was made', () => {
     for (let tries = 0; tries < times; tries++) await press(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
   }
-  async function openMade(answer: object, tries: number): Promise<ShiftTill> {
+  async function openMade(answer: object, tries: number, hasPhone = true): Promise<ShiftTill> {
     const till = await openList(0);
     await typeOrder(till);
-    await type(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
+    if (hasPhone) await type(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
+    else await type(till, 'deliveryAddress', 'Абая 10, кв. 5');
     await till.page.route(`**${API}/create`, (route) => route.fetch().then(() => route.fulfill(answer)));
     await create(till, tries);
     await till.page.unrouteAll();
@@ -307,10 +308,11 @@ describe('an order that was made', () => {
     ['three pages', 'name', PAGE, 3, 'deliveryRecipientName'],
     ['a refusal', 'address', REFUSAL, 1, 'deliveryAddress'],
     ['a refusal', 'name', REFUSAL, 1, 'deliveryRecipientName'],
+    ['a refusal', 'name, but no phone', REFUSAL, 1, 'deliveryRecipientName', false],
   ])(
     'is, after %s, neither made again nor called changed with another %s',
-    async (_, __, answer, tries, field) => {
-      const till = await openMade(answer, tries);
+    async (_, __, answer, tries, field, hasPhone = true) => {
+      const till = await openMade(answer, tries, hasPhone);
       await type(till, field, 'Абай');
       await create(till);
       await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');

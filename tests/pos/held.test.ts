@@ -97,8 +97,10 @@ test.each([true, false])(
 
 test('a browser tries again with its token, but never with that of a receipt that has left the list', async () => {
   const till = await open({ desktop: false });
-  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 2 });
+  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 1 });
   await park(till);
+  const gateway = { status: 504, body: { message: 'Gateway Timeout' } };
+  till.shop.misbehave({ path: HOLD, fault: 'refuse', ...gateway, times: 1 });
   await till.run('holdCurrentReceipt()');
   expect([await till.said(), atShop(till)]).toEqual([['Ошибка сервера', 'Ошибка сервера'], ['waits']]);
   // A list that did not come is no empty one.

@@ -206,6 +206,25 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     },
   );
 
+  test('is, when it is emptied after another try, named by the sum that is booked', async () => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
+    await till.run('closePaymentModal(); cartDiscountPercent = 10; renderCart()');
+    await pay(till);
+    till.shop.behave();
+    await takeOff(till);
+    await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 480 ₸')`, 200);
+  });
+
+  test('gives change for the note that is handed over now', async () => {
+    const till = await unanswered({ fault: 'lost-answer' });
+    await add(till, BREAD);
+    await till.run('openPaymentModal(); setPaymentQuickAmount(2000); void completeSale()');
+    await till.until('!isProcessingSale', 100);
+    expect([booked(till), await till.text('changeDueAmount')]).toEqual([[480], '1 520 ₸']);
+  });
+
   test('is found on the second page of the history, too', async () => {
     const till = await unanswered({ fault: 'lost-answer' });
     for (let others = 0; others < 100; others++) await sell(till.shop, till.cashier, {});

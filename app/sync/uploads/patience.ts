@@ -43,7 +43,8 @@ export function createPatience<Row extends Uploaded & UploadNotes>(host: UploadH
       countedAt = now;
       // A stuck record tells of itself alone: while no other waits, what was known of the server grows old.
       const isKnown = waiting.some((row) => !row.rejected_for_good);
-      if (failed) trouble = isKnown ? trouble + Math.min(passed, LONGEST_GAP_MS) : Math.max(0, trouble - passed);
+      if (failed)
+        trouble = isKnown ? trouble + Math.min(passed, LONGEST_GAP_MS) : Math.max(0, trouble - passed);
     }
     const hadItsTime = failed && trouble >= TROUBLE_MS;
     const named = new Set(notTaken.map(({ row }) => row));

@@ -26,7 +26,7 @@ export function complain(reply: Reply, unexplained = 'Ошибка'): void {
 }
 
 /** The order as it stands now, whatever the list says; null when that can't be learnt. */
-export async function readOrder(id: number): Promise<DeliveryOrder | null> {
-  const { answer } = await askDelivery<{ order: DeliveryOrder }>(String(id), { timeoutMs: READ_MS });
+export async function readOrder(id: number, timeoutMs = READ_MS): Promise<DeliveryOrder | null> {
+  const { answer } = await askDelivery<{ order: DeliveryOrder }>(String(id), { timeoutMs });
   return (answer.success && answer.order) || null;
 }

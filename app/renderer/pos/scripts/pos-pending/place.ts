@@ -1,7 +1,8 @@
 /** This page's shelf, and whether the shop can be asked. */
 import { isCutOff } from '../../lib/context.ts';
-import { askServer } from '../../lib/server.ts';
+import { askServer, troubleOf } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
+import { isUnanswered } from '../../lib/unanswered.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { createShelf, type Entry } from './shelf/shelf.ts';
 import type { Taken } from './shelf/take.ts';
@@ -12,7 +13,10 @@ export const shelf = createShelf({
   get host() {
     return window.DesktopBridge;
   },
-  ask: askServer,
+  async ask(path, question) {
+    const reply = await askServer(path, question);
+    return isUnanswered(reply) ? { ...reply, answer: {}, failure: troubleOf(reply) } : reply;
+  },
   track,
 });
 

@@ -83,10 +83,13 @@ export async function findRecorded(earlier: Sale, sale: Sale): Promise<Sale | fa
   return null;
 }
 
-/** Who hands over less now has taken back the note of the try that is booked: he gets no change for it. */
-export function withNoteOf({ received: now }: Sale, booked: Sale): Sale {
-  const received = Math.max(booked.cash_amount, Math.min(now, booked.received));
-  return { ...booked, received, change: hundredths(received - booked.cash_amount) };
+/** The customer has taken back the note of the try that is booked: he gets change for the one that he hands over now. */
+export function withNoteOf({ received, banks }: Sale, booked: Sale): Sale {
+  // What goes to a second account is no note.
+  const now = banks.bank_account_id_left ? 0 : received;
+  const note = booked.payment_method === 'cash' ? now : Math.min(now, booked.received);
+  const counted = Math.max(booked.cash_amount, note);
+  return { ...booked, received: counted, change: hundredths(counted - booked.cash_amount) };
 }
 
 /**
@@ -142,7 +145,8 @@ export async function tellIfRecorded({ sale, givenUpAt = 0 }: KeptSale): Promise
     const id = await findInHistory(sale.operation_id);
     if (id) {
       if (sale.charge) dropOrphanOf(sale.charge);
-      const text = `Очищенный чек всё же записан на ${tenge(sale.total)} — если он лишний, оформите возврат`;
+      const { total } = (await asBooked({ ...sale, sold: new Map() }, id)) ?? sale;
+      const text = `Очищенный чек всё же записан на ${tenge(total)} — если он лишний, оформите возврат`;
       return showToast(text, 'warning', NOTICE_MS);
     }
     if (isLate && id === false) return;

@@ -8,7 +8,7 @@ import {
   withTokenOf,
 } from '../../../lib/unanswered.ts';
 import { posClientToken } from '../../pos-core/index.ts';
-import { type DeliveryOrder, readOrder } from '../order.ts';
+import { type DeliveryOrder, readOrder, WAIT_MS } from '../order.ts';
 import { draft, type Form, lineTotal, totalOf } from './draft.ts';
 
 export interface SentOrder extends Note {
@@ -49,10 +49,12 @@ export function orderToSend(form: Form): SentOrder {
   return earlier && isSameCustomer(earlier.form, form) ? withTokenOf(earlier, order) : order;
 }
 
-/** Somebody else's order is no change of this one. Either may have been corrected, and not everybody gives a phone. */
+/** Somebody else's order is no change of this one. Either may have been corrected, and who gives no phone has an address. */
 function isSameCustomer(one: Form, other: Form): boolean {
-  const phone = one.recipient_phone;
-  return one.recipient_name === other.recipient_name || (phone !== '' && phone === other.recipient_phone);
+  const isSame = (field: 'recipient_name' | 'recipient_phone' | 'delivery_address') =>
+    one[field] !== '' && one[field] === other[field];
+  const hasPhones = one.recipient_phone !== '' && other.recipient_phone !== '';
+  return isSame('recipient_name') || isSame(hasPhones ? 'recipient_phone' : 'delivery_address');
 }
 
 /**
@@ -61,7 +63,8 @@ function isSameCustomer(one: Form, other: Form): boolean {
  */
 export async function isMadeAsSent({ form, isChanged }: SentOrder, orderId: number): Promise<boolean> {
   if (!isChanged) return true;
-  const order = await readOrder(orderId);
+  // Making it may have taken as long.
+  const order = await readOrder(orderId, WAIT_MS);
   if (!order || goodsOf(order.items) !== goodsOf(form.lines)) return false;
   const texts = Object.entries(form).filter(([, value]) => typeof value === 'string');
   const isSaid = texts.every(([field, text]) => (order[field as keyof DeliveryOrder] ?? '') === text);
