@@ -14,7 +14,10 @@ import {
 } from './ways.ts';
 
 const JOB_TIMEOUT_MS = 25_000;
-/** Opening a port clears what its adapter still holds of the job before. The usual ones hold no more than this. */
+/**
+ * Opening a port clears what its adapter still holds of the job before. It is assumed to hold no more than this; none
+ * was measured.
+ */
 const ADAPTER_BYTES = 640;
 
 export type RawPrint = ReturnType<typeof createRawPrint>;
