@@ -190,6 +190,7 @@ test('each card tells all of its own and nothing of the one before', async () =>
     sold: [
       { method: 'debt' },
       { method: 'mixed', cash: 400, lines: [[1, 2, 96]], more: { received: 500, ...terminal } },
+      { method: 'mixed', cash: 400, more: { bank_account_id: 1, bank_account_id_left: 2 } },
     ],
     async before({ db }, cashier) {
       db.exec(`UPDATE customers SET name = '<b>Жанар</b>', current_debt = 984 WHERE id = 2`);
@@ -207,6 +208,9 @@ test('each card tells all of its own and nothing of the one before', async () =>
     ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
     'Обслуживание 2,5%: +21 ₸',
   ]);
+  // No cash, but two banks.
+  await openCard(till, '10003');
+  expect(await facts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
   await openCard(till, 'Погашение долга');
   expect(await facts(till)).toEqual(['Наличные', date, 'Способ оплаты:Наличные', 'Клиент:<b>Жанар</b>']);
   expect(await textsOf(till, '.history-line, .history-keys > *')).toEqual([

@@ -43,6 +43,14 @@ test('"+" and "-" change the selected line, but stay characters while something 
   expect(await till.spied('decreaseQuantity')).toHaveLength(1);
 });
 
+test('Enter does not press the key again that a finger has touched', async () => {
+  const till = await tills.open('browser');
+  await till.run(`cart = ${JSON.stringify([tea])}; selectedIndex = 0; renderCart()`);
+  await till.page.click('[onclick="increaseQuantity()"]');
+  await till.press('Enter');
+  expect(await till.run('cart[0].quantity')).toBe(2);
+});
+
 test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is open', async () => {
   const till = await openTill();
   await till.press('ArrowDown');

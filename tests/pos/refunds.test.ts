@@ -471,6 +471,8 @@ test.each<[string, HistoryOptions, string | undefined, string]>([
   ],
 ])('a sale on debt %s', async (_, options, receipt, told) => {
   const till = await aboutToRefund({ desktop: true, ...options }, receipt);
+  // What is paid of it only the server knows.
+  expect(await till.isShown('refundDebtInfo')).toBe(!receipt);
   if (!receipt) await till.run('_isLocalShiftMode = () => true; 0');
   await submit(till);
   expect([(await till.said()).at(-1), await kept(till)]).toEqual([told, []]);

@@ -312,32 +312,42 @@ test('what the server has not got yet keeps the shift open, before the count and
   expect(await calledOf(till, freeing)).toEqual([]);
 });
 
-test('what the server will not take keeps no shift open, but is named', async () => {
-  const stuck = { rejected_for_good: true, reject_reason: 'HTTP 500', created_at: '2100-01-01T10:00:00' };
-  const earlier = { ...stuck, total: 7, created_at: '2001-01-01T10:00:00' };
+test.each([
   // The line was away all morning, so the server's shift began after it.
-  const before = { ...stuck, total: 1000, created_at: new Date(Date.now() - 8 * 3_600_000).toISOString() };
-  const sales = [{ ...stuck, total: 480 }, before, earlier];
-  const refunds = [
-    { ...stuck, total: 200 },
-    { ...stuck, total: 7, synced: 1 },
-  ];
-  const till = await tills.open({
-    desktop: true,
-    before: work,
-    settings: { pos_skip_salary_step: true },
-    host: {
-      getUnsyncedSales: () => ({ success: true, sales }),
-      getOfflineRefunds: () => ({ success: true, refunds }),
-    },
-  });
-  await till.until('currentShift?.id === 1');
-  await till.run('showCloseShiftModal()');
-  expect(await till.openWindows()).toEqual(['closeShiftModal']);
-  expect(await till.said()).toEqual([
-    'Сервер не подтвердил продажи: 2 на 1 480 ₸; возвраты: 1 на 200 ₸. В отчёте смены их может не быть — сообщите администратору.',
-  ]);
-});
+  ['of this day', 8, 0],
+  ['of this shift', 26, 30],
+])(
+  'what the server will not take keeps no shift open, but is named: a sale %s',
+  async (_, soldAgo, openedAgo) => {
+    const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+    const stuck = { rejected_for_good: true, reject_reason: 'HTTP 500', created_at: '2100-01-01T10:00:00' };
+    const earlier = { ...stuck, total: 7, created_at: '2001-01-01T10:00:00' };
+    const before = { ...stuck, total: 1000, created_at: ago(soldAgo) };
+    const sales = [{ ...stuck, total: 480 }, before, earlier];
+    const refunds = [
+      { ...stuck, total: 200 },
+      { ...stuck, total: 7, synced: 1 },
+    ];
+    const till = await tills.open({
+      desktop: true,
+      async before(shop, cashier) {
+        await work(shop, cashier);
+        shop.db.prepare('UPDATE shifts SET opened_at = ?').run(ago(openedAgo));
+      },
+      settings: { pos_skip_salary_step: true },
+      host: {
+        getUnsyncedSales: () => ({ success: true, sales }),
+        getOfflineRefunds: () => ({ success: true, refunds }),
+      },
+    });
+    await till.until('currentShift?.id === 1');
+    await till.run('showCloseShiftModal()');
+    expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    expect(await till.said()).toEqual([
+      'Сервер не подтвердил продажи: 2 на 1 480 ₸; возвраты: 1 на 200 ₸. В отчёте смены их может не быть — сообщите администратору.',
+    ]);
+  },
+);
 
 test('an open receipt is not dropped without a question', async () => {
   const till = await tills.open({ desktop: true, before: work });
@@ -468,7 +478,7 @@ describe('the wizard', () => {
     for (const step of ['showCloseShiftModal()', 'closeShift()']) {
       await till.run(step);
       expect((await till.said()).at(-1)).toBe(
-        'Есть несинхронизированные данные: продаж: 2. Сервер не принял чек OFF-1: Кассир удалён',
+        'Есть несинхронизированные данные: продаж: 2. Касса пробует снова, самое большее полчаса. Сервер не принял чек OFF-1: Кассир удалён',
       );
     }
     await till.cashier.post('/api/pos/hold-receipt', held);
