@@ -15,6 +15,7 @@ export function drawTile(member: LoyaltyMember): HTMLElement {
   ];
   const tags = make('span', { className: 'loy-tags' }, make('span', {}, terms.filter(Boolean).join(' ')));
   if (isBlocked(member)) tags.append(make('b', { className: 'negative' }, 'заблокирован'));
+  const isLong = amountOf(member.balance) >= 100_000;
   // The list comes up under the finger that touched "Клиент".
   const onclick = (click: MouseEvent) => isSecondTouch(click) || loyaltySelectMember(member);
   const tile = make(
@@ -23,7 +24,7 @@ export function drawTile(member: LoyaltyMember): HTMLElement {
     badgeOf(member),
     make('b', { className: 'loy-name' }, name ?? ''),
     make('span', { className: 'loy-phone' }, phone ?? ''),
-    make('span', { className: 'loy-balance' }, balanceOf(member)),
+    make('span', { className: `loy-balance ${isLong ? 'long' : ''}` }, balanceOf(member)),
     tags,
     make('span', { className: 'loy-unit' }, 'бонусов'),
   );
