@@ -292,6 +292,14 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
   },
 );
 
+test('a refund that the shop refuses with a reason is not paid out', async () => {
+  const till = await aboutToRefund({ desktop: true });
+  const body = { error: 'Смена закрыта' };
+  till.shop.misbehave({ path: REFUND, fault: 'refuse', status: 500, body });
+  await submit(till);
+  expect([(await till.said()).at(-1), await kept(till)]).toEqual(['Смена закрыта', []]);
+});
+
 test('the page dies while the shop is asked about the sale: the next one says that nothing is recorded', async () => {
   const till = await aboutToRefund({});
   await till.run('window.fetch = () => new Promise(() => {}); 0');

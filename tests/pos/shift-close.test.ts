@@ -472,13 +472,15 @@ describe('the wizard', () => {
     expect(await till.said()).toEqual([
       'Есть несинхронизированные данные: продаж: 2. Дождитесь синхронизации.',
     ]);
-    const refused = { receipt_number: 'OFF-1', reject_reason: 'Кассир удалён' };
-    await till.run(`DesktopBridge.getUnsyncedSales = async () => ({ success: true,
-      sales: [{}, ${JSON.stringify(refused)}] })`);
-    for (const step of ['showCloseShiftModal()', 'closeShift()']) {
-      await till.run(step);
+    for (const [step, refused, next] of [
+      ['showCloseShiftModal()', false, 'Касса пробует снова, самое большее полчаса'],
+      ['closeShift()', true, 'Повторите через полминуты: после трёх отказов смена закроется и без него'],
+    ]) {
+      const sale = { receipt_number: 'OFF-1', reject_reason: 'Кассир удалён', refused };
+      await till.run(`DesktopBridge.getUnsyncedSales = async () => ({ success: true,
+        sales: [{}, ${JSON.stringify(sale)}] }); ${step}`);
       expect((await till.said()).at(-1)).toBe(
-        'Есть несинхронизированные данные: продаж: 2. Касса пробует снова, самое большее полчаса. Сервер не принял чек OFF-1: Кассир удалён',
+        `Есть несинхронизированные данные: продаж: 2. Сервер не принял чек OFF-1: Кассир удалён\n${next}`,
       );
     }
     await till.cashier.post('/api/pos/hold-receipt', held);

@@ -155,6 +155,11 @@ export function isUnanswered({ failure, status, answer }: Reply): boolean {
   return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
 }
 
+/** For what the shop can be asked about afterwards: there a 500 with a reason is its refusal, as it is of a sale. */
+export function isWithoutWord(reply: Reply): boolean {
+  return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
+}
+
 function outcomeOf(reply: Reply, isRepeat: boolean): Sent<object>['outcome'] {
   if (reply.answer.success) return 'booked';
   // Only a no of the shop itself, and not of a server in trouble, says something about the attempt before this one.

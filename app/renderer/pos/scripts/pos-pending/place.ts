@@ -2,7 +2,7 @@
 import { isCutOff } from '../../lib/context.ts';
 import { askServer, troubleOf } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
-import { isUnanswered } from '../../lib/unanswered.ts';
+import { isWithoutWord } from '../../lib/unanswered.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { createShelf, type Entry } from './shelf/shelf.ts';
 import type { Taken } from './shelf/take.ts';
@@ -15,7 +15,7 @@ export const shelf = createShelf({
   },
   async ask(path, question) {
     const reply = await askServer(path, question);
-    return isUnanswered(reply) ? { ...reply, answer: {}, failure: troubleOf(reply) } : reply;
+    return isWithoutWord(reply) ? { ...reply, answer: {}, failure: troubleOf(reply) } : reply;
   },
   track,
 });

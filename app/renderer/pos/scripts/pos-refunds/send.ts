@@ -2,7 +2,7 @@
 import { amountOf } from '../../lib/amounts.ts';
 import { REFUNDED } from '../../lib/refunded.ts';
 import { type Answer, askServer, troubleOf } from '../../lib/server.ts';
-import { isUnanswered } from '../../lib/unanswered.ts';
+import { isWithoutWord } from '../../lib/unanswered.ts';
 import { posConnDoubt } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import { forgetSent, noteSent } from './attempts.ts';
@@ -23,7 +23,7 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
     timeoutMs: REFUND_TIMEOUT_MS,
   });
   const { answer } = reply;
-  const failure = isUnanswered(reply) && troubleOf(reply);
+  const failure = isWithoutWord(reply) && troubleOf(reply);
   if (failure) {
     console.error('[refund]', failure);
     posConnDoubt(failure, 'refund');

@@ -76,10 +76,12 @@ export async function countUnsent(): Promise<Unsent> {
 async function findRefusal(): Promise<string | undefined> {
   const sales = await readUnsentSales();
   const refused = sales?.find(({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good);
-  return (
-    refused &&
-    `Касса пробует снова, самое большее полчаса. Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}`
-  );
+  if (!refused) return undefined;
+  // What the shop refuses by name rests for an hour: until then only a press sends it again.
+  const next = refused.refused
+    ? 'Повторите через полминуты: после трёх отказов смена закроется и без него'
+    : 'Касса пробует снова, самое большее полчаса';
+  return `Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}\n${next}`;
 }
 
 const readUnsentSales = async () =>
