@@ -95,9 +95,6 @@ export const shiftCloseSheet: Sheet = {
   feed: 0,
   style: `
 body { font-size: 11px; }
-.row { flex-wrap: nowrap; white-space: nowrap; }
-.row > :first-child { overflow: hidden; text-overflow: ellipsis; }
-.row > :last-child { flex: none; }
 .difference { font-size: 13px; }
 .maker, .date { font-size: 9px; font-weight: 700; }`,
 };
