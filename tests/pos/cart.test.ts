@@ -102,7 +102,7 @@ test('a row tells everything about its line, as plain text', async () => {
   ]);
   const [first, weighed, unpriced, bundle, marked, unread] = await rows(till);
   expect(first).toContain(evil);
-  expect(first).toMatch(/Акция −15%.*\+2,5%.*100 ₸.*85/s);
+  expect(first).toMatch(/Акция −15%.*\+2,5%.*100\s₸.*85/s);
   expect(weighed).toContain('1.5 кг');
   expect(unpriced).toContain('цена не задана');
   expect(bundle).toMatch(/продажа запрещена до 18:00.*2× <img.*Печенье/s);

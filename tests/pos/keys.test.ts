@@ -43,6 +43,14 @@ test('"+" and "-" change the selected line, but stay characters while something 
   expect(await till.spied('decreaseQuantity')).toHaveLength(1);
 });
 
+test('a typed weight keeps its line, though the one above leaves the receipt meanwhile', async () => {
+  const till = await openTill('offline', [tea, apples, tea]);
+  await till.run('openQtyModalForItem(null, 1); cart = cart.slice(1)');
+  await till.type('0.3');
+  await till.press('Enter');
+  expect(await till.run('cart.map(({ quantity }) => quantity)')).toEqual([0.3, 1]);
+});
+
 test('Enter does not press the key again that a finger has touched', async () => {
   const till = await tills.open('browser');
   await till.run(`cart = ${JSON.stringify([tea])}; selectedIndex = 0; renderCart()`);

@@ -152,10 +152,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
   ]);
   expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
   expect(await idle(till)).toEqual(NEXT_CUSTOMER);
-  expect(await till.run('[receivedAmount.textContent, changeAmount.textContent]')).toEqual([
-    '5 000',
-    '2 409',
-  ]);
+  expect([await till.text('receivedAmount'), await till.text('changeAmount')]).toEqual(['5 000', '2 409']);
   expect(await till.run('document.activeElement.id')).toBe('searchInput');
   expect(till.asked).toEqual([]);
 });

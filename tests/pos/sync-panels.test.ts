@@ -68,7 +68,8 @@ test('each key tells how it went', async () => {
 test('the products tile ages while it is looked at; a browser has neither tile', async () => {
   const getDbInfo = { isOnline: true, productsCount: 12480, lastSyncTime: '21.12.2026, 13:55:30' };
   const till = await tills.open('offline', { host: { getDbInfo } });
-  const tile = () => till.run('[syncProductsTime.textContent, syncProductsDot.dataset.color]');
+  const tile = async () =>
+    spaced(await till.run<string[]>('[syncProductsTime.textContent, syncProductsDot.dataset.color]'));
   await till.run('openExtraFunctionsModal()');
   expect(await tile()).toEqual(['9 мин назад · 12 480 тов.', 'green']);
   await till.pass(30_000);

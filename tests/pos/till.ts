@@ -48,8 +48,10 @@ const usualHost = {
 };
 
 /** Texts as they are read: that no line end may part a sum is no part of it. */
-export const spaced = <Value>(value: Value): Value =>
-  value === undefined ? value : JSON.parse(JSON.stringify(value).replaceAll('\u00a0', ' '));
+export function spaced<Texts extends string | string[]>(texts: Texts): Texts;
+export function spaced(texts: string | string[]): string | string[] {
+  return typeof texts === 'string' ? texts.replaceAll('\u00a0', ' ') : texts.map(spaced<string>);
+}
 
 export class Till {
   readonly page: Page;
@@ -61,8 +63,8 @@ export class Till {
     this.page = page;
   }
 
-  async run<Result = unknown>(script: string): Promise<Result> {
-    return spaced((await this.page.evaluate(script)) as Result);
+  run<Result = unknown>(script: string): Promise<Result> {
+    return this.page.evaluate(script) as Promise<Result>;
   }
 
   /** The host's event, as the page receives it. */
@@ -138,12 +140,14 @@ export class Till {
     return this.run(`document.getElementById('${id}').textContent.replace(/\\s+/g, ' ').trim()`);
   }
 
-  value(id: string): Promise<string> {
-    return this.run(`document.getElementById('${id}').value`);
+  async value(id: string): Promise<string> {
+    return spaced(await this.run<string>(`document.getElementById('${id}').value`));
   }
 
-  toasts(): Promise<string[]> {
-    return this.run(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`);
+  async toasts(): Promise<string[]> {
+    return spaced(
+      await this.run<string[]>(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`),
+    );
   }
 
   isShown(id: string): Promise<boolean> {

@@ -44,8 +44,8 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */
 export function onQtyModalClosed(): void {
-  // Any other window stands below the question. Escape at the weight would close the wizard of a bundle that still
-  // loads, too.
+  // Whatever takes goods stands below the question. Escape at the weight would close the wizard of a bundle that
+  // still loads, too.
   if (isOpen('qtyModal') || window.bundleChoiceUnderWay?.()) return;
   asked = undefined;
   for (const [line, existing] of unweighed) {

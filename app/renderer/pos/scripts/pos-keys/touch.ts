@@ -27,6 +27,7 @@ let isStray = false;
 
 export function watchTouches(): void {
   document.addEventListener('mousedown', pressed, { capture: true });
+  document.addEventListener('mouseup', released, { capture: true });
   document.addEventListener('click', clicked, { capture: true });
 }
 
@@ -75,12 +76,14 @@ function isOnTab({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('.pos-tab') !== null;
 }
 
+/** With the focus on the key, the next Enter, a scanner's too, would press it again. */
+function released(): void {
+  if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur();
+}
+
 function clicked(click: MouseEvent): void {
   const repeats = isSecondTouch(click);
-  const touched = click.target instanceof Element ? click.target : null;
-  // With the focus on it, the next Enter, a scanner's too, would press it again.
-  if (click.detail > 0) touched?.closest('button')?.blur();
-  const id = touched?.id ?? '';
+  const id = click.target instanceof Element ? click.target.id : '';
   if (repeats && isStray) take(click);
   else if (isOnTab(click)) for (const open of openWindows()) dismiss(open.id);
   // A double click on the key that opens a window must not close it again.

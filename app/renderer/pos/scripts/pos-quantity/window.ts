@@ -11,8 +11,8 @@ import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
 
-/** The line that the window was opened for: a scan behind it moves the selection to another one. */
-let _qtyModalIndex = -1;
+/** A scan behind the window moves the selection, and the late answer to a hold takes earlier lines away. */
+let _qtyModalLine: CartLine | undefined;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
@@ -34,8 +34,8 @@ export function openQtyModalForItem(event: Event | null | undefined, index: numb
   event?.stopPropagation();
   const moved = selectedIndex !== index;
   selectedIndex = index;
-  _qtyModalIndex = index;
   const line = cart[index];
+  _qtyModalLine = line;
   if (!line) {
     console.warn('[qty] no line', index);
     return;
@@ -98,7 +98,7 @@ function typed(): number {
 }
 
 function targetLine(): CartLine | undefined {
-  return cart[_qtyModalIndex] ?? cart[selectedIndex];
+  return cart.find((line) => line === _qtyModalLine);
 }
 
 export function applyQuantity(): void {
@@ -124,7 +124,7 @@ export function applyQuantity(): void {
 }
 
 export function closeQtyModal(): void {
-  _qtyModalIndex = -1;
+  _qtyModalLine = undefined;
   dropFocus();
   showWindow('qtyModal', false);
   focusSearchInput();
