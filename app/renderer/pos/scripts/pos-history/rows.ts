@@ -12,10 +12,7 @@ const part = (className: string, ...content: Part[]) =>
 
 const mark = (className: string, title: string) => make('span', { className, title });
 
-/**
- * Among the server's rows a local one shows its time and that it is not fiscal; in this computer's list, its day.
- * Its number is long, and only the last digits tell it from the next one.
- */
+/** Among the server's rows a local one shows its time and that it is not fiscal; in this computer's list, its day. */
 export function historyRow(row: HistoryRow, isWithServer: boolean): HTMLElement {
   if (row.type === 'debt_payment') return repaymentRow(row);
   const isUnsent = row._offline && !offlineSalesCache[row._cacheIndex!]?.synced;
@@ -24,7 +21,7 @@ export function historyRow(row: HistoryRow, isWithServer: boolean): HTMLElement 
     part(
       'history-name',
       isWithServer && fiscalDot(row),
-      part('history-number', `${row._offline ? '' : 'Чек '}№${row.receipt_number ?? ''}`),
+      part('history-number', numberOf(row)),
       amountOf(row.discount_amount) > 0 && mark('icon icon-small icon-percent', 'Со скидкой'),
       row.has_refund && mark('icon icon-small icon-undo-2', 'Возврат оформлен'),
       isUnsent && part('unsent-mark', 'оффлайн'),
@@ -41,6 +38,12 @@ export function historyRow(row: HistoryRow, isWithServer: boolean): HTMLElement 
     element.onclick = () => showSaleDetails(row.id, row.operation_id);
   }
   return element;
+}
+
+/** Only the last digits tell the long numbers of an outage apart: they need the room of the word. */
+function numberOf({ receipt_number }: HistoryRow): string {
+  const number = String(receipt_number ?? '');
+  return number.startsWith('OFF-') ? `№${number}` : `Чек №${number}`;
 }
 
 function fiscalDot({ fiscal_number }: HistoryRow): HTMLElement {
