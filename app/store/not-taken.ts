@@ -27,9 +27,9 @@ export function countStuck(db: Store, queue: Queue): number {
 }
 
 /**
- * The records stay queued, each with the latest reason and the moment of the first such answer. After three that count, or the
- * shop's last word, the shift no longer waits for them. For a sale that word counts as one of three: its cause may still
- * be removed, and without the sale the sums of the shift are wrong.
+ * The records stay queued, each with the latest reason and the moment of the first such answer. After three that count,
+ * or the shop's last word, the shift no longer waits for them. For a sale that word counts as one of three: its cause may
+ * still be removed, and without the sale the sums of the shift are wrong.
  */
 export function markNotTaken(db: Store, queue: Queue, answers: NotTaken[]): IpcResult {
   const table = queue === 'sales' ? 'sales' : 'outbox';

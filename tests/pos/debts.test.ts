@@ -330,7 +330,7 @@ describe('a repayment', () => {
       await till.type('0');
       await touch(till, 'ПОГАСИТЬ');
       await hears(till, 'Долг погашен: 300 ₸');
-      await till.until(`!debtPaymentForm.hidden && /^4\\s050₸/.test(debtPaymentDebt.textContent)`);
+      await till.until(`!debtPaymentForm.hidden && /^4\\s050₸$/.test(debtPaymentDebt.textContent)`);
       expect(await till.value('debtPaymentAmount')).toBe('');
       await till.type('300');
       await touch(till, 'ПОГАСИТЬ');

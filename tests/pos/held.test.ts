@@ -97,12 +97,13 @@ test.each([true, false])(
 
 test('a browser tries again with its token, but never with that of a receipt that has left the list', async () => {
   const till = await open({ desktop: false });
-  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 1 });
+  till.shop.misbehave({ path: HOLD, fault: 'not-json', times: 2 });
   await park(till);
+  await till.run('holdCurrentReceipt()');
   const gateway = { status: 504, body: { message: 'Gateway Timeout' } };
   till.shop.misbehave({ path: HOLD, fault: 'refuse', ...gateway, times: 1 });
   await till.run('holdCurrentReceipt()');
-  expect([await till.said(), atShop(till)]).toEqual([['Ошибка сервера', 'Ошибка сервера'], ['waits']]);
+  expect([await till.said(), atShop(till)]).toEqual([Array(3).fill('Ошибка сервера'), ['waits']]);
   // A list that did not come is no empty one.
   till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
   await till.run('openPendingModal()');

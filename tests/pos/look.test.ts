@@ -16,7 +16,7 @@ const WEIGHED = 4;
 /** What opens each, in one or more steps. */
 const windows: Record<string, string | string[]> = {
   'the receipt': '',
-  cash: `${pay('cash')}; receivedInput.value = '20000000'; updatePaymentDisplay?.()`,
+  cash: `${pay('cash')}; receivedInput.value = '20000000'; updatePaymentDisplay()`,
   'two ways of paying': pay('mixed'),
   'the debtors': pay('debt'),
   'the extra functions': 'openExtraFunctionsModal()',
@@ -86,6 +86,7 @@ test.each(['program', 'browser'])('every window can be read in the %s', async (e
       await till.run(`(async () => { ${step} })()`);
       await till.pass(1000);
     }
+    expect((await till.openWindows()).length > 0, name).toBe(open !== '');
     if (name === 'the scanner') await till.scan(MILK);
     found.push(...(await drawnWrong(till.page)).map((fault) => `${name}, ${fault}`));
   }

@@ -63,7 +63,7 @@ describe('cash in and out', () => {
     expect(await till.value('cashOpsAmount')).toBe('5 000');
     // The shop has booked it, and the window shows so.
     await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
-    await till.until(`/5\\s000/.test(shiftOperationsHistory.textContent)`);
+    await till.until(`/\\+5\\s000/.test(shiftOperationsHistory.textContent)`);
     await till.page.click('#cashOpsSubmitBtn');
     await till.until(`said.includes('Эта операция уже была проведена')`);
     expect(operations(till)).toEqual([{ type: 'cash_in', amount: 5000, comment: '', purpose_id: null }]);

@@ -36,3 +36,13 @@ export interface Reply<Fields = object> {
 }
 
 export type AskServer = <Fields = object>(path: string, question?: Question) => Promise<Reply<Fields>>;
+
+/** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
+export function isUnanswered({ failure, status, answer }: Reply): boolean {
+  return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
+}
+
+/** Of a refund or a held receipt, as of a sale, a 500 with a reason is the shop's refusal. */
+export function isWithoutWord(reply: Reply): boolean {
+  return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
+}

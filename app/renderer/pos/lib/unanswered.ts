@@ -7,7 +7,10 @@
 import { isShopsWord, type Loose } from '../../../records/result.ts';
 import { isStuck } from '../../../records/sale.ts';
 import { keptNotes } from './kept-notes.ts';
+import { isUnanswered } from './reply.ts';
 import { type Answer, askMoney, askServer, DOUBT_MS, type Reply } from './server.ts';
+
+export { isUnanswered };
 
 const SILENCE_MS = 30_000;
 const REPEAT_MS = 10_000;
@@ -148,16 +151,6 @@ function isAboutRequest({ status, signedOut }: Reply): boolean {
 async function isServerWell(): Promise<boolean> {
   const { status } = await askServer('/api/health', { timeoutMs: HEALTH_MS });
   return status > 0 && status < 500;
-}
-
-/** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
-export function isUnanswered({ failure, status, answer }: Reply): boolean {
-  return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
-}
-
-/** For what the shop can be asked about afterwards: there a 500 with a reason is its refusal, as it is of a sale. */
-export function isWithoutWord(reply: Reply): boolean {
-  return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
 }
 
 function outcomeOf(reply: Reply, isRepeat: boolean): Sent<object>['outcome'] {

@@ -2,7 +2,6 @@ import { find, isVisible, setShown } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { enterForm } from './form/form.ts';
@@ -35,7 +34,6 @@ export function closeDeliveryModal(): void {
   showWindow('deliveryModal', false);
   document.body.classList.remove(COMPACT_KEYBOARD);
   focusSearchInput();
-  askWaitingWeights();
 }
 
 export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {

@@ -1,8 +1,7 @@
 /** This page's shelf, and whether the shop can be asked. */
 import { isCutOff } from '../../lib/context.ts';
-import { askServer, troubleOf } from '../../lib/server.ts';
+import { askServer } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
-import { isWithoutWord } from '../../lib/unanswered.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
 import { createShelf, type Entry } from './shelf/shelf.ts';
 import type { Taken } from './shelf/take.ts';
@@ -13,10 +12,7 @@ export const shelf = createShelf({
   get host() {
     return window.DesktopBridge;
   },
-  async ask(path, question) {
-    const reply = await askServer(path, question);
-    return isWithoutWord(reply) ? { ...reply, answer: {}, failure: troubleOf(reply) } : reply;
-  },
+  ask: askServer,
   track,
 });
 

@@ -1,8 +1,8 @@
 /** Brings a refund to the server, and finds out what became of one that got no answer. */
 import { amountOf } from '../../lib/amounts.ts';
 import { REFUNDED } from '../../lib/refunded.ts';
+import { isWithoutWord } from '../../lib/reply.ts';
 import { type Answer, askServer, troubleOf } from '../../lib/server.ts';
-import { isWithoutWord } from '../../lib/unanswered.ts';
 import { posConnDoubt } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import { forgetSent, noteSent } from './attempts.ts';

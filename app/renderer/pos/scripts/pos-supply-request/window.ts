@@ -1,7 +1,6 @@
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { loadDrafts, showDrafts } from './drafts.ts';
@@ -29,5 +28,4 @@ export function closeSupplyRequestModal(): void {
   dropFocus();
   showWindow('supplyRequestModal', false);
   focusSearchInput();
-  askWaitingWeights();
 }

@@ -6,7 +6,7 @@ import { formatNumber, formatWeight } from '../../lib/format.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { addToCart, askWaitingWeights } from '../pos-cart/index.ts';
+import { addToCart } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { startChoice } from './choice.ts';
@@ -44,7 +44,6 @@ export function closeArticlesModal(): void {
   newCard();
   showWindow('articlesModal', false);
   focusSearchInput();
-  askWaitingWeights();
 }
 
 function leaveField(): void {

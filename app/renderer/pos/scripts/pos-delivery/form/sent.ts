@@ -49,7 +49,10 @@ export function orderToSend(form: Form): SentOrder {
   return earlier && isSameCustomer(earlier.form, form) ? withTokenOf(earlier, order) : order;
 }
 
-/** Somebody else's order is no change of this one. Either may have been corrected, and who gives no phone has an address. */
+/**
+ * Somebody else's order is no change of this one. Either name or phone may have been corrected; where a phone is missing,
+ * the address tells.
+ */
 function isSameCustomer(one: Form, other: Form): boolean {
   const isSame = (field: 'recipient_name' | 'recipient_phone' | 'delivery_address') =>
     one[field] !== '' && one[field] === other[field];

@@ -24,7 +24,7 @@ export function drawTile(member: LoyaltyMember): HTMLElement {
     badgeOf(member),
     make('b', { className: 'loy-name' }, name ?? ''),
     make('span', { className: 'loy-phone' }, phone ?? ''),
-    make('span', { className: `loy-balance ${isLong ? 'long' : ''}` }, balanceOf(member)),
+    make('span', { className: `loy-balance${isLong ? ' long' : ''}` }, balanceOf(member)),
     tags,
     make('span', { className: 'loy-unit' }, 'бонусов'),
   );

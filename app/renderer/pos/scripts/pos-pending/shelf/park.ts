@@ -1,5 +1,5 @@
 import type { HeldReceipt } from '../../../../../records/sale.ts';
-import { DOUBT_MS, NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
+import { DOUBT_MS, isWithoutWord, NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
 import { copyOf, restoredNow, saveRow, withRows } from './rows.ts';
 import type { Registered, Shelf } from './shelf.ts';
 
@@ -37,6 +37,8 @@ export async function postHold(
   };
   shelf.sending.set(row.client_token, Number.POSITIVE_INFINITY);
   const reply = await shelf.ask<{ pending: Registered }>('/api/pos/hold-receipt', { body, timeoutMs });
+  // A gateway's JSON tells nothing of the receipt.
+  if (isWithoutWord(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
   if (reply.failure) mayArriveLate(shelf, row);
   else shelf.sending.delete(row.client_token);
   return reply;

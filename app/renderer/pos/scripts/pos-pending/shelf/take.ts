@@ -97,9 +97,8 @@ export async function remove(shelf: Shelf, entry: Entry, adminId?: number): Prom
     method: 'DELETE',
     timeoutMs: NO_TIMEOUT,
   });
-  const isGone = failure ? await hasLeftList(shelf.ask, entry.id) : answer.success;
-  if (failure && !isGone) return { error: 'Ошибка сервера' };
-  if (!isGone) return { error: answer.error || 'Ошибка удаления' };
+  if (failure) return { error: 'Ошибка сервера' };
+  if (!answer.success) return { error: answer.error || 'Ошибка удаления' };
   await dropCopies(shelf, entry);
   return {};
 }
