@@ -20,6 +20,13 @@ export {
   showToast,
 } from './helpers.ts';
 export {
+  _terminalAlert,
+  _terminalConfirm,
+  _terminalDialog,
+  answerButton,
+  messagesRead,
+} from './messages.ts';
+export {
   checkHealth,
   initDesktopOnlineStatus,
   reconnect,

@@ -1,9 +1,8 @@
 /** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
-import type { TerminalRecord } from '../../../../records/terminal.ts';
-import { tenge } from '../../lib/amounts.ts';
+import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { setText } from '../../lib/dom.ts';
 import { askServer } from '../../lib/server.ts';
-import { showToast } from '../pos-core/index.ts';
+import { accountHasTerminal, askByHand } from '../pos-payment/index.ts';
 import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
 import { type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, isAnswered } from './refusal.ts';
@@ -12,6 +11,14 @@ const PRECHECK_MS = 4000;
 
 /** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
 export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
+  if (!(await takeFromCard(sale, isWithoutServer))) return false;
+  const { operation_id, cash_amount, banks } = sale;
+  if (await askByHand('payment', cash_amount, banks.bank_account_id_left, operation_id)) return true;
+  window._warnTerminalChargedNoSale?.();
+  return false;
+}
+
+async function takeFromCard(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
   const amount = Math.round(sale.card_amount);
   const accountId = sale.banks.bank_account_id;
   const paid = rememberedCharge();
@@ -25,15 +32,18 @@ export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promis
   if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
     return charge(sale, terminal, amount, isWithoutServer);
   if (stoppedByUnusedCharge()) return false;
-  if (terminal?.has_token) {
-    // On other days the sum goes by itself.
-    showToast(
-      `Без сервера сумма на терминал не уходит — примите ${tenge(amount)} на самом терминале`,
-      'warning',
-      10_000,
-    );
-  }
+  if (amount <= 0 || !accountHasTerminal(accountId)) return true;
+  if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  if (!(await askByHand('payment', amount, accountId))) return false;
+  keepCharge(sale, { skipTerminal: true }, terminal?.id);
   return true;
+}
+
+function keepCharge(sale: Sale, result: TerminalResult, terminalId = 0): void {
+  const amount = Math.round(sale.card_amount);
+  const accountId = sale.banks.bank_account_id!;
+  sale.charge = { operationId: sale.operation_id, amount, result, terminalId, accountId };
+  rememberCharge(sale.charge);
 }
 
 /** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
@@ -59,9 +69,7 @@ async function charge(
 
   const result = await window.startTerminalPayment!(terminal, amount);
   if (!result.success && !result.skipTerminal) return false;
-  const accountId = sale.banks.bank_account_id!;
-  sale.charge = { operationId: sale.operation_id, amount, result, terminalId: terminal.id, accountId };
-  rememberCharge(sale.charge);
+  keepCharge(sale, result, terminal.id);
   return true;
 }
 

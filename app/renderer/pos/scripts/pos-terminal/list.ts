@@ -1,6 +1,7 @@
 /** The shop's terminals. The server is their only source, and everybody works on the same records. */
 import { TERMINAL_PORT, type TerminalRecord } from '../../../../records/terminal.ts';
 import { isDesktop } from '../../lib/context.ts';
+import { noteTerminalAccounts } from '../pos-payment/index.ts';
 import { _HALYK_CHANNELS } from './halyk/answer.ts';
 
 let _terminals: TerminalRecord[] = [];
@@ -9,6 +10,11 @@ export function initTerminals(list: unknown): void {
   _terminals = Array.isArray(list) ? list.filter(Boolean) : [];
   // It needs no registration, only a host that can reach it.
   for (const terminal of _terminals.filter(_isHalyk)) terminal.has_token = _halykChannelReady();
+  if (isDesktop()) {
+    noteTerminalAccounts(
+      _terminals.flatMap(({ is_enabled, account_id }) => (is_enabled && account_id) || []),
+    );
+  }
   console.log('[terminal] init:', _terminals.length, 'terminals');
 }
 

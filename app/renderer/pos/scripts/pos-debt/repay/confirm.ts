@@ -3,9 +3,10 @@ import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { askByHand } from '../../pos-payment/index.ts';
 import { keepsOnTill } from '../link.ts';
 import { LATE_NOTICE_MS } from './done.ts';
-import { readForm } from './form.ts';
+import { type Repayment, readForm } from './form.ts';
 import { earlierSave, repayHere } from './here.ts';
 import { repayments, repayOnline } from './online.ts';
 import { isRecording, WAIT_TEXT } from './window.ts';
@@ -25,6 +26,13 @@ export async function confirmDebtPayment(): Promise<void> {
   // What is in doubt goes first, whatever the form says.
   if (note && !isStuck(note)) return repayOnline(repayment);
   if (repayment.received <= 0) return showToast('Введите сумму', 'error');
-  const staysHere = !note && (keepsOnTill() || earlierSave(repayment));
+  const earlier = earlierSave(repayment);
+  // What was tried before is paid already.
+  if (!note && !earlier && !(await isTaken(repayment))) return;
+  const staysHere = !note && (keepsOnTill() || earlier);
   return staysHere ? repayHere(repayment) : repayOnline(repayment);
 }
+
+/** An only account is not chosen. */
+const isTaken = async ({ payment_method, amount, account_id }: Repayment) =>
+  payment_method === 'cash' || askByHand('payment', amount, account_id ?? bankAccounts[0]?.id);

@@ -57,8 +57,10 @@ export function fillForm(debtor: Debtor | null): void {
 export function readForm(): Repayment | null {
   if (!selectedDebtCustomer) return null;
   const { id, name, current_debt } = selectedDebtCustomer;
-  const received = hundredths(Number.parseFloat(field().value) || 0);
-  const amount = Math.min(received, current_debt);
+  const typed = hundredths(Number.parseFloat(field().value) || 0);
+  const amount = Math.min(typed, current_debt);
+  // A card gives no change.
+  const received = debtPaymentMethodSelected === 'card' ? amount : typed;
   return {
     id,
     name,
@@ -108,6 +110,7 @@ export function selectDebtPaymentMethod(method: Repayment['payment_method']): vo
   debtPaymentMethodSelected = method;
   markActive('#debtPaymentForm .tab', (tab) => tab.dataset.method === method);
   selectDebtBankAccount(_debtBankAccountId);
+  setReceived(field().value);
 }
 
 export function selectDebtBankAccount(id: number | null): void {

@@ -5,6 +5,7 @@ import { tenge } from '../../../lib/amounts.ts';
 import { isUnanswered, tokenKeeper } from '../../../lib/unanswered.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
+import { askByHand } from '../../pos-payment/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
 import { askDelivery, complain, type DeliveryOrder, isPaid, NO_LINK, readOrder } from '../order.ts';
@@ -31,7 +32,7 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   running.add(payment.orderId);
   drawPayment();
   try {
-    if (await isStillDue(payment)) await pay(payment);
+    if ((await isStillDue(payment)) && (await isTaken(payment))) await pay(payment);
   } finally {
     running.delete(payment.orderId);
     drawPayment();
@@ -58,6 +59,9 @@ async function isStillDue({ orderId, total }: Payment): Promise<boolean> {
   } else return true;
   return false;
 }
+
+const isTaken = async ({ orderId, total, method, bankId }: Payment) =>
+  method === 'cash' || askByHand('payment', total, bankId, `delivery ${orderId}`);
 
 async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
   const isCash = method === 'cash';

@@ -1,11 +1,10 @@
 /** The request went out and its answer is lost, or names a QR bill: the terminal is asked, then the cashier. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { _terminalDialog, showToast } from '../../pos-core/index.ts';
 import { keepOpen } from '../memory/open.ts';
 import { isRefund } from '../operation.ts';
 import { log, track, trackFailure } from '../telemetry.ts';
 import { type Choice, waitTerminalUserAction } from '../windows/decision.ts';
-import { _terminalDialog } from '../windows/messages.ts';
 import {
   hideTerminalWaitModal,
   setCancelButton,

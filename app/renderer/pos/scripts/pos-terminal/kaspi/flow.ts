@@ -1,6 +1,7 @@
 /** A Kaspi payment or refund: started by one request, then asked about every second. */
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
+import { _terminalAlert } from '../../pos-core/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
@@ -9,7 +10,6 @@ import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../op
 import { runOperation } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
 import { type Decision, waitTerminalUserAction } from '../windows/decision.ts';
-import { _terminalAlert } from '../windows/messages.ts';
 import { hideTerminalWaitModal, setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
 import { repeatedBy, settleEarlier, watchLeftOpen } from './left-open.ts';
 import { actualize, askProcess, isFinal, kaspiSuccess, terminalRequest } from './request.ts';

@@ -1,6 +1,7 @@
 /** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { _terminalAlert, _terminalDialog, messagesRead } from '../../pos-core/index.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import {
   type Attempt,
@@ -12,7 +13,6 @@ import {
   type Operation,
 } from '../operation.ts';
 import { log, track } from '../telemetry.ts';
-import { _terminalAlert, _terminalDialog, messagesRead } from '../windows/messages.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from '../windows/wait.ts';
 import { closeAttempt } from './open.ts';
 import { forget, recall, remember, UNCLAIMED_TTL_MS } from './unclaimed.ts';

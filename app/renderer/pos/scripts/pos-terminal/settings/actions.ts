@@ -2,7 +2,7 @@
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { changeOnce } from '../../../lib/change-once.ts';
 import type { Reply } from '../../../lib/server.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { _terminalAlert, _terminalConfirm, showToast } from '../../pos-core/index.ts';
 import { _halykOk, text } from '../halyk/answer.ts';
 import { _halykCall } from '../halyk/call.ts';
 import { _halykNetErrorText } from '../halyk/texts.ts';
@@ -12,7 +12,6 @@ import { _terminalDirectWithToken, registrationOf } from '../kaspi/tokens.ts';
 import { _isDesktopTerminal, _isHalyk } from '../list.ts';
 import { _saveTerminalRegistration, askTerminals, failureText } from '../server.ts';
 import { _trackTerminal } from '../telemetry.ts';
-import { _terminalAlert, _terminalConfirm } from '../windows/messages.ts';
 
 /** They name what to press, and where. */
 const ADVICE_MS = 10_000;

@@ -4,10 +4,11 @@ import { byId, make } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
 import { setShown, setText } from '../../../lib/dom.ts';
 import { smallIcon } from '../../../lib/parts.ts';
+import { _terminalConfirm, answerButton } from '../../pos-core/index.ts';
+import { askByHand } from '../../pos-payment/index.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { track } from '../telemetry.ts';
-import { _terminalConfirm } from './messages.ts';
-import { answerButton, show } from './parts.ts';
+import { show } from './parts.ts';
 import { hideTerminalWaitModal } from './wait.ts';
 
 export const REFUNDED_BY_HAND = 'Возврат сделан на терминале';
@@ -71,6 +72,9 @@ export function waitTerminalUserAction(op: Operation, decision: Decision): Promi
   });
 }
 
+/** The window stays until she has taken the money: the card may be declined there, too. */
+const paidByHand = ({ amount, terminal }: Operation) => askByHand('payment', amount, terminal.account_id);
+
 /** For a refund that the till can't make itself. */
 export async function askForRefundByHand(why: string): Promise<TerminalResult> {
   return (await _terminalConfirm(why, REFUNDED_BY_HAND)) ? { skipTerminal: true } : { cancelled: true };
@@ -93,7 +97,10 @@ function buttonsOf(op: Operation, decision: Decision, close: (choice: Choice) =>
     if (mayRecordByHand) buttons.push(offer(REFUNDED_BY_HAND, byHand));
   } else if (ambiguous)
     buttons.push(offer('Клиент оплатил на терминале', byHand, buttons.length ? '' : 'btn-main'));
-  else buttons.push(offer('Без терминала', byHand));
+  else
+    buttons.push(
+      answerButton('Без терминала', '', () => paidByHand(op).then((paid) => paid && close(byHand))),
+    );
   return [...buttons, offer('Отменить', { cancelled: true })];
 }
 

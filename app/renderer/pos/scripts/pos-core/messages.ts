@@ -1,7 +1,10 @@
 /** Messages and questions, strictly one after the other: one drawn over another would leave a payment hanging. */
-import { byId } from '../../../../lib/elements.ts';
-import { setText } from '../../../lib/dom.ts';
-import { answerButton, show } from './parts.ts';
+import { byId } from '../../../lib/elements.ts';
+import { setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { key } from '../../lib/parts.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 
 interface Buttons {
   okText?: string;
@@ -10,6 +13,9 @@ interface Buttons {
   /** Where "no" moves money, it must not lie where "Отмена" lies in every other window. */
   stacked?: boolean;
 }
+
+const WINDOW = 'terminalConfirmModal';
+defineWindow(WINDOW, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
 
 let _terminalDialogChain: Promise<unknown> = Promise.resolve();
 
@@ -37,7 +43,7 @@ function _terminalDialogShow(
   return new Promise((resolve) => {
     const offer = (label: string, style: string, answer: boolean) =>
       answerButton(label, style, () => {
-        show('terminalConfirmModal', false);
+        show(false);
         resolve(answer);
       });
     setText('terminalConfirmText', message);
@@ -47,6 +53,16 @@ function _terminalDialogShow(
       ...(cancelText ? [offer(cancelText, '', false)] : []),
       offer(okText || 'ОК', danger ? 'btn-danger' : 'btn-main', true),
     );
-    show('terminalConfirmModal');
+    show(true);
   });
+}
+
+function show(open: boolean): void {
+  dropFocus();
+  showWindow(WINDOW, open);
+}
+
+/** One window follows the other at once: the second half of a double tap must not answer what nobody has read. */
+export function answerButton(label: string, style: string, answer: () => void): HTMLButtonElement {
+  return key(`btn ${style}`.trim(), (click) => isSecondTouch(click) || answer(), label);
 }

@@ -1,0 +1,47 @@
+/**
+ * Card money that the till itself moves on no terminal. A sale teaches the cashier that the sum goes there by itself, so
+ * wherever it doesn't, she is asked before the money is booked.
+ */
+import { tenge } from '../../lib/amounts.ts';
+import { keptNotes } from '../../lib/kept-notes.ts';
+import { _terminalConfirm } from '../pos-core/index.ts';
+
+/** The offline page knows no terminals. */
+const noted = keptNotes('accountsWithTerminal', () => {});
+const done = new Set<string>();
+
+export function noteTerminalAccounts(ids: number[]): void {
+  noted.change(() => ids.map((id) => ({ id })));
+}
+
+export function accountHasTerminal(accountId?: number | null): boolean {
+  if (!accountId || !splitBankAccountsEnabled) return false;
+  if (window.getTerminalForAccount) return window.getTerminalForAccount(accountId) !== null;
+  return noted.read().some(({ id }) => id === accountId);
+}
+
+/**
+ * Whether she has moved the sum on the terminal herself; true at once where the account has none. `about` names what is
+ * paid: who repeats it after a failure must not take the money again.
+ */
+export async function askByHand(
+  kind: 'payment' | 'refund',
+  amount: number,
+  accountId?: number | null,
+  about?: string,
+): Promise<boolean> {
+  const key = [kind, amount, accountId, about].join('|');
+  if (amount <= 0 || !accountHasTerminal(accountId) || (about && done.has(key))) return true;
+  const bank = `«${bankAccounts.find(({ id }) => id === accountId)?.name ?? ''}»`;
+  const isDone = await (kind === 'payment'
+    ? _terminalConfirm(
+        `На терминал ${bank} сумма сама не уйдёт — наберите на нём ${tenge(amount)}. Клиент оплатил?`,
+        'Да, оплатил',
+      )
+    : _terminalConfirm(
+        `На карту деньги сами не вернутся — верните ${tenge(amount)} на терминале ${bank}.`,
+        'Возврат сделан на терминале',
+      ));
+  if (isDone && about) done.add(key);
+  return isDone;
+}
