@@ -262,7 +262,7 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
     ],
     [product(4), 'Сейчас продажа «Товар 4» запрещена (категория)'],
     [product(5, { price: 0, quick_added: true }), null],
-    [product(6, { price: 0, is_universal: true, stock_quantity: 0 }), null],
+    [product(6, { is_universal: true, stock_quantity: 0 }), null],
     [product(7, { stock_quantity: null }), null],
   ];
   for (const [more, refusal] of cases) {
@@ -471,6 +471,48 @@ test('a universal product costs what the cashier types', async () => {
     [99, 5, 'Универсальный товар'],
   ]);
   expect(await till.openWindows()).toEqual([]);
+});
+
+const universal = product(99, { name: 'Универсальный товар', price: 0 });
+
+test.each([
+  ['by the server', 'online', { is_universal: true }],
+  ['by the shop’s settings alone', 'online', {}],
+  ['by the till’s own catalogue, over a weight', 'offline', { is_universal: 1 }],
+] as const)('the code of a universal product asks its price, known %s', async (_, edition, flag) => {
+  const found = { ...universal, ...flag };
+  const till = await tills.open(edition, {
+    data: { storeSettings: { universal_product_id: 99 } },
+    server: { [`/api/pos/product/${found.barcode}`]: { body: found } },
+    host: {
+      getOnlineStatus: { online: edition === 'online' },
+      getProductByBarcodeOffline: { success: true, product: found },
+    },
+  });
+  await show(till, [line(1, { unit: 'кг' })]);
+  if (edition === 'offline') await till.run('openQtyModalForItem(null, 0)');
+  const scan = async () => {
+    await till.push('scanner:code', { code: found.barcode });
+    await till.pass(1000);
+  };
+  await scan();
+  await till.type('30');
+  // The second one waits for the cashier: it must not take the price of the first.
+  await scan();
+  expect(await till.toasts()).toContainEqual(expect.stringContaining('Сначала введите цену'));
+  await till.type('0');
+  await till.press('Enter');
+  await scan();
+  await till.press('Escape');
+  await scan();
+  await till.type('300');
+  await till.press('Enter');
+  expect(await till.run('cart.map((line) => [line.product_id, line.price, line.quantity])')).toEqual([
+    [1, 100, 1],
+    [99, 300, 1],
+    [99, 300, 1],
+  ]);
+  expect(await till.openWindows()).toEqual(edition === 'offline' ? ['qtyModal'] : []);
 });
 
 test('every marked pack is sold once, with its own code', async () => {

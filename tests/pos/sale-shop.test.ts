@@ -394,12 +394,10 @@ test('a typed price bears the fee that the shop takes for its universal product,
   await till.press('Escape');
 
   await till.scan(String(card().barcode));
-  await till.until('cart.length === 2');
+  await till.until(`universalProductModal.classList.contains('show')`);
+  await till.run(`${keys('universalNumpadPress', '500')}; addUniversalProduct()`);
   await till.run(`openChangePriceModal(1); ${keys('changePriceNumpadPress', '300')}; applyChangePrice()`);
-  await till.pass(1000);
-  await till.scan(String(card().barcode));
-  await till.until('cart.length === 3');
-  await till.run('deleteSelected(); openPaymentModal(); completeSale()');
+  await till.run('openPaymentModal(); completeSale()');
   expect(sales(till)).toMatchObject([{ total: 1100, service_fee_amount: 100 }]);
   expect(card().price).toBe(0);
 });

@@ -45,7 +45,7 @@ export const windowCases: WindowCase[] = [
   { id: 'variantChoiceModal' },
   { id: 'bundleChoiceModal', open: 'await openBundleChoiceModal({ bundle_choices: [{}] }, () => {})' },
   { id: 'priceCheckModal' },
-  { id: 'universalProductModal', open: 'openUniversalProductModal()', digits: '#universalPriceInput' },
+  { id: 'universalProductModal', open: 'openUniversalProductModal()', digits: '#universalPriceInput', notice: true },
   { id: 'changePriceModal', open: 'openChangePriceModal(0)', digits: '#changePriceInput' },
   { id: 'cartDiscountModal', open: 'openCartDiscountModal()', digits: '#cartDiscountInput' },
   { id: 'itemDiscountModal', open: 'openItemDiscountModal(0)', digits: '#itemDiscountInput' },

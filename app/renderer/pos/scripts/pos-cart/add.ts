@@ -7,9 +7,10 @@ import { focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
 import { flashCartRow } from './flash.ts';
 import { serveNextCustomer } from './last-sale.ts';
-import { asksWeight, needsChoice, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
+import { asksPrice, asksWeight, needsChoice, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { lineTotal } from './sums.ts';
+import { askUniversalPrice } from './universal.ts';
 
 /** A product with what its finder asks of the cart. */
 export type Incoming = Product & {
@@ -25,9 +26,14 @@ export type Incoming = Product & {
 
 /**
  * Puts a product into the receipt: onto its line, or as a new one. Answers false only when it was refused; a
- * bundle that is still being chosen and a weight that is still being asked count as taken.
+ * bundle that is still being chosen and a weight or price that is still being asked count as taken.
  */
 export function addToCart(product: Incoming): false | undefined {
+  if (asksPrice(product)) {
+    window._clearPosSearchInput?.();
+    askUniversalPrice((price) => addToCart({ ...product, price, is_universal: true, _force_new_line: true }));
+    return;
+  }
   const unpriced = noPriceMessage(product);
   if (unpriced) {
     showToast(unpriced, 'error');

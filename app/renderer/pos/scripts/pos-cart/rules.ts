@@ -7,6 +7,11 @@ import { sellable, thousandths } from '../../lib/line.ts';
 import type { Incoming } from './add.ts';
 import { _isZeroPrice } from './sums.ts';
 
+/** The shop's settings name the universal product, too: some sources of products leave out its flag. */
+export function asksPrice({ id, is_universal, price }: Incoming): boolean {
+  return _isZeroPrice(price) && Boolean(is_universal || id === shopRules().universal_product_id);
+}
+
 /** A universal product gets its price by hand, and so does one that was made on the spot. */
 export function noPriceMessage(product: Incoming): string | null {
   if (product.is_universal || product.quick_added) return null;

@@ -5,7 +5,7 @@ import { shopRules } from '../../lib/context.ts';
 import { find } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { typedPrice, typePrice } from '../../lib/typed-price.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
@@ -13,9 +13,13 @@ import { flashCartRow } from './flash.ts';
 import { getServiceFeePercent } from './sums.ts';
 
 let typed = '';
+/** Takes the price of a product that came with its code; the key's own has none. */
+let priced: ((price: number) => void) | undefined;
 
 defineWindow('universalProductModal', {
   close: closeUniversalProductModal,
+  // It may have come over another window's work.
+  escape: 'alone',
   enter: addUniversalProduct,
   number: {
     field: 'universalPriceInput',
@@ -31,7 +35,18 @@ export function openUniversalProductModal(): void {
   showWindow('universalProductModal');
 }
 
+/** The price that is being typed belongs to the product before. */
+export function askUniversalPrice(take: (price: number) => void): void {
+  if (isOpen('universalProductModal')) {
+    showToast('Сначала введите цену этого товара, потом отсканируйте следующий', 'warning');
+    return;
+  }
+  openUniversalProductModal();
+  priced = take;
+}
+
 export function closeUniversalProductModal(): void {
+  priced = undefined;
   showWindow('universalProductModal', false);
   show('');
   focusSearchInput();
@@ -54,6 +69,12 @@ function show(text: string): void {
 /** Every typed price is a line of its own. */
 export function addUniversalProduct(): void {
   const price = typedPrice(typed);
+  const take = priced;
+  if (price && take) {
+    closeUniversalProductModal();
+    take(price);
+    return;
+  }
   const productId = shopRules().universal_product_id;
   if (!price || !productId) {
     showToast(price ? 'Универсальный продукт не настроен' : 'Введите цену', 'error');

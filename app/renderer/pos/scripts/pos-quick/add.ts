@@ -43,5 +43,5 @@ function addPlain(product: Product): void {
   if (addToCart({ ...unasked, _force_new_line: separately && isWeighed }) === false) return;
   const line = cart[selectedIndex];
   // Less than a litre is the rest of the keg, not what the customer asked for.
-  if (line && (isWeighed || line.quantity < 1)) queueWeightQuestion(line, false);
+  if (line?.product_id === product.id && (isWeighed || line.quantity < 1)) queueWeightQuestion(line, false);
 }
