@@ -1,7 +1,7 @@
 /** From a code or a name to products, whatever the link and the scanner do. */
 import { expect, test } from 'vitest';
 import { product } from './goods.ts';
-import type { ServerAnswer, Till, TillOptions } from './till.ts';
+import { type ServerAnswer, spaced, type Till, type TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
@@ -396,4 +396,31 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   const checks = await till.hostCalls('savePriceCheck');
   expect(checks).toHaveLength(2);
   expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);
+});
+
+test('the price check tells what the customer will pay', async () => {
+  const till = await offline({
+    host: { getStoreSettings: { ofd_provider: 'none', pos_rounding_mode: '5up' } },
+  });
+  const promo = { percent: 15, name: 'Неделя чая' };
+  const cases: [more: object, price: string, note: string][] = [
+    [{ price: 1490 }, '1 490 ₸', ''],
+    [{ price: 1490, promo }, '1 267 ₸', 'Акция −15%, без неё 1 490 ₸'],
+    [{ price: 452, unit: 'кг.' }, '455 ₸ за кг', ''],
+    [{ price: 450, unit: 'кг', weight_from_barcode: 0.845 }, '385 ₸', '0.845 кг по 450 ₸'],
+  ];
+  for (const [more, price, note] of cases) {
+    const checked = product(1, more);
+    await till.run(`showPriceCheckResult(${JSON.stringify(checked)})`);
+    expect(spaced([await till.text('priceCheckPrice'), await till.text('priceCheckNote')])).toEqual([
+      price,
+      note,
+    ]);
+    // The receipt is the measure.
+    await till.run(`cart = []; addToCart(${JSON.stringify(checked)})`);
+    expect(price).toContain(await till.text('totalAmount'));
+  }
+  expect(
+    (await till.hostCalls('savePriceCheck')).map(([check]) => (check as { price: number }).price),
+  ).toEqual([1490, 1490, 452, 450]);
 });

@@ -1,12 +1,15 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
 
 import type { Product } from '../../../../records/product.ts';
-import { tengeNodes } from '../../lib/amounts.ts';
+import { make } from '../../../lib/elements.ts';
+import { setAmount, tenge } from '../../lib/amounts.ts';
 import { cashier } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
+import { formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { discountAmount, promoPercent } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
+import { calcItemSum, focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
 const SHOWN_SECONDS = 5;
@@ -36,12 +39,27 @@ export function showPriceCheckResult(product: Product): void {
   logPriceCheck(product);
   setText('priceCheckName', product.name);
   setText('priceCheckBarcode', product.barcode || '');
-  const price = find('priceCheckPrice');
-  price?.replaceChildren(...tengeNodes(product.price));
-  price?.classList.toggle('long', product.price >= 1_000_000);
+  showPrice(product);
   showWindow('priceCheckModal');
   countDown();
   window._clearPosSearchInput?.();
+}
+
+/** What a receipt with this alone would ask; the open one's discounts are another customer's. */
+function showPrice(product: Product): void {
+  const unit = (product.unit ?? '').replace(/\.$/, '');
+  const labelled = Number(product.weight_from_barcode) || 0;
+  const sum = calcItemSum({ price: product.price, quantity: labelled || 1 });
+  const promo = promoPercent(product);
+  setAmount('priceCheckPrice', sum - discountAmount(sum, promo));
+  if (!labelled && isWeightUnit(unit)) {
+    find('priceCheckPrice')?.append('\u00a0', make('span', { className: 'tenge' }, `за ${unit}`));
+  }
+  const notes = [
+    labelled ? `${formatWeight(labelled)} ${unit} по ${tenge(product.price)}` : '',
+    promo ? `Акция −${promo}%, без неё ${tenge(sum)}` : '',
+  ];
+  setText('priceCheckNote', notes.filter(Boolean).join(' · '));
 }
 
 /** The latest product always has its full five seconds. */
