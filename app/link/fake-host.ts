@@ -16,6 +16,7 @@ export function fakeHost() {
     sync: {
       applySyncParams: vi.fn(),
       refMarksReset: vi.fn(),
+      smartSyncProducts: vi.fn(async () => ({ success: true })),
       backgroundSyncOnReconnect: vi.fn(async () => {}),
       startFastSalesSync: vi.fn(async () => {}),
       stopFastSalesSync: vi.fn(),

@@ -58,12 +58,14 @@ describe('going offline', () => {
 });
 
 describe('coming back', () => {
-  it('after a short outage sends only the money: sales, refunds and repayments', async () => {
+  it('after a short outage sends only the money, then fetches the prices that have changed', async () => {
     await probe('---+++');
+    await vi.advanceTimersByTimeAsync(0);
     expect(online()[1]).toMatchObject({ online: true, syncInProgress: false });
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
     expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledAfter(host.uploads.syncOfflineSales);
     expect(host.uploads.syncDebtPaymentsToServer).toHaveBeenCalledAfter(host.uploads.syncOfflineRefunds);
+    expect(host.sync.smartSyncProducts).toHaveBeenCalledAfter(host.uploads.syncDebtPaymentsToServer);
     expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
     // Who had no session has lost none.
     expect(host.pushed('session-invalid')).toEqual([]);

@@ -110,11 +110,13 @@ export function createTransitions(
     const recent = steadyNow() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
     if (brief || recent) {
       const reason = brief ? 'Короткий оффлайн (<2 мин)' : 'Полная синхронизация была недавно (кулдаун)';
-      console.log(reason, '— только отправка оффлайн-продаж');
+      console.log(reason, '— только отправка оффлайн-продаж и то, что изменилось в каталоге');
       host.uploads
         .syncOfflineSales()
         .then(() => host.uploads.syncOfflineRefunds())
         .then(() => host.uploads.syncDebtPaymentsToServer())
+        // The page goes on searching here for some minutes.
+        .then(() => host.sync.smartSyncProducts())
         .catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;
     }

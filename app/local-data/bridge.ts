@@ -4,7 +4,7 @@ import type {
   ArticleCard,
   ArticleSummary,
   BundleItem,
-  Product,
+  PartOfProduct,
   ProductRow,
   QuickCategory,
   TimeRestriction,
@@ -36,7 +36,7 @@ const catalogueRequests = {
   'get-product-by-barcode-offline': ask<(barcode: string) => SingleResult<'product', ProductRow>>(),
   'get-product-by-id-offline': ask<(id: number) => SingleResult<'product', ProductRow>>(),
   'get-bundle-items-offline': ask<(bundleId: number) => ListResult<'items', BundleItem>>(),
-  'upsert-products-offline': ask<(products: Product[]) => IpcResult & { count?: number }>(),
+  'upsert-products-offline': ask<(products: PartOfProduct[]) => IpcResult & { count?: number }>(),
   'get-quick-categories-offline':
     ask<(page?: number) => IpcResult & { categories: QuickCategory[]; page: number; pages: number }>(),
   'get-quick-products-offline':

@@ -55,6 +55,9 @@ export interface Product {
   [key: string]: unknown;
 }
 
+/** As much of a product as its sender knows. */
+export type PartOfProduct = Partial<Product> & { id: number };
+
 /** A product as the local database hands it out. */
 export interface ProductRow extends Product {
   cost_price: number | null;

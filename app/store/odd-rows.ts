@@ -1,4 +1,4 @@
-import type { Product } from '../records/product.ts';
+import type { PartOfProduct } from '../records/product.ts';
 import { isRecord } from '../records/result.ts';
 import type { Fields } from './record.ts';
 
@@ -28,7 +28,7 @@ export function isListed(row: unknown): row is Fields {
   return isRecord(row) && isId(row.id) && (isAbsent(row.name) || typeof row.name === 'string');
 }
 
-export function isProduct(row: Product): boolean {
+export function isProduct(row: PartOfProduct): boolean {
   return (
     isListed(row) &&
     [row.price, row.cost_price, row.stock_quantity].every(isAmount) &&

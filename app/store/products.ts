@@ -1,4 +1,4 @@
-import type { BundleChoice, BundleItem, ProductRow, Promotion } from '../records/product.ts';
+import type { BundleChoice, BundleItem, Product, ProductRow, Promotion } from '../records/product.ts';
 import { type StoredProduct, toProduct } from './product-row.ts';
 import { readable } from './record.ts';
 import { all, getSetting, one, type Store } from './store.ts';
@@ -6,6 +6,14 @@ import { all, getSetting, one, type Store } from './store.ts';
 export function productById(db: Store, id: number): ProductRow | null {
   const row = one<StoredProduct>(db, `SELECT * FROM ${db.catalogue} WHERE id = ?`, id);
   return row ? complete(db, row) : null;
+}
+
+/** As the server sent it: a promotion from the shop's list is no part of it. */
+export function storedRecord(db: Store, id: number): Partial<Product> {
+  const row = one<StoredProduct>(db, `SELECT * FROM ${db.catalogue} WHERE id = ?`, id);
+  if (!row) return {};
+  const { promo, ...others } = toProduct(row);
+  return row.promo === null ? others : { ...others, promo };
 }
 
 export function productByBarcode(db: Store, barcode: string): ProductRow | null {

@@ -123,6 +123,8 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
   expect(till.asked.at(-1)).toMatchObject({ path: '/api/pos/update-price/1', body: { sale_price: 150.5 } });
   expect(await till.run('payBtn.disabled')).toBe(false);
   await reprice(1, '90');
+  // The next customer's may be found on this computer.
+  expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[{ id: 1, price: 150.5 }]]]);
   expect(await till.toasts()).toEqual([
     'Цена должна быть больше 0',
     'Цена обновлена',

@@ -35,6 +35,27 @@ test('a search finds all words in any order, in any case and typed in whatever l
   expect(operations.searchProducts(db, 'универсальн')[0]?.is_universal).toBe(1);
 });
 
+test('a new price leaves the rest of its record as it was', async () => {
+  const db = testStore();
+  const promo = { percent: 10, name: 'Неделя молока' };
+  await operations.syncProducts(
+    db,
+    [product(1, { promo, cost_price: 70, shelf: 'A-4' }), product(2, { is_bundle: true }), product(3)],
+    [{ bundle_id: 2, product_id: 3, quantity: 1, is_bonus: 0 }],
+    [],
+  );
+  const before = [1, 2, 3].map((id) => operations.getProductById(db, id));
+  const sent = [1, 2, 3, 4].map((id) => ({ id, price: 500 }));
+  expect(await operations.upsertProductsFromServer(db, sent)).toEqual({ success: true, count: 3 });
+  expect([1, 2, 3, 4].map((id) => operations.getProductById(db, id))).toEqual([
+    ...before.map((row) => ({ ...row, price: 500 })),
+    null,
+  ]);
+  // The shop's list of promotions still decides where the record says nothing.
+  operations.syncPromotions(db, [{ percent: 5, name: 'Скидка', product_ids: [3] }]);
+  expect(operations.getProductByBarcode(db, '4873')?.promo).toEqual({ percent: 5, name: 'Скидка' });
+});
+
 test('a product keeps its own barcode exactly, and what the server added to it', async () => {
   const db = testStore();
   const promo = { percent: 10, name: 'Неделя молока' };

@@ -1,8 +1,9 @@
 import { inTurns, type LongList } from '../../records/long-list.ts';
-import type { BundleChoice, BundleItem, Product, StockRow } from '../../records/product.ts';
+import type { BundleChoice, BundleItem, PartOfProduct, Product, StockRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
 import { isAmount, isId, isProduct, type Unusable, unusable } from '../odd-rows.ts';
+import { storedRecord } from '../products.ts';
 import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
@@ -61,10 +62,19 @@ function deleteOthers(db: Store, ids: number[]): number {
   return run(db, `DELETE FROM ${db.catalogue} WHERE id NOT IN (SELECT value FROM json_each(?))`, list);
 }
 
-/** Products that the server knows and a scan missed here. */
-export function upsertProductsFromServer(db: Store, sent: Product[]): Promise<IpcResult & { count: number }> {
-  const products = sent.filter(isProduct);
+/**
+ * Products that the server knows and a scan missed here, or parts of their records, such as a new price. What a
+ * record does not tell stays as it is; a part alone makes no product.
+ */
+export function upsertProductsFromServer(
+  db: Store,
+  sent: PartOfProduct[],
+): Promise<IpcResult & { count: number }> {
   return afterOthers(db, async () => {
+    const products = sent
+      .filter(isProduct)
+      .map((product) => ({ ...storedRecord(db, product.id), ...product }))
+      .filter((product): product is Product => product.name !== undefined);
     await upsert(db, products);
     for (const { id, components, bundle_choices } of products) {
       if (components) replaceBundleParts(db, 'item', [id], withBundle(id, components));

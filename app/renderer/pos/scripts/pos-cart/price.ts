@@ -78,6 +78,8 @@ async function saveOnServer(productId: number, price: number): Promise<boolean> 
     body: { sale_price: price },
   });
   if (failure) console.error('[price] the server did not take the new price:', failure);
+  // The till may be searching here, for the next customer too.
+  if (ok) window.DesktopBridge?.upsertProductsOffline?.([{ id: productId, price }]).catch(() => undefined);
   return ok;
 }
 
