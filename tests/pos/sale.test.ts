@@ -661,6 +661,35 @@ test('nothing of one customer stays for the next, and only a sale on debt has a 
   ]);
 });
 
+test('the offline page knows from the notes which card money a terminal would take', async () => {
+  const till = await openTill('offline', {
+    host: {
+      getOnlineStatus: { online: false },
+      getStoreSettings: { split_bank_accounts: true },
+      getBankAccounts: [
+        { id: 1, name: 'Алатау' },
+        { id: 2, name: 'Дала' },
+      ],
+      getTerminalNotes: { notes: [{ id: 2 }] },
+    },
+  });
+  await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
+  const pay = (account: number) =>
+    till.run(`cart = [${JSON.stringify(line(1, { price: 1500 }))}]; openPaymentModal();
+      selectPaymentMethod('card'); bankSelectButtons.children[${account}].click(); completeSale(); 0`);
+  await pay(0);
+  await expect.poll(() => savedHere(till)).toHaveLength(1);
+  await pay(1);
+  await expect.poll(() => till.openWindows()).toContain('terminalConfirmModal');
+  expect(await till.text('terminalConfirmText')).toContain(
+    '«Дала» сумма сама не уйдёт — наберите на нём 1 500 ₸',
+  );
+  expect(await savedHere(till)).toHaveLength(1);
+  await till.pass(1000);
+  await till.page.getByRole('button', { name: 'Да, оплатил' }).click();
+  await expect.poll(() => savedHere(till)).toHaveLength(2);
+});
+
 test('without the server every way of paying keeps its change, its accounts, its debtor and its seller', async () => {
   const till = await openTill('offline', {
     host: {

@@ -85,6 +85,10 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   await till.idle();
   await till.pay('kaspi');
   await till.choose('Без терминала');
+  // The card may be declined there, too.
+  await till.choose('Отмена');
+  await till.choose('Без терминала');
+  await till.choose('Да, оплатил');
   await till.idle();
   expect([starts(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([2, [undefined]]);
 });

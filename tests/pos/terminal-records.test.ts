@@ -202,6 +202,10 @@ describe('on the register’s local shift', () => {
       );
       await till.ring();
       await till.run(`openPaymentModal(); ${choice}; completeSale()`);
+      if ('bank_account_id_left' in record) {
+        await till.see('На терминал «Банк «Дала»» сумма сама не уйдёт — наберите на нём 2 000 ₸');
+        await till.choose('Да, оплатил');
+      }
       await till.idle();
       const { number = null } = till.kaspi.ledger[0] ?? {};
       expect([moved(till), await till.run('cart.length'), till.sent(SALE, 'POST')]).toEqual([charges, 0, 0]);
@@ -235,10 +239,44 @@ test('a card sale without the server goes to no terminal, and says so', async ()
   expect(await till.text('bankSelectGroup')).toContain('сумма уйдёт сама');
   await setLink(till, false);
   expect(await till.text('bankSelectGroup')).not.toContain('сама');
-  await paid(till, 'kaspi');
+  await till.pay('kaspi');
+  await till.see('сумма сама не уйдёт — наберите на нём 5 000 ₸');
+  await till.choose('Да, оплатил');
+  await till.idle();
   expect([moved(till), await till.run('cart.length')]).toEqual([[], 0]);
-  expect((await till.said()).join()).toContain('примите 5 000 ₸ на самом терминале');
 });
+
+test.each<[string, string, 'sales' | 'debt_payments']>([
+  [
+    'a repayment',
+    `selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 5000 }); selectDebtPaymentMethod('card');
+    setFullDebtAmount(); confirmDebtPayment()`,
+    'debt_payments',
+  ],
+  [
+    'a sale whose terminal is not registered',
+    `getTerminals()[0].has_token = false; openPaymentModal();
+    selectPaymentMethod('card'); completeSale()`,
+    'sales',
+  ],
+])(
+  'card money of %s goes to no terminal: it is booked when she has taken it there',
+  async (_, pay, table) => {
+    const till = await open();
+    await till.ring();
+    const booked = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
+    const before = booked();
+    await till.run(`${pay}; 0`);
+    await till.see('На терминал «Алатау Банк» сумма сама не уйдёт — наберите на нём 5 000 ₸');
+    await till.choose('Отмена');
+    await till.pass(500);
+    expect([booked(), moved(till)]).toEqual([before, []]);
+    await till.run(`${pay}; 0`);
+    await till.choose('Да, оплатил');
+    await till.pass(500);
+    await expect.poll(booked).toBe(before + 1);
+  },
+);
 
 test('a payment that was left when the line went is settled, not asked for again, without the server', async () => {
   const till = await openTerminalTill(tills);
