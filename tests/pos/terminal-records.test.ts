@@ -201,7 +201,7 @@ describe('on the register’s local shift', () => {
         route.fulfill({ status: 403, body: '<h1>Forbidden</h1>' }),
       );
       await till.ring();
-      await till.run(`openPaymentModal(); ${choice}; completeSale()`);
+      await till.run(`openPaymentModal(); ${choice}; void completeSale()`);
       if ('bank_account_id_left' in record) {
         await till.see('На терминал «Банк «Дала»» сумма сама не уйдёт — наберите на нём 2 000 ₸');
         await till.choose('Да, оплатил');
