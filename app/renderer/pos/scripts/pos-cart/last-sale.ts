@@ -1,4 +1,8 @@
-/** What the customer before handed over and gets back. The cashier counts the change out after the receipt is gone. */
+/**
+ * What the customer before handed over for a receipt or a debt, and gets back. The cashier counts the change out after the
+ * receipt is gone. Whatever moves money next ends it (`forgetLastSale`), at the press: a late answer may meet another
+ * customer's change.
+ */
 import { tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
@@ -10,11 +14,15 @@ let isAhead = false;
 let coming = 0;
 
 export function showLastSale(received: number, change: number, scannedAhead = 0): void {
+  forgetLastSale();
+  const hasNext = scannedAhead > 0 || cart.length > 0;
+  // Without change to hand out these sums would only be read as those of the next receipt.
+  if (hasNext && change <= 0) return;
   setText('receivedAmount', formatNumber(received));
   setText('changeAmount', formatNumber(change));
   changeDue = change;
   coming = scannedAhead;
-  isAhead = scannedAhead > 0 || cart.length > 0;
+  isAhead = hasNext;
   drawChange();
 }
 

@@ -10,6 +10,7 @@ import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { flashCartRow } from './flash.ts';
+import { serveNextCustomer } from './last-sale.ts';
 import { getServiceFeePercent } from './sums.ts';
 
 let typed = '';
@@ -89,6 +90,7 @@ export function addUniversalProduct(): void {
     unit: 'шт.',
     is_universal: true,
   };
+  serveNextCustomer();
   cart.push(line);
   if (getServiceFeePercent() > 0) window.awaitBeforePayment?.(takeOverFee(line));
   selectedIndex = cart.length - 1;

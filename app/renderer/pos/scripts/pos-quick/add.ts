@@ -3,7 +3,7 @@ import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { bundleChoiceUnderWay } from '../pos-bundle/index.ts';
-import { addToCart, needsChoice, queueWeightQuestion } from '../pos-cart/index.ts';
+import { addToCart, needsChoice, queueWeightQuestion, serveNextCustomer } from '../pos-cart/index.ts';
 
 /** The wizard holds one bundle at a time, so bundles follow each other after the plain goods. */
 export async function addChosen(chosen: Product[]): Promise<void> {
@@ -36,6 +36,7 @@ function addPlain(product: Product): void {
   const present = cart.find((line) => line.product_id === product.id && !line.mark_code);
   if (isWeighed && !separately && present) {
     if (product.promo) present.promo = product.promo;
+    serveNextCustomer();
     queueWeightQuestion(present, true);
     return;
   }

@@ -3,6 +3,7 @@ import { tenge } from '../../lib/amounts.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { Answer } from '../../lib/server.ts';
+import { forgetLastSale } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
@@ -30,6 +31,7 @@ export async function submitRefund(): Promise<void> {
   }
   const refund = fixRefund(opened, chosenReason(), attemptFor(opened));
   isProcessingRefund = true;
+  forgetLastSale();
   drawRefund();
   try {
     if (!isLocal || !isDesktop()) await refundOnline(refund, opened);

@@ -12,6 +12,7 @@ import {
   unansweredRequests,
 } from '../../../lib/unanswered.ts';
 import { isOpen } from '../../../lib/windows.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { loadSalesHistory, showDebtPaymentDetails } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
@@ -66,6 +67,7 @@ export async function submitDebtCancel(): Promise<void> {
   const correction = shownCorrection();
   if (!correction || corrections.isRunning(correction.payment.id)) return;
   if (correction.mode === 'cancel' && !correction.reason) return showState('open', 'Выберите причину отмены');
+  forgetLastSale();
   return settle(correction.payment.id, () => corrections.press(noteOf(correction), findCorrected));
 }
 

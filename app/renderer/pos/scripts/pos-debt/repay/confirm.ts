@@ -2,6 +2,7 @@ import { isStuck } from '../../../../../records/sale.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { askByHand } from '../../pos-payment/index.ts';
 import { keepsOnTill } from '../link.ts';
@@ -17,6 +18,7 @@ export async function confirmDebtPayment(): Promise<void> {
   const repayment = readForm();
   if (!repayment) return showToast('Клиент не выбран', 'error');
   if (isRecording(repayment.id)) return sayWhy(WAIT_TEXT);
+  forgetLastSale();
   const note = repayments.waiting(repayment.id);
   if (note && (keepsOnTill() || !currentShift)) {
     const what = currentShift ? 'появится связь' : 'откроется смена';

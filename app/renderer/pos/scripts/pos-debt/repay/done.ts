@@ -1,5 +1,6 @@
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { tenge } from '../../../lib/amounts.ts';
+import { showLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { getPaymentText } from '../../pos-history/index.ts';
 import { isSame, type Repayment, readForm } from './form.ts';
@@ -16,6 +17,8 @@ export function finish(repayment: Repayment, booked: PaperRepayment = {}): void 
   const isAtTill = form?.id === id;
   if (isShown) closeDebtPaymentModal();
   else renewDebt(id);
+  // Whoever has left meanwhile has his change; what stands there now is the next one's.
+  if (isAtTill) showLastSale(received, change);
 
   // She may hold other money by now than what was booked.
   const way = getPaymentText(payment_method);

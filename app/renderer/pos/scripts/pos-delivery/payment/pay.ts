@@ -3,6 +3,7 @@ import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { isUnanswered, tokenKeeper } from '../../../lib/unanswered.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
 import { askByHand } from '../../pos-payment/index.ts';
@@ -72,6 +73,7 @@ async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
     received: total,
     bank_account_id: isCash ? null : bankId,
   };
+  forgetLastSale();
   setInDoubt(orderId, true);
   const reply = await askDelivery<{ receipt_number: string; sale_data: PaperSale }>(`${orderId}/deliver`, {
     body: { ...body, client_token: tokens.tokenFor(orderId, body) },

@@ -9,6 +9,7 @@ import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
@@ -114,6 +115,7 @@ export async function submitCashOps(): Promise<void> {
     return;
   }
   _submittingCashOps = true;
+  forgetLastSale();
   _setShiftBtnBusy('cashOpsSubmitBtn', 'Подождите…');
   try {
     await send(_cashOpsMode, amount);

@@ -4,6 +4,7 @@ import { tenge } from '../../../lib/amounts.ts';
 import { cashier } from '../../../lib/context.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen } from '../../../lib/windows.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
@@ -39,6 +40,7 @@ export async function submitSalaryAndNext(): Promise<void> {
     return;
   }
   _submittingSalary = true;
+  forgetLastSale();
   _setShiftBtnBusy('salaryNextBtn', 'Подождите…');
   try {
     await takeSalary(amount);

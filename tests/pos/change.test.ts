@@ -1,0 +1,129 @@
+/** Whose sums stand beside the total: the largest figure on the screen is what the cashier hands out. */
+import { expect, test } from 'vitest';
+import { localSale, MILK, openCard, openHistory } from './history-till.ts';
+import type { ShiftTill } from './shift-till.ts';
+import { useShiftTills } from './use-tills.ts';
+
+const tills = useShiftTills();
+
+const hears = (till: ShiftTill, text: string) =>
+  till.until(`said.some((one) => one.includes(${JSON.stringify(text)}))`);
+const touch = (till: ShiftTill, text: string) =>
+  till.page.locator('.modal-overlay.show button:visible', { hasText: text }).last().click();
+
+/** Received, change, and the change as the large figure. */
+async function sums(till: ShiftTill): Promise<string[]> {
+  const due = (await till.isShown('changeDueAmount')) ? await till.text('changeDueAmount') : '';
+  return [await till.text('receivedAmount'), await till.text('changeAmount'), due];
+}
+
+async function sellWithChange(till: ShiftTill): Promise<void> {
+  await till.scan(MILK);
+  await till.until('cart.length === 1');
+  await till.run('openPaymentModal(); setPaymentQuickAmount(1000); completeSale()');
+  expect(await sums(till)).toEqual(['1 000', '520', '520 ₸']);
+}
+
+async function repay(till: ShiftTill, amount: string): Promise<void> {
+  await till.run('openDebtPaymentModal()');
+  await touch(till, 'Бакытжан Сеитов');
+  await till.type(amount);
+  await till.pass(1000);
+  await touch(till, 'ПОГАСИТЬ');
+  await hears(till, 'Долг погашен');
+}
+
+async function refund(till: ShiftTill, receipt: string): Promise<void> {
+  await till.page.click('#historyTab');
+  await openCard(till, receipt);
+  await till.page.click('#btnOpenRefund');
+  await till.page.getByText('Вернуть всё').click();
+  await till.page.click('#refundSubmitBtn');
+  await hears(till, 'Возврат');
+  await till.run(`closeHistoryModal()`);
+}
+
+async function moveCash(till: ShiftTill, mode: 'in' | 'out', done: string): Promise<void> {
+  await till.run(`openCashOpsModal().then(() => { setCashOpsMode('${mode}'); cashOpsNumpad('9') })`);
+  await till.page.click('#cashOpsSubmitBtn');
+  await hears(till, done);
+}
+
+const NOBODYS = ['0', '0', ''];
+
+/** Every way in which money moves, and a receipt that begins without a scan. He owes 4 350 ₸. */
+const ways: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] = [
+  ['a repayment without change', (till) => repay(till, '1000'), ['1 000', '0', '']],
+  [
+    'a repayment that is cancelled',
+    async (till) => {
+      await till.run('showHistoryModal()');
+      await till.page.locator('[data-dp-id="1"]').click();
+      await till.until('currentDebtPaymentData');
+      for (const key of ['Отменить', 'Ошиблись суммой', 'Отменить погашение']) await touch(till, key);
+      await till.until('currentDebtPaymentData?.cancelled');
+      await till.run('closeDebtCancelModal(); closeHistoryModal()');
+    },
+  ],
+  ['a repayment with change', (till) => repay(till, '5000'), ['5 000', '650', '650 ₸']],
+  ['a refund', (till) => refund(till, '10001')],
+  ['a refund that stays on this computer', (till) => refund(till, 'OFF-')],
+  [
+    'the payment of a delivery',
+    async (till) => {
+      const items = [{ product_id: 1, quantity: 2, price: 480 }];
+      await till.cashier.post('/api/pos/delivery/create', { recipient_name: 'Гульнара', items });
+      await till.run('showDeliveryModal()');
+      await touch(till, 'Принять оплату');
+      await till.press('Shift');
+      await touch(till, 'ОПЛАТА');
+      await hears(till, 'Заказ оплачен');
+      await till.run('closeDeliveryModal()');
+    },
+  ],
+  ['cash that comes in', (till) => moveCash(till, 'in', 'Внесено')],
+  ['cash that goes out', (till) => moveCash(till, 'out', 'Изъято')],
+  [
+    'a salary',
+    async (till) => {
+      await till.page.click('#shiftTab');
+      await till.until(`closeShiftModal.classList.contains('show')`);
+      await till.run(`salaryNumpadPress('9'); submitSalaryAndNext()`);
+      await hears(till, 'Зарплата 9 ₸ изъята');
+      await till.run('closeCloseShiftModal()');
+    },
+  ],
+  [
+    'a typed price',
+    async (till) => {
+      await till.run(`openUniversalProductModal(); universalNumpadPress('300'); addUniversalProduct()`);
+      expect(await till.text('totalAmount')).toBe('300 ₸');
+      await till.run('cart = []; renderCart()');
+    },
+  ],
+  [
+    'a repayment that stays on this computer',
+    async (till) => {
+      const customers = [{ id: 1, name: 'Бакытжан Сеитов', current_debt: 500 }];
+      await till.run(`DesktopBridge.saveOfflineDebtPayment = async () => ({ success: true });
+        DesktopBridge.getCustomersWithDebtOffline = async () => (${JSON.stringify({ success: true, customers })});
+        setOnlineStatus(false)`);
+      await repay(till, '1000');
+    },
+    ['1 000', '500', '500 ₸'],
+  ],
+];
+
+test('after a sale with change whatever moves money next leaves no sum of it', async () => {
+  const till = await openHistory(tills, { desktop: true, local: [localSale(1)] });
+  await till.run('closeHistoryModal()');
+  const seen: Record<string, unknown> = {};
+  for (const [name, move] of ways) {
+    await till.run('said.length = 0');
+    await sellWithChange(till);
+    await till.pass(3000);
+    await move(till);
+    seen[name] = [...(await sums(till)), ...(await till.openWindows())];
+  }
+  expect(seen).toEqual(Object.fromEntries(ways.map(([name, , own = NOBODYS]) => [name, own])));
+});
