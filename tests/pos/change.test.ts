@@ -127,3 +127,33 @@ test('after a sale with change whatever moves money next leaves no sum of it', a
   }
   expect(seen).toEqual(Object.fromEntries(ways.map(([name, , own = NOBODYS]) => [name, own])));
 });
+
+test('over the next receipt only change to hand out is shown, until a product is taken by hand', async () => {
+  const till = await openHistory(tills, { desktop: true });
+  await till.run('closeHistoryModal()');
+  const seen = async () => [...(await sums(till)), await till.text('totalAmount')];
+  const sellAndScanAhead = async () => {
+    await till.pass(500);
+    await sellWithChange(till);
+    // The next product was in her hand already.
+    await till.pass(500);
+    await till.scan(MILK);
+    await till.until('cart.length === 1');
+    expect(await seen()).toEqual(['1 000', '520', '520 ₸', '480 ₸']);
+  };
+  await sellAndScanAhead();
+  await till.run('holdCurrentReceipt()');
+  expect(await seen()).toEqual([...NOBODYS, '0']);
+
+  await sellAndScanAhead();
+  await till.pass(3000);
+  await repay(till, '1000');
+  expect(await seen()).toEqual([...NOBODYS, '480 ₸']);
+  await till.run('said.length = 0');
+  await repay(till, '5000');
+  expect(await seen()).toEqual(['5 000', '1 650', '1 650 ₸', '480 ₸']);
+  await till.pass(3000);
+  await till.scan(MILK);
+  await till.until('cart[0].quantity === 2');
+  expect(await seen()).toEqual([...NOBODYS, '960 ₸']);
+});

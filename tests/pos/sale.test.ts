@@ -531,8 +531,12 @@ test('the change stands large until the next customer is served, also over goods
   ];
   await pay(till);
   expect(await large()).toEqual(['500 ₸', false]);
+  // Its scan was under way before she could read the change.
   await till.run(`addToCart(${JSON.stringify(product(1))})`);
-  expect(await large()).toEqual([false, '100 ₸']);
+  expect(await large()).toEqual(['500 ₸', '100 ₸']);
+  await till.pass(2000);
+  await till.run(`addToCart(${JSON.stringify(product(1))})`);
+  expect(await large()).toEqual([false, '200 ₸']);
 
   const answer = await holdSale(till);
   await till.pass(5000);
@@ -541,6 +545,7 @@ test('the change stands large until the next customer is served, also over goods
   await answer();
   await till.page.getByText('Товар 2').waitFor();
   expect(await large()).toEqual(['500 ₸', '100 ₸']);
+  await till.pass(2000);
   await till.scan(milk);
   await till.page.getByText('Товар 3').waitFor();
   expect(await large()).toEqual([false, '200 ₸']);

@@ -7,7 +7,11 @@ import { tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 
+/** A product that comes so soon was on its way before she could read the change. */
+const ON_ITS_WAY_MS = 2000;
+
 let changeDue = 0;
+let shownAt = 0;
 /** Goods of the next customer came before the change was shown: they must not wipe it. */
 let isAhead = false;
 /** So many of them are still on their way into the receipt. */
@@ -21,6 +25,7 @@ export function showLastSale(received: number, change: number, scannedAhead = 0)
   setText('receivedAmount', formatNumber(received));
   setText('changeAmount', formatNumber(change));
   changeDue = change;
+  shownAt = performance.now();
   coming = scannedAhead;
   isAhead = hasNext;
   drawChange();
@@ -29,6 +34,7 @@ export function showLastSale(received: number, change: number, scannedAhead = 0)
 /** Before each product. The first one that the cashier takes after the sale tells that the change is paid out. */
 export function serveNextCustomer(): void {
   if (coming > 0) coming -= 1;
+  else if (changeDue > 0 && performance.now() - shownAt < ON_ITS_WAY_MS) isAhead = true;
   else if (cart.length === 0 || isAhead) forgetLastSale();
 }
 

@@ -1,7 +1,7 @@
 /** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
-import { renderCart } from '../pos-cart/index.ts';
+import { forgetLastSale, renderCart } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
@@ -51,6 +51,8 @@ async function whileHolding(attempt: Attempt): Promise<void> {
   };
   const timer = setTimeout(release, HOLD_LOCK_MS);
   holding = attempt;
+  // Change above goods that were scanned ahead would fill the screen again.
+  forgetLastSale();
   attempt.running++;
   showWaiting(true);
   try {
