@@ -76,6 +76,28 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual(['Клиент', '1 920 ₸']);
 });
 
+test('the exact sum follows the bonuses, and what he hands over stays', async () => {
+  const till = await open();
+  await till.serveMember();
+  const cases: [sum: string, spent: string[], back: string[]][] = [
+    ['setExactAmount()', ['1 324₸', '0₸'], ['1 824₸', '0₸']],
+    ['setPaymentQuickAmount(2000)', ['2 000₸', '676₸'], ['2 000₸', '176₸']],
+    [
+      `selectPaymentMethod('mixed'); paymentNumpadPress('1000'); setExactAmount()`,
+      ['1 324₸', '0₸'],
+      ['1 824₸', '0₸'],
+    ],
+  ];
+  for (const [sum, spent, back] of cases) {
+    const shown = async () => [await till.text('paymentReceived'), await till.text('paymentChange')];
+    await till.run(`openPaymentModal(); ${sum}; payLoyaltyAll()`);
+    expect(await shown()).toEqual(spent);
+    await till.run('payLoyaltyReset()');
+    expect(await shown()).toEqual(back);
+    await till.press('Escape');
+  }
+});
+
 test('bonuses that were spent without the shop stay spent until it has counted them', async () => {
   const till = await open();
   await setLink(till, false);
@@ -111,12 +133,17 @@ test('bonuses that went at another till are refused, and the window offers what 
   const till = await open();
   await till.serveMember();
   till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
-  await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+  await till.run('openPaymentModal(); payLoyaltyAll(); setExactAmount(); completeSale()');
   expect([(await till.said()).at(-1), await till.text('paymentTotal')]).toEqual([
     'На карте только 120 бонусов',
     '1 704₸',
   ]);
-  await till.run('completeSale()');
+  // He has handed over what was due before.
+  expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
+    '1 324₸',
+    true,
+  ]);
+  await till.run('setExactAmount(); completeSale()');
   expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
 });
 

@@ -147,6 +147,9 @@ declare global {
   // pos-payment
   var currentPaymentInput: 'received' | 'mixedCash' | 'mixedCard';
   var _receivedAuto: boolean;
+  /** Filled by "БЕЗ СДАЧИ": such a sum follows the total when bonuses change it. */
+  var _receivedExact: boolean;
+  var _mixedExact: 'mixedCash' | 'mixedCard' | null;
   var _mixedCashManual: boolean;
   var _mixedCardManual: boolean;
   var bankAccounts: BankAccount[];

@@ -6,7 +6,12 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, renderCart } from '../pos-cart/index.ts';
-import { _mixedRefill, calculateMixedRemaining, updatePaymentDisplay } from '../pos-payment/index.ts';
+import {
+  _mixedRefill,
+  calculateMixedRemaining,
+  renewExactAmount,
+  updatePaymentDisplay,
+} from '../pos-payment/index.ts';
 import { loyFmt, wholeBalance } from './bonuses.ts';
 import {
   _loyAllocate,
@@ -20,6 +25,8 @@ import { estimateText } from './screen.ts';
 export function loyaltySetBonusSpend(value: unknown): void {
   _loyAllocate(Math.min(amountOf(value), loyaltyMaxSpend()));
   renderCart();
+  // When the shop has refused the bonuses, the money of before lies on the counter: the window says what is short.
+  if (!isProcessingSale) renewExactAmount();
   _loyRefreshPayment();
 }
 

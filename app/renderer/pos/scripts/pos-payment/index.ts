@@ -4,6 +4,8 @@ import './keys.ts';
 Object.assign(globalThis, {
   currentPaymentInput: 'received',
   _receivedAuto: false,
+  _receivedExact: false,
+  _mixedExact: null,
   _mixedCashManual: false,
   _mixedCardManual: false,
   bankAccounts: [],
@@ -30,6 +32,7 @@ export {
   openPaymentModal,
   paymentNumpadPress,
   paymentStays,
+  renewExactAmount,
   selectPaymentInput,
   selectPaymentMethod,
   setExactAmount,

@@ -46,7 +46,7 @@ function whileSelling(keep: ScanWay | undefined): ScanWay {
 /** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */
 function remember(): () => void {
   const texts = inputs.map((input) => [input, typedText(input)] as const);
-  const marks = { _receivedAuto, _mixedCashManual, _mixedCardManual };
+  const marks = { _receivedAuto, _receivedExact, _mixedExact, _mixedCashManual, _mixedCardManual };
   return () => {
     Object.assign(globalThis, marks);
     for (const [input, text] of texts) setTyped(input, text);

@@ -27,6 +27,7 @@ export function emptyMixed(): void {
   _mixedCardManual = false;
   setTyped('mixedCash', '');
   setTyped('mixedCard', '');
+  _mixedExact = null;
 }
 
 /** Puts the rest of the total into the field that the cashier did not type. */
@@ -48,7 +49,7 @@ function sideToFill(typed?: string): Side | null {
 }
 
 /** An amount of nothing is an empty field. */
-function fillWithRest(side: Side): void {
+export function fillWithRest(side: Side): void {
   const other = side === 'mixedCash' ? 'mixedCard' : 'mixedCash';
   const rest = hundredths(getCartTotal() - typedAmount(other));
   setTyped(side, rest <= 0 ? '' : Number.isInteger(rest) ? String(rest) : rest.toFixed(2));
@@ -58,12 +59,13 @@ function fillWithRest(side: Side): void {
 export function setExactMixed(): void {
   const { state, overReason } = getMixedSplit();
   if (state === 'change' || (state === 'over' && overReason !== 'card')) {
-    fillWithRest('mixedCash');
+    _mixedExact = 'mixedCash';
     _mixedCashManual = true;
   } else {
-    fillWithRest('mixedCard');
+    _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
+  fillWithRest(_mixedExact);
   _updateMixedAutoHint();
   calculateMixedRemaining();
 }

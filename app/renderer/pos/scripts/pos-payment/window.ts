@@ -13,7 +13,14 @@ import type { Payment } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
 import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey, warnOfShortage } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
-import { _mixedRefill, calculateMixedRemaining, emptyMixed, setExactMixed, startMixed } from './mixed.ts';
+import {
+  _mixedRefill,
+  calculateMixedRemaining,
+  emptyMixed,
+  fillWithRest,
+  setExactMixed,
+  startMixed,
+} from './mixed.ts';
 import { enablePay } from './pay-button.ts';
 
 let isWaiting = false;
@@ -49,6 +56,7 @@ function openWithReceipt(): void {
   resetPaymentScanGuard();
   emptyMixed();
   _receivedAuto = false;
+  _receivedExact = false;
   selectPaymentMethod('cash');
   updateOfdButtonVisibility();
   window.loyaltyOnPaymentOpen?.();
@@ -161,6 +169,7 @@ export function paymentNumpadPress(key: string): void {
     const text = _receivedAuto && !erases ? '' : typedText(input);
     setTyped(input, typeKey(text, _receivedAuto && erases ? 'clear' : key));
     _receivedAuto = false;
+    _receivedExact = false;
     updatePaymentDisplay();
     return;
   }
@@ -169,6 +178,7 @@ export function paymentNumpadPress(key: string): void {
   setTyped(input, text);
   if (input === 'mixedCash') _mixedCashManual = text !== '0';
   else _mixedCardManual = text !== '0';
+  _mixedExact = null;
   _mixedRefill(input);
   calculateMixedRemaining();
 }
@@ -188,12 +198,19 @@ export function setExactAmount(): void {
   dropFocus();
   if (paymentStays()) return;
   if (paymentMethod === 'mixed') setExactMixed();
-  else setReceived(getCartTotal(), true);
+  else setReceived(getCartTotal(), true, true);
 }
 
-function setReceived(amount: number, auto: boolean): void {
+/** She has changed the total in this window, and the customer hands over what is due by now. */
+export function renewExactAmount(): void {
+  if (_receivedExact) setTyped('received', String(Math.round(getCartTotal())));
+  if (_mixedExact) fillWithRest(_mixedExact);
+}
+
+function setReceived(amount: number, auto: boolean, exact = false): void {
   setTyped('received', String(Math.round(amount)));
   _receivedAuto = auto;
+  _receivedExact = exact;
   updatePaymentDisplay();
 }
 
