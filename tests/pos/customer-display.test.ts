@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { line } from './goods.ts';
 import type { Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -49,6 +50,18 @@ test('a browser has no display, and no amount that is none reaches one', async (
   await till.run(`for (const amount of [NaN, Infinity, '5', 480]) cdShowItemPrice(amount)`);
   expect(await calls('showAmount')).toEqual([480]);
   expect(till.errors).toEqual([]);
+});
+
+test('shows what the line costs by now, and his own sum to whoever pays for a delivery', async () => {
+  await open();
+  const apples = line(1, { unit: 'кг', price: 750 });
+  await till.run(`cart = [${JSON.stringify(apples)}]; openQtyModalForItem(null, 0); setQtyValue('0.4');
+    applyQuantity(); increaseQuantity(); decreaseQuantity()`);
+  const cleared = (await calls('clear')).length;
+  await till.run('openDeliveryPayment(7, 820)');
+  expect(await calls('showAmount')).toEqual([300, 375, 300, 820]);
+  await till.run('closeDeliveryPaymentModal()');
+  expect(await calls('clear')).toHaveLength(cleared + 1);
 });
 
 test('the list has the ports in their order, and the saved one even when it is gone', async () => {

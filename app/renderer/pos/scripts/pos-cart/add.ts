@@ -9,7 +9,7 @@ import { flashCartRow } from './flash.ts';
 import { serveNextCustomer } from './last-sale.ts';
 import { asksPrice, asksWeight, needsChoice, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
-import { lineTotal } from './sums.ts';
+import { showLineTotal } from './sums.ts';
 import { askUniversalPrice } from './universal.ts';
 
 /** A product with what its finder asks of the cart. */
@@ -123,7 +123,7 @@ export function showAdded(index: number): void {
   scrollCartToSelected();
   flashCartRow(index);
   const line = cart[index];
-  if (line) window.cdShowItemPrice?.(lineTotal(line));
+  if (line) showLineTotal(line);
   focusSearchInput();
 }
 

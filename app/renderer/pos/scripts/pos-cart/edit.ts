@@ -7,6 +7,7 @@ import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';
+import { showLineTotal } from './sums.ts';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
@@ -19,6 +20,7 @@ export function increaseQuantity(): void {
   }
   line.quantity = grown(line);
   renderCart();
+  showLineTotal(line);
 }
 
 function grown({ quantity, unit }: CartLine): number {
@@ -33,6 +35,7 @@ export function decreaseQuantity(): void {
   if (line.quantity <= least) return;
   line.quantity = Math.max(least, thousandths(line.quantity - step));
   renderCart();
+  showLineTotal(line);
 }
 
 /** Removes the ticked lines, or the selected one when none is ticked. */

@@ -39,6 +39,7 @@ export {
   getServiceFeeName,
   getServiceFeePercent,
   isOfdEnabled,
+  showLineTotal,
 } from './sums.ts';
 export {
   addUniversalProduct,

@@ -9,6 +9,7 @@ import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
+import { showLineTotal } from './sums.ts';
 
 /** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
 let repriced: CartLine | null = null;
@@ -67,6 +68,7 @@ export async function applyChangePrice(): Promise<void> {
   if (!line) return;
   line.price = price;
   renderCart();
+  showLineTotal(line);
   // The universal product stands for many things, each with a price of its own.
   const isLinesOwn = !line.product_id || line.is_universal;
   if (isLinesOwn || (await saveOnServer(line.product_id, price))) showToast('Цена обновлена');

@@ -39,6 +39,11 @@ export function lineTotal(line: CartLine): number {
   return grossSum(line) - getItemDiscountAmount(line);
 }
 
+/** To the customer, on his display: whenever the line's sum was changed by hand or by a scan. */
+export function showLineTotal(line: CartLine): void {
+  window.cdShowItemPrice?.(lineTotal(line));
+}
+
 export function getServiceFeePercent(): number {
   return serviceFeePercent(shopRules());
 }

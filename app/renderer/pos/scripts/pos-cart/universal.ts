@@ -11,7 +11,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { flashCartRow } from './flash.ts';
 import { serveNextCustomer } from './last-sale.ts';
-import { getServiceFeePercent } from './sums.ts';
+import { getServiceFeePercent, showLineTotal } from './sums.ts';
 
 let typed = '';
 /** Takes the price of a product that came with its code; the key's own has none. */
@@ -96,6 +96,7 @@ export function addUniversalProduct(): void {
   selectedIndex = cart.length - 1;
   renderCart();
   flashCartRow(selectedIndex);
+  showLineTotal(line);
   closeUniversalProductModal();
 }
 

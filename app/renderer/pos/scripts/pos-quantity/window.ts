@@ -118,6 +118,7 @@ export function applyQuantity(): void {
     }
     line.quantity = thousandths(quantity);
     window.renderCart?.();
+    window.showLineTotal?.(line);
     showToast(`Количество изменено: ${quantity} ${line.unit}`);
   }
   closeQtyModal();

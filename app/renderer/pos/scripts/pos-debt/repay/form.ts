@@ -46,6 +46,8 @@ export const amountField: NumberField = {
 export function fillForm(debtor: Debtor | null): void {
   selectedDebtCustomer = debtor;
   if (!debtor) return;
+  // It may show what somebody else has to pay.
+  window.cdClear?.();
   setText('debtPaymentName', debtor.name);
   setText('debtPaymentPhone', debtor.phone ?? '');
   showMoney('debtPaymentDebt', debtor.current_debt);

@@ -24,6 +24,7 @@ export const shownPayment = (): Payment | undefined => shown && { ...shown };
 export function openDeliveryPayment(orderId: number, total: number): void {
   shown = { orderId, total, method: 'cash', bankId: getRelevantBankAccounts()[0]?.id ?? null };
   drawPayment();
+  window.cdShowCartTotal?.(total);
   dropFocus();
   showWindow('deliveryPaymentModal');
 }
@@ -34,7 +35,9 @@ export function setDeliveryPaymentMethod(method: Payment['method']): void {
 
 /** Nothing when the window has gone on to another order. */
 export function correctTotal(orderId: number, total: number): void {
-  if (shown?.orderId === orderId) change({ total });
+  if (shown?.orderId !== orderId) return;
+  change({ total });
+  window.cdShowCartTotal?.(total);
 }
 
 function change(changes: Partial<Payment>): void {
@@ -61,5 +64,6 @@ export function drawPayment(): void {
 export function closeDeliveryPaymentModal(): void {
   dropFocus();
   showWindow('deliveryPaymentModal', false);
+  window.cdClear?.();
   shown = undefined;
 }
