@@ -161,6 +161,20 @@ test('a bundle goes through its wizard into the order, not into the receipt', as
   expect(await till.run('[cart.length, deliveryProductSearch.value]')).toEqual([0, '']);
 });
 
+test('the categories are shown again at a touch, whatever was searched for', async () => {
+  const till = await openList(0);
+  await press(till, 'Новый заказ');
+  for (const source of ['Быстрые', 'Все']) {
+    await till.page.locator('#deliveryProductSearch').fill('Айран');
+    await till.until('deliveryProductResults.children.length', 100);
+    await press(till, new RegExp(`^${source}$`));
+    expect([await till.isShown('deliveryCats'), await till.value('deliveryProductSearch')]).toEqual([
+      true,
+      '',
+    ]);
+  }
+});
+
 test('what the on-screen keyboard typed follows the touched field and never reaches the product search', async () => {
   const till = await openList(0);
   await typeOrder(till);

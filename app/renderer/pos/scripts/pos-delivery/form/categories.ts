@@ -7,6 +7,7 @@ import { latestOnly } from '../../../lib/latest.ts';
 import { icon, key, markActive, sayIn } from '../../../lib/parts.ts';
 import { askServer } from '../../../lib/server.ts';
 import { askDelivery, WAIT_MS } from '../order.ts';
+import { _clearProductSearch } from './goods.ts';
 import { showTiles } from './tiles.ts';
 
 interface Category {
@@ -32,6 +33,8 @@ const labelOf = (category: Category) => (category.icon ? `${category.icon} ${cat
 
 export function setDeliveryProductSource(source: 'all' | 'quick'): Promise<void> {
   _deliveryProductSource = source;
+  // What was found would lie over the categories.
+  _clearProductSearch();
   markActive('.dlv-source-tab', ({ id }) => id === (source === 'quick' ? 'dlvSourceQuick' : 'dlvSourceAll'));
   // The two sources number their categories apart: a chip of the one must not be asked of the other.
   sayIn(CHIPS, 'Загрузка...');

@@ -4,7 +4,6 @@ import { fieldText, setFieldText } from '../../../lib/fields.ts';
 import { setDeliveryCostPreset } from './cart.ts';
 import { setDeliveryProductSource } from './categories.ts';
 import { draft, type Form } from './draft.ts';
-import { _clearProductSearch } from './goods.ts';
 import { clearCustomerSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
 import { forgetGivenUpOrder, isGivenUp, unansweredOrder } from './sent.ts';
 
@@ -42,7 +41,6 @@ export function enterForm(): void {
   drawUnansweredNote();
   showDeliveryPart('goods');
   clearCustomerSearch();
-  _clearProductSearch();
   setDeliveryProductSource('all');
 }
 
