@@ -51,6 +51,30 @@ test('a badge is no code in the window that it has opened', async () => {
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
+test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
+  'a hand’s Enter after the PIN ends nothing in the window of %s, and the next one does',
+  async (open) => {
+    const rules = { pos_require_admin_for_actions: true, pos_allow_discount: true };
+    const till = await tills.open('online', {
+      host: { verifyAdminPinOffline: right },
+      server: { [path]: { body: right } },
+      data: { storeSettings: rules },
+    });
+    await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }]; renderCart(); ${open}`);
+    await till.type('4321');
+    const opened = await till.openWindows();
+    await till.press('Enter');
+    expect([opened, await till.openWindows(), await till.toasts()]).toEqual([
+      [expect.stringMatching(/Discount|Price/)],
+      opened,
+      [],
+    ]);
+    await till.type('5');
+    await till.press('Enter');
+    expect(await till.openWindows()).toEqual([]);
+  },
+);
+
 test('a PIN that is typed after a touch on the keys stays in its window', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
   await ask(till);

@@ -9,7 +9,7 @@ import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, forgetKeys, keyRun } from '../pos-keys/index.ts';
+import { defineWindow, expectLateEnter, forgetKeys, keyRun } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -141,6 +141,7 @@ export async function submitAdminAuth(): Promise<void> {
   if (request !== _adminAuthState) return;
   if (answer.success === true) {
     closeAdminAuthModal();
+    expectLateEnter();
     request.onSuccess?.({
       admin_id: answer.admin_id!,
       admin_name: answer.admin_name!,

@@ -12,7 +12,7 @@ export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { resetPaymentScanGuard } from './number.ts';
 export { defineWindow } from './registry.ts';
 export { handleKeydown } from './router.ts';
-export { endKeyRun, forgetKeys, keyRun, keyRunFrom } from './run.ts';
+export { endKeyRun, expectLateEnter, forgetKeys, keyRun, keyRunFrom } from './run.ts';
 export {
   _collectScan,
   _deliverScannedValue,

@@ -11,13 +11,17 @@ import { hotkey, stepKey } from './hotkeys.ts';
 import { isDeaf } from './no-focus.ts';
 import { takeBackCutCode, typeNumber } from './number.ts';
 import { rulesOf, wayOf } from './registry.ts';
-import { noteKey } from './run.ts';
+import { isLateEnter, noteKey } from './run.ts';
 import { trapKey } from './scanner.ts';
 import { forgetTouch } from './touch.ts';
 
 export function handleKeydown(event: KeyboardEvent): void {
   noteKey(event);
   forgetTouch();
+  if (isLateEnter(event)) {
+    take(event);
+    return;
+  }
   if (event.key === 'Enter') takeBackCutCode(event);
   // A code that is being collected gets its rest, whatever has taken the cursor or opened meanwhile.
   if (gatherKey(event) || (_scannerBuffer && trapKey(event))) return;

@@ -10,6 +10,8 @@ export const PAUSE_MS = 300;
 const FAST_MS = 50;
 /** More than any code holds; a key that is stuck must not fill the memory. */
 const MOST_KEYS = 4096;
+/** From a PIN's last digit, which confirms it, to the Enter that a hand adds. */
+const LATE_ENTER_MS = 1500;
 
 export interface KeyRun {
   text: string;
@@ -31,6 +33,7 @@ let count = 0;
 let ended = false;
 /** After a longer pause the next character begins another run. */
 let mayPauseMs = Number.POSITIVE_INFINITY;
+let lateEnterUntil = 0;
 
 /** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
 export function noteKey(event: KeyboardEvent): void {
@@ -57,6 +60,18 @@ export function endKeyRun(pauseMs = PAUSE_MS): void {
 /** Not even a scanner's Enter still belongs to it. */
 export function forgetKeys(): void {
   keys = [];
+}
+
+/** For a window that closes by itself: an Enter that follows was its own, and would apply the next one untouched. */
+export function expectLateEnter(): void {
+  lateEnterUntil = performance.now() + LATE_ENTER_MS;
+}
+
+/** Only the very next key can be it. */
+export function isLateEnter({ key, timeStamp }: KeyboardEvent): boolean {
+  const isLate = key === 'Enter' && timeStamp < lateEnterUntil;
+  lateEnterUntil = 0;
+  return isLate;
 }
 
 /** Whether a scanner may be in the middle of a code, or whoever pauses no longer than this. */
