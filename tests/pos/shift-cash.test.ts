@@ -32,6 +32,12 @@ describe('cash in and out', () => {
     expect(await till.text('shiftOperationsHistory')).toMatch(/^Внесение<b>Размен<\/b>\d\d:\d\d\+1 000 ₸$/);
     expect(await till.text('cashOpsDrawer')).toBe('1 000 ₸');
     await till.page.click('#cashOpsModeOut');
+    for (const own of ['аванс', '']) {
+      await till.page.fill('#cashOpsComment', own);
+      await till.page.click('.pos-chip-btn >> text=Заработная плата');
+      await till.page.click('.pos-chip-btn >> nth=0');
+      expect(await till.value('cashOpsComment')).toBe(own);
+    }
     await till.page.click('.pos-chip-btn >> text=Заработная плата');
     expect(await till.value('cashOpsComment')).toBe('ЗП Айгерим Сулейменова');
 

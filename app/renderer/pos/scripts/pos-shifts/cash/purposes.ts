@@ -48,13 +48,20 @@ function cashOpsPickPurpose(id: number): void {
   dropFocus();
 }
 
+/** What stood there before the cashier's name: it comes back with another purpose. */
+let ownComment = '';
+
 /** The reports say whose salary it was. */
 function nameTheSalary(select: HTMLSelectElement): void {
   const user = cashier();
   const name = user?.display_name || user?.name || user?.username;
   const comment = find<HTMLInputElement>('cashOpsComment');
   const isSalary = select.selectedOptions[0]?.text.toLowerCase().includes('заработн');
-  if (isSalary && name && comment) comment.value = `ЗП ${name}`;
+  if (!name || !comment) return;
+  const salary = `ЗП ${name}`;
+  const isNamed = comment.value === salary;
+  if (isSalary && !isNamed) [ownComment, comment.value] = [comment.value, salary];
+  else if (!isSalary && isNamed) comment.value = ownComment;
 }
 
 export function chosenPurpose(): PaymentPurpose | null {
