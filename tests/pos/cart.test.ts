@@ -304,7 +304,8 @@ test('a ban ends by the clock, also one that runs over midnight', async () => {
 
 test('weighed goods ask their weight, also when they already lie in the receipt', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
-  const apples = product(1, { name: 'Яблоки', unit: 'кг' });
+  const name = 'Яблоки «Апорт» отборные, Алматинская область, урожай этого года';
+  const apples = product(1, { name, unit: 'кг' });
   await add(till, apples);
   expect(await till.openWindows()).toEqual(['qtyModal']);
   await till.type('2');
@@ -313,7 +314,12 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   expect(await till.openWindows()).toEqual([]);
 
   await add(till, apples);
-  expect(await till.toasts()).toContain('Яблоки уже в корзине — измените вес');
+  expect(await till.toasts()).toContain(`${name} уже в корзине — измените вес`);
+  // Beside the window's keys, not on them.
+  const [notice, window] = await Promise.all(
+    ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
+  );
+  expect(notice!.x + notice!.width).toBeLessThan(window!.x);
   expect(await till.openWindows()).toEqual(['qtyModal']);
   expect(await quantities(till)).toEqual([2, 1]);
 });
