@@ -47,6 +47,7 @@ describe('a charge whose sale is refused', () => {
     expect(await till.run('cart.length')).toBe(1);
     await paid(till, 'kaspi');
     expect([moved(till), till.sent(`${SALE}/precheck`, 'POST')]).toEqual([[5000], 1]);
+    expect((await till.toasts()).join()).not.toContain('чек не записан');
     expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[0]!.number }]);
     await till.ring();
     await paid(till, 'cash');
@@ -81,6 +82,10 @@ describe('a charge whose sale is refused', () => {
     }
     await till.pass(2000);
     await paid(till, by);
+    // The next customer isn't taken for this one, but who pressed on in haste can still read it.
+    if (by === 'cash') expect((await till.toasts()).join()).toContain(ORPHAN);
+    await till.pass(6000);
+    expect((await till.toasts()).join()).not.toContain(ORPHAN);
     const [sale, ...more] = [...till.sales(), ...(await till.host.database.getUnsyncedSales())];
     expect([moved(till).length, more]).toEqual([by === 'cash' ? 1 : 2, []]);
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);

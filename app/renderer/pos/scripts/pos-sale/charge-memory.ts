@@ -24,6 +24,8 @@ interface Orphan {
 
 /** A press sooner than this is the second half of a double tap. */
 const READING_MS = 2000;
+/** It says that a customer may have paid twice: a cashier who pressed on in haste can still read it. */
+const ORPHAN_WARNING_MS = 8000;
 
 let _terminalPaidFor: Charge | null = null;
 let _terminalOrphans: Orphan[] = [];
@@ -99,7 +101,7 @@ export function stoppedByOrphan(pressedAt: number): boolean {
   const text =
     `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
     `Если это тот же покупатель, верните ему ${sum} на терминале. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
-  warn(text, 15_000);
+  warn(text, 15_000, ORPHAN_WARNING_MS);
   orphan.warnedAt = performance.now();
   return true;
 }
@@ -123,10 +125,21 @@ export function refusedForUnrecordedCharge(): boolean {
   return Boolean(amount);
 }
 
+let mayEndAt = 0;
+
+const warnings = () =>
+  [...document.querySelectorAll('.toast')].filter((toast) =>
+    toast.textContent.startsWith('Терминал уже списал'),
+  );
+
 /** These warnings are long, and each takes back what the one before has advised. */
-function warn(text: string, ms: number): void {
-  for (const toast of document.querySelectorAll('.toast')) {
-    if (toast.textContent.startsWith('Терминал уже списал')) toast.remove();
-  }
+function warn(text: string, ms: number, leastMs = 0): void {
+  for (const toast of warnings()) toast.remove();
   showToast(text, 'warning', ms);
+  mayEndAt = performance.now() + leastMs;
+}
+
+/** With a recorded sale: the next customer must not be taken for the one who was charged. */
+export function endChargeWarning(): void {
+  for (const toast of warnings()) setTimeout(() => toast.remove(), mayEndAt - performance.now());
 }

@@ -3,7 +3,7 @@ import { renderCart, showLastSale } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
 import { closePaidWindow } from '../pos-payment/index.ts';
-import { chargeRecorded } from './charge-memory.ts';
+import { chargeRecorded, endChargeWarning } from './charge-memory.ts';
 import { deliver, takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type Recorded, type Sale, saleData } from './records.ts';
@@ -15,6 +15,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
     // First what keeps these goods from being paid for twice.
     () => removeSold(sale),
     () => sale.charge && chargeRecorded(),
+    endChargeWarning,
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(sale.received, recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
