@@ -101,6 +101,11 @@ test('a repayment lists the receipts that it covers, and what was handed over on
     'Карта/Карта: 5 000,00',
     'БАРЛЫҒЫ/ИТОГО: 5 000,00',
   ]);
+  expect(body({ is_cancelled: true }).slice(0, 3)).toEqual([
+    'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
+    'ЖОЙЫЛДЫ',
+    'ОТМЕНЕНО',
+  ]);
 });
 
 test("the courier's slip says where to go with what, and whether to take money", () => {

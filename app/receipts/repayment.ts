@@ -1,5 +1,5 @@
 /** The paper for a debt that was paid. It is never fiscal, and the same in both forms. */
-import { type Line, row, rule, text, when } from './blocks.ts';
+import { centred, double, type Line, row, rule, text, when } from './blocks.ts';
 import { footer, head, type Shop, type Till, totalRow } from './frame.ts';
 import { type Amount, formatMoney, toNumber } from './words.ts';
 
@@ -11,6 +11,8 @@ export interface PaperRepayment {
   payment_method?: string | null;
   created_at?: string | null;
   cashier_name?: string | null;
+  /** Taken back since: the customer owes the money again. */
+  is_cancelled?: boolean;
   /** The receipts that the money covers. */
   payments_detail?: { receipt_number?: string | number | null; amount?: Amount }[] | null;
 }
@@ -25,6 +27,10 @@ export function repaymentLines(repayment: PaperRepayment, shop: Shop, till: Till
   return [
     ...head(shop, till),
     text('БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА', { bold: true, as: 'title' }),
+    ...when(
+      repayment.is_cancelled,
+      ...['ЖОЙЫЛДЫ', 'ОТМЕНЕНО'].map((word) => centred(word, { ...double, as: 'sum' })),
+    ),
     text(`Клиент: ${repayment.customer_name || 'Клиент'}`, { as: 'customer' }),
     rule(),
     ...when(covered.length, ...covered, rule()),

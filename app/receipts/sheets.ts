@@ -48,7 +48,8 @@ export const repaymentSheet: Sheet = {
   title: 'Погашение долга',
   feed: 2,
   style: `${receipt}
-.title, .customer { text-align: center; text-wrap: balance; }`,
+.title, .customer { text-align: center; text-wrap: balance; }
+.sum { font-size: 20px; }`,
 };
 
 export const courierSheet = (order: PaperOrder): Sheet => ({

@@ -568,6 +568,8 @@ describe('a correction', () => {
     expect([await till.text('debtCancelDoneDebt'), debtOf(till, BAKYT.id)]).toEqual(['4 350 ₸', 4350]);
     await touch(till, 'Готово');
     expect(await till.openWindows()).toEqual(['historyModal']);
+    await till.page.click('.history-print');
+    expect((await till.spied()).at(-1)).toMatchObject([expect.anything(), { is_cancelled: true }]);
   });
 
   test.each([
@@ -604,6 +606,10 @@ describe('a correction', () => {
     expect(await till.text('debtCancelDoneSubtitle')).toBe('1 000 ₸ · Наличные → Карта');
     expect(entries(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
     expect(debtOf(till, BAKYT.id)).toBe(3350);
+    await touch(till, 'Готово');
+    await till.page.click('.history-print');
+    const paper = { payment_method: 'card', is_cancelled: false };
+    expect((await till.spied()).at(-1)).toMatchObject([expect.anything(), paper]);
   });
 });
 

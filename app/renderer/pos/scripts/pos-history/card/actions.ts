@@ -1,24 +1,35 @@
 /** A second copy of the paper, and the late way to the fiscal operator. */
+import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { changeOnce } from '../../../lib/change-once.ts';
 import { setShown } from '../../../lib/dom.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
-import type { HistorySale } from '../records.ts';
+import type { HistoryDebtPayment, HistorySale } from '../records.ts';
 import { setFiscalStatus } from './facts.ts';
 import { showSending } from './keys.ts';
 
 /** The drawer stays shut. */
 export function printCurrentHistoryReceipt(): void {
   if (currentDebtPaymentData) {
-    const { customer_name, total_amount, payment_method, created_at, cashier_name, payments } =
-      currentDebtPaymentData;
-    const paper = { customer_name, amount: total_amount, payment_method, created_at, cashier_name };
     if (window.printDebtPaymentReceipt)
-      window.printDebtPaymentReceipt({ ...paper, payments_detail: payments });
+      window.printDebtPaymentReceipt(repaymentAsItStands(currentDebtPaymentData));
     else showToast('Функция печати недоступна', 'error');
   } else if (currentHistorySaleData) printReceipt(currentHistorySaleData);
   else showToast('Нет данных для печати', 'error');
+}
+
+/** A customer takes the paper for valid, whatever was put right since the first copy. */
+function repaymentAsItStands(repayment: HistoryDebtPayment): PaperRepayment {
+  const { customer_name, created_at, cashier_name, cancelled, cancel_info } = repayment;
+  const isCorrected = cancelled && cancel_info?.kind === 'change_method';
+  return {
+    ...{ customer_name, created_at, cashier_name },
+    amount: repayment.total_amount,
+    payment_method: isCorrected ? cancel_info.new_method : repayment.payment_method,
+    payments_detail: repayment.payments,
+    is_cancelled: repayment.is_cancel || (cancelled && !isCorrected),
+  };
 }
 
 /** The cashier may look at other receipts meanwhile, and come back. */
