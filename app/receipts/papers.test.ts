@@ -16,6 +16,7 @@ describe('a refund', () => {
     [{ cash_amount: 300, card_amount: 700, refund_method: 'card' }, ['нал.: 300,00', 'карта: 700,00']],
     [{ refund_method: 'card', cash_amount: 300 }, ['карта: 1 500,00']],
     [{ card_amount: 700 }, ['карта: 700,00']],
+    [{ cash_amount: 300, card_amount: 700, bank_name_left: 'Дала' }, ['карта: 300,00', 'карта: 700,00']],
     [{}, ['нал.: 1 500,00']],
   ])('says how the money went back: %o', (refund, rows) => {
     expect(paper(refund).flatMap((line) => /(с долга|нал\.|карта): .*/.exec(line)?.[0] ?? [])).toEqual(rows);

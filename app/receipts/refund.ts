@@ -27,6 +27,8 @@ export interface PaperRefund extends Origin {
   refund_method?: string | null;
   cash_amount?: Amount;
   card_amount?: Amount;
+  /** What would be the cash part goes back through this bank. */
+  bank_name_left?: string | null;
   discount_amount?: Amount;
   service_fee_amount?: Amount;
   service_fee_name?: string | null;
@@ -69,7 +71,8 @@ function paidBack(refund: PaperRefund): Line[] {
       ...rowIfAny(CASH, refund.refund_to_cash ?? total - fromDebt),
     ];
   }
-  const parts = [...rowIfAny(CASH, refund.cash_amount), ...rowIfAny(CARD, refund.card_amount)];
+  const left = refund.bank_name_left ? CARD : CASH;
+  const parts = [...rowIfAny(left, refund.cash_amount), ...rowIfAny(CARD, refund.card_amount)];
   const isByCard = refund.refund_method === 'card';
   if (isByCard && toNumber(refund.card_amount) <= 0) return [row(CARD, formatMoney(total))];
   return parts.length > 0 ? parts : [row(CASH, formatMoney(total))];

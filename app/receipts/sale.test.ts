@@ -105,7 +105,7 @@ test('the direct form differs in its signs alone, and is sent without roles or i
   expect(blocks).toContainEqual({ t: 'row', l: 'БАРЛЫҒЫ/ИТОГО:', r: '0,00', bold: true });
 });
 
-test.each([
+test.each<[string, PaperSale, string[]]>([
   ['card', { cash_amount: 1 }, ['Б.карта/Банк.карта: 5 600,00']],
   [
     'mixed',
@@ -117,6 +117,11 @@ test.each([
     { cash_amount: 5, card_amount: 6, change_amount: 0 },
     ['Нақт./Наличные: 5,00', 'Б.карта/Банк.карта: 6,00'],
   ],
+  ...[{ bank_account_id_left: 2 }, { bank_name_left: 'Дала' }].map((left): [string, PaperSale, string[]] => [
+    'mixed',
+    { cash_amount: 5, card_amount: 6, change_amount: 0, ...left },
+    ['Б.карта/Банк.карта: 5,00', 'Б.карта/Банк.карта: 6,00'],
+  ]),
   ['debt', { change_amount: 0 }, []],
 ])('paid by %s with %o', (payment_method, amounts, rows) => {
   expect(

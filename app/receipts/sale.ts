@@ -56,7 +56,9 @@ export interface PaperSale extends Origin, FiscalRequisites, WithLoyalty {
   change_amount?: Amount;
   cash_amount?: Amount;
   card_amount?: Amount;
+  /** The left part of a mixed payment went to a bank, too: a fresh sale has its account's id, an older one the name. */
   bank_account_id_left?: number | null;
+  bank_name_left?: string | null;
   discount_amount?: Amount;
   service_fee_amount?: Amount;
   service_fee_percent?: Amount;
@@ -94,11 +96,12 @@ export function saleLines(sale: PaperSale, shop: Shop, till: Till, signs: Signs)
 }
 
 function payments(sale: PaperSale, total: number): Line[] {
+  const left = sale.bank_account_id_left || sale.bank_name_left ? CARD : CASH;
   if (sale.payment_method === 'card') return [row(CARD, formatMoney(total))];
   const paid =
     sale.payment_method === 'cash'
       ? [row(CASH, formatMoney(sale.received || sale.received_amount))]
-      : [...rowIfAny(CASH, sale.cash_amount), ...rowIfAny(CARD, sale.card_amount)];
+      : [...rowIfAny(left, sale.cash_amount), ...rowIfAny(CARD, sale.card_amount)];
   return [...paid, ...rowIfAny('Қайтарым/Сдача:', sale.change || sale.change_amount)];
 }
 

@@ -515,6 +515,17 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   expect(await till.openWindows()).toEqual(['historyModal']);
 });
 
+test('the shift’s refunds call no second bank cash, with the server and without', async () => {
+  const banks = { bank_account_id: 1, bank_account_id_left: 2 };
+  const till = await aboutToRefund({ desktop: true, sold: [{ method: 'mixed', cash: 400, more: banks }] });
+  await submit(till);
+  await till.run('showRefundsModal()');
+  await till.until(`refundsHistoryList.querySelector('.refund-card')`);
+  expect(await textsOf(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
+  await till.run('isOnline = false; loadRefundsHistory()');
+  expect(await textsOf(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
+});
+
 test.each([true, false])(
   'a removed line is logged with the held receipt that it ended (program: %s)',
   async (desktop) => {

@@ -86,8 +86,6 @@ export interface HistorySale extends PaperSale {
   items?: HistoryLine[];
   loyalty?: HistoryLoyalty | null;
   bank_name?: string | null;
-  /** The left part of a mixed payment went to a bank, too. */
-  bank_name_left?: string | null;
   customer_name?: string | null;
   debt_amount?: number;
   debt_paid?: number;

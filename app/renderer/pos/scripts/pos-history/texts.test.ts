@@ -33,6 +33,7 @@ test.each([
   [{ refund_from_debt: 800 }, 'списано с долга'],
   [{ refund_card_amount: 800, refund_method: 'cash' }, 'картой'],
   [{ refund_cash_amount: 800, refund_method: 'mixed' }, 'наличными'],
+  [{ refund_cash_amount: 300, refund_card_amount: 500, bank_name_left: 'Дала' }, 'картой'],
   [{ refund_method: 'card' }, 'картой'],
 ])('the refund %o went back: %s', (sale, way) => {
   const text = refundText({ refund_id: 3, refund_date: '26.12', refund_amount: 800, ...sale });

@@ -14,6 +14,7 @@ import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { printRefundById } from '../pos-print/index.ts';
+import type { RefundData } from './records.ts';
 
 defineWindow('refundsHistoryModal', { close: closeRefundsModal });
 
@@ -26,6 +27,7 @@ interface ServerRefund {
   cash_amount?: number;
   card_amount?: number;
   bank_name?: string | null;
+  bank_name_left?: string | null;
   receipt_number?: string;
   reason?: string;
   refund_reason?: string;
@@ -105,11 +107,21 @@ async function serverList(): Promise<{ cards: Card[]; notice?: string }> {
   );
   const unsent = (await readLocalRefunds()).filter((refund) => !refund.synced).map(localCard);
   if (failure) return { cards: unsent, notice: 'Ошибка загрузки' };
-  const refunds = Array.isArray(answer.refunds) ? answer.refunds : [];
+  const refunds = await Promise.all((Array.isArray(answer.refunds) ? answer.refunds : []).map(withLeftBank));
   return { cards: [...unsent, ...refunds.map(serverCard)], notice: answer.error };
 }
 
-const bothWays = (cash: unknown, card: unknown): Way => ['cash', `Нал ${tenge(cash)} + карта ${tenge(card)}`];
+/** Only the refund's paper names the second bank of a payment in two ways. */
+async function withLeftBank(refund: ServerRefund): Promise<ServerRefund> {
+  if (refund.refund_method !== 'mixed') return refund;
+  const { answer } = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${refund.id}`);
+  return { ...refund, bank_name_left: answer.refund_data?.bank_name_left };
+}
+
+const bothWays = (left: unknown, card: unknown, leftBank: unknown): Way =>
+  leftBank
+    ? ['card', `Карта ${tenge(left)} + карта ${tenge(card)}`]
+    : ['cash', `Нал ${tenge(left)} + карта ${tenge(card)}`];
 
 function debtWay(total: unknown, fromDebt: unknown): Way | null {
   const paidOut = amountOf(total) - amountOf(fromDebt);
@@ -118,13 +130,20 @@ function debtWay(total: unknown, fromDebt: unknown): Way | null {
 }
 
 function localCard(refund: RefundRecord): Card {
-  const [cash, card] = [amountOf(refund.cash_amount), amountOf(refund.card_amount)];
-  const oneWay: Way = card <= 0 && refund.refund_method !== 'card' ? ['cash', 'Наличные'] : ['card', 'Карта'];
+  const [left, card, leftBank] = [
+    amountOf(refund.cash_amount),
+    amountOf(refund.card_amount),
+    refund.bank_name_left,
+  ];
+  const isCash = card <= 0 && refund.refund_method !== 'card' && !leftBank;
+  const oneWay: Way = isCash ? ['cash', 'Наличные'] : ['card', 'Карта'];
   return {
     title: 'Возврат',
     time: formatTime(refund.created_at as string | undefined),
     amount: amountOf(refund.total),
-    way: debtWay(refund.total, refund.from_debt) ?? (cash > 0 && card > 0 ? bothWays(cash, card) : oneWay),
+    way:
+      debtWay(refund.total, refund.from_debt) ??
+      (left > 0 && card > 0 ? bothWays(left, card, leftBank) : oneWay),
     receipt: refund.original_receipt,
     isUnsent: !refund.synced,
     refusal: refund.synced ? undefined : (refund.reject_reason ?? undefined),
@@ -151,10 +170,11 @@ function serverWay({
   cash_amount,
   card_amount,
   bank_name,
+  bank_name_left,
 }: ServerRefund): Way {
   const ofDebt = debtWay(total, from_debt);
   if (ofDebt) return ofDebt;
-  if (refund_method === 'mixed') return bothWays(cash_amount, card_amount);
+  if (refund_method === 'mixed') return bothWays(cash_amount, card_amount, bank_name_left);
   return refund_method === 'cash'
     ? ['cash', 'Наличные']
     : ['card', bank_name ? `Карта · ${bank_name}` : 'Карта'];

@@ -25,7 +25,7 @@ export interface Refund extends RefundedSale, RefundSums {
   owed?: string;
 }
 
-export type RefundData = PaperRefund & { bank_name?: string | null; bank_name_left?: string | null };
+export type RefundData = PaperRefund & { bank_name?: string | null };
 
 export interface RefundAnswer {
   refund_id: number;
@@ -88,6 +88,7 @@ export function refundRecord(refund: Refund): RefundRecord {
     refund_method: refundMethodOf(refund.sale),
     cash_amount: refund.left,
     card_amount: refund.right,
+    bank_name_left: refund.sale.bank_name_left ?? undefined,
     reason: refund.reason,
     cashier_id: refund.sellerId || cashier()?.id || 0,
     created_at: new Date().toISOString(),

@@ -72,7 +72,7 @@ function refundWay(sale: HistorySale): string {
   const paidOut = amountOf(sale.refund_amount) - fromDebt;
   if (fromDebt > 0)
     return paidOut > 0 ? `с долга ${tenge(fromDebt)} + наличными ${tenge(paidOut)}` : 'списано с долга';
-  const cash = amountOf(sale.refund_cash_amount);
+  const cash = sale.bank_name_left ? 0 : amountOf(sale.refund_cash_amount);
   const card = amountOf(sale.refund_card_amount);
   if (cash > 0 && card > 0) return `наличными ${tenge(cash)} + картой ${tenge(card)}`;
   return card <= 0 && (cash > 0 || sale.refund_method === 'cash') ? 'наличными' : 'картой';
