@@ -10,6 +10,7 @@ beforeAll(() => {
 });
 
 const WAITING = 'Ожидание клиента';
+const SCAN_AGAIN = 'Товары не приняты — отсканируйте их ещё раз после оплаты';
 const UNCLEAR = 'мог уже принять оплату';
 
 async function paying(options?: ShiftTillOptions, prepare?: (till: TerminalTill) => unknown) {
@@ -37,7 +38,11 @@ test.each([true, false])(
     const till = await paying({ desktop });
     expect((await till.see(WAITING)).text).toContain('5 000₸');
     for (const key of ['Escape', 'Enter', 'F5']) await till.press(key);
-    await till.scan('4870004110250');
+    await till.type('12');
+    await till.pass(1000);
+    expect(await till.said()).not.toContain(SCAN_AGAIN);
+    for (const code of ['4870004110250', '4870004110267', '4870004110250']) await till.scan(code);
+    expect((await till.said()).filter((text) => text === SCAN_AGAIN)).toHaveLength(1);
     expect(await till.openWindows()).toEqual(['paymentModal', 'terminalWaitModal']);
     expect(await till.said()).toContain('Идёт операция на терминале — дождитесь её завершения');
     expect(await till.run('startTerminalPayment(getTerminals()[1], 10)')).toEqual({ cancelled: true });

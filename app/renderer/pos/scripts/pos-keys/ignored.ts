@@ -1,17 +1,21 @@
-import { openWindows } from '../../lib/windows.ts';
+import { sayWhy } from '../../lib/say-why.ts';
+import { isOpen, openWindows } from '../../lib/windows.ts';
 import { rulesOf } from './registry.ts';
 
-const NOTICE_EVERY_MS = 1500;
-const NOTICE =
+const NUMBER_IS_BACK =
   'Похоже, отсканирован штрихкод — сумма вернулась к прежней. Чтобы добавить товар, закройте окно';
+/** Whoever scans one thing after the other looks at the goods, not at the screen. */
+const NOTICE_MS = 8000;
 
-let noticedAt = Number.NEGATIVE_INFINITY;
-
-/** Over a number the cashier may believe that the scanned goods are in the receipt. */
-export function tellIgnored(): void {
+/** The scanner has beeped, and the cashier may believe that the goods are in the receipt. A hand types no `code`. */
+export function tellIgnored(code = ''): void {
   const { number } = rulesOf(openWindows().at(-1)?.id);
-  const now = performance.now();
-  if (!number || now - noticedAt < NOTICE_EVERY_MS) return;
-  noticedAt = now;
-  window.showToast?.(number.notice ?? NOTICE, 'warning');
+  if (number) sayWhy(number.notice ?? NUMBER_IS_BACK);
+  // Scanned again after the payment, this customer's card would be the next one's.
+  else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
+    sayWhy('Карта клиента не принята');
+  else if (code) {
+    const when = isOpen('paymentModal') ? ' после оплаты' : ', когда закроется это окно';
+    sayWhy(`Товары не приняты — отсканируйте их ещё раз${when}`, NOTICE_MS);
+  }
 }

@@ -106,8 +106,9 @@ export function _deliverScannedValue(
   source = 'keyboard',
   forGoods = false,
 ): void {
-  const way = forGoods ? 'goods' : wayOf(source.startsWith('keyboard') ? 'scan' : 'serial');
-  if (way === 'ignored') tellIgnored();
+  const isTyped = source.startsWith('keyboard');
+  const way = forGoods ? 'goods' : wayOf(isTyped ? 'scan' : 'serial');
+  if (way === 'ignored') tellIgnored(isTyped && !isScan(value) ? '' : value);
   if (isStrayKey(value) || way === 'ignored') return;
   try {
     window.posScannerHwNote?.(value, source);

@@ -3,6 +3,7 @@
  * that the window shows would be wrong.
  */
 import type { NumberField, ScanWay } from '../../lib/window-rules.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { inputs, setTyped, typedText } from './amounts.ts';
 import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
@@ -38,9 +39,9 @@ defineWindow('paymentModal', {
   },
 });
 
-/** While the sale waits for its answer, the cashier already scans for the next customer. */
+/** While the sale waits for its answer, the cashier already scans for the next customer. Not under another window. */
 function whileSelling(keep: ScanWay | undefined): ScanWay {
-  return (isProcessingSale && keep) || 'ignored';
+  return (isProcessingSale && openWindows().length === 1 && keep) || 'ignored';
 }
 
 /** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */

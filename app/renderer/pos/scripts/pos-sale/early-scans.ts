@@ -4,7 +4,6 @@
  * until the receipt is free.
  */
 import { HAND_MS } from '../../lib/keys.ts';
-import { openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { keyRun, searchScannedGoods } from '../pos-keys/index.ts';
 
@@ -18,8 +17,6 @@ export function keepTypedScan(code: string, finished: boolean): void {
 }
 
 export function keepEarlyScan(code: string): void {
-  // Under a terminal's window it is not yet known that this customer is served.
-  if (openWindows().length > 1) return;
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // It may be this customer's, shown too late.
     showToast('Карта клиента не принята: идёт оплата', 'warning');
