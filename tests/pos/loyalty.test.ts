@@ -259,6 +259,17 @@ test.each([true, false])('the window lists, narrows and chooses (online: %s)', a
   expect(await till.openWindows()).toEqual([]);
 });
 
+test('what is typed after × looks for a member, not for goods', async () => {
+  const till = await open();
+  await till.page.click('#loyaltyBtn');
+  await till.page.click('#loySearchInput');
+  await till.type('12');
+  await till.page.click('#loySearchClear');
+  await till.type('701');
+  await till.pass(1000);
+  expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['701', '']);
+});
+
 test('a double touch on "Клиент" chooses nobody', async () => {
   const till = await open();
   await till.run('openLoyaltyModal()');
