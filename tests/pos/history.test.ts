@@ -64,9 +64,12 @@ test('a sale that has arrived unnoticed shows once, and with the refund that its
 test('a scan finds receipts wherever the cursor is, and leaves the open receipt alone', async () => {
   const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
   const other = String(till.shop.db.prepare('SELECT barcode FROM products WHERE id = 2').get()!.barcode);
-  await till.scan(MILK);
-  await loaded(till);
-  expect(await numbers(till)).toEqual(['10001']);
+  // As a barcode, and as the code of a marked pack.
+  for (const code of [MILK, `010${MILK}21aB3dE6gH1jK4m93Ab1=`]) {
+    await till.scan(code);
+    await loaded(till);
+    expect(await numbers(till)).toEqual(['10001']);
+  }
   await till.page.click('#historySearchInput');
   await till.scanInKazakh(other);
   await loaded(till);

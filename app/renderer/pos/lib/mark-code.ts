@@ -58,6 +58,11 @@ export function readMarkCode(text: string): { mark: MarkCode; raw: string } | nu
   return { mark: { ...fields, barcode, fullCode: code, markSafe: ok }, raw };
 }
 
+/** What a marked pack's product is searched by; any other text as it is. */
+export function barcodeOfPack(text: string): string {
+  return readMarkCode(text)?.mark.barcode ?? text;
+}
+
 type Fields = Pick<MarkCode, 'type' | 'gtin' | 'serial' | 'mrc' | 'crypto'>;
 
 function readTobaccoPack(code: string): Fields | null {

@@ -1,4 +1,5 @@
 import { find, setShown } from '../../lib/dom.ts';
+import { barcodeOfPack } from '../../lib/mark-code.ts';
 import { keyRun } from '../pos-keys/index.ts';
 import { loadSalesHistory } from './load.ts';
 
@@ -44,7 +45,7 @@ export function onHistorySearchKeydown(event: KeyboardEvent): void {
 
 /** Keys that end without Enter are the beginning of a word: the rest of it goes straight into the field. */
 export function findReceipt(code: string, isFinished: boolean): void {
-  setSearchText(code);
+  setSearchText(barcodeOfPack(code));
   if (isFinished) _applyHistorySearch();
   else {
     field()?.focus();

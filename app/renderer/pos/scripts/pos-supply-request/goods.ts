@@ -5,6 +5,7 @@ import { setFieldText } from '../../lib/fields.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { thousandths } from '../../lib/line.ts';
+import { barcodeOfPack } from '../../lib/mark-code.ts';
 import { icon, key, sayIn } from '../../lib/parts.ts';
 import { _renderCart } from './cart.ts';
 import { drawFrame } from './frame.ts';
@@ -39,7 +40,7 @@ export async function _loadSupplierProducts(): Promise<void> {
 }
 
 export function csrFilterProducts(text: string): void {
-  state.productSearchTerm = text.toLowerCase();
+  state.productSearchTerm = barcodeOfPack(text).toLowerCase();
   _renderProductsGrid();
 }
 

@@ -3,6 +3,7 @@
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
+import { barcodeOfPack } from '../../../lib/mark-code.ts';
 import { sayIn } from '../../../lib/parts.ts';
 import type { ScanWay } from '../../../lib/window-rules.ts';
 import { needsChoice } from '../../pos-cart/index.ts';
@@ -23,7 +24,7 @@ export function setDeliverySource(mode: 'cats' | 'search'): void {
 }
 
 export function searchProductForDelivery(text: string): void {
-  search(text);
+  search(barcodeOfPack(text));
   if (!text) find(RESULTS)?.replaceChildren();
   setDeliverySource(text ? 'search' : 'cats');
 }
