@@ -175,6 +175,29 @@ test('the categories are shown again at a touch, whatever was searched for', asy
   }
 });
 
+test.each(['keys', 'cable'])(
+  'goods scanned beside the address are found for the order (by %s)',
+  async (way) => {
+    const till = await openList(0);
+    await typeOrder(till);
+    await till.page.getByText('Стоимость доставки').click();
+    await till.run('document.activeElement.blur()');
+    await till.type('ул');
+    await till.pass(1000);
+    expect(await till.isShown('dlvRecipientPart')).toBe(true);
+    if (way === 'keys') await till.scan('4870004110267');
+    else await till.run(`posDeliverScannedCode('4870004110267', 'serial')`);
+    await till.until('deliveryProductResults.children.length === 1', 100);
+    expect(await till.isShown('deliveryProductResults')).toBe(true);
+    await press(till, 'Кому и куда');
+    expect([
+      await till.run('cart'),
+      await till.value('searchInput'),
+      await till.value('deliveryRecipientName'),
+    ]).toEqual([[], '', 'Гульнара']);
+  },
+);
+
 test('what the on-screen keyboard typed follows the touched field and never reaches the product search', async () => {
   const till = await openList(0);
   await typeOrder(till);

@@ -49,6 +49,10 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   await press(till, 'Молоко', 'Молоко', 'Молоко', '×3');
   await till.press('Escape');
   expect(await till.run('[csrProductsGrid.children.length, cart.length]')).toEqual([1, 0]);
+  // By the cable, which passes no window's keys.
+  await till.run(`posDeliverScannedCode('4870004110267', 'serial')`);
+  expect(await till.text('csrProductsGrid')).toMatch(/^Молоко 3,2%/);
+  expect(await till.run('cart.length')).toBe(0);
 
   // The key that sends appears under this one.
   await till.page.locator('#csrPreviewBtn').dblclick();

@@ -14,6 +14,8 @@ export interface WindowCase {
   scan?: 'ignored' | 'captured';
   /** By the cable it goes to the goods all the same: such a code passes no window's keys. */
   cable?: 'goods';
+  /** The first code closes it and opens this one. */
+  leadsTo?: string;
   /** It may come over a weight that is being asked, and so stands above it. Any other window lies below. */
   notice?: true;
   /** Escape leaves it open. */
@@ -34,6 +36,8 @@ const spend = `storeSettings.loyalty = { enabled: true, max_bonus_payment_percen
 const notes = `${count}; switchShiftTab('bills')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
+const overRequest = (id: string) =>
+  `for (const open of [supplyRequestModal, ${id}]) open.classList.add('show')`;
 
 // biome-ignore format: a table
 export const windowCases: WindowCase[] = [
@@ -70,11 +74,11 @@ export const windowCases: WindowCase[] = [
   { id: 'deliveryConfirmModal', open: 'startCookingOrder(1)' },
   { id: 'deliveryCancelModal', open: 'await cancelDeliveryOrder(1)' },
   { id: 'deliveryPaymentModal', open: 'openDeliveryPayment(1, 500)' },
-  { id: 'supplyRequestModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
-  { id: 'csrSupplierPickerModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
-  { id: 'csrQtyModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
-  { id: 'csrDeleteConfirmModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
-  { id: 'csrPreviewModal', digits: 'nowhere', scan: 'ignored', cable: 'goods', stays: true },
+  { id: 'supplyRequestModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'csrSupplierPickerModal', open: overRequest('csrSupplierPickerModal'), digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'csrQtyModal', open: overRequest('csrQtyModal'), digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'csrDeleteConfirmModal', open: overRequest('csrDeleteConfirmModal'), digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'csrPreviewModal', open: overRequest('csrPreviewModal'), digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'pendBlockModal' },
   { id: 'pendingModal', open: 'await openPendingModal()', tabs: true },
   { id: 'pendDeleteModal' },
@@ -82,7 +86,7 @@ export const windowCases: WindowCase[] = [
   { id: 'loyaltySpendModal', open: spend, digits: '#loySpendInput', scan: 'ignored' },
   { id: 'pendingSoldWarnModal' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured', tabs: true },
-  { id: 'refundsHistoryModal', open: 'await showRefundsModal()', tabs: true },
+  { id: 'refundsHistoryModal', open: 'await showRefundsModal()', digits: '#historySearchInput', words: true, scan: 'captured', leadsTo: 'historyModal', tabs: true },
   { id: 'refundModal', open: refund, digits: 'nowhere', scan: 'ignored' },
   { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay', scan: 'ignored' },
   { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },

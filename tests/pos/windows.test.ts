@@ -83,7 +83,7 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
     codes: [...(scan ? [] : [QUICK_CODE, SLOW_CODE]), ...byCable],
   });
   // No scanner's Enter has confirmed anything.
-  expect(await till.openWindows()).toEqual(windows);
+  expect(await till.openWindows()).toEqual(row.leadsTo ? [row.leadsTo] : windows);
 
   if (byCable.length > 0) {
     await till.run('focusWeightRowAndAskWeight(0)');
@@ -92,7 +92,7 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   }
 
   await till.press('Escape');
-  expect(await till.openWindows()).toEqual(row.stays ? [id] : []);
+  expect(await till.openWindows()).toEqual(row.stays ? windows : []);
   expect(till.errors).toEqual([]);
 }
 

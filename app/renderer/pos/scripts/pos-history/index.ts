@@ -18,7 +18,7 @@ export {
 } from './dates.ts';
 export { loadHistoryPage, loadSalesHistory } from './load.ts';
 export { _localDbSortsByTime } from './local.ts';
-export { clearHistorySearch, onHistorySearch, onHistorySearchKeydown } from './search.ts';
+export { clearHistorySearch, findReceipt, onHistorySearch, onHistorySearchKeydown } from './search.ts';
 export { _histTs, getPaymentText } from './texts.ts';
 export { closeHistoryModal, hideHistoryDetails, showHistoryModal } from './window.ts';
 

@@ -12,11 +12,12 @@ import { readLocalRefunds } from '../../lib/refunded.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
+import { findReceipt, showHistoryModal } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { printRefundById } from '../pos-print/index.ts';
 import type { RefundData } from './records.ts';
 
-defineWindow('refundsHistoryModal', { close: closeRefundsModal });
+defineWindow('refundsHistoryModal', { close: closeRefundsModal, scan: findSale, serial: findSale });
 
 interface ServerRefund {
   id: number;
@@ -64,6 +65,13 @@ export function closeRefundsModal(): void {
   dropFocus();
   showWindow('refundsHistoryModal', false);
   focusSearchInput();
+}
+
+/** What is brought back leads to its receipt. Behind the window it would be sold to the next customer. */
+function findSale(code: string, isFinished: boolean): void {
+  closeRefundsModal();
+  showHistoryModal();
+  findReceipt(code, isFinished);
 }
 
 export async function loadRefundsHistory(): Promise<void> {

@@ -1,12 +1,14 @@
 /** The third step: the supplier's goods as tiles. */
 import { make } from '../../../lib/elements.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
+import { find, isVisible, setShown, setText } from '../../lib/dom.ts';
 import { setFieldText } from '../../lib/fields.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { thousandths } from '../../lib/line.ts';
 import { barcodeOfPack } from '../../lib/mark-code.ts';
 import { icon, key, sayIn } from '../../lib/parts.ts';
+import { sayWhy } from '../../lib/say-why.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { _renderCart } from './cart.ts';
 import { drawFrame } from './frame.ts';
 import { askQuantity } from './quantity.ts';
@@ -15,6 +17,7 @@ import { type SupplierProduct, state } from './state.ts';
 import { money } from './texts.ts';
 
 const GRID = 'csrProductsGrid';
+const FIELD = 'csrProductSearch';
 
 const askGoods = latestOnly();
 
@@ -22,7 +25,7 @@ const askGoods = latestOnly();
 export function dropGoods(): void {
   askGoods();
   Object.assign(state, { supplierProducts: [], productSearchTerm: '', cart: new Map() });
-  setFieldText('csrProductSearch', '');
+  setFieldText(FIELD, '');
   _renderProductsGrid();
 }
 
@@ -42,6 +45,16 @@ export async function _loadSupplierProducts(): Promise<void> {
 export function csrFilterProducts(text: string): void {
   state.productSearchTerm = barcodeOfPack(text).toLowerCase();
   _renderProductsGrid();
+}
+
+/** From the cable, which passes no window's keys: the goods would be sold behind the request. */
+export function findScannedGoods(code: string): void {
+  if (openWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(find(FIELD))) {
+    sayWhy('Товары для заявки сканируйте на шаге «Товары»');
+    return;
+  }
+  setFieldText(FIELD, code);
+  csrFilterProducts(code);
 }
 
 export function _renderProductsGrid(): void {

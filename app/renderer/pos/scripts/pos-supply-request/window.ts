@@ -5,11 +5,12 @@ import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { loadDrafts, showDrafts } from './drafts.ts';
 import { showView } from './frame.ts';
+import { findScannedGoods } from './goods.ts';
 import { loadSuppliers } from './supplier.ts';
 import { _resetWizardState } from './wizard.ts';
 
 // A request of forty lines is not lost to one Escape, and what is scanned for it is not sold.
-defineWindow('supplyRequestModal', { keys: 'own' });
+defineWindow('supplyRequestModal', { keys: 'own', serial: findScannedGoods });
 
 export async function openSupplyRequestModal(): Promise<void> {
   if (window.isOnline === false) return showToast('Создание заявок доступно только в онлайн-режиме', 'error');

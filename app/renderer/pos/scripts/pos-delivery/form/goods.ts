@@ -8,6 +8,7 @@ import { sayIn } from '../../../lib/parts.ts';
 import type { ScanWay } from '../../../lib/window-rules.ts';
 import { needsChoice } from '../../pos-cart/index.ts';
 import { _addProductToDeliveryCart } from './cart.ts';
+import { showDeliveryPart } from './recipient.ts';
 import { _deliveryProductsCache, showTiles } from './tiles.ts';
 import { typedSearch } from './typed-search.ts';
 
@@ -29,11 +30,16 @@ export function searchProductForDelivery(text: string): void {
   setDeliverySource(text ? 'search' : 'cats');
 }
 
-/** Who scans while choosing an order's goods means the order: behind it they would wait unseen for the next customer. */
+/** Who scans over a new order means the order: behind it the goods would wait unseen for the next customer. */
 export function wayOfScans(): ScanWay {
-  const field = find<HTMLInputElement>('deliveryProductSearch');
-  if (!isVisible(field)) return 'goods';
+  if (!isVisible(find('deliveryFormView'))) return 'goods';
+  const field = find<HTMLInputElement>('deliveryProductSearch')!;
   return (code, finished) => {
+    if (!isVisible(field)) {
+      // Keys that missed the recipient's fields.
+      if (!finished) return;
+      showDeliveryPart('goods');
+    }
     setFieldText(field.id, code);
     searchProductForDelivery(code);
     field.focus();
