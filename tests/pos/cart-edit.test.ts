@@ -161,6 +161,21 @@ test('discounts on the receipt and on a product keep each other out', async () =
   expect(await till.openWindows()).toEqual([]);
 });
 
+test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
+  'an emptied receipt leaves nothing to the next customer: %s',
+  async (discount) => {
+    const till = await openTill([line(1), line(2)], { pos_allow_discount: true });
+    await till.run(
+      `loyaltyMember = { id: 4, name: 'Асель' }; ${discount}; selectedIndex = 1; deleteSelected()`,
+    );
+    expect(await till.toasts()).toEqual([]);
+    await till.run('deleteSelected()');
+    expect(await till.toasts()).toEqual(['Клиент снят с чека', 'Скидка снята с чека']);
+    await till.run(`addToCart(${JSON.stringify(product(1))})`);
+    expect([await till.text('totalAmount'), await till.run('loyaltyMember')]).toEqual(['100 ₸', null]);
+  },
+);
+
 test('prices and percents are typed on the keyboard too, and a scan over their windows is still a scan', async () => {
   const till = await openTill([line(1)], {
     pos_allow_price_edit: true,

@@ -425,6 +425,21 @@ test('an unanswered payment holds its order for a minute, over a reload too, and
   expect(rows(till, 'sales')).toHaveLength(1);
 });
 
+test.each([
+  ['with no receipt open ends with the payment', 'cart = []', false],
+  ['of an open receipt stays with it', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],
+  ['who came meanwhile is the next customer’s', `cart = []; next = { ...loyaltyMember }`, true],
+])('a member %s', async (_, receipt, stays) => {
+  const till = await openList(1);
+  const release = await hold(till, '1/deliver');
+  await till.run(`var next; loyaltyMember = { id: 4, name: 'Асель' }; ${receipt}`);
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  await till.run('loyaltyMember = next ?? loyaltyMember');
+  release();
+  await hears(till, 'Заказ оплачен');
+  expect(await till.run('loyaltyMember !== null')).toBe(stays);
+});
+
 test('a payment that never arrived can be repeated after the minute', async () => {
   const till = await openList(1);
   till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });

@@ -74,6 +74,15 @@ test('a late answer takes only what was there at the press, and closes a payment
     'Чек отложен: ОТЛ-1. Товары, добавленные позже, остались в корзине',
   ]);
   expect([await till.openWindows(), await till.run('cartDiscountPercent')]).toEqual([[], 5]);
+
+  // Without later goods it was for those that are parked.
+  const again = await holdAnswers(till, HOLD);
+  await till.run('void holdCurrentReceipt()');
+  await again.arrived;
+  await till.run('cartDiscountPercent = 7; itemDiscounts = { 1: 3 }');
+  again.release();
+  await till.until('cart.length === 0');
+  expect(await till.run('[cartDiscountPercent, itemDiscounts]')).toEqual([0, {}]);
 });
 
 test.each([true, false])(

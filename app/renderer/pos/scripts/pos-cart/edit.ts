@@ -65,7 +65,14 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
     if (all) all.checked = false;
   } else if (selected && cart.includes(selected)) selectedIndex = cart.indexOf(selected);
   else selectedIndex = Math.min(selectedIndex, cart.length - 1);
-  // The receipt ends with its last line: the next customer must not buy on this one's card.
-  if (cart.length === 0) window.clearLoyaltyMember?.();
+  if (cart.length === 0) endTerms();
   renderCart();
+}
+
+/** The receipt ends with its last line: the next customer must buy neither on this one's card nor at his discount. */
+function endTerms(): void {
+  window.clearLoyaltyMember?.();
+  const isDiscounted = cartDiscountPercent > 0 || Object.keys(itemDiscounts).length > 0;
+  window.resetDiscounts?.();
+  if (isDiscounted) showToast('Скидка снята с чека');
 }

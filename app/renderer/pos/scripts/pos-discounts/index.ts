@@ -128,8 +128,10 @@ export function applyCartDiscount(): void {
 export function applyItemDiscount(): void {
   if (!discounted || !field('item')) return;
   const percent = typed('item');
-  if (percent > 0) itemDiscounts[discounted.product_id] = percent;
-  else delete itemDiscounts[discounted.product_id];
+  // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
+  const isThere = cart.includes(discounted);
+  if (isThere && percent > 0) itemDiscounts[discounted.product_id] = percent;
+  else if (isThere) delete itemDiscounts[discounted.product_id];
   closeItemDiscountModal();
   renderCart();
 }

@@ -109,8 +109,10 @@ function noteTerms(): () => void {
   const [percent, products] = [cartDiscountPercent, { ...itemDiscounts }];
   const [member, link] = [window.loyaltyMember, window._restoredPendingNumber];
   return () => {
-    if (cartDiscountPercent === percent) cartDiscountPercent = 0;
-    const isNew = ([id, own]: [string, number]) => products[Number(id)] !== own;
+    // With no goods left, a discount that came after the press was for those that are parked.
+    const isEmpty = cart.length === 0;
+    if (isEmpty || cartDiscountPercent === percent) cartDiscountPercent = 0;
+    const isNew = ([id, own]: [string, number]) => !isEmpty && products[Number(id)] !== own;
     itemDiscounts = Object.fromEntries(Object.entries(itemDiscounts).filter(isNew));
     if (member && window.loyaltyMember?.id === member.id) window.loyaltyDropMember?.();
     if (window._restoredPendingNumber === link) window.resetRestoredPendingLink?.();

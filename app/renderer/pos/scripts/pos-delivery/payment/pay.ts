@@ -30,7 +30,7 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   const payment = shownPayment();
   // The key appears under the finger that has opened the window from the lowest card.
   if (!payment || isSecondTouch(click) || running.has(payment.orderId)) return;
-  running.add(payment.orderId);
+  running.set(payment.orderId, cart.length === 0 ? window.loyaltyMember : null);
   drawPayment();
   try {
     if ((await isStillDue(payment)) && (await isTaken(payment))) await pay(payment);
@@ -124,6 +124,8 @@ async function awaitBooking(orderId: number): Promise<void> {
 /** Nothing is left to pay. By now the window may stand open for another order. */
 function settle(orderId: number): void {
   setInDoubt(orderId, false);
+  const member = running.get(orderId);
+  if (member && member === window.loyaltyMember && cart.length === 0) window.loyaltyDropMember?.();
   if (shownPayment()?.orderId === orderId) closeDeliveryPaymentModal();
   loadDeliveryOrders();
 }

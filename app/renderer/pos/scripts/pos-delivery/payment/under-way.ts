@@ -2,6 +2,7 @@
  * A server that knows no tokens takes a second payment for another sale. Each order is therefore held from the press
  * until its payment is answered, or until a lost one has had its time to be booked.
  */
+import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { isRecord } from '../../../../../records/result.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
 import { DOUBT_MS } from '../../../lib/server.ts';
@@ -12,7 +13,8 @@ export const PAYING =
 /** By order, when its payment left or was lost. Stored, for a reload must not end the wait. */
 const KEY = 'pos_delivery_unanswered_payments';
 
-export const running = new Set<number>();
+/** With the member on the screen where no receipt was open at the press: he was chosen for the order. */
+export const running = new Map<number, LoyaltyMember | null | undefined>();
 
 function recentPayments(): Record<string, number> {
   const stored = readJson<Record<string, number>>(KEY);
