@@ -20,6 +20,8 @@ export interface CartLine {
   is_bundle?: boolean;
   chosen_components?: ChosenComponent[];
   mark_code?: string;
+  /** One bag, weighed before it came to the till: nothing more joins the line. */
+  is_labelled?: boolean;
   /** The line's check box is ticked. */
   selected?: boolean;
   /** A marking code was scanned but could not be read. */

@@ -233,7 +233,11 @@ test('a product joins its line, or becomes a new one', async () => {
       [product(2, { weight_from_barcode: 0.25 }), product(2, { weight_from_barcode: 0.25 })],
       [0.25, 0.25],
     ],
-    ['a plain code after a sticker', [product(2, { weight_from_barcode: 0.25 }), product(2)], [1.25]],
+    [
+      'a plain code after a sticker',
+      [product(2, { weight_from_barcode: 0.25 }), product(2), product(2)],
+      [0.25, 2],
+    ],
     ['forced lines', [product(2), product(2, { _force_new_line: true })], [1, 1]],
   ];
   for (const [name, products, expected] of cases) {
@@ -322,6 +326,19 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   expect(notice!.x + notice!.width).toBeLessThan(window!.x);
   expect(await till.openWindows()).toEqual(['qtyModal']);
   expect(await quantities(till)).toEqual([2, 1]);
+
+  // A labelled bag is no such line, whichever came first; its own weight can still be corrected.
+  await till.run('closeQtyModal(); cart = []');
+  for (const [bag, weight] of [[0.845], [0, '0.6'], [0.5], [0, '0.7']] as const) {
+    await till.pass(200);
+    await add(till, { ...apples, weight_from_barcode: bag });
+    expect(await till.openWindows()).toEqual(weight ? ['qtyModal'] : []);
+    await till.type(weight ?? '');
+    if (weight) await till.press('Enter');
+  }
+  expect(await quantities(till)).toEqual([0.845, 0.7, 0.5]);
+  await till.run('openQtyModalForItem(null, 0); setQtyValue(0.9); applyQuantity()');
+  expect(await quantities(till)).toEqual([0.9, 0.7, 0.5]);
 });
 
 test.each([[[]], [['extraFunctionsModal']]])(

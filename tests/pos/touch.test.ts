@@ -99,6 +99,17 @@ describe('quick products', () => {
     expect(await till.toasts()).toContain('Товар 1 уже в корзине — измените вес');
   });
 
+  test('a labelled bag keeps its weight: the next one is a line of its own', async () => {
+    await openGroup([kg(1)]);
+    await till.run(`addToCart(${JSON.stringify(product(1, { unit: 'кг', weight_from_barcode: 0.845 }))})`);
+    await chooseAll();
+    await till.pass(200);
+    await till.type('0.6');
+    await till.press('Enter');
+    expect(await till.run('cart.map((own) => own.quantity)')).toEqual([0.845, 0.6]);
+    expect(await till.toasts()).not.toContain('Товар 1 уже в корзине — измените вес');
+  });
+
   test('several bundles pass the wizard one by one, and the weights come after them', async () => {
     const bundle = (id: number) => product(id, { is_bundle: 1, bonus_components: [{ product_id: 9 }] });
     await openGroup([bundle(1), kg(2), bundle(3), bundle(4)]);

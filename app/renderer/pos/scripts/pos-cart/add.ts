@@ -75,16 +75,17 @@ export function addToCart(product: Incoming): false | undefined {
     line.service_fee = Boolean(product.service_fee);
     showAdded(present);
   } else {
-    cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added) });
+    const is_labelled = sticker;
+    cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added), is_labelled });
     showAdded(cart.length - 1);
   }
   if (askWeight || (rest && product._skip_auto_weight !== true)) focusWeightRowAndAskWeight(selectedIndex);
 }
 
-/** A marked pack stands alone, and so does a price that was typed for one thing without a card. */
+/** A marked pack and a labelled bag stand alone, and so does a price that was typed for one thing without a card. */
 function isLineOf(product: Incoming, line: CartLine): boolean {
   const isTyped = line.is_universal && (!line.barcode || line.price !== product.price);
-  return line.product_id === product.id && !line.mark_code && !isTyped;
+  return line.product_id === product.id && !line.mark_code && !line.is_labelled && !isTyped;
 }
 
 /** Every bundle is a line of its own: its components were chosen for it alone. */

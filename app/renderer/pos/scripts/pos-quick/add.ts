@@ -33,7 +33,7 @@ function addPlain(product: Product): void {
   }
 
   const isWeighed = rules.pos_ask_weight_on_add === true ? isWeightUnit(unit) : /^к?г\.?$/.test(unit);
-  const present = cart.find((line) => line.product_id === product.id && !line.mark_code);
+  const present = cart.find((line) => line.product_id === product.id && !line.mark_code && !line.is_labelled);
   if (isWeighed && !separately && present) {
     if (product.promo) present.promo = product.promo;
     serveNextCustomer();
