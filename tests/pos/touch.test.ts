@@ -262,14 +262,43 @@ describe('the bundle wizard', () => {
     await till.run('_bcNext()');
     await open('cancelled');
     await touch('#bcBackBtn', 'Отмена');
-    await open('replaced');
-    await open('done');
-    await touch('#bcNextBtn');
     expect(await till.spied()).toEqual([
       ['nothing to ask', []],
       ['cancelled', null],
-      ['done', [2]],
     ]);
+  });
+
+  test('one that is scanned while another is being chosen waits its turn, however that ends', async () => {
+    till = await tills.open('browser');
+    const bundle = (id: number) => product(id, { is_bundle: true, bonus_components: [{ product_id: 9 }] });
+    for (const id of [1, 2, 3, 4]) await till.run(`addToCart(${JSON.stringify(bundle(id))})`);
+    expect(await till.toasts()).toEqual([2, 3, 4].map((id) => `Следующий комплект: Товар ${id}`));
+    await touch('#bcNextBtn');
+    // The payment doesn't slip in between.
+    await till.run('openPaymentModal()');
+    await texts('#bcModalTitle').toEqual(['Товар 2']);
+    await till.press('Escape');
+    await texts('#bcModalTitle').toEqual(['Товар 3']);
+    await touch('#bcBackBtn', 'Отмена');
+    await texts('#bcModalTitle').toEqual(['Товар 4']);
+    await touch('#bcNextBtn');
+    await till.pass(200);
+    expect([await till.openWindows(), await till.run('cart.map((own) => own.product_id)')]).toEqual([
+      [],
+      [1, 4],
+    ]);
+  });
+
+  test('a receipt is parked with the bundle that was scanned just before', async () => {
+    till = await tills.open('browser', { server: { ...server, '/api/pos/hold-receipt': { status: 500 } } });
+    await till.run(`cart = [${JSON.stringify(line(2))}]; ${add}; void holdCurrentReceipt()`);
+    await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal']);
+    await till.pass(1000);
+    expect(asked('/api/pos/hold-receipt')).toEqual([]);
+    await till.run(`_bcCloseModal(); addToCart(${JSON.stringify(product(5))})`);
+    await expect
+      .poll(() => asked('/api/pos/hold-receipt').map(({ body }) => (body as { items: object[] }).items))
+      .toMatchObject([[{ product_id: 2 }, { product_id: 5 }]]);
   });
 
   test('the payment waits for a bundle whose products are on their way', async () => {

@@ -36,6 +36,8 @@ async function startHold(): Promise<void> {
   if (scans) {
     holding = 'starting';
     await scans;
+    // A bundle among them is in the receipt only once it is chosen.
+    await window.bundleChoiceUnderWay?.();
     holding = null;
   }
   if (cart.length === 0) showToast('Корзина пуста', 'error');
