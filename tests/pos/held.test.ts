@@ -31,12 +31,13 @@ test.each([true, false])(
     const till = await open({ desktop });
     await addLine(till, 2);
     await till.run(
-      `cart[0].name = '<b>Молоко</b>'; cartDiscountPercent = 10; itemDiscounts[cart[0].product_id] = 5`,
+      `cart[0].name = '<b>Молоко</b>'; cartDiscountPercent = 10; itemDiscounts[cart[0].product_id] = 5;
+      loyaltyMember = { id: 4 }`,
     );
     await till.page.click('#pendingTab');
     await till.page.dblclick('#holdReceiptBtn');
     await till.until(`pendingBadge.textContent === '1'`);
-    expect(await till.said()).toEqual(['Чек отложен: ОТЛ-1']);
+    expect(await till.said()).toEqual(['Чек отложен: ОТЛ-1. Вернётся без скидки и карты клиента']);
     expect(await till.run('[cart, cartDiscountPercent, itemDiscounts]')).toEqual([[], 0, {}]);
     expect([await till.openWindows(), await here(till)]).toEqual([[], desktop ? ['copy'] : []]);
 
@@ -300,6 +301,34 @@ test.each([true, false])(
     expect(await till.run('cart.length')).toBe(1);
   },
 );
+
+test.each([
+  ['exitPos()', 'exitConfirmText'],
+  ['reloadPosInterface()', 'reloadConfirmText'],
+])('%s tells what "Отложить" would lose, where there is something', async (leave, text) => {
+  const till = await open();
+  await addLine(till);
+  await till.run(leave);
+  expect(await till.text(text)).not.toContain('вернётся');
+  await till.run(`loyaltyMember = { id: 4 }; ${leave}`);
+  expect(await till.text(text)).toMatch(/очищена\..* Отложенный чек вернётся без карты клиента\.$/);
+});
+
+test('a card shows what its goods will cost when they come back; the shop keeps its own total', async () => {
+  const till = await open({ settings: { service_fee_enabled: true, service_fee_percent: 10 } });
+  await addLine(till, 2);
+  await till.run(
+    `Object.assign(cart[0], { promo: { percent: 15, name: '' }, service_fee: true }); holdCurrentReceipt()`,
+  );
+  await till.run('openPendingModal()');
+  expect(await till.text('pendingList')).toContain('897 ₸');
+  expect(till.shop.db.prepare('SELECT total_amount FROM held_receipts').all()).toEqual([
+    { total_amount: 960 },
+  ]);
+  expect((await till.database.getPendingReceipts())[0]).toMatchObject({ total_amount: 960 });
+  await till.run(RESTORE);
+  expect(await till.text('totalAmount')).toBe('897 ₸');
+});
 
 test('deleting asks first: the cashier, or an administrator where the shop wants one', async () => {
   const till = await open();

@@ -71,6 +71,19 @@ export function serviceFee(lines: { total: number; service_fee?: boolean }[], pe
   return percentOf(base, percent);
 }
 
+/** What parked lines will cost as they come back: with their promotions and the fee, without any other discount. */
+export function parkedTotal(
+  lines: { price: number; quantity: number; promo?: { percent?: unknown } | null; service_fee?: boolean }[],
+  rules: StoreSettings,
+): number {
+  const parts = lines.map((line) => {
+    const sum = lineSum(line, rules) || 0;
+    const percent = discountPercent({ promo: promoPercent(line), manual: 0, member: 0 }, rules);
+    return { total: sum - discountAmount(sum, percent), service_fee: line.service_fee };
+  });
+  return parts.reduce((sum, { total }) => sum + total, serviceFee(parts, serviceFeePercent(rules)));
+}
+
 /** How much of it may be sold in all: without end where the shop does not watch the stock or no figure came. */
 export function sellable(
   { stock_quantity, is_universal }: { stock_quantity?: number | null; is_universal?: unknown },

@@ -1,6 +1,7 @@
 /** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
+import { parkingLoss } from '../../lib/parking-loss.ts';
 import { forgetLastSale, renderCart } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
@@ -17,6 +18,7 @@ import { park, parkHere } from './shelf/park.ts';
 const ANSWER_MS = 5000;
 /** After so long the key may be pressed again. */
 const HOLD_LOCK_MS = 30_000;
+const LONG_NOTICE_MS = 5000;
 
 let holding: Attempt | 'starting' | null = null;
 let latest = Promise.resolve();
@@ -68,6 +70,7 @@ async function whileHolding(attempt: Attempt): Promise<void> {
 
 async function hold(attempt: Attempt): Promise<void> {
   const endTerms = noteTerms();
+  const loss = parkingLoss();
   // The shop does not know a shift of the register's own, and would refuse.
   const onTill = isCutOff() || (shelf.host && _isLocalShiftMode());
   const parking = onTill ? parkHere(shelf, attempt) : park(shelf, attempt, shelf.host && ANSWER_MS);
@@ -89,7 +92,9 @@ async function hold(attempt: Attempt): Promise<void> {
   renderCart();
   _pendingClosePaymentOnCartChange();
   const kept = cart.length > 0 ? '. Товары, добавленные позже, остались в корзине' : '';
-  showToast(`Чек отложен${isHere ? ' локально' : ''}: ${number}${kept}`);
+  const text = `Чек отложен${isHere ? ' локально' : ''}: ${number}${kept}`;
+  if (loss) showToast(`${text}. Вернётся без ${loss}`, 'warning', LONG_NOTICE_MS);
+  else showToast(text);
   closePendingModal();
   loadPendingReceipts();
 }

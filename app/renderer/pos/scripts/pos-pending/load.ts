@@ -1,5 +1,6 @@
-import { isCutOff } from '../../lib/context.ts';
+import { isCutOff, shopRules } from '../../lib/context.ts';
 import { latestOnly } from '../../lib/latest.ts';
+import { parkedTotal } from '../../lib/line.ts';
 import { drawList } from './draw.ts';
 import { shelf } from './place.ts';
 import { type HeldList, list, listHere, USUAL_MAX } from './shelf/list.ts';
@@ -21,11 +22,16 @@ function show(coming: Promise<HeldList>): Promise<void> {
   const isLatest = nextLoad();
   newest = coming.then(({ entries, max, isUnknown }) => {
     if (!isLatest()) return newest;
-    pendingReceipts = entries;
+    pendingReceipts = entries.map(withSumToPay);
     pendingMax = max ?? pendingMax;
     drawList(isUnknown);
   });
   return newest;
+}
+
+/** The stored total knows neither promotion nor fee, and who asks for the bill hears what the card says. */
+function withSumToPay(entry: Entry): Entry {
+  return entry.items?.length ? { ...entry, total_amount: parkedTotal(entry.items, shopRules()) } : entry;
 }
 
 /** Its card goes at once, not with the next list: a second touch must not find it. */

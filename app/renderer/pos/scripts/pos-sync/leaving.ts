@@ -3,6 +3,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { parkingWarning } from '../../lib/parking-loss.ts';
 import { mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -34,7 +35,8 @@ let goOn: () => void = _doExitPos;
 export function askBeforeLosingReceipt({ title, after, go, mayHold }: Wording, action: () => void): void {
   goOn = action;
   setText('exitConfirmTitle', title);
-  setText('exitConfirmText', `В корзине ${cart.length} поз. — она будет очищена. ${after}`.trim());
+  const loss = `В корзине ${cart.length} поз. — она будет очищена. ${after}`.trim();
+  setText('exitConfirmText', mayHold ? loss + parkingWarning() : loss);
   setText('exitConfirmGoBtn', go);
   setShown('exitConfirmHoldBtn', mayHold);
   showWindow('exitConfirmModal');

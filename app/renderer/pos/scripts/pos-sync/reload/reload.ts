@@ -3,6 +3,7 @@ import { pause } from '../../../../lib/pause.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { parkingWarning } from '../../../lib/parking-loss.ts';
 import { track } from '../../../lib/track.ts';
 import { refusedToLeave } from '../../../lib/way-out.ts';
 import { showWindow } from '../../../lib/windows.ts';
@@ -62,7 +63,7 @@ function stayWithoutServer(): void {
 function askAboutCart(): boolean {
   const loss = `В корзине ${cart.length} поз. — она будет очищена.`;
   if (!find('reloadConfirmModal')) return confirm(`Обновить интерфейс? ${loss}`);
-  setText('reloadConfirmText', loss);
+  setText('reloadConfirmText', loss + parkingWarning());
   showWindow('reloadConfirmModal');
   return false;
 }
