@@ -1,5 +1,6 @@
 /** Money that a terminal has moved ends in one record, or in a warning that names its sum. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { createClient } from '../../practice-shop/client.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
 import { setLink } from './store-till.ts';
 import { type Bank, openTerminalTill, type TerminalTill } from './terminal-till.ts';
@@ -343,6 +344,29 @@ describe('a refund', () => {
     expect(till.refunds()).toMatchObject([
       { total: 5000, terminal_transaction_id: till.halyk.ledger[1]!.number, payment_terminal_id: 2 },
       { total: 3000, terminal_transaction_id: till.kaspi.ledger[1]!.number, payment_terminal_id: 1 },
+    ]);
+  });
+
+  test.each<[string, number[], ((till: TerminalTill) => void)?]>([
+    ['goes to no terminal', [5000]],
+    [
+      'is not waited for when the shop can’t say so',
+      [5000, 5000],
+      ({ shop }) => shop.misbehave({ path: `${SALE}/1`, fault: 'html-502' }),
+    ],
+  ])('that another register has made meanwhile %s', async (_, moves, trouble) => {
+    const till = await sold('kaspi');
+    await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
+    const other = createClient(till.shop, 2);
+    await other.signIn(2);
+    await other.post('/api/shift/open', { opening_cash: 1000 });
+    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 10 }] });
+    trouble?.(till);
+    await till.run('submitRefund()');
+    await till.idle();
+    expect([moved(till), (await till.said()).join()]).toEqual([
+      moves,
+      expect.stringContaining('По этому чеку уже оформлен возврат'),
     ]);
   });
 

@@ -1,10 +1,12 @@
 /** What was paid on a card terminal goes back on it, before the refund is recorded. */
 import { type TerminalResult, terminalFieldsOf } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
+import { REFUNDED } from '../../lib/refunded.ts';
 import { readTerminalNotes, terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { Attempt } from '../pos-terminal/operation.ts';
 import type { Refund } from './records.ts';
+import { askAboutSale } from './send.ts';
 
 /** A success, or the cashier's word that she has made it on the terminal. */
 type Returned = { payment: string; amount: number; result: TerminalResult };
@@ -50,7 +52,8 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   const earlier = _terminalRefundedFor.get(paymentOf(refund));
   const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
-  else if (stoppedByOtherSum(refund, earlier)) return null;
+  else if (stoppedByOtherSum(refund, earlier) || (!isLocal && (await isRefundedMeanwhile(refund))))
+    return null;
 
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
   if (!result) return { ...refund, owed: await stillOwedText(refund) };
@@ -58,6 +61,14 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   remember(refund, { payment: paymentOf(refund), amount, result });
   const { terminal_payment_method, ...terminal } = terminalFieldsOf(result, refund.sale.payment_terminal_id!);
   return { ...refund, terminal };
+}
+
+/** By another register, since the window was opened. A shop that gives no answer keeps nobody from his money. */
+async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {
+  const known = await askAboutSale(refund);
+  if (!known || known === 'none') return false;
+  showToast(REFUNDED, 'error');
+  return true;
 }
 
 async function askTerminal(refund: Refund, isLocal: boolean): Promise<TerminalResult | undefined> {
