@@ -130,6 +130,19 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   ]);
 });
 
+test('the refund of a delivery says that its cost is not in it', async () => {
+  const till = await openHistory(tills, {
+    before: ({ db }) =>
+      db.exec(`UPDATE sales SET total = total + 500, sent = json_set(sent, '$.delivery_cost', 500)`),
+  });
+  await openRefund(till);
+  await till.page.getByText('Вернуть всё').click();
+  expect(await textsOf(till, '#refundTotal, #refundDelivery')).toEqual(['960 ₸', 'Доставка 500 ₸ не входит']);
+  await submit(till);
+  await till.until('!historyDetails.hidden');
+  expect(await textsOf(till, '.history-sum > div')).toEqual(['Доставка: +500 ₸', '1 460 ₸']);
+});
+
 test('the PIN is asked for the sale that was on the card at the press', async () => {
   const till = await openHistory(tills, {
     settings: { pos_require_admin_for_actions: true },

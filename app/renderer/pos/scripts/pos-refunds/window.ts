@@ -1,4 +1,5 @@
 import { askAdminIfWanted } from '../../lib/admin.ts';
+import { amountOf, tenge } from '../../lib/amounts.ts';
 import { setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
@@ -60,6 +61,8 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');
   setText('refundHeadChip', chip);
   setShown('refundHeadChip', chip !== '');
+  setShown('refundDelivery', amountOf(sale.delivery_cost) > 0);
+  setText('refundDelivery', `Доставка ${tenge(sale.delivery_cost)} не входит`);
   // This computer's own copy of a sale doesn't know what of it is paid: all would read as cash to hand out.
   setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
   setShown('refundMethodBlock', sale.payment_method !== 'debt');

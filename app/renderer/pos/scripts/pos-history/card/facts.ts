@@ -31,6 +31,7 @@ export function drawFacts(sale: HistorySale): void {
   const discount = amountOf(sale.discount_amount);
   setFact('Discount', discount > 0 && historyDiscountText(amountOf(sale.total), discount, sale.loyalty));
   renderHistoryServiceFee(sale);
+  setFact('Delivery', amountOf(sale.delivery_cost) > 0 && `+${tenge(sale.delivery_cost)}`);
   renderHistoryCustomer(sale);
   renderHistoryLoyalty(sale.loyalty);
 }
