@@ -147,6 +147,17 @@ test('bonuses that went at another till are refused, and the window offers what 
   expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
 });
 
+test('whoever exchanges goods is not offered the bonuses that the refund has taken back', async () => {
+  const till = await open();
+  await till.serveMember();
+  await till.run('openPaymentModal(); completeSale()');
+  await till.serveMember();
+  expect(await till.text('loyaltyBtn')).toBe(`${NAME} 554,72 Б`);
+  await till.run(`showSaleDetails(1).then(openRefundModal).then(refundSelectAll).then(submitRefund)`);
+  await till.until(`loyaltyBtn.textContent.includes('500 Б')`);
+  expect(await till.text('cartLoyaltyRow')).toContain('Бонусы500');
+});
+
 test('a card that the shop no longer takes is not taken by the till’s own list', async () => {
   const till = await open();
   till.shop.db.exec('DELETE FROM loyalty_members WHERE id = 1');

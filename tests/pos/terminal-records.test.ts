@@ -92,6 +92,24 @@ describe('a charge whose sale is refused', () => {
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
+  test('is to be given back when the shop has refused the bonuses, too: the sum is another one', async () => {
+    const till = await open();
+    await till.ring();
+    const { card_code } = till.shop.db.prepare('SELECT * FROM loyalty_members WHERE id = 1').get()!;
+    till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
+    await till.run(`loyaltySelectByCode('${card_code}').then(openPaymentModal).then(payLoyaltyAll)`);
+    till.shop.db.exec('UPDATE loyalty_members SET balance = 0 WHERE id = 1');
+    await paid(till, 'kaspi');
+    const [charged] = moved(till);
+    expect((await till.said()).slice(-2)).toEqual([
+      expect.stringContaining('бонусов'),
+      expect.stringMatching(/ по прошлой попытке .* верните ему .* на терминале/),
+    ]);
+    await till.pass(2000);
+    await paid(till, 'kaspi');
+    expect(moved(till)).toEqual([charged, charged! + 100]);
+  });
+
   test('is not made again when the cashier had vouched for it', async () => {
     const till = await open();
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });

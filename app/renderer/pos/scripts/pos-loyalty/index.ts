@@ -35,7 +35,7 @@ export {
   loyaltyEstimateAccrual,
   loyaltyMaxSpend,
 } from './receipt.ts';
-export { loyaltyAttach, loyaltyOnSaleResponse, loyaltyReceiptInfo } from './sale.ts';
+export { loyaltyAttach, loyaltyOnSaleResponse, loyaltyReadAnew, loyaltyReceiptInfo } from './sale.ts';
 export { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 export {
   applyLoyaltySpend,

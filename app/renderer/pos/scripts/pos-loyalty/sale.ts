@@ -5,6 +5,7 @@ import type { SaleItem } from '../../../../records/sale.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { hundredths } from '../../lib/money.ts';
 import type { SaleAnswer } from '../pos-sale/records.ts';
+import { findPage } from './lookup.ts';
 import { loyaltySetBonusSpend } from './payment.ts';
 import {
   _loyAllocate,
@@ -57,10 +58,22 @@ export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
     noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
   } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
     // The window stays open, and shows what can be spent after all.
-    loyaltyMember = lessUnsent(answer.member as LoyaltyMember);
-    _loyRenderButton();
-    loyaltySetBonusSpend(loyaltyBonusSpend);
+    renew(lessUnsent(answer.member as LoyaltyMember));
   }
+}
+
+function renew(member: LoyaltyMember): void {
+  loyaltyMember = member;
+  _loyRenderButton();
+  loyaltySetBonusSpend(loyaltyBonusSpend);
+}
+
+/** A refund has moved bonuses, perhaps those of the member whose receipt is open: he exchanges goods. */
+export async function loyaltyReadAnew(): Promise<void> {
+  const member = loyaltyMember;
+  const found = member && (await findPage(member.card_code || member.phone || member.name, 1));
+  const fresh = found?.members?.find(({ id }) => id === member?.id);
+  if (fresh && loyaltyMember === member && !isProcessingSale) renew(fresh);
 }
 
 /** The member's block on the paper: the shop's figures where it has answered, else the page's own. */

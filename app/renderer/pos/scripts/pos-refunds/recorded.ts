@@ -3,6 +3,7 @@ import { amountOf } from '../../lib/amounts.ts';
 import type { Answer } from '../../lib/server.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { showHistoryModal, showSaleDetails } from '../pos-history/index.ts';
+import { loyaltyReadAnew } from '../pos-loyalty/index.ts';
 import { printRefundById, printRefundReceipt } from '../pos-print/index.ts';
 import { endAttempt } from './attempts.ts';
 import { keep } from './here.ts';
@@ -27,7 +28,9 @@ function renewOwnLists({ sale }: Refund): void {
   const host = window.DesktopBridge;
   const complain = (error: unknown) => console.error('[refund] list not renewed:', error);
   if (sale.payment_method === 'debt') host?.syncCustomers?.().catch(complain);
-  if (sale.loyalty) host?.syncLoyaltyMembers?.().catch(complain);
+  if (!sale.loyalty) return;
+  host?.syncLoyaltyMembers?.().catch(complain);
+  loyaltyReadAnew().catch(complain);
 }
 
 export function printRecorded(refund: Refund, { refund_id, refund_data }: Answer<RefundAnswer>): void {

@@ -106,9 +106,13 @@ export function stoppedByOrphan(pressedAt: number): boolean {
   return true;
 }
 
-/** After a sale that is not recorded. */
-export function _warnTerminalChargedNoSale(): void {
-  if (_terminalPaidFor) warnOfUnrecorded(_terminalPaidFor.amount);
+/** After a sale that is not recorded. With a new sum, such as after refused bonuses, the terminal will charge again. */
+export function _warnTerminalChargedNoSale(hasNewSum = false): void {
+  if (!_terminalPaidFor) return;
+  if (hasNewSum) {
+    orphanCharge();
+    stoppedByOrphan(performance.now());
+  } else warnOfUnrecorded(_terminalPaidFor.amount);
 }
 
 function warnOfUnrecorded(amount: number): void {

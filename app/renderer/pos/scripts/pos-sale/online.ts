@@ -1,6 +1,7 @@
 /** Sales that the shop server records at once. */
 import { setText } from '../../lib/dom.ts';
 import { isOpen } from '../../lib/windows.ts';
+import { getCartTotal } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { closeReceipt, safely } from './close.ts';
@@ -33,7 +34,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
     return finish(booked ? withNoteOf(sale, booked) : sale, answer);
   }
   _showSaleRejectToast(status, answer);
-  window._warnTerminalChargedNoSale?.();
+  window._warnTerminalChargedNoSale?.(getCartTotal() !== sale.total);
 }
 
 async function finish(sale: Sale, answer: SaleAnswer): Promise<void> {
