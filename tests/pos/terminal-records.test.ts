@@ -320,6 +320,8 @@ test('a payment that was left when the line went is settled, not asked for again
 });
 
 describe('a refund', () => {
+  const OWED = 'На карту деньги сами не вернутся — верните 5 000 ₸ на терминале «';
+
   async function sold(...banks: Bank[]) {
     const till = await open();
     for (const bank of banks) {
@@ -342,7 +344,7 @@ describe('a refund', () => {
     await till.until('currentHistoryIsOfflineUnsynced');
     await till.run(`openRefundModal().then(refundSelectAll).then(() => {
       setRefundQty(0, ${quantity});
-      return submitRefund();
+      void submitRefund();
     })`);
   }
 
@@ -444,9 +446,7 @@ describe('a refund', () => {
     await till.choose('Отменить');
     await till.idle();
     await refundedHere(till);
-    const said = (await till.said()).join();
-    expect(said).toContain('Возврат на 2 000 ₸ мог уже пройти');
-    expect(said).not.toContain('Касса не вернула');
+    expect((await till.see('Возврат на 2 000 ₸ мог уже пройти')).text).not.toContain('сами не вернутся');
   });
 
   test('that went through after the cashier had left it is not called owed, and is saved with its number', async () => {
@@ -460,10 +460,10 @@ describe('a refund', () => {
     await till.see('возврат на 2 000 ₸ ПРОШЁЛ', 200);
     await till.choose('Понятно');
     await refundedHere(till, 4);
+    await till.idle();
     expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
       { total: 2000, terminal_transaction_id: till.kaspi.ledger[1]!.number },
     ]);
-    expect((await till.said()).join()).not.toContain('верните');
   });
 
   test('that the terminal has made is not paid out again by the page after a crash', async () => {
@@ -476,7 +476,6 @@ describe('a refund', () => {
   });
 
   test('that no terminal can make is not reported as done', async () => {
-    const OWED = 'Касса не вернула деньги на карту — верните 5 000 ₸ на терминале.';
     const till = await sold('kaspi', 'kaspi', 'kaspi');
     await till.run('getTerminals()[0].has_token = false');
     await till.refund(1);
@@ -492,11 +491,57 @@ describe('a refund', () => {
     expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
       { terminal_transaction_id: till.kaspi.ledger[3]!.number },
     ]);
-    expect(await till.said()).not.toContain(OWED);
 
     await till.host.sync.syncShiftSalesFromServer();
     await refundedHere(till);
-    expect(await till.said()).toContain(OWED);
+    await till.see(OWED);
+    expect(await till.host.database.getUnsyncedRefunds()).toHaveLength(1);
+    await till.choose('Возврат сделан на терминале');
+    await till.idle();
+    expect(await till.host.database.getUnsyncedRefunds()).toHaveLength(2);
+  });
+
+  const twoBanks = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
+    for (const key of '2000') paymentNumpadPress(key);
+    toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
+
+  test.each<[string, string, string, number[]]>([
+    ['that was charged by hand', `selectPaymentMethod('card')`, OWED, []],
+    ['of the second bank’s part', twoBanks, 'верните 2 000 ₸ на терминале «', [3000, 3000]],
+  ])('%s is asked for once, before it is recorded', async (_, choice, question, moves) => {
+    const till = await open();
+    if (moves.length === 0) await till.run('getTerminals()[0].has_token = false');
+    await till.ring();
+    await till.run(`openPaymentModal(); ${choice}; void completeSale()`);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    await till.refund(1);
+    await till.see(question);
+    await till.choose('Отмена');
+    await till.idle();
+    expect([till.refunds(), till.sent(REFUND, 'POST')]).toEqual([[], 0]);
+    refuseOnce(till, REFUND);
+    await till.refund(1);
+    await till.see(question);
+    await till.choose('Возврат сделан на терминале');
+    await till.idle();
+    await refunded(till, 1);
+    expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
+  });
+
+  test('of a sale that the same outage has seen is asked for as well', async () => {
+    const till = await open();
+    await setLink(till, false);
+    await till.ring();
+    await till.pay('kaspi');
+    await till.choose('Да, оплатил');
+    await till.idle();
+    await refundedHere(till);
+    await till.see(OWED);
+    expect(await till.host.database.getUnsyncedRefunds()).toEqual([]);
+    await till.choose('Возврат сделан на терминале');
+    await till.idle();
+    expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([{ total: 5000 }]);
   });
 });
 

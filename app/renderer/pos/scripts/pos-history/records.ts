@@ -86,6 +86,8 @@ export interface HistorySale extends PaperSale {
   items?: HistoryLine[];
   loyalty?: HistoryLoyalty | null;
   bank_name?: string | null;
+  /** Of this computer's copy alone. */
+  bank_account_id?: number;
   customer_name?: string | null;
   debt_amount?: number;
   debt_paid?: number;

@@ -20,6 +20,17 @@ export function accountHasTerminal(accountId?: number | null): boolean {
   return noted.read().some(({ id }) => id === accountId);
 }
 
+const bankOf = (accountId?: number | null) => {
+  const name = bankAccounts.find(({ id }) => id === accountId)?.name;
+  return name ? ` «${name}»` : '';
+};
+
+export const refundByHandText = (amount: number, accountId?: number | null) =>
+  `На карту деньги сами не вернутся — верните ${tenge(amount)} на терминале${bankOf(accountId)}.`;
+
+export const isRefundedByHand = (question: string) =>
+  _terminalConfirm(question, 'Возврат сделан на терминале');
+
 /**
  * Whether she has moved the sum on the terminal herself; true at once where the account has none. `about` names what is
  * paid: who repeats it after a failure must not take the money again.
@@ -32,16 +43,12 @@ export async function askByHand(
 ): Promise<boolean> {
   const key = [kind, amount, accountId, about].join('|');
   if (amount <= 0 || !accountHasTerminal(accountId) || (about && done.has(key))) return true;
-  const bank = `«${bankAccounts.find(({ id }) => id === accountId)?.name ?? ''}»`;
   const isDone = await (kind === 'payment'
     ? _terminalConfirm(
-        `На терминал ${bank} сумма сама не уйдёт — наберите на нём ${tenge(amount)}. Клиент оплатил?`,
+        `На терминал${bankOf(accountId)} сумма сама не уйдёт — наберите на нём ${tenge(amount)}. Клиент оплатил?`,
         'Да, оплатил',
       )
-    : _terminalConfirm(
-        `На карту деньги сами не вернутся — верните ${tenge(amount)} на терминале ${bank}.`,
-        'Возврат сделан на терминале',
-      ));
+    : isRefundedByHand(refundByHandText(amount, accountId)));
   if (isDone && about) done.add(key);
   return isDone;
 }

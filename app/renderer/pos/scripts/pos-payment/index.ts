@@ -21,7 +21,13 @@ export {
   toggleBankDropdown,
   toggleLeftBankDropdown,
 } from './bank-accounts.ts';
-export { accountHasTerminal, askByHand, noteTerminalAccounts } from './by-hand.ts';
+export {
+  accountHasTerminal,
+  askByHand,
+  isRefundedByHand,
+  noteTerminalAccounts,
+  refundByHandText,
+} from './by-hand.ts';
 export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-markup.ts';
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {

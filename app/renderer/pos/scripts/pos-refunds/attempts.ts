@@ -17,7 +17,8 @@ export interface SentRefund {
 const attempts = new Map<string, Attempt>();
 const sent = new Map<string, SentRefund>();
 
-const keyOf = ({ id, names }: RefundedSale) => (names.serverId ? `srv:${names.serverId}` : `loc:${id}`);
+export const keyOf = ({ id, names }: RefundedSale) =>
+  names.serverId ? `srv:${names.serverId}` : `loc:${id}`;
 
 const keepNotes = terminalNotes<SentRefund>('sent-refunds', (notes) => {
   for (const note of notes) {

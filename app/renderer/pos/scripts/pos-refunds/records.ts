@@ -21,8 +21,6 @@ export interface Refund extends RefundedSale, RefundSums {
   sellerId: number | null;
   /** There once the card part has gone back; empty when the cashier has done that by hand. */
   terminal?: SaleTerminalFields;
-  /** What the cashier is told when a terminal's part is recorded without that terminal. */
-  owed?: string;
 }
 
 export type RefundData = PaperRefund & { bank_name?: string | null };

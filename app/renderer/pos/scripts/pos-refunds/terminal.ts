@@ -1,10 +1,13 @@
-/** What was paid on a card terminal goes back on it, before the refund is recorded. */
+/** What was paid by card goes back before the refund is recorded: on its terminal, or by the cashier's own hand. */
 import { type TerminalResult, terminalFieldsOf } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { REFUNDED } from '../../lib/refunded.ts';
 import { readTerminalNotes, terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
+import type { HistorySale } from '../pos-history/records.ts';
+import { accountHasTerminal, askByHand, isRefundedByHand, refundByHandText } from '../pos-payment/index.ts';
 import type { Attempt } from '../pos-terminal/operation.ts';
+import { keyOf, sentRefundOf } from './attempts.ts';
 import type { Refund } from './records.ts';
 import { askAboutSale } from './send.ts';
 
@@ -22,10 +25,16 @@ const keepNotes = terminalNotes<Returned>('refunds', (noted) => {
 });
 let warned: { about: string; at: number } | undefined;
 
+/** The server names a sale's banks, this computer's copy numbers them. */
+const accountNamed = (name?: string | null) => bankAccounts.find((account) => account.name === name)?.id;
+const accountOf = (sale: HistorySale) => sale.bank_account_id ?? accountNamed(sale.bank_name);
+const leftAccountOf = (sale: HistorySale) => sale.bank_account_id_left ?? accountNamed(sale.bank_name_left);
+
 /** The same for the server's sale and for this computer's copy of it. Empty where no terminal took the money. */
-function paymentOf({ sale }: Refund): string {
-  const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = sale;
-  return transaction && terminal ? `${terminal}|${transaction}` : '';
+function paymentOf(refund: Refund): string {
+  const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = refund.sale;
+  if (transaction && terminal) return `${terminal}|${transaction}`;
+  return accountHasTerminal(accountOf(refund.sale)) ? `by hand|${keyOf(refund)}` : '';
 }
 
 const cardPartOf = (refund: Refund) => Math.round(refund.right);
@@ -47,6 +56,16 @@ function remember(refund: Refund, returned: Returned | null): void {
  * One that is only saved on this computer (`isLocal`) goes to no terminal, but takes what one has returned already.
  */
 export async function refundOnTerminal(refund: Refund, isLocal = false): Promise<Refund | null> {
+  const returned = await returnCardPart(refund, isLocal);
+  // What has been sent once was returned to both banks before.
+  if (!returned || sentRefundOf(refund)) return returned;
+  const { left, sale, attempt } = refund;
+  if (await askByHand('refund', left, leftAccountOf(sale), attempt.operation_id)) return returned;
+  warnOfTerminalRefund(returned);
+  return null;
+}
+
+async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund | null> {
   const amount = cardPartOf(refund);
   if (!paymentOf(refund) || amount <= 0) return refund;
   const earlier = _terminalRefundedFor.get(paymentOf(refund));
@@ -56,10 +75,12 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
     return null;
 
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
-  if (!result) return { ...refund, owed: await stillOwedText(refund) };
   if (!result.success && !result.skipTerminal) return null;
   remember(refund, { payment: paymentOf(refund), amount, result });
-  const { terminal_payment_method, ...terminal } = terminalFieldsOf(result, refund.sale.payment_terminal_id!);
+  const { terminal_payment_method, ...terminal } = terminalFieldsOf(
+    result,
+    refund.sale.payment_terminal_id ?? 0,
+  );
   return { ...refund, terminal };
 }
 
@@ -71,22 +92,19 @@ async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {
   return true;
 }
 
-async function askTerminal(refund: Refund, isLocal: boolean): Promise<TerminalResult | undefined> {
+async function askTerminal(refund: Refund, isLocal: boolean): Promise<TerminalResult> {
   const { sale } = refund;
-  const [terminalId, transaction] = [sale.payment_terminal_id!, sale.terminal_transaction_id!];
+  const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = sale;
   const amount = cardPartOf(refund);
-  const terminal = window.getTerminals?.().find(({ id }) => id === terminalId);
-  if (isLocal || !terminal?.has_token) {
+  if (transaction && terminalId) {
+    const terminal = window.getTerminals?.().find(({ id }) => id === terminalId);
+    const method = sale.terminal_payment_method || 'qr';
+    if (!isLocal && terminal?.has_token)
+      return window.startTerminalRefund!(terminal, amount, method, transaction, sale);
     const returned = window.claimTerminalRefund?.(terminalId, transaction, amount);
-    return returned || isLocal ? returned : window.askForRefundByHand?.(await stillOwedText(refund));
+    if (returned) return returned;
   }
-  return window.startTerminalRefund?.(
-    terminal,
-    amount,
-    sale.terminal_payment_method || 'qr',
-    transaction,
-    sale,
-  );
+  return (await isRefundedByHand(await stillOwedText(refund))) ? { skipTerminal: true } : { cancelled: true };
 }
 
 /** Warns, and lets a later press pass. */
@@ -115,15 +133,14 @@ async function stillOwedText(refund: Refund): Promise<string> {
     readTerminalNotes<Attempt>('open'),
   ]);
   const earlier = notes.flat().find((one) => `${one.terminalId}|${one.refundRrn}` === paymentOf(refund));
-  const advice = `верните ${tenge(cardPartOf(refund))} на терминале.`;
+  const amount = cardPartOf(refund);
   return earlier
-    ? `Возврат на ${tenge(earlier.amount)} мог уже пройти — посмотрите на терминале. Только если его не было, ${advice}`
-    : `Касса не вернула деньги на карту — ${advice}`;
+    ? `Возврат на ${tenge(earlier.amount)} мог уже пройти — посмотрите на терминале. Только если его не было, верните ${tenge(amount)} на терминале.`
+    : refundByHandText(amount, accountOf(refund.sale));
 }
 
 /** The refund is on record, with the server or on this computer. */
 export function endTerminalRefund(refund: Refund): void {
-  if (refund.owed) showToast(refund.owed, 'warning', WARNING_MS);
   remember(refund, null);
 }
 

@@ -37,7 +37,6 @@ export {
   startTerminalRefund,
   terminalOperationAlive,
 } from './start.ts';
-export { askForRefundByHand } from './windows/decision.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';
 
 document.addEventListener('DOMContentLoaded', () => {

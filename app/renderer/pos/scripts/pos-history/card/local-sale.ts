@@ -22,6 +22,8 @@ export function localSale(row: LocalSaleRow): HistorySale {
     terminal_transaction_id: row.terminal_transaction_id,
     terminal_payment_method: row.terminal_payment_method,
     payment_terminal_id: row.payment_terminal_id,
+    bank_account_id: row.bank_account_id,
+    bank_account_id_left: row.bank_account_id_left,
     ...(row.payment_method === 'mixed' && {
       cash_amount: cash,
       card_amount: hundredths(total - cash),
