@@ -224,11 +224,14 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   expect(await till.value('receivedInput')).toBe('0');
   expect(await till.toasts()).toHaveLength(1);
   expect(await till.spied('completeSale')).toEqual([]);
-  // By the cable she is told the same.
-  await till.pass(1500);
+  // By the cable she is told the same, once the first notice has gone.
+  const told = await till.toasts();
   await till.push('scanner:code', { code });
-  expect(new Set(await till.toasts()).size).toBe(1);
-  expect(await till.toasts()).toHaveLength(2);
+  expect(await till.toasts()).toEqual(told);
+  await till.pass(3000);
+  expect(await till.toasts()).toEqual([]);
+  await till.push('scanner:code', { code });
+  expect(await till.toasts()).toEqual(told);
 
   // A cashier's hand, once the scanner has been silent for a while.
   await till.pass(800);
