@@ -1,7 +1,6 @@
 /** The shop's terminals. The server is their only source, and everybody works on the same records. */
 import { TERMINAL_PORT, type TerminalRecord } from '../../../../records/terminal.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { noteTerminalAccounts } from '../pos-payment/index.ts';
 import { _HALYK_CHANNELS } from './halyk/answer.ts';
 
 let _terminals: TerminalRecord[] = [];
@@ -11,7 +10,7 @@ export function initTerminals(list: unknown): void {
   // It needs no registration, only a host that can reach it.
   for (const terminal of _terminals.filter(_isHalyk)) terminal.has_token = _halykChannelReady();
   if (isDesktop()) {
-    noteTerminalAccounts(
+    window.noteTerminalAccounts?.(
       _terminals.flatMap(({ is_enabled, account_id }) => (is_enabled && account_id) || []),
     );
   }
