@@ -17,8 +17,9 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
       product,
     ]),
   );
-  const unknown = items.find((item) => !products.has(item.product_id));
-  if (unknown) refuse(400, `Товар № ${unknown.product_id} удалён из каталога`);
+  // The receipt's rows come in their order, and the cashier sees their numbers, not the products'.
+  const unknown = items.findIndex((item) => !products.has(item.product_id));
+  if (unknown >= 0) refuse(400, `Товар в строке ${unknown + 1} удалён из каталога — уберите его`);
 
   const now = shopTime(Date.now(), settings);
   const bans = saleBans(db).filter((ban) => inWindow(now, ban.time_start!, ban.time_end!));

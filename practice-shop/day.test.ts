@@ -179,7 +179,10 @@ describe('a sale', () => {
         milk(1, { items: [{ product_id: cigarettes, quantity: 1, price: 480, total: 480 }] }),
         { status: 403, body: { code: 'TIME_RESTRICTED', items: [{ reason: 'Табак' }] } },
       ],
-      [milk(1, { items: [{ product_id: 9999, quantity: 1, price: 480, total: 480 }] }), { status: 400 }],
+      [
+        milk(1, { items: [...milk(1).items, { product_id: 9999, quantity: 1, price: 480, total: 480 }] }),
+        { status: 400, body: { error: expect.stringContaining('Товар в строке 2 удалён') } },
+      ],
       [milk(1, { cash_amount: 400 }), { status: 400 }],
       [milk(1, { payment_method: 'debt', customer_id: 4 }), { status: 409 }],
       [

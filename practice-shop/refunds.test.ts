@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Client, createClient } from './client.ts';
 import { createShop, type Shop } from './server.ts';
+import { shopDay } from './shop-time.ts';
 
 let shop: Shop;
 let page: Client;
@@ -51,13 +52,18 @@ test.each([
   expect(await refund(1, back)).toMatchObject({ total });
 });
 
-test('a refund writes off what is still owed for its sale, and a closed debt takes none', async () => {
+test('a refund writes off what is still owed for its sale, and gives back what was repaid', async () => {
   shop.db.exec('UPDATE customers SET current_debt = 0 WHERE id = 2');
   for (const id of ['A', 'B'])
     await sell(id, { payment_method: 'debt', customer_id: 2, received: 0, cash_amount: 0 });
   const payment = { local_id: 'D', customer_id: 2, amount: 1260, payment_method: 'cash', cashier_id: 1 };
   await page.post('/api/cashier-app/sync-debt-payment', { ...payment, created_at: new Date().toISOString() });
-  expect((await refund(1, 2)).error).toBe('Долг по этому чеку уже закрыт');
+  // The till says how many receipts the day had: a repayment is none.
+  const { body } = await page.get(
+    `/api/pos/history?date=${shopDay(new Date().toISOString(), shop.settings())}`,
+  );
+  expect([body.sales.length, body.total_count]).toEqual([3, 2]);
+  expect((await refund(1, 2)).refund_data).toMatchObject({ from_debt_amount: 0, cash_amount: 960 });
   expect((await refund(2, 2)).refund_data).toMatchObject({ from_debt_amount: 660, cash_amount: 300 });
   expect(one('SELECT current_debt FROM customers WHERE id = 2')).toBe(0);
 });

@@ -111,8 +111,10 @@ export async function bindWindow(browser: Browser, options: WindowOptions): Prom
   async function centre(size: { width: number; height: number }): Promise<void> {
     const screen = '({ width: screen.availWidth, height: screen.availHeight })';
     const { width, height } = (await link.run<typeof size>(screen)) ?? size;
-    // The practice counter's window stands at the right edge, and says how much it takes.
-    const free = width - (Number(process.env.TORVEL_BESIDE) || 0);
+    // The practice counter's window stands at the right edge, and says how much it takes. On a small screen it gives
+    // way, but for a strip by which it can be touched.
+    const beside = Number(process.env.TORVEL_BESIDE) || 0;
+    const free = beside ? Math.max(width - beside, Math.min(size.width, width - 48)) : width;
     await state.centre(free < width ? { ...size, width: Math.min(size.width, free) } : size, {
       width: free,
       height,

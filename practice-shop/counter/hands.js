@@ -1,7 +1,8 @@
 /** Runs in the counter's page: keeps each device's view fresh, and hands it the touches on its keys. */
 const LOOK_EVERY_MS = 250;
-/** No narrower does the till's window get. */
-const SMALLEST_TILL = 800;
+/** The till's window needs it, or sums lie under its keys. */
+const TILL_WIDTH = 1024;
+const NARROWEST = 256;
 const shown = new Map();
 
 async function ask(path, request) {
@@ -38,14 +39,12 @@ document.addEventListener('change', ({ target }) => act(target.closest('select[d
 document.addEventListener('keydown', (event) => event.key === 'F12' && event.preventDefault());
 document.addEventListener('pointerup', ({ target }) => target.closest('button')?.blur());
 
-// Opened as a window of its own, it takes this much of the screen's right edge and leaves the rest to the till.
+// Opened as a window of its own, it takes at most this much of the screen's right edge and leaves the rest to the till.
 const beside = Number(new URLSearchParams(location.search).get('beside'));
 if (beside) {
-  resizeTo(beside, screen.availHeight);
-  moveTo(screen.availLeft + screen.availWidth - beside, screen.availTop);
-  // On a small screen the till stands over its left side, where a newcomer would read how to begin.
-  const covered = beside + SMALLEST_TILL - screen.availWidth;
-  document.body.style.setProperty('--covered', `${covered}px`);
+  const width = Math.min(beside, Math.max(NARROWEST, screen.availWidth - TILL_WIDTH));
+  resizeTo(width, screen.availHeight);
+  moveTo(screen.availLeft + screen.availWidth - width, screen.availTop);
 }
 
 for (;;) {

@@ -77,7 +77,8 @@ function list(call: CashierCall): object {
     })),
     page,
     total_pages: Math.max(1, Math.ceil(rows.length / size)),
-    total_count: rows.length,
+    // The till says how many receipts a day had. With an `offset` it reckons its pages by it, so every row counts.
+    total_count: query.has('offset') ? rows.length : sales.length,
     total_amount: sales.reduce((sum, sale) => sum + Number(sale.total), 0),
   };
 }

@@ -23,7 +23,6 @@ function record(call: CashierCall): number {
   const sale = saleFacts(db, body.sale_id);
   const lines = returnedLines(db, sale, body.items);
   const debt = saleDebts(db, sale.customer_id).find(({ sale_id }) => sale_id === sale.id);
-  if (debt && debt.open <= 0) refuse(409, 'Долг по этому чеку уже закрыт');
   return bookRefund(db, sale, {
     ...refundSums(sale, lines, debt?.open ?? 0),
     local_id: null,

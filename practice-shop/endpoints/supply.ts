@@ -61,10 +61,10 @@ function write({ db, session, body }: CashierCall, known: number | null): object
      SELECT ?, products.id, ?, coalesce(purchase_price, 0) FROM products
      LEFT JOIN supplier_goods ON product_id = products.id AND supplier_id = ? WHERE products.id = ?`,
   );
-  for (const { product_id, quantity } of body.items) {
+  for (const [at, { product_id, quantity }] of body.items.entries()) {
     if (!(quantity > 0)) refuse(400, 'Неверное количество');
     const { changes } = line.run(id, Number(quantity), supplier, Number(product_id));
-    if (!changes) refuse(400, `Товар № ${product_id} удалён из каталога`);
+    if (!changes) refuse(400, `Товар в строке ${at + 1} удалён из каталога`);
   }
   return { success: true, id, number: id };
 }
