@@ -1,6 +1,6 @@
 /** The shift is handed in once, whatever becomes of the answers, and never opens again by itself. */
 import { describe, expect, test } from 'vitest';
-import type { Client } from '../../practice-shop/client.ts';
+import { type Client, createClient } from '../../practice-shop/client.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import { line } from './goods.ts';
 import type { ShiftTill } from './shift-till.ts';
@@ -200,6 +200,39 @@ test.each([
   expect(await till.run('currentShift')).toBe(null);
   expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
   expect(till.shifts()).toHaveLength(1);
+});
+
+describe('in a browser another tab has signed in another cashier', () => {
+  const ANOTHERS = 'Открыта смена другого кассира: Алия Нурпеисова. Обновите страницу, чтобы закрыть её.';
+
+  async function signInAlia(till: ShiftTill): Promise<void> {
+    const alia = createClient(till.shop, 2);
+    const session = await alia.signIn(2);
+    await alia.post('/api/shift/open');
+    await till.page.context().addCookies([{ name: 'torvel_session', value: session, url: till.shop.url }]);
+  }
+
+  test.each<[string, () => Promise<ShiftTill>, string]>([
+    ['before the count', () => tills.open({ before: work }), '#shiftTab'],
+    ['during it', () => openCounted(false), '#closeShiftBtn'],
+  ])('%s: that one’s shift is named, and stays open', async (_, open, key) => {
+    const till = await open();
+    await signInAlia(till);
+    await till.page.click(key);
+    await till.until(`said.some((text) => text.startsWith('${ANOTHERS}'))`);
+    expect([till.sent(close, 'POST'), till.shifts().map(({ closed_at }) => closed_at)]).toEqual([
+      0,
+      [null, null],
+    ]);
+  });
+
+  test('her own shift closes, though the page knows it by another number', async () => {
+    const till = await tills.open({ before: work });
+    await till.until('currentShift?.id === 1');
+    await till.run('currentShift.id = 7');
+    await till.page.click('#shiftTab');
+    await till.until(`closeShiftModal.classList.contains('show')`);
+  });
 });
 
 test('nothing is sold while the answer is awaited, even if the wizard was left', async () => {

@@ -267,13 +267,21 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
   });
 
+  test('is asked about by the next page, too', async () => {
+    const till = await cut();
+    await till.reload();
+    till.halyk.act('card');
+    await till.pass(302_000);
+    await till.see('по прошлой попытке, до перезагрузки кассы, ПРОШЛА');
+  });
+
   test('is known after a reload, without the card', async () => {
     const till = await cut();
     await till.reload();
     till.halyk.act('card');
     await till.ring(3);
     await till.pay('halyk');
-    await till.see('покупателя на 5 000 ₸ (оплата 5000.00 ₸');
+    await till.see('оплата на 5 000 ₸ (оплата 5000.00 ₸');
     await leave(till, 'Понятно');
     expect(count(till, 'purchase')).toBe(1);
     expect(JSON.stringify(await till.notes())).not.toMatch(/4400|PURCHASE/);

@@ -397,7 +397,7 @@ test('what the customer pays while the cashier waits for the lock is not charged
   till.kaspi.act('card');
   await till.pass(7000);
   await till.choose('Повторить');
-  await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+  await till.see('оплата на 5 000 ₸ по прошлой попытке');
   expect(starts(till)).toBe(1);
 });
 
@@ -438,7 +438,7 @@ test.each([true, false])(
     till.kaspi.act('card');
     await till.ring();
     await till.pay('kaspi');
-    await till.see('покупателя на 5 000 ₸ ПРОШЛА');
+    await till.see('оплата на 5 000 ₸ по прошлой попытке');
     await till.choose('Понятно');
     await till.idle();
     await till.pay('kaspi');
@@ -446,6 +446,37 @@ test.each([true, false])(
     expect(starts(till)).toBe(1);
   },
 );
+
+test.each([true, false])(
+  'the next page goes on asking, so that nobody pays in cash as well (in the program: %s)',
+  async (desktop) => {
+    const till = await paying({ desktop });
+    await till.see(WAITING);
+    await till.reload();
+    await till.ring();
+    till.kaspi.act('card');
+    const { text } = await till.see('оплата на 5 000 ₸ по прошлой попытке', 200);
+    // Whose it was, the page can't know.
+    expect(text).not.toContain('ПРОШЛОГО покупателя');
+    await till.choose('Понятно');
+    await till.pay('cash');
+    await till.hear('Если это тот же покупатель, верните ему 5 000 ₸');
+    expect(till.sales()).toEqual([]);
+  },
+);
+
+test('what another tab of the browser has recorded is not called unrecorded', async () => {
+  const till = await paying({ desktop: false });
+  await till.see(WAITING);
+  await till.reload();
+  // As the tab that waits for it does once its sale is paid.
+  await till.run(`localStorage.removeItem('posTerminalNotes:open')`);
+  till.kaspi.act('card');
+  const asked = till.kaspi.asked.length;
+  for (let seconds = 0; seconds < 10; seconds++) await till.pass(1000);
+  expect(till.kaspi.asked.length).toBe(asked + 1);
+  expect(await till.openWindows()).toEqual([]);
+});
 
 test.each<[string, (till: TerminalTill) => unknown, string[]]>([
   [

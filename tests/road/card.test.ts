@@ -60,6 +60,6 @@ test('a newcomer pays on both practice terminals, and a till that dies meanwhile
   await place.start();
   await place.cashier.signIn();
   await payBy('Kaspi POS');
-  await place.page.getByText('оплата ПРОШЛОГО покупателя на 480 ₸').waitFor();
+  await place.page.getByText('оплата на 480 ₸ по прошлой попытке').waitFor();
   expect(place.counter.kaspi.deals).toHaveLength(2);
 });

@@ -33,6 +33,9 @@ export interface CurrentShift {
   local_uid?: string | null;
   owner_cashier_id?: number | null;
   owner_name?: string;
+  /** Whose it is, as the server has it. */
+  cashier_id?: number;
+  cashier_name?: string;
   [key: string]: unknown;
 }
 

@@ -1,7 +1,9 @@
 /** What the shop server says about shifts. An answer that can't be read is no answer. */
 
 import type { CurrentShift } from '../../globals.ts';
+import { cashier } from '../../lib/context.ts';
 import { askServer, troubleOf } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
 
 /** A slow answer must never pass for "no shift", so the page's usual second is not enough. */
 const SHIFT_CHECK_TIMEOUT_MS = 15_000;
@@ -28,6 +30,20 @@ export async function askForShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promise<S
   if (!reply.ok) return silence(troubleOf(reply).message, reply.status === 401);
   if (shift) return { says: 'shift', shift };
   return shift === null ? { says: 'none', recentClose: recent_close } : silence('ответ без ключа shift');
+}
+
+/**
+ * In a browser another tab may have signed in another cashier, and a close would end that one's shift. Says so. The
+ * page that is loaded anew knows the shift by its number, and closes it.
+ */
+export function isAnothersShift(answer: ShiftAnswer): boolean {
+  if (answer.says !== 'shift' || answer.shift.id === currentShift?.id) return false;
+  const { cashier_id, cashier_name } = answer.shift;
+  if (!cashier_id || cashier_id === cashier()?.id) return false;
+  const whose = cashier_name || 'вход в другой вкладке';
+  const text = `Открыта смена другого кассира: ${whose}. Обновите страницу, чтобы закрыть её. Для своей войдите заново`;
+  showToast(text, 'warning', 15_000);
+  return true;
 }
 
 function silence(why: string, signedOut = false): ShiftAnswer {

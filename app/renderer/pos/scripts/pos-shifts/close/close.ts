@@ -14,7 +14,7 @@ import { isRefusedWithoutServer } from '../gates.ts';
 import { handover } from '../handover.ts';
 import { lockPOS, unlockPOS } from '../lock.ts';
 import { _scheduleShiftRecheck } from '../recheck.ts';
-import { askForShift } from '../server.ts';
+import { askForShift, isAnothersShift } from '../server.ts';
 import { countedCash, isCounted } from './count.ts';
 import { type CloseAnswer, finishClose, finishLostClose } from './end.ts';
 import { type HeldEntry, openPendBlockModal } from './held-block.ts';
@@ -54,6 +54,8 @@ async function attemptClose(): Promise<void> {
 async function checkAndSend(): Promise<void> {
   const wasOpen = isOpen('closeShiftModal');
   if (await isRefusedWithoutServer('close')) return;
+  // Counting takes minutes.
+  if (!isDesktop() && isAnothersShift(await askForShift())) return;
   const unsent = await countUnsent();
   if (unsent.sales + unsent.refunds > 0 && !unsent.refusal) {
     showToast('Есть несинхронизированные продажи/возвраты. Дождитесь синхронизации.', 'warning');

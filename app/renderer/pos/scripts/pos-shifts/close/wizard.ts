@@ -14,7 +14,7 @@ import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
-import { askForShift } from '../server.ts';
+import { askForShift, isAnothersShift, type ShiftAnswer } from '../server.ts';
 import { clearAllBills, countedNumber, setClosingCash, toNextBills } from './count.ts';
 import { openPendBlockModal } from './held-block.ts';
 import { _applySalaryTakenUI, findTakenSalary, resetSalary, salaryNumber } from './salary.ts';
@@ -95,12 +95,14 @@ async function isAnythingHeld(): Promise<boolean> {
 }
 
 async function openWizard(): Promise<void> {
+  const answer = await askForShift(EMPTY_PROBE_TIMEOUT_MS);
+  if (isAnothersShift(answer)) return;
   showWhoseShift();
   resetSalary();
   setClosingCash('');
   clearAllBills();
   const auto = _isAutoClosingCash();
-  if (await _fetchShiftIsEmpty()) showEmptyShift();
+  if (isShiftEmpty(answer)) showEmptyShift();
   else {
     markUsedShift();
     if (_isSkipSalaryStep()) goToShiftStep(auto ? 'confirm' : 2);
@@ -126,8 +128,7 @@ function showWhoseShift(): void {
 }
 
 /** In doubt the shift is not empty: counting is safer than closing sales on a computed sum. */
-async function _fetchShiftIsEmpty(): Promise<boolean> {
-  const answer = await askForShift(EMPTY_PROBE_TIMEOUT_MS);
+function isShiftEmpty(answer: ShiftAnswer): boolean {
   return answer.says === 'shift' && answer.shift.id === currentShift?.id && answer.shift.is_empty === true;
 }
 

@@ -1,6 +1,7 @@
 /** A Halyk terminal remembers only its last operation, and its QR bills. That is all there is to ask later. */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
+import { _terminalById } from '../list.ts';
 import { type Found, foundLate, isOld } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen } from '../memory/open.ts';
 import { type Attempt, isYoung, now, type Operation, RUNNING_MS } from '../operation.ts';
@@ -55,16 +56,17 @@ export async function fateOf(terminal: TerminalRecord, attempt: Attempt, last?: 
 }
 
 /** What stays undecided is left to the next operation on that terminal. */
-export async function lookAt(op: Operation): Promise<void> {
-  if (!isLeftOpen(op)) return;
-  const last = op.bill ? undefined : (await _halykCall(op.terminal, 'preResp')).d;
-  const fate = await fateOf(op.terminal, op, last);
+export async function lookAt(op: Attempt & Partial<Operation>): Promise<void> {
+  const terminal = op.terminal ?? _terminalById(op.terminalId);
+  if (!terminal || !isLeftOpen(op)) return;
+  const last = op.bill ? undefined : (await _halykCall(terminal, 'preResp')).d;
+  const fate = await fateOf(terminal, op, last);
   if (fate === 'over') closeAttempt(op);
   else if (typeof fate === 'object') foundLate(op, fate);
 }
 
 /** Nobody may use that terminal again today, so the till asks by itself once the operation must have ended. */
-export async function lookLater(op: Operation): Promise<void> {
+export async function lookLater(op: Attempt & Partial<Operation>): Promise<void> {
   if (!isLeftOpen(op)) return;
   if (op.bill) pause(CONFIRMING_MS).then(() => lookAt(op));
   await pause(op.startedAt + RUNNING_MS + 1000 - Date.now());

@@ -1,13 +1,14 @@
 /** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
+import { _terminalById } from '../list.ts';
 import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { closeAttempt, isLeftOpen, isStillNoted, keepOpen, openBefore } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { recall } from '../memory/unclaimed.ts';
 import { type Attempt, isYoung, mayBeSameCustomer, type Operation, RUNNING_MS } from '../operation.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
-import { actualize, askProcess, kaspiSuccess } from './request.ts';
+import { actualize, askProcess, isFinal, kaspiSuccess } from './request.ts';
 import { STILL_BUSY } from './texts.ts';
 
 const WATCH_EVERY_MS = 2000;
@@ -24,14 +25,23 @@ const foundIn = (attempt: Attempt, state: KaspiAnswer): Found => ({
   text: '',
 });
 
+/** The other tab, if there is one, hears of it in these seconds and records its sale. */
+async function isNobodyElses(attempt: Attempt): Promise<boolean> {
+  await pause(2 * WATCH_EVERY_MS);
+  // One that a record by hand stands for is not noted.
+  return Boolean(attempt.cover) || isStillNoted(attempt);
+}
+
 /** Goes on asking, without a window. Later the next operation there asks. */
-export async function watchLeftOpen(op: Operation): Promise<void> {
+export async function watchLeftOpen(op: Attempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + RUNNING_MS;
   while (op.number && isLeftOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);
-    const state = isLeftOpen(op) ? await askAbout(op.terminal, op) : {};
-    if (state.status === 'success') foundLate(op, foundIn(op, state));
-    if (state.status === 'fail') closeAttempt(op);
+    const terminal = op.terminal ?? _terminalById(op.terminalId);
+    const state = terminal && isLeftOpen(op) ? await askAbout(terminal, op) : {};
+    if (state.status === 'success' && (op.terminal || (await isNobodyElses(op)))) {
+      foundLate(op, foundIn(op, state));
+    } else if (isFinal(state)) closeAttempt(op);
   }
 }
 

@@ -8,6 +8,7 @@ import {
   isParked,
   isRefund,
   isSameDeal,
+  isYoung,
   mayBeSameCustomer,
   now,
   type Operation,
@@ -31,11 +32,20 @@ const recordPayment = (attempt: Attempt, how: string) =>
   'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
   'Если покупатель ушёл без товара — верните ему деньги на терминале.';
 
-function otherCartText(sum: string, text: string): string {
+/** Whoever began to pay before a reload may have gone, or stand here again. */
+function otherCartText(sum: string, text: string, isBeforeReload: boolean): string {
+  const [whose, who] = isBeforeReload
+    ? [
+        `на ${sum}${details(text)} по прошлой попытке, до перезагрузки кассы,`,
+        'Если тот покупатель ещё здесь,',
+      ]
+    : [
+        `ПРОШЛОГО покупателя на ${sum}${details(text)}`,
+        'К чеку, который вы пробиваете сейчас, она не относится. Если тот покупатель',
+      ];
   return (
-    `Терминал сообщил: оплата ПРОШЛОГО покупателя на ${sum}${details(text)} ПРОШЛА, а чек по ней не записан. ` +
-    'К чеку, который вы пробиваете сейчас, она не относится. ' +
-    'Если тот покупатель заплатил по-другому или ушёл без товара — верните ему деньги на терминале. ' +
+    `Терминал сообщил: оплата ${whose} ПРОШЛА, а чек по ней не записан. ` +
+    `${who} заплатил по-другому или ушёл без товара — верните ему деньги на терминале. ` +
     'Если ушёл с товаром — пробейте его товар картой без терминала: в окне «Терминал» нажмите «Отключить», ' +
     'после чека включите обратно.'
   );
@@ -44,7 +54,7 @@ function otherCartText(sum: string, text: string): string {
 /** For a payment that the receipt on the screen can't be recorded by, though it may be of the same customer. */
 function goneText({ amount, receiptSeq }: Attempt, text: string): string {
   const sum = tenge(amount);
-  if (receiptSeq !== now.receiptSeq) return otherCartText(sum, text);
+  if (receiptSeq !== now.receiptSeq) return otherCartText(sum, text, receiptSeq === undefined);
   return (
     `Оплата на ${sum}${details(text)} по прошлой попытке ПРОШЛА, а чек по ней не записан, и к нынешнему чеку она ` +
     `не подходит. Верните покупателю ${sum} на терминале и нажмите «Оплата» ещё раз.`
@@ -101,7 +111,9 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
   if (!isAwaited(attempt)) {
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
-    if (attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber) addOrphanCharge(amount);
+    const isFromBefore = attempt.receiptSeq === undefined && isYoung(attempt);
+    if (isFromBefore || attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber)
+      addOrphanCharge(amount);
     _terminalAlert(goneText(attempt, found.text));
     return;
   }

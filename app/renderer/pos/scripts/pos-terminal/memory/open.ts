@@ -1,6 +1,6 @@
 /** Attempts whose end the till does not know. Each is noted before it is sent, so a crash leaves it open too. */
 
-import { terminalNotes } from '../../../lib/terminal-notes.ts';
+import { readTerminalNotes, terminalNotes } from '../../../lib/terminal-notes.ts';
 import { _terminalById } from '../list.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, now, type Operation, parked } from '../operation.ts';
 
@@ -9,8 +9,14 @@ const PAYMENT_LIFE_MS = 24 * 3600_000;
 
 let open: Attempt[] = [];
 
-const keepNotes = terminalNotes<Attempt>('open', (noted) => {
-  open.unshift(...noted.filter((one) => isRefund(one) || Date.now() - one.startedAt < PAYMENT_LIFE_MS));
+const noted = Promise.withResolvers<Attempt[]>();
+/** By the page before, which may have died while a customer paid. */
+export const leftOpenBefore = noted.promise;
+
+const keepNotes = terminalNotes<Attempt>('open', (notes) => {
+  const left = notes.filter((one) => isRefund(one) || Date.now() - one.startedAt < PAYMENT_LIFE_MS);
+  open.unshift(...left);
+  noted.resolve(left);
 });
 
 /** Also after a change of one that is open already. */
@@ -31,6 +37,11 @@ export function closeAttempt(attempt: Attempt): void {
 }
 
 export const isLeftOpen = (attempt: Attempt) => open.includes(attempt);
+
+/** A browser's other tab may be the one that waits for it. */
+export async function isStillNoted({ number }: Attempt): Promise<boolean> {
+  return (await readTerminalNotes<Attempt>('open')).some((one) => one.number === number);
+}
 
 /** The others on its terminal, the oldest first. */
 export function openBefore(op: Attempt): Attempt[] {
