@@ -56,12 +56,13 @@ test('shows what the line costs by now, and his own sum to whoever pays for a de
   await open();
   const apples = line(1, { unit: 'кг', price: 750 });
   await till.run(`cart = [${JSON.stringify(apples)}]; openQtyModalForItem(null, 0); setQtyValue('0.4');
-    applyQuantity(); increaseQuantity(); decreaseQuantity()`);
+    applyQuantity(); increaseQuantity(); decreaseQuantity();
+    openItemDiscountModal(0); for (const key of '10') discountNumpadPress(key, 'item'); applyItemDiscount()`);
   const cleared = (await calls('clear')).length;
   await till.run('openDeliveryPayment(7, 820)');
-  expect(await calls('showAmount')).toEqual([300, 375, 300, 820]);
-  await till.run('closeDeliveryPaymentModal()');
-  expect(await calls('clear')).toHaveLength(cleared + 1);
+  expect(await calls('showAmount')).toEqual([300, 375, 300, 270, 820]);
+  await till.run('closeDeliveryPaymentModal(); deleteSelected()');
+  expect(await calls('clear')).toHaveLength(cleared + 2);
 });
 
 test('the list has the ports in their order, and the saved one even when it is gone', async () => {

@@ -74,5 +74,6 @@ function endTerms(): void {
   window.clearLoyaltyMember?.();
   const isDiscounted = cartDiscountPercent > 0 || Object.keys(itemDiscounts).length > 0;
   window.resetDiscounts?.();
+  window.cdClear?.();
   if (isDiscounted) showToast('Скидка снята с чека');
 }

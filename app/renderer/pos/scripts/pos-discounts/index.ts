@@ -9,7 +9,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { renderCart } from '../pos-cart/index.ts';
+import { renderCart, showLineTotal } from '../pos-cart/index.ts';
 import { calcItemSum, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { _parseDiscountPct, typePercent } from './percent.ts';
@@ -132,6 +132,7 @@ export function applyItemDiscount(): void {
   const isThere = cart.includes(discounted);
   if (isThere && percent > 0) itemDiscounts[discounted.product_id] = percent;
   else if (isThere) delete itemDiscounts[discounted.product_id];
+  if (isThere) showLineTotal(discounted);
   closeItemDiscountModal();
   renderCart();
 }

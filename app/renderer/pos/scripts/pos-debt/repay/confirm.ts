@@ -18,7 +18,6 @@ export async function confirmDebtPayment(): Promise<void> {
   const repayment = readForm();
   if (!repayment) return showToast('Клиент не выбран', 'error');
   if (isRecording(repayment.id)) return sayWhy(WAIT_TEXT);
-  forgetLastSale();
   const note = repayments.waiting(repayment.id);
   if (note && (keepsOnTill() || !currentShift)) {
     const what = currentShift ? 'появится связь' : 'откроется смена';
@@ -26,11 +25,15 @@ export async function confirmDebtPayment(): Promise<void> {
     return showToast(text, 'warning', LATE_NOTICE_MS);
   }
   // What is in doubt goes first, whatever the form says.
-  if (note && !isStuck(note)) return repayOnline(repayment);
+  if (note && !isStuck(note)) {
+    forgetLastSale();
+    return repayOnline(repayment);
+  }
   if (repayment.received <= 0) return showToast('Введите сумму', 'error');
   const earlier = earlierSave(repayment);
   // What was tried before is paid already.
   if (!note && !earlier && !(await isTaken(repayment))) return;
+  forgetLastSale();
   const staysHere = !note && (keepsOnTill() || earlier);
   return staysHere ? repayHere(repayment) : repayOnline(repayment);
 }
