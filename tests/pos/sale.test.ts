@@ -666,17 +666,18 @@ test('nothing of one customer stays for the next, and only a sale on debt has a 
   ]);
 });
 
+const twoBanks = {
+  getOnlineStatus: { online: false },
+  getStoreSettings: { split_bank_accounts: true },
+  getBankAccounts: [
+    { id: 1, name: 'Алатау' },
+    { id: 2, name: 'Дала' },
+  ],
+};
+
 test('the offline page knows from the notes which card money a terminal would take', async () => {
   const till = await openTill('offline', {
-    host: {
-      getOnlineStatus: { online: false },
-      getStoreSettings: { split_bank_accounts: true },
-      getBankAccounts: [
-        { id: 1, name: 'Алатау' },
-        { id: 2, name: 'Дала' },
-      ],
-      getTerminalNotes: { notes: [{ id: 2 }] },
-    },
+    host: { ...twoBanks, getTerminalNotes: { notes: [{ id: 2 }] } },
   });
   await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
   const pay = (account: number) =>
@@ -696,16 +697,7 @@ test('the offline page knows from the notes which card money a terminal would ta
 });
 
 test('without the server every way of paying keeps its change, its accounts, its debtor and its seller', async () => {
-  const till = await openTill('offline', {
-    host: {
-      getOnlineStatus: { online: false },
-      getStoreSettings: { split_bank_accounts: true },
-      getBankAccounts: [
-        { id: 1, name: 'Алатау' },
-        { id: 2, name: 'Дала' },
-      ],
-    },
-  });
+  const till = await openTill('offline', { host: twoBanks });
   await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
   const mixed = (left: number, card: number) =>
     `selectPaymentMethod('mixed'); mixedCashInput.value = ${left}; mixedCardInput.value = ${card}`;
