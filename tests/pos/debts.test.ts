@@ -608,7 +608,7 @@ describe('a correction', () => {
     expect(debtOf(till, BAKYT.id)).toBe(3350);
     await touch(till, 'Готово');
     await till.page.click('.history-print');
-    const paper = { payment_method: 'card', is_cancelled: false };
+    const paper = { payment_method: 'cash', is_cancelled: true };
     expect((await till.spied()).at(-1)).toMatchObject([expect.anything(), paper]);
   });
 });

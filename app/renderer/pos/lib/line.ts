@@ -72,7 +72,7 @@ export function serviceFee(lines: { total: number; service_fee?: boolean }[], pe
 }
 
 /** What parked lines will cost as they come back: with their promotions and the fee, without any other discount. */
-export function parkedTotal(
+export function totalAlone(
   lines: { price: number; quantity: number; promo?: { percent?: unknown } | null; service_fee?: boolean }[],
   rules: StoreSettings,
 ): number {

@@ -40,6 +40,7 @@ export {
   getServiceFeePercent,
   isOfdEnabled,
   showLineTotal,
+  showReceiptTotal,
 } from './sums.ts';
 export {
   addUniversalProduct,

@@ -44,6 +44,12 @@ export function showLineTotal(line: CartLine): void {
   window.cdShowItemPrice?.(lineTotal(line));
 }
 
+/** After a window that has shown him another sum. */
+export function showReceiptTotal(): void {
+  if (cart.length > 0) window.cdShowCartTotal?.(getCartTotal());
+  else window.cdClear?.();
+}
+
 export function getServiceFeePercent(): number {
   return serviceFeePercent(shopRules());
 }

@@ -7,7 +7,13 @@ import { dropFocus } from '../../lib/focus.ts';
 import { markActive } from '../../lib/parts.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
-import { forgetLastSale, getCartTotal, isOfdEnabled, refuseUnpayable } from '../pos-cart/index.ts';
+import {
+  forgetLastSale,
+  getCartTotal,
+  isOfdEnabled,
+  refuseUnpayable,
+  showReceiptTotal,
+} from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import type { Payment } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
@@ -87,7 +93,11 @@ export function paymentStays(): boolean {
 }
 
 export function closePaymentModal(): void {
-  if (!isOpen('paymentModal') || !paymentStays()) closePaidWindow();
+  const wasOpen = isOpen('paymentModal');
+  if (wasOpen && paymentStays()) return;
+  closePaidWindow();
+  // Bonuses are given back with the window, and the customer still saw his sum without them.
+  if (wasOpen) showReceiptTotal();
 }
 
 /** The sale's own way out. The amounts and the method stay until the next opening. */

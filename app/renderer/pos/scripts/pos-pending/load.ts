@@ -1,6 +1,6 @@
 import { isCutOff, shopRules } from '../../lib/context.ts';
 import { latestOnly } from '../../lib/latest.ts';
-import { parkedTotal } from '../../lib/line.ts';
+import { totalAlone } from '../../lib/line.ts';
 import { drawList } from './draw.ts';
 import { shelf } from './place.ts';
 import { type HeldList, list, listHere, USUAL_MAX } from './shelf/list.ts';
@@ -31,7 +31,7 @@ function show(coming: Promise<HeldList>): Promise<void> {
 
 /** The stored total knows neither promotion nor fee, and who asks for the bill hears what the card says. */
 function withSumToPay(entry: Entry): Entry {
-  return entry.items?.length ? { ...entry, total_amount: parkedTotal(entry.items, shopRules()) } : entry;
+  return entry.items?.length ? { ...entry, total_amount: totalAlone(entry.items, shopRules()) } : entry;
 }
 
 /** Its card goes at once, not with the next list: a second touch must not find it. */

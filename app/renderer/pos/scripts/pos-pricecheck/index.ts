@@ -3,13 +3,13 @@
 import type { Product } from '../../../../records/product.ts';
 import { make } from '../../../lib/elements.ts';
 import { setAmount, tenge } from '../../lib/amounts.ts';
-import { cashier } from '../../lib/context.ts';
+import { cashier, shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
-import { discountAmount, promoPercent } from '../../lib/line.ts';
+import { promoPercent, totalAlone } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { calcItemSum, focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
+import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
 const SHOWN_SECONDS = 5;
@@ -49,15 +49,15 @@ export function showPriceCheckResult(product: Product): void {
 function showPrice(product: Product): void {
   const unit = (product.unit ?? '').replace(/\.$/, '');
   const labelled = Number(product.weight_from_barcode) || 0;
-  const sum = calcItemSum({ price: product.price, quantity: labelled || 1 });
+  const line = { ...product, quantity: labelled || 1, service_fee: Boolean(product.service_fee) };
   const promo = promoPercent(product);
-  setAmount('priceCheckPrice', sum - discountAmount(sum, promo));
+  setAmount('priceCheckPrice', totalAlone([line], shopRules()));
   if (!labelled && isWeightUnit(unit)) {
     find('priceCheckPrice')?.append('\u00a0', make('span', { className: 'tenge' }, `за ${unit}`));
   }
   const notes = [
     labelled ? `${formatWeight(labelled)} ${unit} по ${tenge(product.price)}` : '',
-    promo ? `Акция −${promo}%, без неё ${tenge(sum)}` : '',
+    promo ? `Акция −${promo}%, без неё ${tenge(totalAlone([{ ...line, promo: null }], shopRules()))}` : '',
   ];
   setText('priceCheckNote', notes.filter(Boolean).join(' · '));
 }

@@ -8,13 +8,16 @@ import { hasSplit, refundWays } from './sums.ts';
 import { endTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
 
+/** She counts the money out meanwhile. */
+export const COUNTING_MS = 8000;
+
 /** True once the refund is on the disk; nothing that fails afterwards takes that back. */
 export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   if (!(await keep(refund))) return false;
   const { sale, attempt, total, left, right } = refund;
   endAttempt(refund);
   endRefundWindow();
-  showToast(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`, 'success');
+  showToast(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`, 'success', COUNTING_MS);
   endTerminalRefund(refund);
   if (left > 0 && right > 0) {
     // The window with the split is gone, and the whole sum must not leave the drawer.

@@ -1,5 +1,5 @@
 /** The road of a refund: take it down, the terminal, the server or else this computer, close. */
-import { tenge } from '../../lib/amounts.ts';
+import { amountOf, tenge } from '../../lib/amounts.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { Answer } from '../../lib/server.ts';
@@ -8,7 +8,7 @@ import { showToast } from '../pos-core/index.ts';
 import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
-import { saveRefundOffline } from './here.ts';
+import { COUNTING_MS, saveRefundOffline } from './here.ts';
 import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
 import { fixRefund, type Refund, type RefundAnswer } from './records.ts';
 import { sendRefund } from './send.ts';
@@ -66,10 +66,18 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   warnOfTerminalRefund(refund);
 }
 
+/** What leaves the drawer. */
+function cashOf({ paid_out, refund_data: data }: Answer<RefundAnswer>): number {
+  return amountOf(paid_out ?? data?.refund_to_cash ?? (data?.bank_name_left ? 0 : data?.cash_amount));
+}
+
 async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
   await noteRecorded(refund, answer);
   endRefundWindow();
-  showToast(`Возврат #${answer.refund_id} оформлен на ${tenge(answer.total ?? refund.total)}`, 'success');
+  const total = answer.total ?? refund.total;
+  const cash = cashOf(answer);
+  const out = cash > 0 && cash < total ? `. Выдать наличными ${tenge(cash)}` : '';
+  showToast(`Возврат #${answer.refund_id} оформлен на ${tenge(total)}${out}`, 'success', COUNTING_MS);
   showRefundedSale(refund);
   printRecorded(refund, answer);
 }

@@ -29,7 +29,9 @@ defineWindow('refundModal', {
 });
 
 /** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
-function dropCode(): void {}
+function dropCode(_code: string, isFinished: boolean): void {
+  if (isFinished) sayWhy('Отметьте в списке, что возвращают');
+}
 
 /** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
 export function refundStays(): boolean {

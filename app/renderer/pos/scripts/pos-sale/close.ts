@@ -18,7 +18,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
     endChargeWarning,
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
-    () => showLastSale(sale.received, recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
+    () => showLastSale(noteOf(sale), recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
     () => window.cdClear?.(),
     () => window.autoPrintReceipt?.(saleData(sale, recorded))?.catch(note),
     () => window.closeCustomerSelectModal?.(),
@@ -43,6 +43,9 @@ export function safely<Result>(step: () => Result): Result | undefined {
 function note(error: unknown): void {
   console.error('[sale] after the sale:', error);
 }
+
+/** What was handed over in cash: a second bank's part is none. */
+const noteOf = ({ received, banks }: Sale) => (banks.bank_account_id_left ? 0 : received);
 
 /** Lines that came meanwhile stay, and so does what a sold line has grown by. */
 function removeSold({ sold }: Sale): void {

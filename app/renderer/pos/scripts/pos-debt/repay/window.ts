@@ -5,6 +5,7 @@ import { find, setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { showReceiptTotal } from '../../pos-cart/index.ts';
 import { defineWindow, isSecondTouch, resetPaymentScanGuard } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
 import { type Debtor, lessUnsentRepayments } from '../customers.ts';
@@ -80,6 +81,7 @@ export async function openDebtPaymentModal(picked?: Picked): Promise<void> {
 
 export function closeDebtPaymentModal(): void {
   debtors.leave();
+  if (readForm()) showReceiptTotal();
   showStep(null);
   showWindow(WINDOW, false);
 }

@@ -30,9 +30,9 @@ export function searchProductForDelivery(text: string): void {
   setDeliverySource(text ? 'search' : 'cats');
 }
 
-/** Who scans over a new order means the order: behind it the goods would wait unseen for the next customer. */
+/** Who scans over a new order means the order: behind the orders the goods would wait unseen for the next customer. */
 export function wayOfScans(): ScanWay {
-  if (!isVisible(find('deliveryFormView'))) return 'goods';
+  if (!isVisible(find('deliveryFormView'))) return 'ignored';
   const field = find<HTMLInputElement>('deliveryProductSearch')!;
   return (code, finished) => {
     if (!isVisible(field)) {

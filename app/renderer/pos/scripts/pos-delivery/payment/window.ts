@@ -4,6 +4,7 @@ import { find, setEnabled, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { key, markActive } from '../../../lib/parts.ts';
 import { showWindow } from '../../../lib/windows.ts';
+import { showReceiptTotal } from '../../pos-cart/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { PAYING, running } from './under-way.ts';
 
@@ -64,6 +65,6 @@ export function drawPayment(): void {
 export function closeDeliveryPaymentModal(): void {
   dropFocus();
   showWindow('deliveryPaymentModal', false);
-  window.cdClear?.();
+  showReceiptTotal();
   shown = undefined;
 }

@@ -21,14 +21,13 @@ export function printCurrentHistoryReceipt(): void {
 
 /** A customer takes the paper for valid, whatever was put right since the first copy. */
 function repaymentAsItStands(repayment: HistoryDebtPayment): PaperRepayment {
-  const { customer_name, created_at, cashier_name, cancelled, cancel_info } = repayment;
-  const isCorrected = cancelled && cancel_info?.kind === 'change_method';
+  const { customer_name, created_at, cashier_name, payment_method } = repayment;
   return {
-    ...{ customer_name, created_at, cashier_name },
+    ...{ customer_name, created_at, cashier_name, payment_method },
     amount: repayment.total_amount,
-    payment_method: isCorrected ? cancel_info.new_method : repayment.payment_method,
     payments_detail: repayment.payments,
-    is_cancelled: repayment.is_cancel || (cancelled && !isCorrected),
+    // A corrected one has its successor, which prints a paper of its own.
+    is_cancelled: repayment.is_cancel || repayment.cancelled,
   };
 }
 
