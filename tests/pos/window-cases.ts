@@ -70,7 +70,7 @@ export const windowCases: WindowCase[] = [
   { id: 'shiftPrepOverlay', notice: true },
   { id: 'staleShiftModal', notice: true },
   { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', notice: true },
-  { id: 'deliveryModal', open: 'await showDeliveryModal()' },
+  { id: 'deliveryModal', open: 'await showDeliveryModal()', digits: 'nowhere', scan: 'ignored' },
   { id: 'deliveryConfirmModal', open: 'startCookingOrder(1)' },
   { id: 'deliveryCancelModal', open: 'await cancelDeliveryOrder(1)' },
   { id: 'deliveryPaymentModal', open: 'openDeliveryPayment(1, 500)' },

@@ -7,7 +7,7 @@ import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showToast } from '../pos-core/index.ts';
 import { renderCart } from './draw.ts';
-import { showLineTotal } from './sums.ts';
+import { showLineTotal, showReceiptTotal } from './sums.ts';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
@@ -67,6 +67,7 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   else selectedIndex = Math.min(selectedIndex, cart.length - 1);
   if (cart.length === 0) endTerms();
   renderCart();
+  showReceiptTotal();
 }
 
 /** The receipt ends with its last line: the next customer must buy neither on this one's card nor at his discount. */
@@ -74,6 +75,5 @@ function endTerms(): void {
   window.clearLoyaltyMember?.();
   const isDiscounted = cartDiscountPercent > 0 || Object.keys(itemDiscounts).length > 0;
   window.resetDiscounts?.();
-  window.cdClear?.();
   if (isDiscounted) showToast('Скидка снята с чека');
 }

@@ -1,7 +1,7 @@
 /** A Kaspi payment or refund: started by one request, then asked about every second. */
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { _terminalAlert } from '../../pos-core/index.ts';
+import { _terminalAlert, showToast } from '../../pos-core/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
@@ -17,6 +17,7 @@ import {
   _isTokenExpiredResp,
   _terminalApiErrorText,
   _terminalNetErrorText,
+  STILL_PAYABLE,
   SUBSTATUS_LABELS,
 } from './texts.ts';
 
@@ -51,7 +52,10 @@ async function start(op: Operation): Promise<TerminalResult> {
 
   const state = await pollTerminalStatus(op);
   op.stage = 'after';
-  if (!state) return { cancelled: true };
+  if (!state) {
+    if (!isRefund(op)) showToast(STILL_PAYABLE, 'warning', 8000);
+    return { cancelled: true };
+  }
   if (state.status === 'success') return kaspiSuccess(op, state);
   const isDeclined = state.status === 'fail';
   const error = state.message || (isDeclined ? 'Оплата отклонена' : 'Неизвестный статус');

@@ -8,6 +8,10 @@ export type Mode = 'payment' | 'refund' | 'setup';
 export const STILL_BUSY =
   'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
 
+/** It is never told that the cashier has stopped waiting. */
+export const STILL_PAYABLE =
+  'Отмените оплату и на терминале: пока на нём стоит сумма, клиент ещё может заплатить';
+
 const _FRIENDLY_TERMINAL_ERRORS = new Map([
   [100, 'Нет интернета у терминала.'],
   [101, 'Операция не найдена. Возможно, истёк срок хранения (24 часа) или операция не была начата.'],
