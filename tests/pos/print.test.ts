@@ -257,11 +257,11 @@ test('in a browser a receipt goes to the print dialog, in a font whose letters a
     for (const weight of [400, 700]) {
       await document.fonts.load(weight + ' 20px WKReceiptMono');
       pen.font = weight + ' 20px WKReceiptMono, serif';
-      for (const letter of 'ӘәҒғҚқҢңӨөҰұҮүҺһІіЁё₸№«»−×•·—✓\u00a0Wi') widths.add(pen.measureText(letter).width);
+      for (const letter of 'ӘәҒғҚқҢңӨөҰұҮүҺһІіЁё₸№«»−×•·—✓\u00a0Wi') widths.add(pen.measureText(letter).width.toFixed(3));
     }
     return [...widths];
   })()`);
-  expect(widths).toEqual([12]);
+  expect(widths).toEqual(['12.000']);
   await expect.poll(dialogs).toBe(1);
 
   const sheet = '{ document: { write() {}, close() {} }, focus() {}, close() {}, print }';
