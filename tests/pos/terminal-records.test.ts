@@ -22,6 +22,11 @@ async function open(options?: ShiftTillOptions) {
   return till;
 }
 
+/** 2 000 ₸ by the second bank, whose terminal the till leaves to the cashier. */
+const twoBanks = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
+  for (const key of '2000') paymentNumpadPress(key);
+  toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
+
 const refuseOnce = ({ shop }: TerminalTill, path: string) =>
   shop.misbehave({ path, fault: 'refuse', status: 409, times: 1 });
 const moved = ({ kaspi, halyk }: TerminalTill) =>
@@ -90,6 +95,40 @@ describe('a charge whose sale is refused', () => {
     const [sale, ...more] = [...till.sales(), ...(await till.host.database.getUnsyncedSales())];
     expect([moved(till).length, more]).toEqual([by === 'cash' ? 1 : 2, []]);
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
+  });
+
+  test('of two banks names both parts, each to be given back, and is then made anew', async () => {
+    const till = await open();
+    refuseOnce(till, SALE);
+    await till.ring();
+    const byBoth = `openPaymentModal(); ${twoBanks}; void completeSale()`;
+    await till.run(byBoth);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    for (const sum of ['3 000', '2 000']) {
+      await paid(till, 'cash');
+      expect((await till.said()).at(-1)).toContain(`верните ему ${sum} ₸ на терминале`);
+      await till.pass(2000);
+    }
+    await till.run(byBoth);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    expect([moved(till), till.sales().length]).toEqual([[3000, 3000], 1]);
+  });
+
+  test('of two banks is made once, though the page is loaded anew before the shop has answered', async () => {
+    const till = await open({ desktop: false });
+    till.shop.misbehave({ path: SALE, fault: 'html-502', times: 1 });
+    await till.ring();
+    const byBoth = `openPaymentModal(); ${twoBanks}; void completeSale()`;
+    await till.run(byBoth);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    await till.reload();
+    await till.until('cart.length');
+    await till.run(byBoth);
+    await till.idle();
+    expect([moved(till), till.sales().length]).toEqual([[3000], 1]);
   });
 
   test('is to be given back when the shop has refused the bonuses, too: the sum is another one', async () => {
@@ -500,10 +539,6 @@ describe('a refund', () => {
     await till.idle();
     expect(await till.host.database.getUnsyncedRefunds()).toHaveLength(2);
   });
-
-  const twoBanks = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
-    for (const key of '2000') paymentNumpadPress(key);
-    toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
 
   test.each<[string, string, string, number[]]>([
     ['that was charged by hand', `selectPaymentMethod('card')`, OWED, []],

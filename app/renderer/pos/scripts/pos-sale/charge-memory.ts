@@ -14,6 +14,8 @@ export interface Charge {
   result: TerminalResult;
   terminalId: number;
   accountId: number;
+  /** What the cashier has taken for the same sale at its second bank. */
+  second?: { amount: number; accountId?: number };
 }
 
 interface Orphan {
@@ -38,8 +40,15 @@ const keepNotes = terminalNotes<Orphan>('charges', (noted) => {
   _terminalOrphans.unshift(...noted.filter((orphan) => !isResumed(orphan)));
 });
 
+/** Each bank gives back its own part. */
+const partsOf = ({ amount, second, operationId }: Charge): Orphan[] =>
+  [amount, second?.amount ?? 0].filter(Boolean).map((part) => ({ amount: part, operationId }));
+
 function note(): void {
-  const charges = [..._terminalOrphans, ...(_terminalPaidFor && !isWithSale ? [_terminalPaidFor] : [])];
+  const charges = [
+    ..._terminalOrphans,
+    ...(_terminalPaidFor && !isWithSale ? partsOf(_terminalPaidFor) : []),
+  ];
   keepNotes(charges.map(({ amount, operationId }) => ({ amount, operationId })));
 }
 
@@ -72,9 +81,9 @@ export function chargeRecorded(): void {
 /** The receipt has changed, or is paid in another way. */
 export function orphanCharge(): void {
   if (!_terminalPaidFor) return;
-  const { amount, operationId } = _terminalPaidFor;
+  const parts = partsOf(_terminalPaidFor);
   _terminalPaidFor = null;
-  addOrphanCharge(amount, operationId);
+  for (const { amount, operationId } of parts) addOrphanCharge(amount, operationId);
 }
 
 export function addOrphanCharge(amount: number, operationId?: string): void {

@@ -12,10 +12,19 @@ const PRECHECK_MS = 4000;
 /** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
 export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
   if (!(await takeFromCard(sale, isWithoutServer))) return false;
-  const { operation_id, cash_amount, banks } = sale;
-  if (await askByHand('payment', cash_amount, banks.bank_account_id_left, operation_id)) return true;
-  window._warnTerminalChargedNoSale?.();
-  return false;
+  const { operation_id, cash_amount: amount, charge } = sale;
+  const accountId = sale.banks.bank_account_id_left;
+  if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
+  // The charge knows what goes with it, also after a reload, and forgets it when that is to be given back.
+  if (!(await askByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
+    window._warnTerminalChargedNoSale?.();
+    return false;
+  }
+  if (charge && accountHasTerminal(accountId)) {
+    charge.second = { amount, accountId };
+    rememberCharge(charge);
+  }
+  return true;
 }
 
 async function takeFromCard(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
