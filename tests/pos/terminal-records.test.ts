@@ -341,6 +341,24 @@ test.each<[string, string, 'sales' | 'debt_payments']>([
   },
 );
 
+test.each([
+  ['paid', `UPDATE delivery_orders SET sale_id = 1`, 'Заказ уже оплачен. Чек #10001.'],
+  ['made dearer', 'UPDATE delivery_orders SET total_amount = 1460', 'Сумма заказа изменилась: 1 460 ₸'],
+])('an order that was %s while its card money was taken is not booked for it', async (_, change, told) => {
+  const till = await open();
+  const items = [{ product_id: 1, quantity: 2, price: 480 }];
+  await till.cashier.post('/api/pos/delivery/create', { recipient_name: 'Гульнара', items });
+  await till.ring();
+  await paid(till, 'cash');
+  await till.run(`showDeliveryModal(); openDeliveryPayment(1, 960); setDeliveryPaymentMethod('card');
+    void submitDeliveryPayment()`);
+  await till.see('наберите на нём 960 ₸');
+  till.shop.db.exec(change);
+  await till.choose('Да, оплатил');
+  await till.hear(`${told}\nВерните клиенту 960 ₸ на терминале`);
+  expect(till.sales()).toHaveLength(1);
+});
+
 test('a payment that was left when the line went is settled, not asked for again, without the server', async () => {
   const till = await openTerminalTill(tills);
   await till.ring();

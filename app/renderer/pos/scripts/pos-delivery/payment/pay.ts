@@ -6,7 +6,7 @@ import { isUnanswered, tokenKeeper } from '../../../lib/unanswered.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
-import { askByHand } from '../../pos-payment/index.ts';
+import { accountHasTerminal, askByHand } from '../../pos-payment/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
 import { askDelivery, complain, type DeliveryOrder, isPaid, NO_LINK, readOrder } from '../order.ts';
@@ -33,7 +33,11 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   running.set(payment.orderId, cart.length === 0 ? window.loyaltyMember : null);
   drawPayment();
   try {
-    if ((await isStillDue(payment)) && (await isTaken(payment))) await pay(payment);
+    if (!(await isStillDue(payment)) || !(await isTaken(payment))) return;
+    // She was at the terminal meanwhile, and the server may book a second sale.
+    const wasAsked = payment.method === 'card' && accountHasTerminal(payment.bankId);
+    const giveBack = `\nВерните клиенту ${tenge(payment.total)} на терминале`;
+    if (!wasAsked || (await isStillDue(payment, giveBack))) await pay(payment);
   } finally {
     running.delete(payment.orderId);
     drawPayment();
@@ -41,22 +45,23 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
 }
 
 /** Another till may have taken the money or cancelled the order since the list came. */
-async function isStillDue({ orderId, total }: Payment): Promise<boolean> {
+async function isStillDue({ orderId, total }: Payment, giveBack = ''): Promise<boolean> {
   const order = await readOrder(orderId);
   if (!order) showToast(NO_LINK, 'error');
   else if (isPaid(order)) {
     const receipt = order.receipt_number ? ` Чек #${order.receipt_number}.` : '';
-    showToast(`Заказ уже оплачен.${receipt}`, 'warning', LONG_TOAST_MS);
+    showToast(`Заказ уже оплачен.${receipt}${giveBack}`, 'warning', LONG_TOAST_MS);
     settle(orderId);
   } else if (order.status === 'cancelled') {
-    showToast('Заказ отменён — оплата не принята', 'error', LONG_TOAST_MS);
+    showToast(`Заказ отменён — оплата не принята${giveBack}`, 'error', LONG_TOAST_MS);
     settle(orderId);
   } else if (isInDoubt(orderId)) {
     showToast(PAYING, 'warning', LONG_TOAST_MS);
     await awaitBooking(orderId);
   } else if (Math.abs(Number(order.total_amount) - total) >= 0.01) {
     correctTotal(orderId, Number(order.total_amount));
-    showToast(`Сумма заказа изменилась: ${tenge(order.total_amount)}`, 'warning', LONG_TOAST_MS);
+    const text = `Сумма заказа изменилась: ${tenge(order.total_amount)}${giveBack}`;
+    showToast(text, 'warning', LONG_TOAST_MS);
   } else return true;
   return false;
 }
