@@ -309,22 +309,24 @@ test('a card sale without the server goes to no terminal, and says so', async ()
   expect([moved(till), await till.run('cart.length')]).toEqual([[], 0]);
 });
 
-test.each<[string, string, 'sales' | 'debt_payments']>([
+test.each<[string, string, 'sales' | 'debt_payments', string]>([
   [
     'a repayment',
     `selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 5000 }); selectDebtPaymentMethod('card');
     setFullDebtAmount(); confirmDebtPayment()`,
     'debt_payments',
+    '/api/customers/1/debt-payment',
   ],
   [
     'a sale whose terminal is not registered',
     `getTerminals()[0].has_token = false; openPaymentModal();
     selectPaymentMethod('card'); completeSale()`,
     'sales',
+    SALE,
   ],
 ])(
-  'card money of %s goes to no terminal: it is booked when she has taken it there',
-  async (_, pay, table) => {
+  'card money of %s goes to no terminal: it is booked when she has taken it there, once',
+  async (_, pay, table, path) => {
     const till = await open();
     await till.ring();
     const booked = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
@@ -334,10 +336,15 @@ test.each<[string, string, 'sales' | 'debt_payments']>([
     await till.choose('Отмена');
     await till.pass(500);
     expect([booked(), moved(till)]).toEqual([before, []]);
+    refuseOnce(till, path);
     await till.run(`${pay}; 0`);
     await till.choose('Да, оплатил');
+    await till.hear('Ошибка сервера');
+    await till.idle();
+    await till.run(`${pay}; 0`);
     await till.pass(500);
     await expect.poll(booked).toBe(before + 1);
+    expect(await till.shown()).toBeNull();
   },
 );
 

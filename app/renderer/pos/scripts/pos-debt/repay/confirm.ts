@@ -9,7 +9,7 @@ import { keepsOnTill } from '../link.ts';
 import { LATE_NOTICE_MS } from './done.ts';
 import { type Repayment, readForm } from './form.ts';
 import { earlierSave, repayHere } from './here.ts';
-import { repayments, repayOnline } from './online.ts';
+import { forgetToken, repayments, repayOnline, tokenOf } from './online.ts';
 import { isRecording, WAIT_TEXT } from './window.ts';
 
 /** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
@@ -35,9 +35,14 @@ export async function confirmDebtPayment(): Promise<void> {
   if (!note && !earlier && !(await isTaken(repayment))) return;
   forgetLastSale();
   const staysHere = !note && (keepsOnTill() || earlier);
-  return staysHere ? repayHere(repayment) : repayOnline(repayment);
+  if (!staysHere) return repayOnline(repayment);
+  forgetToken();
+  return repayHere(repayment);
 }
 
 /** An only account is not chosen. */
-const isTaken = async ({ payment_method, amount, account_id }: Repayment) =>
-  payment_method === 'cash' || askByHand('payment', amount, account_id ?? bankAccounts[0]?.id);
+const isTaken = async (repayment: Repayment) => {
+  const { payment_method, amount, account_id } = repayment;
+  const accountId = account_id ?? bankAccounts[0]?.id;
+  return payment_method === 'cash' || askByHand('payment', amount, accountId, tokenOf(repayment));
+};

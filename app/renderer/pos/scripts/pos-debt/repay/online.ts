@@ -24,20 +24,29 @@ type Noted = Repayment & Note;
 
 const tokens = tokenKeeper(() => posClientToken());
 
+const bodyOf = ({ amount, payment_method, account_id }: Repayment) => ({
+  amount,
+  payment_method,
+  ...(account_id !== null && { account_id }),
+});
+
+/** The same for as long as this very repayment is refused and tried again. */
+export const tokenOf = (repayment: Repayment) => tokens.tokenFor(repayment.id, bodyOf(repayment));
+export const forgetToken = tokens.forget;
+
 export const repayments = unansweredRequests<Noted>('posUnansweredRepayments', (note) => {
   if (reachesServer()) repeatRepayment(note);
 });
 
 export async function repayOnline(repayment: Repayment): Promise<void> {
-  const { id, amount, payment_method, account_id } = repayment;
-  const body = { amount, payment_method, ...(account_id !== null && { account_id }) };
+  const { id } = repayment;
   const earlier = repayments.waiting(id);
   const wanted = {
     ...repayment,
     // The debt that the form shows may have fallen by what is in doubt.
     debt: (earlier ?? repayment).debt,
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
-    body: { ...body, client_token: tokens.tokenFor(id, body) },
+    body: { ...bodyOf(repayment), client_token: tokenOf(repayment) },
   };
   tell(await whileRecording(id, () => repayments.press(wanted, findBooked)), true);
 }
