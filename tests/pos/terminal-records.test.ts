@@ -585,6 +585,7 @@ describe('a refund', () => {
     await till.see(question);
     await till.choose('Возврат сделан на терминале');
     await till.idle();
+    await till.reload();
     await refunded(till, 1);
     expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
   });

@@ -12,7 +12,13 @@ import type { Refund } from './records.ts';
 import { askAboutSale } from './send.ts';
 
 /** A success, or the cashier's word that she has made it on the terminal. */
-type Returned = { payment: string; amount: number; result: TerminalResult };
+type Returned = {
+  payment: string;
+  amount: number;
+  result: TerminalResult;
+  /** What has gone back at the second bank, too. */
+  left?: number;
+};
 
 /** A press sooner than this is the second half of a double tap. */
 const READING_MS = 2000;
@@ -60,7 +66,12 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   // What has been sent once was returned to both banks before.
   if (!returned || sentRefundOf(refund)) return returned;
   const { left, sale, attempt } = refund;
-  if (await askByHand('refund', left, leftAccountOf(sale), attempt.operation_id)) return returned;
+  const noted = _terminalRefundedFor.get(paymentOf(refund));
+  if (noted?.left === left) return returned;
+  if (await askByHand('refund', left, leftAccountOf(sale), attempt.operation_id)) {
+    if (noted) remember(refund, { ...noted, left });
+    return returned;
+  }
   warnOfTerminalRefund(returned);
   return null;
 }
@@ -76,7 +87,7 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
 
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
   if (!result.success && !result.skipTerminal) return null;
-  remember(refund, { payment: paymentOf(refund), amount, result });
+  remember(refund, { ...earlier, payment: paymentOf(refund), amount, result });
   const { terminal_payment_method, ...terminal } = terminalFieldsOf(
     result,
     refund.sale.payment_terminal_id ?? 0,
