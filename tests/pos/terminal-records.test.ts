@@ -431,6 +431,13 @@ describe('a refund', () => {
     ]);
   });
 
+  async function refundedElsewhere({ shop }: TerminalTill) {
+    const other = createClient(shop, 2);
+    await other.signIn(2);
+    await other.post('/api/shift/open', { opening_cash: 1000 });
+    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 10 }] });
+  }
+
   test.each<[string, number[], ((till: TerminalTill) => void)?]>([
     ['goes to no terminal', [5000]],
     [
@@ -441,10 +448,7 @@ describe('a refund', () => {
   ])('that another register has made meanwhile %s', async (_, moves, trouble) => {
     const till = await sold('kaspi');
     await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
-    const other = createClient(till.shop, 2);
-    await other.signIn(2);
-    await other.post('/api/shift/open', { opening_cash: 1000 });
-    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 10 }] });
+    await refundedElsewhere(till);
     trouble?.(till);
     await till.run('submitRefund()');
     await till.idle();
@@ -452,6 +456,20 @@ describe('a refund', () => {
       moves,
       expect.stringContaining('По этому чеку уже оформлен возврат'),
     ]);
+  });
+
+  test('that another register has made meanwhile is not asked for where the second bank alone has a terminal', async () => {
+    const till = await open();
+    await till.run('getTerminals()[0].is_enabled = false');
+    await till.ring();
+    await till.run(`openPaymentModal(); ${twoBanks}; void completeSale()`);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
+    await refundedElsewhere(till);
+    await till.run('void submitRefund()');
+    await till.hear('По этому чеку уже оформлен возврат');
+    expect(await till.shown()).toBeNull();
   });
 
   test('whose answer is lost is recorded by hand, and not sent again', async () => {

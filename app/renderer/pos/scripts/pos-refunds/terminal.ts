@@ -68,7 +68,11 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   const { left, sale, attempt } = refund;
   const noted = _terminalRefundedFor.get(paymentOf(refund));
   if (noted?.left === left) return returned;
-  if (await askByHand('refund', left, leftAccountOf(sale), attempt.operation_id)) {
+  const accountId = leftAccountOf(sale);
+  // For the first bank's part the shop was asked already, where that has a terminal.
+  const isAlone = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
+  if (isAlone && (await isRefundedMeanwhile(refund))) return null;
+  if (await askByHand('refund', left, accountId, attempt.operation_id)) {
     if (noted) remember(refund, { ...noted, left });
     return returned;
   }
