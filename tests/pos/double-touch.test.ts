@@ -29,7 +29,7 @@ const noteHits = `window.hits = [];
     click.preventDefault();
   }, { capture: true })`;
 
-const clean = `for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
+const clean = `_bcCloseModal(); for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
   document.getElementById('opener')?.remove();
   cart = [${JSON.stringify(line)}]; renderCart(); hits.length = 0`;
 

@@ -97,6 +97,23 @@ describe('a charge whose sale is refused', () => {
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
+  test('pays for its receipt after another way was tried, unless the money was given back', async () => {
+    const till = await refused();
+    await paid(till, 'cash');
+    expect((await till.said()).at(-1)).toContain('верните ему 5 000 ₸ на терминале');
+    await till.pay('kaspi');
+    await till.see('За этот чек терминал уже списал 5 000 ₸');
+    refuseOnce(till, SALE);
+    await till.choose('Да, записать чек');
+    await till.idle();
+    await paid(till, 'cash');
+    await till.pass(2000);
+    await till.pay('kaspi');
+    await till.choose('Нет, новая оплата');
+    await till.idle();
+    expect([moved(till), till.sales().length]).toEqual([[5000, 5000], 1]);
+  });
+
   test('of two banks names both parts, each to be given back, and is then made anew', async () => {
     const till = await open();
     refuseOnce(till, SALE);
@@ -111,6 +128,7 @@ describe('a charge whose sale is refused', () => {
       await till.pass(2000);
     }
     await till.run(byBoth);
+    await till.choose('Нет, новая оплата');
     await till.choose('Да, оплатил');
     await till.idle();
     expect([moved(till), till.sales().length]).toEqual([[3000, 3000], 1]);

@@ -77,8 +77,11 @@ export function cashierAt(page: Page) {
       return page.locator('#btnOpenRefund').isEnabled();
     },
 
-    /** Takes back the open receipt, or its first line alone; answers the cash that the window said to pay out. */
-    async refund(what: 'all' | 'first line'): Promise<number> {
+    /**
+     * Takes back the open receipt, or its first line alone; answers the cash that the window said to pay out. `onTerminal`
+     * is what she is asked to return there herself.
+     */
+    async refund(what: 'all' | 'first line', onTerminal?: string): Promise<number> {
       await page.locator('#btnOpenRefund').click();
       const window = page.locator('#refundModal.show');
       await window
@@ -89,6 +92,10 @@ export function cashierAt(page: Page) {
         .locator('#refundMethodSplit .figure', { hasText: 'Наличными' })
         .allTextContents();
       await window.locator('#refundSubmitBtn').click();
+      if (onTerminal) {
+        await page.getByText(`верните ${onTerminal} на терминале`).waitFor();
+        await page.getByRole('button', { name: 'Возврат сделан на терминале' }).click();
+      }
       await window.waitFor({ state: 'hidden' });
       await page.keyboard.press('Escape');
       return Number(cash.replace(/\D/g, ''));

@@ -24,10 +24,10 @@ const rows = (sql: string) =>
     .map((row) => Object.values(row));
 
 /** From the list: online the search knows the server's numbers alone. */
-async function giveBack(receipt: string): Promise<number> {
+async function giveBack(receipt: string, onTerminal?: string): Promise<number> {
   await place.page.getByRole('button', { name: 'История', exact: true }).click();
   await place.page.locator('.history-row', { hasText: receipt }).click();
-  return place.cashier.refund('all');
+  return place.cashier.refund('all', onTerminal);
 }
 
 test('what is sold, given back and repaid on the local shift is the shop’s once, and in its shift', {
@@ -56,8 +56,7 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   const [byCard] = await page.evaluate<string[]>(
     'DesktopBridge.getUnsyncedSales().then(({ sales }) => sales.map((sale) => sale.receipt_number))',
   );
-  expect(await giveBack(byCard!), 'the cashier does it on the terminal').toBe(0);
-  await page.getByText('Касса не вернула деньги на карту — верните 480 ₸ на терминале.').waitFor();
+  expect(await giveBack(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
   expect(await giveBack('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
   // A server that is back before the till knows its shift would book them without one.

@@ -31,6 +31,8 @@ const ORPHAN_WARNING_MS = 8000;
 
 let _terminalPaidFor: Charge | null = null;
 let _terminalOrphans: Orphan[] = [];
+/** The latest of them whole: its receipt may be paid as before after all. */
+let orphaned: Charge | null = null;
 /** The sale that is being sent keeps its charge itself, also for a page that shares no storage with this one. */
 let isWithSale = false;
 
@@ -82,8 +84,18 @@ export function chargeRecorded(): void {
 export function orphanCharge(): void {
   if (!_terminalPaidFor) return;
   const parts = partsOf(_terminalPaidFor);
+  orphaned = _terminalPaidFor;
   _terminalPaidFor = null;
   for (const { amount, operationId } of parts) addOrphanCharge(amount, operationId);
+}
+
+/** Of this very payment, once: she may have given the money back since, as the warning told her. */
+export function takeOrphaned(operationId: string, amount: number, accountId?: number): Charge | null {
+  const isSame =
+    orphaned?.operationId === operationId && orphaned.amount === amount && orphaned.accountId === accountId;
+  const charge = isSame ? orphaned : null;
+  if (isSame) orphaned = null;
+  return charge;
 }
 
 export function addOrphanCharge(amount: number, operationId?: string): void {

@@ -1,9 +1,18 @@
 /** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
+import { tenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
 import { askServer } from '../../lib/server.ts';
+import { _terminalDialog } from '../pos-core/index.ts';
 import { accountHasTerminal, askByHand } from '../pos-payment/index.ts';
-import { orphanCharge, rememberCharge, rememberedCharge, stoppedByOrphan } from './charge-memory.ts';
+import {
+  type Charge,
+  orphanCharge,
+  rememberCharge,
+  rememberedCharge,
+  stoppedByOrphan,
+  takeOrphaned,
+} from './charge-memory.ts';
 import { type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, isAnswered } from './refusal.ts';
 
@@ -72,6 +81,12 @@ async function charge(
   setText('paymentPayBtn', 'Проверка...');
   if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   setText('paymentPayBtn', 'Оплата...');
+  const earlier = takeOrphaned(sale.operation_id, amount, sale.banks.bank_account_id);
+  if (earlier && (await isKept(earlier))) {
+    rememberCharge(earlier);
+    sale.charge = earlier;
+    return true;
+  }
   orphanCharge();
   window.releaseUnclaimedPayment?.({ terminalId: terminal.id, amount });
   if (stoppedByOrphan(pressedAt)) return false;
@@ -80,6 +95,14 @@ async function charge(
   if (!result.success && !result.skipTerminal) return false;
   keepCharge(sale, result, terminal.id);
   return true;
+}
+
+/** She has tried another way of paying in between, and was told to give the money back. */
+function isKept({ amount }: Charge): Promise<boolean> {
+  return _terminalDialog(
+    `За этот чек терминал уже списал ${tenge(amount)}. Записать чек по этой оплате? Если деньги вы уже вернули, нужна новая.`,
+    { okText: 'Да, записать чек', cancelText: 'Нет, новая оплата', stacked: true },
+  );
 }
 
 /** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */

@@ -18,7 +18,7 @@ export function finish(repayment: Repayment, booked: PaperRepayment = {}): void 
   if (isShown) closeDebtPaymentModal();
   else renewDebt(id);
   // Whoever has left meanwhile has his change; what stands there now is the next one's.
-  if (isAtTill) showLastSale(received, change);
+  if (isAtTill) showLastSale(payment_method === 'cash' ? received : 0, change);
 
   // She may hold other money by now than what was booked.
   const way = getPaymentText(payment_method);
