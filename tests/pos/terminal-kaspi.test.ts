@@ -454,6 +454,7 @@ test.each([true, false])(
     await till.see(WAITING);
     await till.reload();
     await till.ring();
+    await till.hear('На терминале ещё стоит оплата 5 000 ₸', 200);
     till.kaspi.act('card');
     const { text } = await till.see('оплата на 5 000 ₸ по прошлой попытке', 200);
     // Whose it was, the page can't know.

@@ -1,12 +1,21 @@
 /** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
+import { tenge } from '../../../lib/amounts.ts';
+import { showToast } from '../../pos-core/index.ts';
 import { _terminalById } from '../list.ts';
 import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, isStillNoted, keepOpen, openBefore } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { recall } from '../memory/unclaimed.ts';
-import { type Attempt, isYoung, mayBeSameCustomer, type Operation, RUNNING_MS } from '../operation.ts';
+import {
+  type Attempt,
+  isRefund,
+  isYoung,
+  mayBeSameCustomer,
+  type Operation,
+  RUNNING_MS,
+} from '../operation.ts';
 import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
 import { actualize, askProcess, isFinal, kaspiSuccess } from './request.ts';
 import { STILL_BUSY } from './texts.ts';
@@ -35,10 +44,17 @@ async function isNobodyElses(attempt: Attempt): Promise<boolean> {
 /** Goes on asking, without a window. Later the next operation there asks. */
 export async function watchLeftOpen(op: Attempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + RUNNING_MS;
+  // Whoever has pressed "Отменить" was told at once.
+  let isTold = Boolean(op.terminal) || isRefund(op);
   while (op.number && isLeftOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);
     const terminal = op.terminal ?? _terminalById(op.terminalId);
     const state = terminal && isLeftOpen(op) ? await askAbout(terminal, op) : {};
+    if (state.status === 'wait' && !isTold) {
+      isTold = true;
+      const text = `На терминале ещё стоит оплата ${tenge(op.amount)}. Если она не нужна, отмените её там`;
+      showToast(text, 'warning', 15_000);
+    }
     if (state.status === 'success' && (op.terminal || (await isNobodyElses(op)))) {
       foundLate(op, foundIn(op, state));
     } else if (isFinal(state)) closeAttempt(op);
