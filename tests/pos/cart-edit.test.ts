@@ -176,6 +176,15 @@ test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
   },
 );
 
+test('a discount that is typed while its receipt is being parked is not the next customer’s', async () => {
+  const till = await openTill([line(1)], { pos_allow_discount: true });
+  await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); cart = []; applyCartDiscount()`);
+  expect(await till.run('cartDiscountPercent')).toBe(0);
+  // One that is given before the first product is meant for what comes.
+  await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); applyCartDiscount()`);
+  expect(await till.run('cartDiscountPercent')).toBe(9);
+});
+
 test('prices and percents are typed on the keyboard too, and a scan over their windows is still a scan', async () => {
   const till = await openTill([line(1)], {
     pos_allow_price_edit: true,

@@ -18,6 +18,8 @@ export { _parseDiscountPct } from './percent.ts';
 
 /** The line whose discount window is open, wherever its row has moved since. */
 let discounted: CartLine | null = null;
+/** The receipt's window was opened over goods, not before the first one. */
+let hadGoods = false;
 
 const limit = () => maxDiscountPercent(shopRules());
 
@@ -38,6 +40,7 @@ export function openCartDiscountModal(): void {
     return;
   }
   askAdminIfWanted('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
+    hadGoods = cart.length > 0;
     fill('cart', cartDiscountPercent);
     dropFocus();
     showWindow('cartDiscountModal');
@@ -119,7 +122,8 @@ function preview(id: string, percent: number, lines: CartLine[]): void {
 
 export function applyCartDiscount(): void {
   if (!field('cart')) return;
-  cartDiscountPercent = typed('cart');
+  // Parked meanwhile, they were all that it was meant for.
+  cartDiscountPercent = hadGoods && cart.length === 0 ? 0 : typed('cart');
   closeCartDiscountModal();
   renderCart();
 }
