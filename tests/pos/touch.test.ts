@@ -289,6 +289,14 @@ describe('the bundle wizard', () => {
     ]);
   });
 
+  test('it stays when the weight of something else, asked above it, is left as it is', async () => {
+    till = await tills.open('browser', { data: { storeSettings: { pos_ask_weight_on_add: true } }, server });
+    await till.run(`addToCart(${JSON.stringify(product(2, { unit: 'кг' }))}); ${add}`);
+    await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal', 'qtyModal']);
+    await till.press('Escape');
+    expect(await till.openWindows()).toEqual(['bundleChoiceModal']);
+  });
+
   test('a receipt is parked with the bundle that was scanned just before', async () => {
     till = await tills.open('browser', { server: { ...server, '/api/pos/hold-receipt': { status: 500 } } });
     await till.run(`cart = [${JSON.stringify(line(2))}]; ${add}; void holdCurrentReceipt()`);

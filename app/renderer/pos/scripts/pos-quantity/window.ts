@@ -6,7 +6,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
@@ -16,8 +16,10 @@ let _qtyModalLine: CartLine | undefined;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
-  // Closing asks for the next weight, which another window may have held up.
-  escape: 'always',
+  // Closing asks for the next weight, which another window may have held up. A bundle may wait below to be chosen.
+  get escape() {
+    return isOpen('qtyModal') ? 'alone' : 'always';
+  },
   enter: applyQuantity,
   number: {
     field: 'qtyInput',
