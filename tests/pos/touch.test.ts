@@ -309,6 +309,22 @@ describe('the bundle wizard', () => {
       .toMatchObject([[{ product_id: 2 }, { product_id: 5 }]]);
   });
 
+  test('a receipt is parked only when all that was chosen before is in it, with its weight', async () => {
+    const bundle = (id: number) => product(id, { is_bundle: 1, bonus_components: [{ product_id: 9 }] });
+    await openGroup([bundle(1), product(2, { unit: 'кг' }), bundle(3)]);
+    await till.run(
+      `holdAtOnce = () => void holdCurrentReceipt(); quickApplyBtn.addEventListener('click', holdAtOnce)`,
+    );
+    await chooseAll();
+    for (const name of ['Товар 1', 'Товар 3']) {
+      await texts('#bcModalTitle').toEqual([name]);
+      await touch('#bcNextBtn');
+    }
+    await till.pass(1000);
+    expect([await till.openWindows(), await lines()]).toEqual([['qtyModal'], ['2 × 1', '1 × 1', '3 × 1']]);
+    expect(await till.toasts()).toContainEqual(expect.stringContaining('Чек не отложен'));
+  });
+
   test('the payment waits for a bundle whose products are on their way', async () => {
     till = await tills.open('browser', { server });
     await till.run(`cart = [${JSON.stringify(line(2))}]; ${add}; openPaymentModal()`);

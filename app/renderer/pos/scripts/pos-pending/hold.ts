@@ -2,6 +2,8 @@
 import { isCutOff } from '../../lib/context.ts';
 import { thousandths } from '../../lib/line.ts';
 import { parkingLoss } from '../../lib/parking-loss.ts';
+import { sayWhy } from '../../lib/say-why.ts';
+import { isOpen } from '../../lib/windows.ts';
 import { forgetLastSale, renderCart } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
@@ -38,9 +40,16 @@ async function startHold(): Promise<void> {
   if (scans) {
     holding = 'starting';
     await scans;
-    // A bundle among them is in the receipt only once it is chosen.
-    await window.bundleChoiceUnderWay?.();
+    // A bundle among them is in the receipt only once it is chosen, and then the next one and the weights are asked.
+    while (window.bundleChoiceUnderWay?.()) {
+      await window.bundleChoiceUnderWay();
+      await scansUnderWay();
+    }
     holding = null;
+    // Parked now, it would keep a whole kilogram, and leave what has no price yet to the next customer.
+    if (isOpen('qtyModal') || isOpen('universalProductModal')) {
+      return sayWhy('Чек не отложен: введите вес или цену товара и нажмите ещё раз');
+    }
   }
   if (cart.length === 0) showToast('Корзина пуста', 'error');
   else if (isFull()) showToast(`Достигнут лимит отложек (${pendingMax})`, 'error');
