@@ -60,9 +60,11 @@ test('shows what the line costs by now, and his own sum to whoever pays for a de
     openItemDiscountModal(0); for (const key of '10') discountNumpadPress(key, 'item'); applyItemDiscount()`);
   const cleared = (await calls('clear')).length;
   await till.run('openDeliveryPayment(7, 820)');
-  expect(await calls('showAmount')).toEqual([300, 375, 300, 270, 820]);
-  await till.run('closeDeliveryPaymentModal(); deleteSelected()');
-  expect(await calls('clear')).toHaveLength(cleared + 2);
+  await till.run('closeDeliveryPaymentModal()');
+  expect(await calls('showAmount')).toEqual([300, 375, 300, 270, 820, 270]);
+  expect(await calls('clear')).toHaveLength(cleared);
+  await till.run('deleteSelected()');
+  expect(await calls('clear')).toHaveLength(cleared + 1);
 });
 
 test('the list has the ports in their order, and the saved one even when it is gone', async () => {
