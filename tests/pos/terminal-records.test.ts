@@ -366,6 +366,26 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
   },
 );
 
+test('a repayment by card is cancelled when its money has gone back by hand', async () => {
+  const till = await open();
+  const payments = () => till.shop.db.prepare('SELECT * FROM debt_payments').all().length;
+  await till.run(`selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 700 }); selectDebtPaymentMethod('card');
+    setFullDebtAmount(); confirmDebtPayment(); 0`);
+  await till.choose('Да, оплатил');
+  await expect.poll(payments).toBe(1);
+  await till.run(
+    `(async () => { await showHistoryModal(); await showDebtPaymentDetails(1); openDebtCancelModal(); })()`,
+  );
+  await till.page.locator('#debtCancelModal .pos-chip-btn').first().click();
+  await till.run('submitDebtCancel(); 0');
+  await till.see('верните 700 ₸ на терминале');
+  await till.choose('Отмена');
+  expect(payments()).toBe(1);
+  await till.run('submitDebtCancel(); 0');
+  await till.choose('Возврат сделан на терминале');
+  await expect.poll(payments).toBe(2);
+});
+
 test.each([
   ['paid', `UPDATE delivery_orders SET sale_id = 1`, 'Заказ уже оплачен. Чек #10001.'],
   ['made dearer', 'UPDATE delivery_orders SET total_amount = 1460', 'Сумма заказа изменилась: 1 460 ₸'],
