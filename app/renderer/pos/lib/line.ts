@@ -71,7 +71,7 @@ export function serviceFee(lines: { total: number; service_fee?: boolean }[], pe
   return percentOf(base, percent);
 }
 
-/** What parked lines will cost as they come back: with their promotions and the fee, without any other discount. */
+/** What these lines cost by themselves: with their promotions and the fee, without the open receipt's discounts. */
 export function totalAlone(
   lines: { price: number; quantity: number; promo?: { percent?: unknown } | null; service_fee?: boolean }[],
   rules: StoreSettings,

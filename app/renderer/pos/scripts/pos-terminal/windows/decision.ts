@@ -4,8 +4,8 @@ import { byId, make } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
 import { setShown, setText } from '../../../lib/dom.ts';
 import { smallIcon } from '../../../lib/parts.ts';
-import { _terminalConfirm, answerButton } from '../../pos-core/index.ts';
-import { askByHand } from '../../pos-payment/index.ts';
+import { answerButton } from '../../pos-core/index.ts';
+import { askByHand, isRefundedByHand } from '../../pos-payment/index.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { track } from '../telemetry.ts';
 import { show } from './parts.ts';
@@ -77,7 +77,7 @@ const paidByHand = ({ amount, terminal }: Operation) => askByHand('payment', amo
 
 /** For a refund that the till can't make itself. */
 export async function askForRefundByHand(why: string): Promise<TerminalResult> {
-  return (await _terminalConfirm(why, REFUNDED_BY_HAND)) ? { skipTerminal: true } : { cancelled: true };
+  return (await isRefundedByHand(why)) ? { skipTerminal: true } : { cancelled: true };
 }
 
 const mayRepeat = (op: Operation, decision: Decision) => decision.mayRepeat ?? !isRefund(op);

@@ -4,9 +4,10 @@ import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 
 /** They close by their buttons alone, and what stands below them stays as it is. */
-export const OPERATION_WINDOWS = ['terminalWaitModal', 'terminalActionModal', 'terminalConfirmModal'];
-for (const id of OPERATION_WINDOWS)
-  defineWindow(id, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
+const own = ['terminalWaitModal', 'terminalActionModal'];
+for (const id of own) defineWindow(id, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
+/** The last one is every page's (`pos-core/messages.ts`). */
+export const OPERATION_WINDOWS = [...own, 'terminalConfirmModal'];
 
 export function show(id: string, open = true): void {
   dropFocus();
