@@ -218,13 +218,13 @@ describe('a repayment', () => {
     await till.scan(MILK);
     await till.pass(1000);
     expect([await till.value('debtPaymentAmount'), entries(till)]).toEqual(['4350', []]);
-    await touch(till, '+1 000');
+    await touch(till, '+5 000');
     await till.press('Enter');
-    await hears(till, 'Долг погашен: 4 350 ₸ · Сдача 1 000 ₸');
+    await hears(till, 'Долг погашен: 4 350 ₸ · Сдача 650 ₸');
     expect(await till.said()).toContain('Введите сумму');
     expect(entries(till)).toEqual(['1 4350 cash']);
     expect(await till.spied()).toMatchObject([
-      [expect.anything(), { amount: 4350, received: 5350, change: 1000 }, false, { cashDrawer: true }],
+      [expect.anything(), { amount: 4350, received: 5000, change: 650 }, false, { cashDrawer: true }],
     ]);
     expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
   });

@@ -145,8 +145,9 @@ test('the quantity of a line is typed, checked and applied', async () => {
   };
 
   expect(await ask(1, '1.5')).toBe('Количество изменено: 1.5 кг');
-  // Pieces have no decimal mark, and a missed key changes nothing.
-  expect(await ask(0, '1.+ 2')).toBe('Количество изменено: 12 шт.');
+  // Pieces have no decimals, and a missed key changes nothing.
+  expect(await ask(0, '1.5')).toBe('Количество изменено: 1 шт.');
+  expect(await ask(0, '1+ 2')).toBe('Количество изменено: 12 шт.');
   expect(await ask(1, '0.0005')).toBe('Минимальное количество: 0.001');
   expect(await till.openWindows()).toEqual(['qtyModal']);
   expect(await ask(0, '0')).toBe('Введите количество');

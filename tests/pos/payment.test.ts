@@ -39,8 +39,8 @@ test('cash: typed amounts, notes and the exact sum, each with its change', async
     [() => press(till, '+200'), '400', '0₸', false],
     [() => key(till, 'Стереть'), '0', '0₸', false],
     [() => press(till, 'БЕЗ СДАЧИ'), '1500', '0₸', true],
-    [() => key(till, '.'), '0.', '0₸', false],
-    [() => till.type('05'), '0.05', '0₸', false],
+    [() => key(till, '.'), '1500.', '0₸', true],
+    [() => till.type('05'), '1500.05', '0₸', true],
     [() => press(till, 'ОЧИСТИТЬ'), '0', '0₸', false],
     [() => till.type('01,5'), '1.5', '0₸', false],
     [() => till.typeInKazakh('260'), '1.5260', '0₸', false],
@@ -107,8 +107,9 @@ test('card and cash fill each other up, and a large note gives change from the c
   // Nobody hands money over for a debt.
   await press(till, 'В долг');
   expect([await till.text('paymentReceived'), await canPay(till)]).toEqual(['0₸', true]);
+  // Nor is there one without a customer.
   await till.page.locator('#customerSelectModal .modal-close').click();
-  await press(till, 'Наличная');
+  expect([await till.run('paymentMethod'), await canPay(till)]).toEqual(['cash', false]);
   await till.type('7');
   expect(await till.value('receivedInput')).toBe('7');
 });

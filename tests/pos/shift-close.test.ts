@@ -288,7 +288,7 @@ describe('what is recorded as counted', () => {
       1490,
       '{"10":99,"500":1}',
     ],
-    ['a typed sum stays', [bills(10), '99', sum, '5', bills(500), '1', sum], 9905, '{"10":99,"500":1}'],
+    ['a typed sum stays', [bills(10), '99', sum, '5', bills(500), '1', sum], 5, '{"10":99,"500":1}'],
     ['an empty drawer, as a sum', ['0'], 0, '{}'],
     ['an empty drawer, by notes', [bills(500), '0'], 0, '{"500":0}'],
   ])('%s', async (_, steps, closing_cash, bill_counts) => {

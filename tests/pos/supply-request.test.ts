@@ -40,7 +40,8 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   const till = await openTill();
   await till.page.getByText('ДОП. ФУНКЦИИ').click();
   await press(till, 'Заявка на товар', 'Сегодня');
-  await press(till, 'Жайлау', 'Сыр «Степной»', /^\.$/, /^5$/, /^\.$/);
+  await press(till, 'Жайлау', 'Сыр «Степной»', /^8$/, 'Применить');
+  await press(till, 'Сыр «Степной»', /^0$/, /^\.$/, /^5$/, /^\.$/);
   await press(till, 'Применить', 'Айран 2,5%');
   await till.page.locator('.csr-row', { hasText: 'Айран' }).getByTitle('на обмен').click();
   await till.page.locator('#csrProductSearch').click();

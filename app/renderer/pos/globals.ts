@@ -149,10 +149,10 @@ declare global {
 
   // pos-payment
   var currentPaymentInput: 'received' | 'mixedCash' | 'mixedCard';
-  var _receivedAuto: boolean;
   /** Filled by "БЕЗ СДАЧИ": such a sum follows the total when bonuses change it. */
-  var _receivedExact: boolean;
   var _mixedExact: 'mixedCash' | 'mixedCard' | null;
+  /** The note that he has given, while the card's first digits leave too little to pay. */
+  var _mixedNote: string;
   var _mixedCashManual: boolean;
   var _mixedCardManual: boolean;
   var bankAccounts: BankAccount[];

@@ -7,6 +7,7 @@ import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
+import { continued, markOwn } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { renderCart, showLineTotal } from '../pos-cart/index.ts';
@@ -42,6 +43,7 @@ export function openCartDiscountModal(): void {
   askAdminIfWanted('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
     hadGoods = cart.length > 0;
     fill('cart', cartDiscountPercent);
+    markOwn('cartDiscountInput');
     dropFocus();
     showWindow('cartDiscountModal');
   });
@@ -64,6 +66,7 @@ export function openItemDiscountModal(index: number): void {
     discounted = line;
     setText('itemDiscountProduct', line.name);
     fill('item', itemDiscounts[line.product_id] ?? 0);
+    markOwn('itemDiscountInput');
     dropFocus();
     showWindow('itemDiscountModal');
   });
@@ -93,11 +96,14 @@ function fill(kind: Kind, value: number | string): void {
 }
 
 export function discountNumpadPress(key: string, kind: Kind): void {
-  fill(kind, typePercent(field(kind)?.value ?? '', key, limit()));
+  const id = `${kind}DiscountInput`;
+  const before = continued(id, field(kind)?.value ?? '', key);
+  fill(kind, typePercent(before, key, limit()));
+  if (_parseDiscountPct(before + key) > limit()) markOwn(id, 'most');
 }
 
 export function discountNumpadClear(kind: Kind): void {
-  fill(kind, field(kind)?.value.slice(0, -1) ?? '');
+  fill(kind, continued(`${kind}DiscountInput`, field(kind)?.value ?? '', 'back').slice(0, -1));
 }
 
 function typed(kind: Kind): number {

@@ -1,5 +1,6 @@
 import { make } from '../../../lib/elements.ts';
 import { find, setText } from '../../lib/dom.ts';
+import { continued } from '../../lib/own-number.ts';
 import { readText, writeText } from '../../lib/storage.ts';
 import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } from './layouts.ts';
 
@@ -71,7 +72,7 @@ function key(name: string): HTMLElement {
 }
 
 export function keyboardPress(char: string): void {
-  keyboardValue += char;
+  keyboardValue = continued(_vkTargetInputId, keyboardValue, char) + char;
   updateKeyboardPreview();
   liveSearch();
   // Shift holds for one letter.
@@ -79,7 +80,7 @@ export function keyboardPress(char: string): void {
 }
 
 export function keyboardBackspace(): void {
-  keyboardValue = keyboardValue.slice(0, -1);
+  keyboardValue = continued(_vkTargetInputId, keyboardValue, 'back').slice(0, -1);
   updateKeyboardPreview();
   liveSearch();
 }

@@ -6,6 +6,8 @@ import { codeAtEnd } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { markOwn, ownOf } from '../../lib/own-number.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { tellIgnored } from './ignored.ts';
 import { wayOf } from './registry.ts';
@@ -27,6 +29,10 @@ let start: typeof before;
 /** The latest character was no part of a number: a letter, or a digit while no field is shown. */
 let wasStray = false;
 let deafUntil = 0;
+/** The run whose beginning has made a sum too long: its end alone is no sum. */
+let brokenRun = 0;
+/** All that follows a point where there is none, until Enter, a touch or Backspace: 1.5 pieces are not 15. */
+let decimals: { field: string; since: number } | undefined;
 
 /** Nothing carries over from one receipt to the next. */
 export function resetPaymentScanGuard(): void {
@@ -83,12 +89,30 @@ function typeCharacter(key: string, number: NumberField, run: KeyRun, now: numbe
     takeBack(number, run, now);
     return;
   }
-  if (wasStray || (key === '.' && !number.point)) return;
+  if (wasStray || run.first === brokenRun || isDecimal(key, number)) return;
+  const isFull = digitsIn(number) === most;
+  // A scanner would break the sum with its first digits, and give itself away by the next.
+  if (isFull && number.pays && run.perKey < HAND_MS) {
+    takeBack(number, run, now);
+    return;
+  }
   number.press(key);
-  const [whole = ''] = textIn(number).split('.');
-  if (whole.replace(/^0+/, '').length <= most) return;
-  if (number.pays) takeBack(number, run, now);
-  else number.erase();
+  if (isFull && digitsIn(number) === 0) brokenRun = run.first;
+  if (digitsIn(number) > most) number.erase();
+}
+
+function digitsIn(number: NumberField): number {
+  return textIn(number).replace(/^0+|\..*/g, '').length;
+}
+
+function isDecimal(key: string, { point, field }: NumberField): boolean {
+  if (point) return false;
+  const since = keyRunFrom(0).first;
+  if (key === '.') {
+    decimals = { field, since };
+    sayWhy('Здесь только целое число — цифры после точки не записаны');
+  }
+  return decimals?.field === field && decimals.since === since;
 }
 
 /** Slow scanners type no faster than a hand: there the length tells. Decimals make no number long. */
@@ -118,10 +142,11 @@ function passOn(run: KeyRun, now: number): void {
 }
 
 function retyping(number: NumberField): () => void {
-  const text = textIn(number);
+  const [text, own] = [textIn(number), ownOf(number.field)];
   return () => {
     for (const _ of textIn(number)) number.erase();
     for (const key of text) number.press(key);
+    markOwn(number.field, own);
   };
 }
 

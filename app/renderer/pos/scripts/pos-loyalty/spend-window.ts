@@ -2,6 +2,7 @@
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { continued, markOwn } from '../../lib/own-number.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { digitsOf } from './codes.ts';
@@ -22,6 +23,10 @@ defineWindow('loyaltySpendModal', {
   },
 });
 
+const TYPING_MS = 1000;
+/** When a number was last cut down to what can be spent. */
+let cutAt = 0;
+
 const field = () => find<HTMLInputElement>('loySpendInput');
 const typed = () => digitsOf(field()?.value ?? '');
 
@@ -33,13 +38,23 @@ function show(digits: string): void {
 export function openLoyaltySpendModal(): void {
   if (!activeMember()) return;
   show(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
+  markOwn('loySpendInput');
+  cutAt = 0;
   setText('loySpendMax', formatNumber(loyaltyMaxSpend()));
   dropFocus();
   showWindow('loyaltySpendModal');
 }
 
 export function loySpendNumpad(key: string): void {
-  show(key === 'clear' ? '' : key === 'back' ? typed().slice(0, -1) : typed() + key);
+  // The end of a number that was too large begins no other one: of 5000 it would leave 0.
+  if (performance.now() - cutAt < TYPING_MS && /\d/.test(key)) return;
+  cutAt = 0;
+  const before = continued('loySpendInput', typed(), key);
+  const digits = key === 'clear' ? '' : key === 'back' ? before.slice(0, -1) : before + key;
+  show(digits);
+  if (Number(digits) <= loyaltyMaxSpend()) return;
+  markOwn('loySpendInput');
+  cutAt = performance.now();
 }
 
 export function applyLoyaltySpend(): void {

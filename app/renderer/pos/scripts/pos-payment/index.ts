@@ -3,9 +3,8 @@ import './keys.ts';
 
 Object.assign(globalThis, {
   currentPaymentInput: 'received',
-  _receivedAuto: false,
-  _receivedExact: false,
   _mixedExact: null,
+  _mixedNote: '',
   _mixedCashManual: false,
   _mixedCardManual: false,
   bankAccounts: [],

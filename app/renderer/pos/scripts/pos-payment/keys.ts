@@ -2,6 +2,7 @@
  * While the payment window is open, typed digits are the amount received, and no scan joins the receipt: the sum
  * that the window shows would be wrong.
  */
+import { markOwn, ownOf } from '../../lib/own-number.ts';
 import type { NumberField, ScanWay } from '../../lib/window-rules.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -46,11 +47,14 @@ function whileSelling(keep: ScanWay | undefined): ScanWay {
 
 /** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */
 function remember(): () => void {
-  const texts = inputs.map((input) => [input, typedText(input)] as const);
-  const marks = { _receivedAuto, _receivedExact, _mixedExact, _mixedCashManual, _mixedCardManual };
+  const texts = inputs.map((input) => [input, typedText(input), ownOf(`${input}Input`)] as const);
+  const marks = { _mixedExact, _mixedNote, _mixedCashManual, _mixedCardManual };
   return () => {
     Object.assign(globalThis, marks);
-    for (const [input, text] of texts) setTyped(input, text);
+    for (const [input, text, own] of texts) {
+      setTyped(input, text);
+      markOwn(`${input}Input`, own);
+    }
     if (paymentMethod === 'cash') updatePaymentDisplay();
     if (paymentMethod !== 'mixed') return;
     _mixedRefill();

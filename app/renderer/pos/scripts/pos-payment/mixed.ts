@@ -3,8 +3,9 @@
 import { tenge } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { hundredths } from '../../lib/money.ts';
+import { markOwn } from '../../lib/own-number.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
-import { drawFields, setTyped, showSum, typedAmount, warnOfShortage } from './amounts.ts';
+import { drawFields, setTyped, showSum, typedAmount, typedText, warnOfShortage } from './amounts.ts';
 import { type MixedSplit, splitPayment } from './mixed-split.ts';
 import { enablePay } from './pay-button.ts';
 
@@ -28,6 +29,7 @@ export function emptyMixed(): void {
   setTyped('mixedCash', '');
   setTyped('mixedCard', '');
   _mixedExact = null;
+  _mixedNote = '';
 }
 
 /** Puts the rest of the total into the field that the cashier did not type. */
@@ -40,8 +42,12 @@ export function _mixedRefill(typed?: string): void {
 function sideToFill(typed?: string): Side | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
-    // Cash that no longer reaches the total is worked out anew; a large note stays as it is.
-    if (getMixedSplit().state === 'short') _mixedCashManual = false;
+    // Cash that doesn't reach the total is worked out anew, until the card's next digits make the note do.
+    if (_mixedCashManual) _mixedNote = typedText('mixedCash');
+    if (_mixedNote) {
+      setTyped('mixedCash', _mixedNote);
+      _mixedCashManual = getMixedSplit().state !== 'short';
+    }
     return _mixedCashManual ? null : 'mixedCash';
   }
   if (_mixedCashManual === _mixedCardManual) return null;
@@ -53,10 +59,12 @@ export function fillWithRest(side: Side): void {
   const other = side === 'mixedCash' ? 'mixedCard' : 'mixedCash';
   const rest = hundredths(getCartTotal() - typedAmount(other));
   setTyped(side, rest <= 0 ? '' : Number.isInteger(rest) ? String(rest) : rest.toFixed(2));
+  markOwn(`${side}Input`, 'exact');
 }
 
 /** "БЕЗ СДАЧИ": a note that is too large shrinks to its share, else the card pays the rest. */
 export function setExactMixed(): void {
+  _mixedNote = '';
   const { state, overReason } = getMixedSplit();
   if (state === 'change' || (state === 'over' && overReason !== 'card')) {
     _mixedExact = 'mixedCash';

@@ -4,6 +4,7 @@ import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { continued, markLeft, markOwn, type Own, ownOf, sumInReach, withNote } from '../../lib/own-number.ts';
 import { markActive } from '../../lib/parts.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
@@ -59,10 +60,9 @@ function openWithReceipt(): void {
   forgetLastSale();
   window.cdShowCartTotal?.(getCartTotal());
   setTyped('received', '0');
+  markOwn('receivedInput', null);
   resetPaymentScanGuard();
   emptyMixed();
-  _receivedAuto = false;
-  _receivedExact = false;
   selectPaymentMethod('cash');
   updateOfdButtonVisibility();
   window.loyaltyOnPaymentOpen?.();
@@ -136,6 +136,7 @@ function showTab(method: PaymentMethod): void {
 const start: Record<PaymentMethod, () => void> = {
   cash() {
     selectPaymentInput('received');
+    markLeft('receivedInput');
     hideBankSelect();
     updatePaymentDisplay();
   },
@@ -162,6 +163,7 @@ const start: Record<PaymentMethod, () => void> = {
 
 /** The field that typed digits go into. */
 export function selectPaymentInput(input: typeof currentPaymentInput): void {
+  if (input !== currentPaymentInput) markLeft(`${input}Input`);
   currentPaymentInput = input;
   const active = find(`${input}Input`);
   for (const field of document.querySelectorAll('#paymentModal .amount-field')) {
@@ -170,24 +172,22 @@ export function selectPaymentInput(input: typeof currentPaymentInput): void {
   markActive('.mixed-half', (half) => half.contains(active));
 }
 
-/** An amount that the window put in is replaced by the next digit, never continued. */
 export function paymentNumpadPress(key: string): void {
   const input = currentPaymentInput;
-  if (!find(`${input}Input`)) return;
-  const erases = key === 'backspace' || key === 'clear';
+  const field = `${input}Input`;
+  if (!find(field)) return;
+  // Notes and an exact sum go as they have come: whole.
+  const goesWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(ownOf(field) ?? '');
+  const typed = typeKey(continued(field, typedText(input), key), goesWhole ? 'clear' : key);
+  const text = sumInReach(typed) || '0';
+  setTyped(input, text);
   if (input === 'received') {
-    const text = _receivedAuto && !erases ? '' : typedText(input);
-    setTyped(input, typeKey(text, _receivedAuto && erases ? 'clear' : key));
-    _receivedAuto = false;
-    _receivedExact = false;
     updatePaymentDisplay();
     return;
   }
-  const isManual = input === 'mixedCash' ? _mixedCashManual : _mixedCardManual;
-  const text = typeKey(isManual || erases ? typedText(input) : '', key);
-  setTyped(input, text);
   if (input === 'mixedCash') _mixedCashManual = text !== '0';
   else _mixedCardManual = text !== '0';
+  if (input === 'mixedCash') _mixedNote = '';
   _mixedExact = null;
   _mixedRefill(input);
   calculateMixedRemaining();
@@ -196,31 +196,30 @@ export function paymentNumpadPress(key: string): void {
 /** Buttons drop the focus, or the Enter that pays would press them again. */
 export function setPaymentQuickAmount(amount: number): void {
   dropFocus();
-  setReceived(typedAmount('received') + amount, true);
+  setReceived(withNote('receivedInput', typedAmount('received'), amount), 'notes');
 }
 
 export function clearPaymentAmount(): void {
   dropFocus();
-  setReceived(0, false);
+  setReceived(0, null);
 }
 
 export function setExactAmount(): void {
   dropFocus();
   if (paymentStays()) return;
   if (paymentMethod === 'mixed') setExactMixed();
-  else setReceived(getCartTotal(), true, true);
+  else setReceived(getCartTotal(), 'exact');
 }
 
 /** She has changed the total in this window, and the customer hands over what is due by now. */
 export function renewExactAmount(): void {
-  if (_receivedExact) setTyped('received', String(Math.round(getCartTotal())));
+  if (ownOf('receivedInput') === 'exact') setTyped('received', String(Math.round(getCartTotal())));
   if (_mixedExact) fillWithRest(_mixedExact);
 }
 
-function setReceived(amount: number, auto: boolean, exact = false): void {
+function setReceived(amount: number, own: Own | null): void {
   setTyped('received', String(Math.round(amount)));
-  _receivedAuto = auto;
-  _receivedExact = exact;
+  markOwn('receivedInput', own);
   updatePaymentDisplay();
 }
 

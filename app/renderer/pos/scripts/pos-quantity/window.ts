@@ -6,6 +6,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
+import { continued, markOwn } from '../../lib/own-number.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -77,17 +78,19 @@ function qtyField(): HTMLInputElement | null {
 export function numpadPress(key: string): void {
   const field = qtyField();
   if (!field || (key === '.' && field.value.includes('.'))) return;
-  field.value = field.value === '0' && key !== '.' ? key : field.value + key;
+  const before = continued('qtyInput', field.value, key);
+  field.value = before === '0' && key !== '.' ? key : before + key;
 }
 
 export function numpadClear(): void {
   const field = qtyField();
-  if (field) field.value = field.value.slice(0, -1);
+  if (field) field.value = continued('qtyInput', field.value, 'back').slice(0, -1);
 }
 
 export function setQtyValue(value: string | number): void {
   const field = qtyField();
   if (field) field.value = String(value);
+  markOwn('qtyInput');
 }
 
 export function addToQtyValue(step: number): void {

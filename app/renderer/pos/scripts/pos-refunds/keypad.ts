@@ -1,20 +1,19 @@
 /** The keys for a row's quantity. They cover "Оформить возврат": nothing is sent while a number is half typed. */
 import { find, setShown } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
+import { continued, markOwn, type Own, ownOf } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { setRefundQty } from './choice.ts';
 import { editableRows } from './state.ts';
 
 let activeNumpadIndex: number | null = null;
 let numpadBuffer = '';
-/** The next key replaces what is shown. */
-let numpadFirstInput = true;
 
 const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
 
-function show(buffer: string, isFirst = false): void {
+function show(buffer: string, own: Own | null = null): void {
   numpadBuffer = buffer;
-  numpadFirstInput = isFirst;
+  markOwn('numpadDisplay', own);
   const display = find<HTMLInputElement>('numpadDisplay');
   if (display) display.value = buffer || '0';
 }
@@ -31,16 +30,17 @@ export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
   if (!row) return;
   aimAt(index);
-  show(String(row.refundQuantity), true);
+  show(String(row.refundQuantity), 'till');
   find('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
 }
 
 export function refundNumpadInput(key: string): void {
   const row = activeRow();
   if (!row || (key === '.' && numpadBuffer.includes('.'))) return;
-  const before = numpadFirstInput || numpadBuffer === '0' ? '' : numpadBuffer;
+  const before = continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   const typed = key === '.' ? `${before || '0'}.` : before + key;
-  show(Number(typed) > row.quantity ? String(row.quantity) : typed);
+  if (Number(typed) > row.quantity) show(String(row.quantity), 'most');
+  else show(typed);
 }
 
 export function refundNumpadClear(): void {
@@ -69,8 +69,8 @@ export function keypadNumber(): NumberField | undefined {
       clear: refundNumpadClear,
       point: isWeightUnit(row.unit),
       remember() {
-        const [buffer, isFirst] = [numpadBuffer, numpadFirstInput];
-        return () => show(buffer, isFirst);
+        const [buffer, own] = [numpadBuffer, ownOf('numpadDisplay')];
+        return () => show(buffer, own);
       },
     }
   );

@@ -2,6 +2,7 @@
 import { setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { continued, markOwn } from '../../lib/own-number.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import type { SupplierProduct } from './state.ts';
@@ -23,6 +24,7 @@ export function askQuantity(
   setText('csrQtyTitle', product.name);
   setText('csrQtySubtitle', `${money(product.purchase_price)} · ${unitOf(product)}`);
   type(String(qty ?? ''));
+  markOwn('csrQtyDisplay');
   closeShownKeyboard();
   dropFocus();
   showWindow('csrQtyModal');
@@ -35,11 +37,12 @@ function type(text: string): void {
 
 export function csrQtyAppend(character: string): void {
   if (qtyBuffer.length >= LONGEST || (character === '.' && qtyBuffer.includes('.'))) return;
-  type(character === '.' && !qtyBuffer ? '0.' : qtyBuffer + character);
+  const before = continued('csrQtyDisplay', qtyBuffer, character);
+  type(character === '.' && !before ? '0.' : before + character);
 }
 
 export function csrQtyBackspace(): void {
-  type(qtyBuffer.slice(0, -1));
+  type(continued('csrQtyDisplay', qtyBuffer, 'back').slice(0, -1));
 }
 
 export function csrQtyConfirm(): void {

@@ -3,13 +3,11 @@ import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { groupThousands } from '../../../lib/format.ts';
 import { hundredths } from '../../../lib/money.ts';
+import { continued, markLeft, markOwn, ownOf, sumInReach, withNote } from '../../../lib/own-number.ts';
 import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import type { Debtor } from '../customers.ts';
 import { drawBanks, showMoney } from '../parts.ts';
-
-/** The field has room for no more. */
-const MOST_SIGNS = 10;
 
 export interface Repayment {
   /** The customer's. */
@@ -37,8 +35,11 @@ export const amountField: NumberField = {
   clear: () => debtNumpadPress('clear'),
   pays: true,
   remember() {
-    const text = field().value;
-    return () => setReceived(text);
+    const [text, own] = [field().value, ownOf('debtPaymentAmount')];
+    return () => {
+      setReceived(text);
+      markOwn('debtPaymentAmount', own);
+    };
   },
 };
 
@@ -93,18 +94,19 @@ function setReceived(text: string): void {
 }
 
 export function debtNumpadPress(key: string): void {
-  const text = field().value;
+  const text = continued('debtPaymentAmount', field().value, key);
   if (key === 'clear') setReceived('');
   else if (key === 'back') setReceived(text.slice(0, -1));
-  else if (text.length < MOST_SIGNS) setReceived(text + key);
+  else setReceived(sumInReach(text + key));
 }
 
 export function debtAddAmount(add: number): void {
-  setReceived(String(hundredths((readForm()?.received ?? 0) + add)));
+  setReceived(String(hundredths(withNote('debtPaymentAmount', readForm()?.received ?? 0, add))));
 }
 
 export function setFullDebtAmount(): void {
   if (selectedDebtCustomer) setReceived(String(selectedDebtCustomer.current_debt));
+  markOwn('debtPaymentAmount');
 }
 
 export function selectDebtPaymentMethod(method: Repayment['payment_method']): void {
@@ -113,6 +115,7 @@ export function selectDebtPaymentMethod(method: Repayment['payment_method']): vo
   markActive('#debtPaymentForm .tab', (tab) => tab.dataset.method === method);
   selectDebtBankAccount(_debtBankAccountId);
   setReceived(field().value);
+  markLeft('debtPaymentAmount');
 }
 
 export function selectDebtBankAccount(id: number | null): void {

@@ -4,17 +4,19 @@ import { tenge, tengeNodes } from '../../../lib/amounts.ts';
 import { find, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { smallIcon } from '../../../lib/parts.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { getCartTotal } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
-import { updatePaymentDisplay } from '../../pos-payment/index.ts';
+import { selectPaymentMethod, updatePaymentDisplay } from '../../pos-payment/index.ts';
 import { completeSale } from '../../pos-sale/index.ts';
 import { asBuyer, type Buyer, pageOf, withUnsentSales } from '../customers.ts';
 import { nameOf, phoneOf, showMoney } from '../parts.ts';
 import { createSheet } from '../sheet.ts';
 
 let _debtConfirmCustomer: Buyer | null = null;
+/** What he wanted to pay with bonuses, before a debt that took them back. */
+let bonuses = 0;
 
 defineWindow('customerSelectModal', { close: closeCustomerSelectModal, scan: 'ignored', serial: 'ignored' });
 defineWindow('debtConfirmModal', { close: closeDebtConfirm, scan: 'ignored', serial: 'ignored' });
@@ -46,6 +48,7 @@ export const clearCustomerSearch = buyers.clear;
 export function openCustomerSelectModal(): void {
   selectedCustomerForDebt = null;
   // Bonuses pay no part of a debt, and the limit must be held against the sum that will be recorded.
+  bonuses = loyaltyBonusSpend;
   const withBonuses = getCartTotal();
   window.loyaltyOnPaymentClose?.();
   if (getCartTotal() !== withBonuses) updatePaymentDisplay();
@@ -59,6 +62,10 @@ export function closeCustomerSelectModal(): void {
   buyers.leave();
   dropFocus();
   showWindow('customerSelectModal', false);
+  // Without a customer there is no debt to choose, and the keys in sight are those for cash.
+  if (selectedCustomerForDebt || paymentMethod !== 'debt' || !isOpen('paymentModal')) return;
+  selectPaymentMethod('cash');
+  if (bonuses > 0) window.loyaltySetBonusSpend?.(bonuses);
 }
 
 function tile(customer: Buyer): HTMLElement {

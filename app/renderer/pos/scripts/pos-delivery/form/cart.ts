@@ -4,6 +4,7 @@ import { make } from '../../../../lib/elements.ts';
 import { setAmount, tenge } from '../../../lib/amounts.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
+import { markOwn } from '../../../lib/own-number.ts';
 import { icon, markActive, signKey } from '../../../lib/parts.ts';
 import { type DeliveryCartLine, draft, lineTotal, plainLineOf } from './draft.ts';
 import { _refreshDeliveryTileBadges, priceOf, unitOf } from './tiles.ts';
@@ -46,6 +47,7 @@ export function setDeliveryCost(text: string): void {
 
 export function setDeliveryCostPreset(amount: number): void {
   setFieldText('deliveryCostInput', amount ? String(amount) : '');
+  markOwn('deliveryCostInput');
   setDeliveryCost(String(amount));
 }
 

@@ -3,6 +3,7 @@ import { make } from '../../../../lib/elements.ts';
 import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
+import { continued, ownOf } from '../../../lib/own-number.ts';
 import { icon, key, markActive } from '../../../lib/parts.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { draft } from './draft.ts';
@@ -93,6 +94,10 @@ export function watchForm(): void {
   form?.addEventListener('focusin', follow);
   form?.addEventListener('click', follow);
   form?.addEventListener('input', drawRecipientCrumb);
+  form?.addEventListener('beforeinput', ({ target, data }) => {
+    if (!(target instanceof HTMLInputElement) || !ownOf(target.id)) return;
+    target.value = continued(target.id, target.value, data ?? '');
+  });
   find('deliveryModal')?.addEventListener('click', ({ target }) => {
     if (target instanceof Element && !target.closest('.dlv-address-book')) find(RESULTS)?.replaceChildren();
   });

@@ -8,6 +8,7 @@ import { find } from '../../../lib/dom.ts';
 import { fieldAmount, fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
+import { continued, markOwn, ownOf } from '../../../lib/own-number.ts';
 import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
@@ -20,8 +21,6 @@ const MAX_COUNT_DIGITS = 4;
 let currentBillInput: number | null = null;
 /** The next digit begins a new number. */
 let _billFreshEntry = false;
-/** What the count has put into the sum's field. It follows the count until somebody types another amount. */
-let filledIn = '';
 
 export function switchShiftTab(tabName: 'amount' | 'bills'): void {
   markActive('#shiftStep-count .shift-tab-btn', (tab) => tab.dataset.tab === tabName);
@@ -46,10 +45,11 @@ function typedCash(): string {
   return fieldAmount('closingCashInput');
 }
 
+/** The sum follows the count until somebody types another one. */
 function followCount(): void {
-  const isOwn = typedCash() === '' || typedCash() === filledIn;
-  filledIn = isOwn && countedDenominations().length > 0 ? String(calculateBillsTotal()) : '';
-  if (isOwn) setClosingCash(filledIn);
+  if (typedCash() !== '' && !ownOf('closingCashInput')) return;
+  setClosingCash(countedDenominations().length > 0 ? String(calculateBillsTotal()) : '');
+  markOwn('closingCashInput');
 }
 
 export function setClosingCash(digits: string): void {
@@ -58,7 +58,7 @@ export function setClosingCash(digits: string): void {
 }
 
 export function amountNumpadPress(key: string): void {
-  setClosingCash(typeAmount(fieldText('closingCashInput'), key));
+  setClosingCash(typeAmount(continued('closingCashInput', fieldText('closingCashInput'), key), key));
   validateCloseShiftButton();
 }
 

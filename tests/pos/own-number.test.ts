@@ -1,0 +1,81 @@
+/** A number that the till has put into a field is replaced by the next digit or note, in every window. */
+import { beforeAll, expect, test } from 'vitest';
+import { line } from './goods.ts';
+import { spaced, type Till } from './till.ts';
+import { useTills } from './use-tills.ts';
+
+const tills = useTills();
+let till: Till;
+
+const shift = { id: 1, opened_at: '2026-12-17T09:00:00', expected_cash: 1000 };
+const rules = {
+  pos_allow_discount: true,
+  pos_max_discount_percent: 50,
+  pos_skip_salary_step: true,
+  loyalty: { enabled: true, max_bonus_payment_percent: 100 },
+};
+
+beforeAll(async () => {
+  till = await tills.open('online', {
+    data: { storeSettings: rules },
+    server: { '/api/shift/current': { body: { success: true, shift } } },
+  });
+  await till.run('currentShift = { id: 1, opened_at: "", expected_cash: 1000 }');
+});
+
+const cart = (price: number, unit = 'шт.') =>
+  `cart = [${JSON.stringify({ ...line(1, { price, quantity: 1 }), unit })}]; renderCart()`;
+const pay = (price: number, method = 'cash') =>
+  `${cart(price)}; openPaymentModal(); selectPaymentMethod('${method}')`;
+const repay = `await openDebtPaymentModal(); selectDebtCustomer({ id: 1, name: 'Роза', current_debt: 690 })`;
+const mixed = '[mixedCashInput.value, mixedCardInput.value, paymentChange.textContent]';
+const change = 'paymentChange.textContent';
+const debtChange = 'debtPaymentChange.textContent';
+const weigh = `${cart(500, 'кг')}; openQtyModalForItem(null, 0)`;
+const counted = `cart = []; await showCloseShiftModal();
+  switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
+const delivery = `await showDeliveryModal(); switchDeliveryView('new'); showDeliveryPart('recipient')`;
+const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
+  currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }];
+  await openRefundModal(); refundSelectAll(); openRefundNumpad(0)`;
+
+// A key in brackets is touched, and so is a field by its id; the rest is typed.
+// biome-ignore format: a table
+const rows: [name: string, open: string, steps: string[], shown: string, meant: unknown][] = [
+  ['an exact sum, then a note', pay(730), ['[БЕЗ СДАЧИ]', '[+5 000]'], change, '4 270₸'],
+  ['the same with a scan in between', pay(730), ['[БЕЗ СДАЧИ]', 'a scan', '[+5 000]'], change, '4 270₸'],
+  ['a note before a try by card, and one after it', pay(1350), ['[+2 000]', '[Безналичная]', '[Наличная]', '[+5 000]'], change, '3 650₸'],
+  ['notes, then a typed sum', pay(480), ['[+500]', '[+500]', '2000'], change, '1 520₸'],
+  ['a sum behind another one', pay(480), ['5000', '10000'], '[receivedInput.value, paymentPayBtn.disabled]', ['0', true]],
+  ['an exact part of a mixed payment, then a typed one', pay(1400, 'mixed'), ['#mixedCardHalf', '900', '#mixedCashHalf', '1000', '[БЕЗ СДАЧИ]', '2000'], mixed, ['2000', '900', '1 500₸']],
+  ['a note whose change the card makes', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '500'], mixed, ['1000', '500', '100₸']],
+  ['a whole debt, then a note', repay, ['[Под расчёт (вся сумма долга)]', '[+5 000]'], debtChange, '4 310₸'],
+  ['a note for a debt, then a typed sum', repay, ['[+5 000]', '10000'], debtChange, '9 310₸'],
+  ['a discount of the receipt', `${cart(500)}; cartDiscountPercent = 5; openCartDiscountModal()`, ['7'], 'cartDiscountInput.value', '7'],
+  ['a discount of a line', `${cart(500)}; itemDiscounts = { 1: 10 }; openItemDiscountModal(0)`, ['0'], 'itemDiscountInput.value', '0'],
+  ['bonuses', `${pay(730)}; loyaltyMember = { id: 1, balance: 300 }; loyaltySetBonusSpend(50); openLoyaltySpendModal()`, ['20'], 'loySpendInput.value', '20'],
+  ['a quick weight, then a typed one', weigh, ['[0.5]', '0.7'], 'qtyInput.value', '0.7'],
+  ['a quick weight that is continued', weigh, ['[1]', '.25'], 'qtyInput.value', '1.25'],
+  ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
+  ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
+  ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
+  ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
+];
+
+test.each(rows)('%s', async (_, open, steps, shown, meant) => {
+  await till.run(`(async () => {
+    for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
+    loyaltyMember = null; itemDiscounts = {}; cartDiscountPercent = 0;
+    ${open};
+  })()`);
+  for (const step of steps) {
+    await till.pass(1500);
+    const touched = /^\[(.+)\]$/.exec(step)?.[1];
+    const upper = till.page.locator('.modal-overlay.show').last();
+    if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
+    else if (step.startsWith('#')) await till.page.click(step);
+    else if (step === 'a scan') await till.scan('4870004110251');
+    else await till.type(step);
+  }
+  expect(JSON.parse(spaced(JSON.stringify(await till.run(shown))))).toEqual(meant);
+});
