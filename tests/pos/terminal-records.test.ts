@@ -366,7 +366,7 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
   },
 );
 
-test('a repayment by card is cancelled when its money has gone back by hand', async () => {
+test('a repayment by card that was recorded wrongly is cancelled without its money going back', async () => {
   const till = await open();
   const payments = () => till.shop.db.prepare('SELECT * FROM debt_payments').all().length;
   await till.run(`selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 700 }); selectDebtPaymentMethod('card');
@@ -377,12 +377,8 @@ test('a repayment by card is cancelled when its money has gone back by hand', as
     `(async () => { await showHistoryModal(); await showDebtPaymentDetails(1); openDebtCancelModal(); })()`,
   );
   await till.page.locator('#debtCancelModal .pos-chip-btn').first().click();
+  expect(await till.text('debtCancelHint')).toContain('не списывайте их второй раз');
   await till.run('submitDebtCancel(); 0');
-  await till.see('верните 700 ₸ на терминале');
-  await till.choose('Отмена');
-  expect(payments()).toBe(1);
-  await till.run('submitDebtCancel(); 0');
-  await till.choose('Возврат сделан на терминале');
   await expect.poll(payments).toBe(2);
 });
 

@@ -1,4 +1,4 @@
-/** Where a correction lands, and what it does to the cash that this shift expects. */
+/** What a correction leaves to the cashier, where it lands, and what it does to the cash that this shift expects. */
 import { amountOf, tenge } from '../../../lib/amounts.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 
@@ -9,8 +9,18 @@ export const isCash = ({ payment_method }: HistoryDebtPayment) => (payment_metho
 export function correctionHint(payment: HistoryDebtPayment, mode: FixMode): string {
   const amount = amountOf(payment.total_amount);
   const delta = isCash(payment) ? -amount : mode === 'cancel' ? 0 : amount;
-  const account = isCash(payment) ? '' : `${tenge(amount)} спишется со счёта безнала, куда пришло погашение.`;
-  return `${account} ${shiftHint(payment.shift, delta)}`.trim();
+  return `${terminalHint(payment, mode)} ${shiftHint(payment.shift, delta)}`.trim();
+}
+
+/** Mostly the record alone is wrong, and the money lies where it belongs. Only she knows whether it has to move. */
+function terminalHint(payment: HistoryDebtPayment, mode: FixMode): string {
+  const sum = tenge(payment.total_amount);
+  if (mode === 'change_method')
+    return isCash(payment)
+      ? `Если клиент ещё не платил картой, наберите ${sum} на терминале и верните ему наличные.`
+      : `Если клиент платил картой, верните ему ${sum} на терминале и возьмите наличные.`;
+  if (isCash(payment)) return '';
+  return 'Деньги, уже списанные с карты, остаются у магазина. Записывая погашение заново, не списывайте их второй раз. Если их нужно вернуть клиенту, верните на терминале.';
 }
 
 function shiftHint(shift: HistoryDebtPayment['shift'], delta: number): string {

@@ -1,7 +1,7 @@
 /** A wrong repayment is put right on the server, from its card in the history. */
 import { isStuck } from '../../../../../records/sale.ts';
 import { askAdminIfWanted } from '../../../lib/admin.ts';
-import { amountOf, tenge } from '../../../lib/amounts.ts';
+import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { askServer } from '../../../lib/server.ts';
 import {
@@ -16,7 +16,6 @@ import { forgetLastSale } from '../../pos-cart/index.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { loadSalesHistory, showDebtPaymentDetails } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
-import { accountHasTerminal, isRefundedByHand, refundByHandText } from '../../pos-payment/index.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { type FixMode, isCash } from './hint.ts';
 import {
@@ -68,21 +67,8 @@ export async function submitDebtCancel(): Promise<void> {
   const correction = shownCorrection();
   if (!correction || corrections.isRunning(correction.payment.id)) return;
   if (correction.mode === 'cancel' && !correction.reason) return showState('open', 'Выберите причину отмены');
-  if (correction.mode === 'cancel' && !(await isReturned(correction.payment))) return;
   forgetLastSale();
   return settle(correction.payment.id, () => corrections.press(noteOf(correction), findCorrected));
-}
-
-/** What is tried again has gone back already. */
-const returned = new Set<number>();
-
-/** The record doesn't say which bank has the money. */
-async function isReturned(payment: HistoryDebtPayment): Promise<boolean> {
-  const mayBeOnTerminal = !isCash(payment) && bankAccounts.some(({ id }) => accountHasTerminal(id));
-  if (!mayBeOnTerminal || returned.has(payment.id) || corrections.waiting(payment.id)) return true;
-  if (!(await isRefundedByHand(refundByHandText(amountOf(payment.total_amount))))) return false;
-  returned.add(payment.id);
-  return true;
 }
 
 function noteOf(correction: Correction): Noted {
