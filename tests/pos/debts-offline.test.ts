@@ -48,7 +48,14 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
 
 test('a repayment that the server’s page has sent without an answer is not taken again', async () => {
   const list = { success: true, customers: [{ id: 5, name: 'Роза', current_debt: 900 }] };
-  const sent = { id: 5, amount: 900, path: '/api/customers/5/debt-payment', body: {}, store: 1 };
+  const sent = {
+    id: 5,
+    name: 'Роза',
+    amount: 900,
+    path: '/api/customers/5/debt-payment',
+    body: {},
+    store: 1,
+  };
   const till = await tills.open('offline', {
     host: {
       getOnlineStatus: { online: false },
@@ -60,6 +67,6 @@ test('a repayment that the server’s page has sent without an answer is not tak
   await till.run('openDebtPaymentModal()');
   for (const text of ['Роза', 'Под расчёт', 'ПОГАСИТЬ'])
     await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
-  await expect.poll(async () => (await till.toasts()).join()).toContain('Второй раз деньги не берите');
+  await expect.poll(async () => (await till.toasts()).join()).toContain('второй раз не берите');
   expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
 });

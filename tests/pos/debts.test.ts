@@ -7,6 +7,7 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
+const IN_DOUBT = 'касса закончит его, когда появится связь. Деньги не возвращайте и второй раз не берите.';
 const MILK = '4870004110250';
 /** He owes 4 350 of 20 000, she 690 of 10 000. */
 const BAKYT = { id: 1, name: 'Бакытжан Сеитов', path: '/api/customers/1/debt-payment' };
@@ -254,12 +255,14 @@ describe('a repayment', () => {
     till.shop.misbehave({ path: BAKYT.path, fault: 'lost-answer' });
     await fillRepayment(till, BAKYT.name, '2000');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Ошибка соединения');
+    await hears(till, IN_DOUBT);
     await till.run('setOnlineStatus(false)');
     await till.press('Escape');
     await fillRepayment(till, BAKYT.name, '2000');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Погашение 2 000 ₸ уже отправлено');
+    await till.until('said.length === 2');
+    const told = `Погашение 2 000 ₸ (${BAKYT.name}) уже отправлено — ${IN_DOUBT}`;
+    expect(await till.said()).toEqual([told, told]);
     expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
 
     // An ended session says nothing about the first attempt.
@@ -295,7 +298,7 @@ describe('a repayment', () => {
     till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
     await fillRepayment(till, BAKYT.name, '300');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Ошибка соединения');
+    await hears(till, IN_DOUBT);
 
     await comeBack('other');
     expect(await waiting()).toBe(0);
@@ -326,7 +329,7 @@ describe('a repayment', () => {
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
       await fillRepayment(till, BAKYT.name, '300');
       await touch(till, 'ПОГАСИТЬ');
-      await hears(till, 'Ошибка соединения');
+      await hears(till, IN_DOUBT);
       await till.type('0');
       await touch(till, 'ПОГАСИТЬ');
       await hears(till, 'Долг погашен: 300 ₸');
@@ -343,7 +346,7 @@ describe('a repayment', () => {
     await till.filter(BAKYT.path);
     await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Ошибка соединения');
+    await hears(till, IN_DOUBT);
     await till.run('localStorage.clear()');
     await till.page.unrouteAll();
     for (let turn = 0; turn < 6; turn++) await till.pass(5000);
@@ -388,14 +391,14 @@ describe('a repayment', () => {
     });
     await fillRepayment(till, BAKYT.name, '200');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя`, 500);
+    await hears(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя\nВерните деньги`, 500);
     expect(entries(till)).toEqual(['1 100 cash']);
   });
 
   test.each([
     ['500', 'told as booked', 'Долг погашен: 500 ₸', ''],
     ['4350', 'told as booked when nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
-    ['500', 'repeated while the lists fail, too', 'Ошибка соединения', '/api/*'],
+    ['500', 'repeated while the lists fail, too', IN_DOUBT, '/api/*'],
   ])('of %s ₸ that the server refuses after it has booked it is %s', async (sum, _, told, failing) => {
     const till = await openTill();
     await fillRepayment(till, BAKYT.name, sum);
@@ -508,7 +511,7 @@ describe('a repayment', () => {
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
     await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Ошибка соединения');
+    await hears(till, IN_DOUBT);
     till.shop.db.exec(`UPDATE shifts SET closed_at = '2026-01-01T20:00:00.000Z'`);
     // The page of the evening still shows its shift.
     await till.pass(30_000);
@@ -518,7 +521,7 @@ describe('a repayment', () => {
     await till.pass(30_000);
     await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Погашение 500 ₸ уже отправлено — касса закончит его, когда откроется смена');
+    await hears(till, 'уже отправлено — касса закончит его, когда откроется смена');
     await till.cashier.post('/api/shift/open', { opening_cash: 0 });
     await hears(till, 'Долг погашен: 500 ₸', 500);
     expect(entries(till)).toEqual(['1 500 cash']);
@@ -599,10 +602,11 @@ describe('a correction', () => {
     till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
     await touch(till, 'Исправить оплату');
     await till.page.click('#debtCancelSubmitBtn');
-    await till.until(`debtCancelError.textContent.startsWith('Нет связи')`);
+    await till.until(`debtCancelError.textContent.includes('касса сама закончит исправление оплаты')`);
     await touch(till, 'Назад');
     await touch(till, 'Отменить');
     await till.until('currentDebtPaymentData?.cancelled');
+    await hears(till, 'Касса заканчивает то, что начато раньше: исправление оплаты');
     expect(await till.text('debtCancelDoneSubtitle')).toBe('1 000 ₸ · Наличные → Карта');
     expect(entries(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
     expect(debtOf(till, BAKYT.id)).toBe(3350);

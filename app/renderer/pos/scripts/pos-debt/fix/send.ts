@@ -17,6 +17,7 @@ import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { loadSalesHistory, showDebtPaymentDetails } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
+import { LATE_NOTICE_MS } from '../repay/done.ts';
 import { type FixMode, isCash } from './hint.ts';
 import {
   type Corrected,
@@ -38,6 +39,8 @@ export const corrections = unansweredRequests<Noted>('posUnansweredCorrections',
   if (reachesServer()) repeatCorrection(note);
 });
 
+const nameOf = ({ mode }: Correction) => (mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты');
+
 export const openDebtCancelModal = () => open('cancel', 'cancel_debt_payment');
 export const openDebtFixMethodModal = () => open('change_method', 'change_debt_payment_method');
 
@@ -52,6 +55,7 @@ function open(mode: FixMode, action: string): void {
   const note = corrections.waiting(payment.id);
   if (note && !isStuck(note)) {
     showCorrection(note);
+    showToast(`Касса заканчивает то, что начато раньше: ${nameOf(note)}`, 'warning', LATE_NOTICE_MS);
     if (corrections.isRunning(note.id)) showState('sending');
     else repeatCorrection(note);
     return;
@@ -120,7 +124,7 @@ async function settle(id: number, send: () => Promise<Sent<Corrected, Noted>>): 
     if (!isShown()) return;
     if (isStuck(note))
       showState('open', 'Сервер не принимает исправление — измените его или повторите позже');
-    else showState('unanswered', 'Нет связи с сервером — попробуйте ещё раз');
+    else showState('unanswered', `Нет связи. Когда она появится, касса сама закончит ${nameOf(note)}`);
     return;
   }
   const which = `${tenge(note.payment.total_amount)} (${note.payment.customer_name || 'Клиент'})`;
@@ -131,7 +135,7 @@ async function settle(id: number, send: () => Promise<Sent<Corrected, Noted>>): 
   } else {
     const reason = answer.error || 'Не удалось сохранить';
     if (isShown()) showState('open', reason);
-    else showToast(`Погашение ${which} не исправлено: ${reason}`, 'error');
+    else showToast(`Погашение ${which} не исправлено: ${reason}`, 'error', LATE_NOTICE_MS);
   }
   if (outcome === 'booked' || isRepeat) await reloadHistory(note.id);
 }

@@ -1,15 +1,13 @@
 import { isStuck } from '../../../../../records/sale.ts';
-import { tenge } from '../../../lib/amounts.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { askByHand } from '../../pos-payment/index.ts';
 import { keepsOnTill } from '../link.ts';
-import { LATE_NOTICE_MS } from './done.ts';
 import { type Repayment, readForm } from './form.ts';
 import { earlierSave, repayHere } from './here.ts';
-import { forgetToken, repayments, repayOnline, tokenOf } from './online.ts';
+import { forgetToken, repayments, repayOnline, tellInDoubt, tokenOf } from './online.ts';
 import { isRecording, WAIT_TEXT } from './window.ts';
 
 /** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
@@ -19,11 +17,7 @@ export async function confirmDebtPayment(): Promise<void> {
   if (!repayment) return showToast('Клиент не выбран', 'error');
   if (isRecording(repayment.id)) return sayWhy(WAIT_TEXT);
   const note = repayments.waiting(repayment.id);
-  if (note && (keepsOnTill() || !currentShift)) {
-    const what = currentShift ? 'появится связь' : 'откроется смена';
-    const text = `Погашение ${tenge(note.amount)} уже отправлено — касса закончит его, когда ${what}. Второй раз деньги не берите.`;
-    return showToast(text, 'warning', LATE_NOTICE_MS);
-  }
+  if (note && (keepsOnTill() || !currentShift)) return tellInDoubt(note);
   // What is in doubt goes first, whatever the form says.
   if (note && !isStuck(note)) {
     forgetLastSale();

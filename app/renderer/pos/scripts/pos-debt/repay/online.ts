@@ -78,10 +78,19 @@ async function findBooked({ debt, amount, ...customer }: Noted): Promise<Found<P
   return debtNow === hundredths(debt - amount) ? { success: true } : null;
 }
 
+const nameOf = ({ amount, name }: Repayment) => `Погашение ${tenge(amount)} (${name})`;
+
+/** Money that she gave back would be missing once the till has booked it by itself. */
+export function tellInDoubt(note: Noted): void {
+  const when = currentShift ? 'появится связь' : 'откроется смена';
+  const text = `${nameOf(note)} уже отправлено — касса закончит его, когда ${when}. Деньги не возвращайте и второй раз не берите.`;
+  showToast(text, 'warning', LATE_NOTICE_MS);
+}
+
 function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   const { note } = sent;
   const isAtTill = readForm()?.id === note.id;
-  const which = `Погашение ${tenge(note.amount)} (${note.name})`;
+  const which = nameOf(note);
   // From now on the note has the token.
   if (sent.outcome !== 'refused') tokens.forget();
   if (sent.outcome === 'booked') {
@@ -94,13 +103,15 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   } else if (sent.outcome === 'refused') {
     const reason = sent.answer.error || 'Ошибка погашения';
     if (isAtTill && !sent.isRepeat) showToast(reason, 'error');
-    else showToast(`${which} не записано: ${reason}`, 'error', LATE_NOTICE_MS);
+    else {
+      const text = `${which} не записано: ${reason}\nВерните деньги или погасите долг заново`;
+      showToast(text, 'error', LATE_NOTICE_MS);
+    }
   } else if (byHand) {
     posConnDoubt(troubleOf(sent), 'debt');
     if (isStuck(note)) {
       const text = `${which}: сервер его не принимает. Попробуйте ту же сумму другим способом — дважды она не запишется`;
       showToast(text, 'error', LATE_NOTICE_MS);
-    } else if (isAtTill) showToast('Ошибка соединения', 'error');
-    else showToast(`${which}: ошибка соединения, касса повторит его сама`, 'error');
+    } else tellInDoubt(note);
   }
 }
