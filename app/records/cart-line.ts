@@ -14,6 +14,8 @@ export interface CartLine {
   /** Stock when the line was made; absent or null: no figure has arrived. */
   stock_quantity?: number | null;
   is_universal?: boolean;
+  /** Where `itemDiscounts` has the discount of this line alone; else it is the product's. */
+  discount_id?: number;
   quick_added?: boolean;
   promo?: Promo | null;
   service_fee?: boolean;

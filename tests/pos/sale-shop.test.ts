@@ -401,3 +401,36 @@ test('a typed price bears the fee that the shop takes for its universal product,
   expect(sales(till)).toMatchObject([{ total: 1100, service_fee_amount: 100 }]);
   expect(card().price).toBe(0);
 });
+
+test('of the things that share the universal product one alone has the discount, until it goes or is parked', async () => {
+  const till = await openTill({});
+  const keys = (press: string, typed: string, more = '') =>
+    `for (const key of '${typed}') ${press}(key${more});`;
+  const sell = (price: string) =>
+    till.run(`openUniversalProductModal(); ${keys('universalNumpadPress', price)} addUniversalProduct()`);
+  const discount = (index: number, percent: string) =>
+    till.run(`openItemDiscountModal(${index}); itemDiscountInput.value = '';
+      ${keys('discountNumpadPress', percent, `, 'item'`)} applyItemDiscount()`);
+  const discounts = () => till.run('cart.map((line) => getItemDiscountAmount(line))');
+  for (const price of ['350', '5000']) await sell(price);
+  await discount(0, '20');
+  await sell('350');
+  await discount(2, '10');
+  expect([await discounts(), await till.text('totalAmount')]).toEqual([[70, 0, 35], '5 595 ₸']);
+
+  await till.run('selectedIndex = 2; deleteSelected()');
+  await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
+  await till.run('restorePendingReceipt(pendingReceipts[0].id)');
+  expect([await till.text('totalAmount'), await till.run('discountBtn.disabled')]).toEqual(['5 350 ₸', false]);
+
+  await discount(0, '20');
+  await till.run('openPaymentModal(); completeSale()');
+  const lines = till.shop.db.prepare('SELECT total, discount FROM sale_items').all();
+  expect([sales(till), lines]).toMatchObject([
+    [{ total: 5280, discount_amount: 70 }],
+    [
+      { total: 280, discount: 70 },
+      { total: 5000, discount: 0 },
+    ],
+  ]);
+});

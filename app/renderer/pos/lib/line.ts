@@ -2,7 +2,7 @@
  * The arithmetic of a line, whether it is sold, refunded or delivered. Amounts are whole tenge, quantities go to
  * the gram. Nothing here reads the page: the shop's rules come as an argument.
  */
-import type { StoreSettings } from '../globals.ts';
+import type { CartLine, StoreSettings } from '../globals.ts';
 import { roundAmount, wholeTenge } from './money.ts';
 
 /** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
@@ -41,6 +41,9 @@ export function percentOf(sum: number, percent: number): number {
 export function maxDiscountPercent(rules: StoreSettings): number {
   return rules.pos_max_discount_percent || 100;
 }
+
+/** Its place in `itemDiscounts`. */
+export const discountIdOf = ({ discount_id, product_id }: CartLine) => discount_id ?? product_id;
 
 /** The promotion's percent, 0 without one. */
 export function promoPercent(line: { promo?: { percent?: unknown } | null }): number {

@@ -59,6 +59,8 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   }
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => !gone.includes(line));
+  // Nobody could take it off any more, and it would keep one on the whole receipt out.
+  for (const { discount_id } of gone) if (discount_id) delete itemDiscounts[discount_id];
   if (gone.some((line) => line.selected)) {
     selectedIndex = cart.length > 0 ? 0 : -1;
     const all = find<HTMLInputElement>('selectAll');

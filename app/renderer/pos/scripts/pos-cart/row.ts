@@ -5,7 +5,7 @@ import { tenge, tengeNodes } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { withTenge } from '../../lib/dom.ts';
 import { formatNumber, formatWeight, isWeightUnit } from '../../lib/format.ts';
-import { promoPercent } from '../../lib/line.ts';
+import { discountIdOf, promoPercent } from '../../lib/line.ts';
 import { icon, smallIcon } from '../../lib/parts.ts';
 import { posTimeRestrictionUntil } from './bans.ts';
 import { rowNotes } from './row-notes.ts';
@@ -63,7 +63,7 @@ export function rowOf(line: CartLine, index: number): Row {
 
 function manualDiscount(line: CartLine): Row['manualDiscount'] {
   if (cartDiscountPercent > 0) return 'blocked';
-  return (itemDiscounts[line.product_id] ?? 0) > 0 ? 'given' : 'none';
+  return (itemDiscounts[discountIdOf(line)] ?? 0) > 0 ? 'given' : 'none';
 }
 
 /** `data-do` names what a touch there does (clicks.ts); elsewhere it selects the row. */

@@ -4,6 +4,7 @@ import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import {
   discountAmount,
+  discountIdOf,
   discountPercent,
   isFiscal,
   lacksPrice,
@@ -24,7 +25,7 @@ export function grossSum(line: CartLine): number {
 }
 
 export function getItemDiscountPercent(line: CartLine): number {
-  const manual = (itemDiscounts[line.product_id] || 0) + (cartDiscountPercent || 0);
+  const manual = (itemDiscounts[discountIdOf(line)] || 0) + (cartDiscountPercent || 0);
   const member = window.getLoyaltyDiscountPercent?.(line) || 0;
   return discountPercent({ promo: promoPercent(line), manual, member }, shopRules());
 }

@@ -6,7 +6,7 @@ import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
+import { discountIdOf, maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -61,11 +61,11 @@ export function openItemDiscountModal(index: number): void {
     showToast(`На товар действует акция (−${promo}%). Ручная скидка недоступна.`, 'warning');
     return;
   }
-  const current = itemDiscounts[line.product_id] ?? 0;
+  const current = itemDiscounts[discountIdOf(line)] ?? 0;
   askAdminIfWanted('apply_discount_item', { name: line.name, current_pct: current }, () => {
     discounted = line;
     setText('itemDiscountProduct', line.name);
-    fill('item', itemDiscounts[line.product_id] ?? 0);
+    fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
     markOwn('itemDiscountInput');
     dropFocus();
     showWindow('itemDiscountModal');
@@ -134,14 +134,16 @@ export function applyCartDiscount(): void {
   renderCart();
 }
 
-/** The percent belongs to the product: every line of it gets it. */
+/** The percent belongs to the product: every line of it gets it. The universal one stands for different things. */
 export function applyItemDiscount(): void {
   if (!discounted || !field('item')) return;
   const percent = typed('item');
   // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
   const isThere = cart.includes(discounted);
-  if (isThere && percent > 0) itemDiscounts[discounted.product_id] = percent;
-  else if (isThere) delete itemDiscounts[discounted.product_id];
+  // A fraction is no product's id.
+  if (discounted.is_universal) discounted.discount_id ??= Math.random();
+  if (isThere && percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;
+  else if (isThere) delete itemDiscounts[discountIdOf(discounted)];
   if (isThere) showLineTotal(discounted);
   closeItemDiscountModal();
   renderCart();
