@@ -140,9 +140,8 @@ test('discounts on the receipt and on a product keep each other out', async () =
   await till.run(
     `openCartDiscountModal(); discountNumpadPress('1', 'cart'); discountNumpadPress('0', 'cart')`,
   );
-  expect(await till.text('cartDiscountPreview')).toBe('−300 ₸ → итого: 2 700 ₸');
+  expect(await till.text('cartDiscountPreview')).toBe('−299 ₸ → итого: 2 701 ₸');
   await till.run('applyCartDiscount(); openItemDiscountModal(0)');
-  // The receipt rounds line by line.
   expect(await till.text('cartDiscountRow')).toBe('Скидка 10%: −299 ₸');
   expect(await till.toasts()).toEqual(['Сначала уберите скидку на весь чек']);
 
@@ -180,9 +179,13 @@ test('a discount that is typed while its receipt is being parked is not the next
   const till = await openTill([line(1)], { pos_allow_discount: true });
   await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); cart = []; applyCartDiscount()`);
   expect(await till.run('cartDiscountPercent')).toBe(0);
-  // One that is given before the first product is meant for what comes.
-  await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); applyCartDiscount()`);
-  expect(await till.run('cartDiscountPercent')).toBe(9);
+  // One that is given before the first product is meant for what comes, and seen over the change of the sale before.
+  await till.run(`showLastSale(1000, 520);
+    openCartDiscountModal(); discountNumpadPress('9', 'cart'); applyCartDiscount()`);
+  expect(await till.page.innerText('.totals')).toMatch(/ИТОГО\s+Скидка 9%/);
+  // Its customer may leave without one.
+  await till.run('deleteSelected()');
+  expect([await till.run('cartDiscountPercent'), await till.isShown('cartDiscountRow')]).toEqual([0, false]);
 });
 
 test('prices and percents are typed on the keyboard too, and a scan over their windows is still a scan', async () => {

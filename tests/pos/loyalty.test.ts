@@ -76,6 +76,19 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual(['Клиент', '1 920 ₸']);
 });
 
+test('discount window and customer’s display tell what he will be asked for', async () => {
+  const till = await open();
+  await addLine(till);
+  await till.spy('cdShowCartTotal');
+  await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+  await till.run(`openCartDiscountModal(); for (const key of '10') discountNumpadPress(key, 'cart')`);
+  expect(await till.text('cartDiscountPreview')).toBe('−72 ₸ → итого: 408 ₸');
+  await till.run('applyCartDiscount()');
+  await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
+  await till.run('restorePendingReceipt(pendingReceipts[0].id, pendingReceipts[0].is_offline)');
+  expect((await till.spied()).map(([, total]) => total)).toEqual([456, 408, 480]);
+});
+
 test('the exact sum follows the bonuses, and what he hands over stays', async () => {
   const till = await open();
   await till.serveMember();

@@ -421,7 +421,10 @@ test('of the things that share the universal product one alone has the discount,
   await till.run('selectedIndex = 2; deleteSelected()');
   await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
   await till.run('restorePendingReceipt(pendingReceipts[0].id)');
-  expect([await till.text('totalAmount'), await till.run('discountBtn.disabled')]).toEqual(['5 350 ₸', false]);
+  expect([await till.text('totalAmount'), await till.run('discountBtn.disabled')]).toEqual([
+    '5 350 ₸',
+    false,
+  ]);
 
   await discount(0, '20');
   await till.run('openPaymentModal(); completeSale()');

@@ -91,9 +91,11 @@ function showFee(fee: number): void {
 function showDiscount(discount: number): void {
   const row = find('cartDiscountRow');
   if (!row) return;
-  row.hidden = discount <= 0;
+  // Given before the first product it has no amount yet, and would come as a surprise.
+  const isAhead = cart.length === 0 && cartDiscountPercent > 0;
+  row.hidden = discount <= 0 && !isAhead;
   const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
-  row.textContent = `${label}: −${tenge(discount)}`;
+  row.textContent = isAhead ? label : `${label}: −${tenge(discount)}`;
 }
 
 /** A discount on the whole receipt never joins one on a product. */

@@ -43,6 +43,11 @@ export function deleteSelected(): void {
   const ticked = cart.filter((line) => line.selected);
   const selected = cart[selectedIndex];
   const targets = ticked.length === 0 && selected ? [selected] : ticked;
+  if (cart.length === 0) {
+    // He has left before his first product.
+    endTerms();
+    renderCart();
+  }
   if (targets.length === 0) return;
   const names = targets.map((line) => line.name).filter(Boolean);
   const details = { name: names.join(', ').slice(0, 60), count: targets.length };

@@ -24,15 +24,19 @@ export function grossSum(line: CartLine): number {
   return calcItemSum(line) || 0;
 }
 
-export function getItemDiscountPercent(line: CartLine): number {
-  const manual = (itemDiscounts[discountIdOf(line)] || 0) + (cartDiscountPercent || 0);
+/** With another `manual` percent: what it would be then. */
+export function getItemDiscountPercent(
+  line: CartLine,
+  manual = (itemDiscounts[discountIdOf(line)] || 0) + (cartDiscountPercent || 0),
+): number {
   const member = window.getLoyaltyDiscountPercent?.(line) || 0;
   return discountPercent({ promo: promoPercent(line), manual, member }, shopRules());
 }
 
 /** The customer's bonuses included. */
-export function getItemDiscountAmount(line: CartLine): number {
-  return discountAmount(grossSum(line), getItemDiscountPercent(line), window.getItemBonusAmount?.(line) || 0);
+export function getItemDiscountAmount(line: CartLine, manual?: number): number {
+  const percent = getItemDiscountPercent(line, manual);
+  return discountAmount(grossSum(line), percent, window.getItemBonusAmount?.(line) || 0);
 }
 
 /** What the customer pays for the line. */

@@ -6,11 +6,17 @@ import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { discountIdOf, maxDiscountPercent, percentOf, promoPercent } from '../../lib/line.ts';
+import { discountIdOf, maxDiscountPercent, promoPercent } from '../../lib/line.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { renderCart, showLineTotal } from '../pos-cart/index.ts';
+import {
+  forgetLastSale,
+  getItemDiscountAmount,
+  renderCart,
+  showLineTotal,
+  showReceiptTotal,
+} from '../pos-cart/index.ts';
 import { calcItemSum, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { _parseDiscountPct, typePercent } from './percent.ts';
@@ -118,10 +124,10 @@ export function updateItemDiscountPreview(): void {
   preview('itemDiscountPreview', typed('item'), discounted ? [discounted] : []);
 }
 
-/** What the percent takes off. The receipt rounds line by line and may come out some tenge apart. */
+/** As the receipt will have it, with what the member gets off. */
 function preview(id: string, percent: number, lines: CartLine[]): void {
   const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
-  const amount = percentOf(base, percent);
+  const amount = lines.reduce((sum, line) => sum + getItemDiscountAmount(line, percent), 0);
   const shown = percent > 0 && lines.length > 0;
   setText(id, shown ? `−${tenge(amount)}  →  итого: ${tenge(base - amount)}` : '');
 }
@@ -131,7 +137,10 @@ export function applyCartDiscount(): void {
   // Parked meanwhile, they were all that it was meant for.
   cartDiscountPercent = hadGoods && cart.length === 0 ? 0 : typed('cart');
   closeCartDiscountModal();
+  // It stands where the change of the customer before does.
+  if (cart.length === 0 && cartDiscountPercent > 0) forgetLastSale();
   renderCart();
+  showReceiptTotal();
 }
 
 /** The percent belongs to the product: every line of it gets it. The universal one stands for different things. */

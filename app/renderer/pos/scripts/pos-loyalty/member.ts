@@ -2,7 +2,7 @@
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { latestOnly } from '../../lib/latest.ts';
-import { renderCart } from '../pos-cart/index.ts';
+import { renderCart, showReceiptTotal } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { awaitBeforePayment } from '../pos-search/index.ts';
 import { isBlocked, loyFmt } from './bonuses.ts';
@@ -23,6 +23,14 @@ function setMember(member: LoyaltyMember | null, spend = 0): void {
   _loyRenderCartRow();
 }
 
+/** His percent changes them all, on the customer's display too. */
+function drawSums(): void {
+  renderCart();
+  // Without goods it may show him what his delivery costs.
+  if (cart.length > 0) showReceiptTotal();
+  _loyRefreshPayment();
+}
+
 export function loyaltySelectMember(member?: LoyaltyMember | null): void {
   if (!member) return;
   if (isBlocked(member)) {
@@ -32,8 +40,7 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
   }
   nextChoice();
   setMember(member);
-  renderCart();
-  _loyRefreshPayment();
+  drawSums();
   window.closeLoyaltyModal?.();
   const discount =
     amountOf(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
@@ -75,7 +82,6 @@ export function clearLoyaltyMember(): void {
   const wasThere = Boolean(loyaltyMember);
   loyaltyReset();
   if (!wasThere) return;
-  renderCart();
-  _loyRefreshPayment();
+  drawSums();
   showToast('Клиент снят с чека');
 }

@@ -4,7 +4,7 @@ import { thousandths } from '../../lib/line.ts';
 import { parkingLoss } from '../../lib/parking-loss.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen } from '../../lib/windows.ts';
-import { forgetLastSale, renderCart } from '../pos-cart/index.ts';
+import { forgetLastSale, renderCart, showReceiptTotal } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
@@ -99,6 +99,7 @@ async function hold(attempt: Attempt): Promise<void> {
   _pendingDropHeld(attempt);
   endTerms();
   renderCart();
+  showReceiptTotal();
   _pendingClosePaymentOnCartChange();
   const kept = cart.length > 0 ? '. Товары, добавленные позже, остались в корзине' : '';
   const text = `Чек отложен${isHere ? ' локально' : ''}: ${number}${kept}`;
@@ -117,7 +118,6 @@ function _pendingDropHeld({ lines }: Attempt): void {
   });
   selectedIndex = Math.min(selectedIndex, cart.length - 1);
   if (cart.length > 0) shelf.track('pos.pending.cart_guard', { action: 'hold', kept: cart.length });
-  else window.cdClear?.();
 }
 
 /** Discounts, card and link end with the parked receipt; what the next customer has got meanwhile stays. */

@@ -1,4 +1,4 @@
-import { forgetLastSale, renderCart, scrollCartToSelected } from '../pos-cart/index.ts';
+import { forgetLastSale, renderCart, scrollCartToSelected, showReceiptTotal } from '../pos-cart/index.ts';
 import { posFlag, showToast } from '../pos-core/index.ts';
 import { saleUnderWay } from '../pos-sale/index.ts';
 import { _resetHoldIdentity } from './attempts.ts';
@@ -67,6 +67,7 @@ function _pendingApplyRestored({ items, receipt_number, chain_id }: Goods): bool
   window._restoredPendingNumber = receipt_number || null;
   window._restoredChainId = chain_id ?? null;
   renderCart();
+  showReceiptTotal();
   scrollCartToSelected();
   _pendingClosePaymentOnCartChange();
   if (kept.length > 0) shelf.track('pos.pending.cart_guard', { action: 'restore', kept: kept.length });
