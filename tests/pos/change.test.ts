@@ -1,6 +1,6 @@
 /** Whose sums stand beside the total: the largest figure on the screen is what the cashier hands out. */
 import { expect, test } from 'vitest';
-import { localSale, MILK, openCard, openHistory } from './history-till.ts';
+import { localSale, MILK, openCard, openHistory, textsOf } from './history-till.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
@@ -128,32 +128,52 @@ test('after a sale with change whatever moves money next leaves no sum of it', a
   expect(seen).toEqual(Object.fromEntries(ways.map(([name, , own = NOBODYS]) => [name, own])));
 });
 
-test('over the next receipt only change to hand out is shown, until a product is taken by hand', async () => {
+test('over the next receipt only change to hand out is shown, and whose it is, until a product is taken by hand', async () => {
   const till = await openHistory(tills, { desktop: true });
   await till.run('closeHistoryModal()');
-  const seen = async () => [...(await sums(till)), await till.text('totalAmount')];
+  const seen = () => textsOf(till, '.totals > :not(.total-label)');
+  const before = 'СДАЧА ПРОШЛОМУ ПОКУПАТЕЛЮ 520 ₸';
+  const scan = async (count: number) => {
+    await till.scan(MILK);
+    await till.until(`cart[0]?.quantity === ${count}`);
+  };
   const sellAndScanAhead = async () => {
     await till.pass(500);
     await sellWithChange(till);
-    // The next product was in her hand already.
-    await till.pass(500);
-    await till.scan(MILK);
-    await till.until('cart.length === 1');
-    expect(await seen()).toEqual(['1 000', '520', '520 ₸', '480 ₸']);
+    // The next products were in her hand already.
+    for (const count of [1, 2]) {
+      await till.pass(1500);
+      await scan(count);
+      expect(await seen()).toEqual([before, `${count * 480} ₸`]);
+    }
   };
   await sellAndScanAhead();
   await till.run('holdCurrentReceipt()');
-  expect(await seen()).toEqual([...NOBODYS, '0']);
+  expect(await seen()).toEqual(['ПОЛУЧЕНО 0 СДАЧА 0', '0']);
 
   await sellAndScanAhead();
   await till.pass(3000);
   await repay(till, '1000');
-  expect(await seen()).toEqual([...NOBODYS, '480 ₸']);
+  expect(await seen()).toEqual(['ПОЛУЧЕНО 0 СДАЧА 0', '960 ₸']);
   await till.run('said.length = 0');
   await repay(till, '5000');
-  expect(await seen()).toEqual(['5 000', '1 650', '1 650 ₸', '480 ₸']);
+  expect(await seen()).toEqual(['СДАЧА 1 650 ₸', '960 ₸']);
   await till.pass(3000);
+  await scan(3);
+  expect(await seen()).toEqual(['ПОЛУЧЕНО 0 СДАЧА 0', '1 440 ₸']);
+});
+
+test('the browser’s print dialog, in which the page stands still, leaves the change to be read', async () => {
+  const till = await openHistory(tills);
+  await till.page.addInitScript('window.print = () => top.lookAtPaper()');
+  await till.run(`closeHistoryModal(); var lookAtPaper = () => {
+    const before = performance.now;
+    performance.now = () => before.call(performance) + 10_000;
+    hasPrinted = true;
+  }`);
+  await sellWithChange(till);
+  await till.until('window.hasPrinted');
   await till.scan(MILK);
-  await till.until('cart[0].quantity === 2');
-  expect(await seen()).toEqual([...NOBODYS, '960 ₸']);
+  await till.until('cart.length === 1');
+  expect(await sums(till)).toEqual(['1 000', '520', '520 ₸']);
 });

@@ -12,7 +12,7 @@ export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestriction
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
 export { flashCartRow } from './flash.ts';
-export { forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
+export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
 export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';
 export {
   applyChangePrice,

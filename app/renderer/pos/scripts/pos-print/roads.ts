@@ -3,6 +3,7 @@ import type { PrintRequest, PrintResult } from '../../../../printing/records.ts'
 import type { Line } from '../../../../receipts/blocks.ts';
 import { make } from '../../../lib/elements.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
+import { changeJustShown } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 
 /** The embedded font and the QR picture need a moment before the dialog takes its copy of the page. */
@@ -93,7 +94,9 @@ function printInFrame(html: string): void {
   frame.onload = () =>
     setTimeout(() => {
       try {
+        // Returns when the dialog is closed.
         frame.contentWindow?.print();
+        changeJustShown();
       } catch (error) {
         console.error('Ошибка печати:', error);
       }
