@@ -383,6 +383,8 @@ test('what a refund did to a debt and to bonuses reaches this computer’s own l
   });
   await submit(till);
   await expect.poll(() => renewed).toEqual(['debts', 'bonuses']);
+  const done = 'Возврат #1 оформлен на 960 ₸. Списано с долга 960 ₸, деньги не выдавайте';
+  await till.until(`said.includes('${done}')`);
   await till.run('isOnline = false; showRefundsModal()');
   expect(await textsOf(till, '.refund-way')).toEqual(['С долга']);
 });
@@ -502,7 +504,7 @@ test.each<[string, HistoryOptions, string | undefined, string]>([
 test('the shift’s refunds show those that the server refused, too, and lead to the history', async () => {
   const till = await aboutToRefund({
     desktop: true,
-    sold: [{ method: 'debt' }],
+    sold: [{ method: 'debt' }, {}],
     before: ({ db }) => db.exec('UPDATE customers SET current_debt = 500 WHERE id = 2'),
   });
   expect((await textsOf(till, '.refund-sums .figure')).slice(3)).toEqual([
@@ -511,6 +513,13 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   ]);
   await submit(till);
   await till.until('!historyDetails.hidden');
+  expect(await till.toasts()).toEqual([
+    'Возврат #1 оформлен на 960 ₸. Списано с долга 500 ₸. Выдать наличными 460 ₸',
+  ]);
+  await till.run('closeHistoryModal(); showHistoryModal()');
+  await openRefund(till, '10002');
+  expect(await till.toasts()).toEqual([]);
+  await till.run('closeRefundModal()');
   // The refused one is of an earlier shift: it stays in sight and is in no later sum.
   await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был',
       created_at: '2020-01-01T00:00:00Z' },

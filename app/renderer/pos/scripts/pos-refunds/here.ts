@@ -1,15 +1,13 @@
 /** Refunds that this computer keeps until the host has uploaded them. */
 import { tenge } from '../../lib/amounts.ts';
-import { showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { updateUnsyncedStatus } from '../pos-core/index.ts';
 import { printRefundReceipt } from '../pos-print/index.ts';
 import { endAttempt } from './attempts.ts';
+import { sayRefunded } from './notice.ts';
 import { _refundDrawerOpts, localRefundData, type Refund, refundRecord } from './records.ts';
 import { hasSplit, refundWays } from './sums.ts';
 import { endTerminalRefund } from './terminal.ts';
 import { endRefundWindow } from './window.ts';
-
-/** She counts the money out meanwhile. */
-export const COUNTING_MS = 8000;
 
 /** True once the refund is on the disk; nothing that fails afterwards takes that back. */
 export async function saveRefundOffline(refund: Refund): Promise<boolean> {
@@ -17,12 +15,12 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   const { sale, attempt, total, left, right } = refund;
   endAttempt(refund);
   endRefundWindow();
-  showToast(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`, 'success', COUNTING_MS);
+  sayRefunded(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`);
   endTerminalRefund(refund);
   if (left > 0 && right > 0) {
     // The window with the split is gone, and the whole sum must not leave the drawer.
     const ways = refundWays(sale, refund).map(([name, amount]) => `${name}: ${tenge(amount)}`);
-    showToast(ways.join('\n'), 'info', 8000);
+    sayRefunded(ways.join('\n'), 'info');
   }
   try {
     print(refund);

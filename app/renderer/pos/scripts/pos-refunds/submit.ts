@@ -8,7 +8,8 @@ import { showToast } from '../pos-core/index.ts';
 import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
-import { COUNTING_MS, saveRefundOffline } from './here.ts';
+import { saveRefundOffline } from './here.ts';
+import { sayRefunded } from './notice.ts';
 import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
 import { fixRefund, type Refund, type RefundAnswer } from './records.ts';
 import { sendRefund } from './send.ts';
@@ -71,13 +72,20 @@ function cashOf({ paid_out, refund_data: data }: Answer<RefundAnswer>): number {
   return amountOf(paid_out ?? data?.refund_to_cash ?? (data?.bank_name_left ? 0 : data?.cash_amount));
 }
 
+/** What was never paid for lowers the debt first. */
+function whatIsLeft(answer: Answer<RefundAnswer>, total: number): string {
+  const cash = cashOf(answer);
+  const fromDebt = amountOf(answer.from_debt ?? answer.refund_data?.from_debt_amount);
+  const debt = fromDebt > 0 ? `. Списано с долга ${tenge(fromDebt)}` : '';
+  if (fromDebt > 0 && fromDebt >= total) return `${debt}, деньги не выдавайте`;
+  return cash > 0 && cash < total ? `${debt}. Выдать наличными ${tenge(cash)}` : debt;
+}
+
 async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
   await noteRecorded(refund, answer);
   endRefundWindow();
   const total = answer.total ?? refund.total;
-  const cash = cashOf(answer);
-  const out = cash > 0 && cash < total ? `. Выдать наличными ${tenge(cash)}` : '';
-  showToast(`Возврат #${answer.refund_id} оформлен на ${tenge(total)}${out}`, 'success', COUNTING_MS);
+  sayRefunded(`Возврат #${answer.refund_id} оформлен на ${tenge(total)}${whatIsLeft(answer, total)}`);
   showRefundedSale(refund);
   printRecorded(refund, answer);
 }

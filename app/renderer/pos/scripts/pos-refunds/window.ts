@@ -12,6 +12,7 @@ import { sentRefundOf } from './attempts.ts';
 import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
 import { closeRefundNumpad, keypadNumber, refundNumpadConfirm } from './keypad.ts';
+import { endRefundNotices } from './notice.ts';
 import type { Refund } from './records.ts';
 import { putIntoWindow, type RefundedSale } from './state.ts';
 import { type RefundRow, refundRow } from './sums.ts';
@@ -58,6 +59,7 @@ export async function openRefundModal(): Promise<void> {
 function _doOpenRefundModal(wanted: RefundedSale): void {
   if (isOpen('refundModal')) return;
   const { sale } = wanted;
+  endRefundNotices();
   putIntoWindow(wanted);
   setText('refundSaleId', sale.receipt_number || wanted.id);
   const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');
