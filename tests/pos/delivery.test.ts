@@ -517,6 +517,9 @@ test('the courier gets his slip although the answer was lost', async () => {
   ]);
 });
 
+const refundFirst = async ({ cashier }: ShiftTill) =>
+  (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK, quantity: 2 }] })).body;
+
 test('a cancellation warns of a payment that the list does not know; with its refund the goods come back once', async () => {
   const till = await openList(1);
   const held = stock(till);
@@ -532,10 +535,14 @@ test('a cancellation warns of a payment that the list does not know; with its re
     { status: 'cancelled', cancel_reason: 'Не дозвонились' },
   ]);
 
-  const refund = await till.cashier.post('/api/pos/refund', {
-    sale_id: 1,
-    items: [{ product_id: MILK, quantity: 2 }],
-  });
-  expect(refund.body).toMatchObject({ success: true });
+  expect(await refundFirst(till)).toMatchObject({ success: true });
   expect(stock(till)).toBe(held + 2);
+});
+
+test('a cancellation asks for no money that a refund has given back', async () => {
+  const till = await openList(1);
+  await till.cashier.post(`${API}/1/deliver`, cash);
+  await refundFirst(till);
+  await press(till, 'Отменить');
+  await till.page.getByText('Заказ уже оплачен. Возврат по чеку уже оформлен.').waitFor();
 });

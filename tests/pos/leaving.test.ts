@@ -21,6 +21,26 @@ test('with goods in the cart the cashier may stay, hold the receipt or drop it',
   expect(await till.spied()).toHaveLength(1);
 });
 
+test('the browser’s own ways out ask about an open receipt; one that has asked does not ask twice', async () => {
+  const till = await tills.open('browser', { server: { '/api/health': {} } });
+  const asked: string[] = [];
+  till.page.on('dialog', (dialog) => {
+    asked.push(dialog.type());
+    dialog.dismiss();
+  });
+  // A browser asks nobody who hasn't touched the page.
+  await till.page.click('#searchInput');
+  await till.run('cart = [{}]; location.reload()');
+  await expect.poll(() => asked).toEqual(['beforeunload']);
+  expect(await till.run('cart.length')).toBe(1);
+
+  await till.run('reloadPosInterface()');
+  await till.page.getByRole('button', { name: 'Обновить', exact: true }).click();
+  await till.pass(400);
+  await expect.poll(() => till.run('cart.length').catch(() => 1)).toBe(0);
+  expect(asked).toHaveLength(1);
+});
+
 test('an empty cart leaves at once; in the program by an address that the host knows', async () => {
   const till = await tills.open('online', { server: { '/logout': { status: 204 } } });
   await till.run('cart = []; exitPos()');

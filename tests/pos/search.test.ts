@@ -409,6 +409,8 @@ test('the price check tells what the customer will pay', async () => {
     [{ price: 452, unit: 'кг.' }, '455 ₸ за кг', ''],
     [{ price: 450, unit: 'кг', weight_from_barcode: 0.845 }, '385 ₸', '0.845 кг по 450 ₸'],
   ];
+  await till.run(`showPriceCheckResult(${JSON.stringify(product(1, { price: 0 }))})`);
+  expect(await till.text('priceCheckPrice')).toBe('Нет цены');
   for (const [more, price, note] of cases) {
     const checked = product(1, more);
     await till.run(`showPriceCheckResult(${JSON.stringify(checked)})`);
@@ -422,5 +424,5 @@ test('the price check tells what the customer will pay', async () => {
   }
   expect(
     (await till.hostCalls('savePriceCheck')).map(([check]) => (check as { price: number }).price),
-  ).toEqual([1490, 1490, 452, 450]);
+  ).toEqual([0, 1490, 1490, 452, 450]);
 });

@@ -87,8 +87,9 @@ test('a draft comes back whole and is saved as itself; one in the administrator�
   // Product 40 is none of this supplier's.
   await till.page.locator('#csrProductsGrid .goods-tile.active').nth(1).click();
   expect(await till.text('csrCrumbDate')).toBe('08.03.2020');
-  await press(till, 'Когда');
-  await press(till, 'Завтра');
+  await press(till, 'Закрыть');
+  expect(await till.text('deliveryConfirmText')).toBe('В заявке 2 поз.');
+  await press(till, 'Отмена', 'Когда', 'Завтра');
   expect(await till.isShown('csrStep1')).toBe(true);
   await press(till, 'Товары', 'ПРОВЕРИТЬ', 'Сохранить');
   await hears(till, 'Заявка №2 сохранена');

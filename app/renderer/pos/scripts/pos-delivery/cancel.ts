@@ -1,4 +1,4 @@
-import { setEnabled, setShown } from '../../lib/dom.ts';
+import { setEnabled, setShown, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { latestOnly } from '../../lib/latest.ts';
@@ -7,8 +7,11 @@ import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { listedOrder } from './list.ts';
 import { isPaid, readOrder } from './order.ts';
+import { hasRefund } from './payment/receipt.ts';
 import { refusedWhilePaying } from './payment/under-way.ts';
 import { takeStep } from './steps.ts';
+
+const GIVE_BACK = 'Деньги клиенту нужно вернуть отдельно.';
 
 let orderId: number | undefined;
 const ask = latestOnly();
@@ -23,14 +26,17 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
   orderId = id;
   setDeliveryCancelReason('');
   setShown('deliveryCancelPaidWarning', wasPaid);
+  setText('deliveryCancelMoney', GIVE_BACK);
   setShown('deliveryCancelUnknownWarning', false);
   holdMainKey(true);
   dropFocus();
   showWindow('deliveryCancelModal');
 
   const order = await readOrder(id);
+  const isBack = isPaid(order) && (await hasRefund(order!));
   if (!isLatest()) return;
   setShown('deliveryCancelPaidWarning', order ? isPaid(order) : wasPaid);
+  if (isBack) setText('deliveryCancelMoney', 'Возврат по чеку уже оформлен.');
   setShown('deliveryCancelUnknownWarning', !order && !wasPaid);
   holdMainKey(false);
 }

@@ -9,6 +9,7 @@ import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { promoPercent, totalAlone } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
+import { _isZeroPrice } from '../pos-cart/index.ts';
 import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
@@ -47,6 +48,11 @@ export function showPriceCheckResult(product: Product): void {
 
 /** What a receipt with this alone would ask; the open one's discounts are another customer's. */
 function showPrice(product: Product): void {
+  if (_isZeroPrice(product.price)) {
+    setText('priceCheckPrice', 'Нет цены');
+    setText('priceCheckNote', '');
+    return;
+  }
   const unit = (product.unit ?? '').replace(/\.$/, '');
   const labelled = Number(product.weight_from_barcode) || 0;
   const line = { ...product, quantity: labelled || 1, service_fee: Boolean(product.service_fee) };

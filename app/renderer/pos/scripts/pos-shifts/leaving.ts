@@ -73,6 +73,7 @@ export async function restoreAdminSessionAndRedirect(): Promise<void> {
     timeoutMs: CASHIER_LOGOUT_TIMEOUT_MS,
   });
   if (failure) console.warn('Выход кассира:', failure.message);
+  window.onbeforeunload = null;
   location.assign(answer.redirect || '/logout');
 }
 

@@ -25,5 +25,5 @@ export {
   csrPickSupplier,
   csrSupplierSearchInput,
 } from './supplier.ts';
-export { closeSupplyRequestModal, openSupplyRequestModal } from './window.ts';
+export { closeSupplyRequestModal, csrAskToClose, openSupplyRequestModal } from './window.ts';
 export { csrEditDraft, csrStartNewDraft } from './wizard.ts';

@@ -2,10 +2,12 @@ import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { openDeliveryConfirm } from '../pos-delivery/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { loadDrafts, showDrafts } from './drafts.ts';
 import { showView } from './frame.ts';
 import { findScannedGoods } from './goods.ts';
+import { state } from './state.ts';
 import { loadSuppliers } from './supplier.ts';
 import { _resetWizardState } from './wizard.ts';
 
@@ -22,6 +24,19 @@ export async function openSupplyRequestModal(): Promise<void> {
   if (!isCurrent()) return;
   showDrafts(drafts);
   await loadSuppliers();
+}
+
+/** The next opening begins anew. */
+export function csrAskToClose(): void {
+  if (state.cart.size === 0) closeSupplyRequestModal();
+  else
+    openDeliveryConfirm({
+      title: 'Закрыть без сохранения?',
+      text: `В заявке ${state.cart.size} поз.`,
+      okLabel: 'Закрыть',
+      okStyle: 'btn-danger',
+      action: closeSupplyRequestModal,
+    });
 }
 
 export function closeSupplyRequestModal(): void {

@@ -4,7 +4,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { parkingWarning } from '../../lib/parking-loss.ts';
-import { mayLeavePage } from '../../lib/way-out.ts';
+import { isPageHeld, mayLeavePage } from '../../lib/way-out.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -13,6 +13,13 @@ import { defineWindow } from '../pos-keys/index.ts';
 const SLOW_MS = 700;
 
 defineWindow('exitConfirmModal', { close: closeExitConfirm });
+
+/** The browser's own Back, Reload and × ask as well. Our ways out have asked already, and take this off. */
+if (!isDesktop()) {
+  window.onbeforeunload = (event) => {
+    if (cart.length > 0 || isPageHeld()) event.preventDefault();
+  };
+}
 
 interface Wording {
   title: string;

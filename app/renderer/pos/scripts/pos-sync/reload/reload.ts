@@ -94,6 +94,7 @@ export async function _doReloadPos(): Promise<void> {
 
 /** After a move it was the successor that answered the probe, and the host opens the page there. */
 function loadAnew(): void {
+  window.onbeforeunload = null;
   if (hasMoved) window.DesktopBridge?.navigateTo?.('pos');
   else location.reload();
 }
