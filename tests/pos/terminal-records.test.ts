@@ -52,12 +52,34 @@ describe('a charge whose sale is refused', () => {
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(1);
     await paid(till, 'kaspi');
-    expect([moved(till), till.sent(`${SALE}/precheck`, 'POST')]).toEqual([[5000], 1]);
+    // Asked about before the charge and after the refusal.
+    expect([moved(till), till.sent(`${SALE}/precheck`, 'POST')]).toEqual([[5000], 2]);
     expect((await till.toasts()).join()).not.toContain('чек не записан');
     expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[0]!.number }]);
     await till.ring();
     await paid(till, 'cash');
     expect(till.sales()).toHaveLength(2);
+  });
+
+  test.each([
+    ['has sold out', 'UPDATE products SET stock_quantity = 3'],
+    ['has deleted', `DELETE FROM products WHERE barcode = '4870004110250'`],
+  ])('for goods that the shop %s meanwhile is given back, and never pays unasked', async (_, change) => {
+    const till = await open();
+    till.shop.change({ pos_block_sale_without_stock: true });
+    till.kaspi.customer((deal) => {
+      till.shop.db.exec(change);
+      till.kaspi.act('card', deal);
+    });
+    await till.ring();
+    await paid(till, 'kaspi');
+    const toasts = (await till.toasts()).join();
+    expect(toasts).toContain('Уберите эти товары из чека, верните покупателю 5 000 ₸ на терминале');
+    expect(toasts).not.toContain('не меняя чек');
+    await till.pay('kaspi');
+    await till.choose('Нет, новая оплата');
+    await till.idle();
+    expect([moved(till), till.sales()]).toEqual([[5000], []]);
   });
 
   test('goes with the sale when that is saved on the computer', async () => {

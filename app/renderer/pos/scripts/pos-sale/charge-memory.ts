@@ -81,12 +81,11 @@ export function chargeRecorded(): void {
 }
 
 /** The receipt has changed, or is paid in another way. */
-export function orphanCharge(): void {
-  if (!_terminalPaidFor) return;
-  const parts = partsOf(_terminalPaidFor);
-  orphaned = _terminalPaidFor;
+export function orphanCharge(charge = _terminalPaidFor): void {
+  if (!charge) return;
+  orphaned = charge;
   _terminalPaidFor = null;
-  for (const { amount, operationId } of parts) addOrphanCharge(amount, operationId);
+  for (const { amount, operationId } of partsOf(charge)) addOrphanCharge(amount, operationId);
 }
 
 /** Of this very payment, once: she may have given the money back since, as the warning told her. */
@@ -121,7 +120,7 @@ export function stoppedByOrphan(pressedAt: number): boolean {
   const sum = tenge(orphan.amount);
   const text =
     `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
-    `Если это тот же покупатель, верните ему ${sum} на терминале. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
+    `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
   orphan.warnedAt = performance.now();
   return true;
@@ -141,6 +140,18 @@ function warnOfUnrecorded(amount: number): void {
     `Терминал уже списал ${tenge(amount)}, чек не записан. ` +
     'Нажмите «Оплата» ещё раз, не меняя чек, — терминал второй раз не спишет';
   warn(text, 10_000);
+}
+
+/** The shop won't sell its goods, however often she presses. */
+export function warnOfRefusedGoods(charge: Charge, why: string): void {
+  const sum = partsOf(charge)
+    .map(({ amount }) => tenge(amount))
+    .join(' и ');
+  const text =
+    `Терминал уже списал ${sum}, чек не записан.\n${why}\n` +
+    `Уберите эти товары из чека, верните покупателю ${sum} на терминале и проведите оплату заново`;
+  orphanCharge(charge);
+  warn(text, 15_000, ORPHAN_WARNING_MS);
 }
 
 /** Asked before a receipt is put aside: it would come back as a new one, and be charged again. Says why. */

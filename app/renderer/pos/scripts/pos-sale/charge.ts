@@ -2,7 +2,7 @@
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
-import { askServer } from '../../lib/server.ts';
+import { askServer, type Reply } from '../../lib/server.ts';
 import { _terminalDialog } from '../pos-core/index.ts';
 import { accountHasTerminal, askByHand } from '../pos-payment/index.ts';
 import {
@@ -107,12 +107,16 @@ function isKept({ amount }: Charge): Promise<boolean> {
 
 /** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
 async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
-  const { status, answer } = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
+  const refusal = await refusalOfGoods(sale);
+  if (refusal) _showSaleRejectToast(refusal.status, refusal.answer);
+  return !refusal;
+}
+
+export async function refusalOfGoods(sale: Sale): Promise<Reply<SaleAnswer> | null> {
+  const reply = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
     body: { items: salePayload(sale).items },
     timeoutMs: PRECHECK_MS,
   });
   // A proxy's own answer with such a status is no word of the shop's.
-  if (!isAnswered(status, answer) || ![400, 403, 409].includes(status)) return true;
-  _showSaleRejectToast(status, answer);
-  return false;
+  return isAnswered(reply.status, reply.answer) && [400, 403, 409].includes(reply.status) ? reply : null;
 }

@@ -4,12 +4,14 @@ import { isOpen } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
+import { refusalOfGoods } from './charge.ts';
+import { warnOfRefusedGoods } from './charge-memory.ts';
 import { closeReceipt, safely } from './close.ts';
 import { sellAfterFailure } from './here.ts';
 import { asBooked, tellBooked, withNoteOf } from './in-doubt.ts';
 import { isRepeat } from './kept.ts';
 import { onlineSaleMirror, type Recorded, type Sale, type SaleAnswer, salePayload } from './records.ts';
-import { _showSaleRejectToast } from './refusal.ts';
+import { _showSaleRejectToast, refusalText } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
 import { postSale } from './send.ts';
 
@@ -32,6 +34,10 @@ export async function sellOnline(sale: Sale): Promise<void> {
     if (booked === sale) return finish(sale, answer);
     safely(() => tellBooked(booked));
     return finish(booked ? withNoteOf(sale, booked) : sale, answer);
+  }
+  if (sale.charge && (await refusalOfGoods(sale))) {
+    warnOfRefusedGoods(sale.charge, refusalText(status, answer));
+    return;
   }
   _showSaleRejectToast(status, answer);
   window._warnTerminalChargedNoSale?.(getCartTotal() !== sale.total);

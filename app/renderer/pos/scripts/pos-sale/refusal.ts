@@ -15,7 +15,7 @@ export function _showSaleRejectToast(status: number, answer?: SaleAnswer | null)
   showToast(refusalText(status, answer ?? {}), 'error');
 }
 
-function refusalText(status: number, { code, items, error }: SaleAnswer): string {
+export function refusalText(status: number, { code, items, error }: SaleAnswer): string {
   if (status === 409 && code === 'INSUFFICIENT_STOCK' && Array.isArray(items)) {
     const lines = items.map(
       ({ name, available, unit, requested }) =>
