@@ -170,9 +170,13 @@ test('what goes through after its customer has gone never pays for the next one'
   till.kaspi.act('qr');
   till.kaspi.customer('card');
   await till.pay('kaspi');
-  await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
-  expect(starts(till)).toBe(1);
+  const { text } = await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
+  // He may have paid what still stood there.
+  expect(text).toContain('заплатил нынешний покупатель, верните ему 5 000 ₸');
   await till.choose('Понятно');
+  await till.idle();
+  expect(starts(till)).toBe(1);
+  await till.pay('kaspi');
   await till.until('cart.length === 0');
   expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[1]!.number }]);
 });
@@ -454,7 +458,7 @@ test.each([true, false])(
     await till.see(WAITING);
     await till.reload();
     await till.ring();
-    await till.hear('На терминале ещё стоит оплата 5 000 ₸', 200);
+    await till.hear('На терминале «Алатау Банк» ещё стоит оплата 5 000 ₸', 200);
     till.kaspi.act('card');
     const { text } = await till.see('оплата на 5 000 ₸ по прошлой попытке', 200);
     // Whose it was, the page can't know.

@@ -593,6 +593,7 @@ describe('a refund', () => {
     await till.refund(1, 4);
     await till.see('PIN');
     await till.choose('Отменить');
+    await till.hear('Отмените возврат и на терминале «Алатау Банк»');
     await till.idle();
     till.kaspi.act('card');
     await till.see('возврат на 2 000 ₸ ПРОШЁЛ', 200);

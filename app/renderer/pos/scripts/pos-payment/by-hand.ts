@@ -20,7 +20,8 @@ export function accountHasTerminal(accountId?: number | null): boolean {
   return noted.read().some(({ id }) => id === accountId);
 }
 
-const bankOf = (accountId?: number | null) => {
+/** As in the payment window; empty where that names none. */
+export const bankOf = (accountId?: number | null) => {
   const name = bankAccounts.find(({ id }) => id === accountId)?.name;
   return name ? ` «${name}»` : '';
 };

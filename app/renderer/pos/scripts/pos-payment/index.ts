@@ -23,6 +23,7 @@ export {
 export {
   accountHasTerminal,
   askByHand,
+  bankOf,
   isRefundedByHand,
   noteTerminalAccounts,
   refundByHandText,

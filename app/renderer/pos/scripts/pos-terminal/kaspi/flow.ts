@@ -2,6 +2,7 @@
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { _terminalAlert, showToast } from '../../pos-core/index.ts';
+import { bankOf } from '../../pos-payment/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
@@ -17,8 +18,8 @@ import {
   _isTokenExpiredResp,
   _terminalApiErrorText,
   _terminalNetErrorText,
-  STILL_PAYABLE,
   SUBSTATUS_LABELS,
+  stillStandingText,
 } from './texts.ts';
 
 const POLL_MS = 1000;
@@ -53,7 +54,7 @@ async function start(op: Operation): Promise<TerminalResult> {
   const state = await pollTerminalStatus(op);
   op.stage = 'after';
   if (!state) {
-    if (!isRefund(op)) showToast(STILL_PAYABLE, 'warning', 8000);
+    showToast(stillStandingText(op.operation, bankOf(op.terminal.account_id)), 'warning', 8000);
     return { cancelled: true };
   }
   if (state.status === 'success') return kaspiSuccess(op, state);

@@ -3,6 +3,7 @@ import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../..
 import { pause } from '../../../../lib/pause.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { bankOf } from '../../pos-payment/index.ts';
 import { _terminalById } from '../list.ts';
 import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
 import { closeAttempt, isLeftOpen, isStillNoted, keepOpen, openBefore } from '../memory/open.ts';
@@ -45,14 +46,15 @@ async function isNobodyElses(attempt: Attempt): Promise<boolean> {
 export async function watchLeftOpen(op: Attempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + RUNNING_MS;
   // Whoever has pressed "Отменить" was told at once.
-  let isTold = Boolean(op.terminal) || isRefund(op);
+  let isTold = Boolean(op.terminal);
   while (op.number && isLeftOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);
     const terminal = op.terminal ?? _terminalById(op.terminalId);
     const state = terminal && isLeftOpen(op) ? await askAbout(terminal, op) : {};
     if (state.status === 'wait' && !isTold) {
       isTold = true;
-      const text = `На терминале ещё стоит оплата ${tenge(op.amount)}. Если она не нужна, отмените её там`;
+      const what = `${isRefund(op) ? 'возврат' : 'оплата'} ${tenge(op.amount)}`;
+      const text = `На терминале${bankOf(terminal?.account_id)} ещё стоит ${what}. Если это уже не нужно, отмените там же`;
       showToast(text, 'warning', 15_000);
     }
     if (state.status === 'success' && (op.terminal || (await isNobodyElses(op)))) {

@@ -9,8 +9,10 @@ export const STILL_BUSY =
   'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
 
 /** It is never told that the cashier has stopped waiting. */
-export const STILL_PAYABLE =
-  'Отмените оплату и на терминале: пока на нём стоит сумма, клиент ещё может заплатить';
+export const stillStandingText = (mode: Mode, terminal: string) =>
+  mode === 'refund'
+    ? `Отмените возврат и на терминале${terminal}: пока на нём стоит сумма, возврат ещё может пройти`
+    : `Отмените оплату и на терминале${terminal}: пока на нём стоит сумма, её может оплатить и следующий покупатель`;
 
 const _FRIENDLY_TERMINAL_ERRORS = new Map([
   [100, 'Нет интернета у терминала.'],

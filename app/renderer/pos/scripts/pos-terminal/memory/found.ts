@@ -25,24 +25,33 @@ export interface Found {
 
 const details = (text: string) => (text ? ` (${text})` : '');
 const RECORD_REFUND = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
+
+/** On a terminal that nobody has told of the cancel the sum still stands, and whoever is served next may pay it. */
+const mayBeNextOnes = (attempt: Attempt) =>
+  !isRefund(attempt) && attempt.receiptSeq !== now.receiptSeq && cart.length > 0 && isYoung(attempt);
+const nextOnesText = (attempt: Attempt) =>
+  mayBeNextOnes(attempt)
+    ? `Если эту сумму заплатил нынешний покупатель, верните ему ${tenge(attempt.amount)} на терминале: его чек ещё не оплачен. `
+    : '';
+
 const recordPayment = (attempt: Attempt, how: string) =>
   (isParked(attempt)
-    ? 'ПРОШЛА, а чек по ней отложен. Когда покупатель вернётся, восстановите чек и нажмите «Оплата»: '
+    ? `ПРОШЛА, а чек по ней отложен. ${nextOnesText(attempt)}Когда тот покупатель вернётся, восстановите чек и нажмите «Оплата»: `
     : `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, нажмите «Оплата» ${how}: `) +
   'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
   'Если покупатель ушёл без товара — верните ему деньги на терминале.';
 
 /** Whoever began to pay before a reload may have gone, or stand here again. */
-function otherCartText(sum: string, text: string, isBeforeReload: boolean): string {
-  const [whose, who] = isBeforeReload
-    ? [
-        `на ${sum}${details(text)} по прошлой попытке, до перезагрузки кассы,`,
-        'Если тот покупатель ещё здесь,',
-      ]
-    : [
-        `ПРОШЛОГО покупателя на ${sum}${details(text)}`,
-        'К чеку, который вы пробиваете сейчас, она не относится. Если тот покупатель',
-      ];
+function otherCartText(attempt: Attempt, text: string): string {
+  const sum = tenge(attempt.amount);
+  const whoElse = nextOnesText(attempt) || 'К чеку, который вы пробиваете сейчас, она не относится. ';
+  const [whose, who] =
+    attempt.receiptSeq === undefined
+      ? [
+          `на ${sum}${details(text)} по прошлой попытке, до перезагрузки кассы,`,
+          'Если тот покупатель ещё здесь,',
+        ]
+      : [`ПРОШЛОГО покупателя на ${sum}${details(text)}`, `${whoElse}Если тот покупатель`];
   return (
     `Терминал сообщил: оплата ${whose} ПРОШЛА, а чек по ней не записан. ` +
     `${who} заплатил по-другому или ушёл без товара — верните ему деньги на терминале. ` +
@@ -52,9 +61,9 @@ function otherCartText(sum: string, text: string, isBeforeReload: boolean): stri
 }
 
 /** For a payment that the receipt on the screen can't be recorded by, though it may be of the same customer. */
-function goneText({ amount, receiptSeq }: Attempt, text: string): string {
-  const sum = tenge(amount);
-  if (receiptSeq !== now.receiptSeq) return otherCartText(sum, text, receiptSeq === undefined);
+function goneText(attempt: Attempt, text: string): string {
+  const sum = tenge(attempt.amount);
+  if (attempt.receiptSeq !== now.receiptSeq) return otherCartText(attempt, text);
   return (
     `Оплата на ${sum}${details(text)} по прошлой попытке ПРОШЛА, а чек по ней не записан, и к нынешнему чеку она ` +
     `не подходит. Верните покупателю ${sum} на терминале и нажмите «Оплата» ещё раз.`
@@ -98,7 +107,7 @@ const isOffered = (earlier: Attempt, op: Operation) =>
 
 /** Nothing is sent for the same customer any more: the next press is made by one who knows of it. */
 function stop(op: Operation, earlier: Attempt): void {
-  if (mayBeSameCustomer(earlier, op)) op.cancelRequested = true;
+  if (mayBeSameCustomer(earlier, op) || (!isRefund(op) && mayBeNextOnes(earlier))) op.cancelRequested = true;
 }
 
 /** Learnt by itself, at any moment of the cashier's work. */
