@@ -115,6 +115,7 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await expect.poll(() => starts(till), { timeout: 10_000 }).toBe(1);
   till.kaspi.release();
   await till.choose('Отменить');
+  await till.hear('Отмените оплату и на терминале «Алатау Банк»');
   await till.idle();
   await till.pay('kaspi');
   await till.see('ещё выполняется предыдущая операция');
@@ -122,10 +123,18 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   // The customer takes as long as the terminal lets him.
   await till.pass(200_000);
   till.kaspi.act('qr');
-  await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+  const { text } = await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+  expect(text).toContain('выберите «Безналичная», «Алатау Банк» и нажмите «Оплата»');
   await till.choose('Понятно');
+  // She tries whatever else there is, and doesn't give the money back.
+  for (const by of ['cash', 'halyk'] as const) {
+    await till.pay(by);
+    await till.idle();
+    expect((await till.toasts()).join()).toContain('вернитесь к оплате картой на «Алатау Банк»');
+  }
   await till.pay('kaspi');
   await till.choose('Да, записать чек');
+  expect((await till.toasts()).join()).not.toContain('верните');
   await expectOneCharge(till);
 });
 

@@ -6,6 +6,7 @@ import type { TerminalResult } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
+import { bankOf } from '../pos-payment/index.ts';
 
 export interface Charge {
   operationId: string;
@@ -92,8 +93,11 @@ export function orphanCharge(charge = _terminalPaidFor): void {
 export function takeOrphaned(operationId: string, amount: number, accountId?: number): Charge | null {
   const isSame =
     orphaned?.operationId === operationId && orphaned.amount === amount && orphaned.accountId === accountId;
-  const charge = isSame ? orphaned : null;
-  if (isSame) orphaned = null;
+  if (!isSame) return null;
+  const charge = orphaned;
+  orphaned = null;
+  // She may keep the money after all.
+  for (const toast of warnings()) toast.remove();
   return charge;
 }
 
@@ -108,8 +112,8 @@ export function reclaimCharge(charge?: Charge): void {
   if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
 }
 
-/** Warns of the oldest orphan, and lets a later press pass. */
-export function stoppedByOrphan(pressedAt: number): boolean {
+/** Warns of the oldest orphan, and lets a later press pass. The sale of `operationId` can still be recorded by its own. */
+export function stoppedByOrphan(pressedAt: number, operationId?: string): boolean {
   const isRead = ({ warnedAt }: Orphan) => warnedAt !== undefined && pressedAt - warnedAt >= READING_MS;
   if (_terminalOrphans.some(isRead)) {
     _terminalOrphans = _terminalOrphans.filter((orphan) => !isRead(orphan));
@@ -118,9 +122,13 @@ export function stoppedByOrphan(pressedAt: number): boolean {
   const [orphan] = _terminalOrphans;
   if (!orphan) return false;
   const sum = tenge(orphan.amount);
-  const text =
-    `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
-    `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. Чтобы списать заново, нажмите «Оплата» ещё раз.`;
+  const own = orphan.operationId === operationId && orphaned?.operationId === operationId && orphaned;
+  const advice = own
+    ? `Чтобы записать его, вернитесь к оплате картой на${bankOf(own.accountId)}. ` +
+      `Если покупатель платит по-другому, верните ему ${sum} на терминале и нажмите «Оплата» ещё раз.`
+    : `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. ` +
+      'Чтобы списать заново, нажмите «Оплата» ещё раз.';
+  const text = `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ${advice}`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
   orphan.warnedAt = performance.now();
   return true;

@@ -45,11 +45,17 @@ async function takeFromCard(sale: Sale, isWithoutServer: boolean): Promise<boole
     sale.charge = paid;
     return true;
   }
+  const earlier = takeOrphaned(sale.operation_id, amount, accountId);
+  if (earlier && (await isKept(earlier))) {
+    rememberCharge(earlier);
+    sale.charge = earlier;
+    return true;
+  }
   const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
   // The line that took the server away may have taken the terminal's answer too: that is settled first.
   if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
     return charge(sale, terminal, amount, isWithoutServer);
-  if (stoppedByUnusedCharge()) return false;
+  if (stoppedByUnusedCharge(sale)) return false;
   if (amount <= 0 || !accountHasTerminal(accountId)) return true;
   if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   if (!(await askByHand('payment', amount, accountId))) return false;
@@ -65,10 +71,10 @@ function keepCharge(sale: Sale, result: TerminalResult, terminalId = 0): void {
 }
 
 /** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
-export function stoppedByUnusedCharge(): boolean {
+export function stoppedByUnusedCharge({ operation_id }: Sale): boolean {
   orphanCharge();
-  window.releaseUnclaimedPayment?.();
-  return stoppedByOrphan(performance.now());
+  window.releaseUnclaimedPayment?.(operation_id);
+  return stoppedByOrphan(performance.now(), operation_id);
 }
 
 async function charge(
@@ -81,15 +87,9 @@ async function charge(
   setText('paymentPayBtn', 'Проверка...');
   if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   setText('paymentPayBtn', 'Оплата...');
-  const earlier = takeOrphaned(sale.operation_id, amount, sale.banks.bank_account_id);
-  if (earlier && (await isKept(earlier))) {
-    rememberCharge(earlier);
-    sale.charge = earlier;
-    return true;
-  }
   orphanCharge();
-  window.releaseUnclaimedPayment?.({ terminalId: terminal.id, amount });
-  if (stoppedByOrphan(pressedAt)) return false;
+  window.releaseUnclaimedPayment?.(sale.operation_id, { terminalId: terminal.id, amount });
+  if (stoppedByOrphan(pressedAt, sale.operation_id)) return false;
 
   const result = await window.startTerminalPayment!(terminal, amount);
   if (!result.success && !result.skipTerminal) return false;

@@ -28,7 +28,7 @@ export async function completeSaleWithOfd(): Promise<void> {
   const endBusy = showBusy();
   await whileSelling(async () => {
     const sale: Sale = { ...fixSale(payment), force_ofd: true };
-    if ((await endsAsEarlierAttempt(sale)) || stoppedByUnusedCharge()) return;
+    if ((await endsAsEarlierAttempt(sale)) || stoppedByUnusedCharge(sale)) return;
     // Even a line that counts as lost is tried: the customer stands waiting for that paper.
     await sendSale(sale, isDesktop() && _isLocalShiftMode());
   });

@@ -5,7 +5,12 @@ import { resumeSale } from './resume.ts';
 Object.assign(globalThis, { isProcessingSale: false } satisfies Partial<typeof globalThis>);
 
 export { stoppedByUnusedCharge } from './charge.ts';
-export { _warnTerminalChargedNoSale, addOrphanCharge, refusedForUnrecordedCharge } from './charge-memory.ts';
+export {
+  _warnTerminalChargedNoSale,
+  addOrphanCharge,
+  orphanCharge,
+  refusedForUnrecordedCharge,
+} from './charge-memory.ts';
 export { completeSale } from './complete.ts';
 export { keepEarlyScan, keepTypedScan } from './early-scans.ts';
 export { completeSaleWithOfd } from './fiscal.ts';

@@ -23,6 +23,8 @@ export interface Attempt {
   /** The goods that it pays for, and the customer's receipt, whose goods may change. Both are unknown after a reload. */
   cartSeq?: number;
   receiptSeq?: number;
+  /** The rest of the receipt is paid otherwise. */
+  isPart?: boolean;
   /** Its receipt was held, and may have been to the terminal before that. */
   isRestored?: boolean;
   /** The cashier has seen a window that names its sum and says that its end is unknown. */
@@ -97,6 +99,7 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
     startedAt: Date.now(),
     cartSeq: now.cartSeq,
     receiptSeq: now.receiptSeq,
+    isPart: globalThis.paymentMethod === 'mixed',
     isRestored: Boolean(globalThis._restoredPendingNumber),
     stage: 'echo',
     cancelRequested: false,

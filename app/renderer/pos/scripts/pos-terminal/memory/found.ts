@@ -2,7 +2,9 @@
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { _terminalAlert, _terminalDialog, messagesRead } from '../../pos-core/index.ts';
+import { bankOf } from '../../pos-payment/index.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
+import { _terminalById } from '../list.ts';
 import {
   type Attempt,
   isParked,
@@ -34,10 +36,14 @@ const nextOnesText = (attempt: Attempt) =>
     ? `Если эту сумму заплатил нынешний покупатель, верните ему ${tenge(attempt.amount)} на терминале: его чек ещё не оплачен. `
     : '';
 
+/** The payment window opens with cash, and she may have gone on to another way of paying. */
+const wayOf = ({ isPart, terminalId }: Attempt) =>
+  `выберите «${isPart ? 'Смешанная' : 'Безналичная'}»,${bankOf(_terminalById(terminalId)?.account_id)} и нажмите «Оплата»`;
+
 const recordPayment = (attempt: Attempt, how: string) =>
   (isParked(attempt)
-    ? `ПРОШЛА, а чек по ней отложен. ${nextOnesText(attempt)}Когда тот покупатель вернётся, восстановите чек и нажмите «Оплата»: `
-    : `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, нажмите «Оплата» ${how}: `) +
+    ? `ПРОШЛА, а чек по ней отложен. ${nextOnesText(attempt)}Когда тот покупатель вернётся, восстановите чек, ${wayOf(attempt)}: `
+    : `ПРОШЛА, а чек по ней не записан. Если покупатель ещё здесь — не меняя корзину, ${wayOf(attempt)} ${how}: `) +
   'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
   'Если покупатель ушёл без товара — верните ему деньги на терминале.';
 
@@ -181,7 +187,7 @@ export async function offerUnclaimed(op: Operation): Promise<TerminalResult | nu
         },
       )
     : _terminalDialog(
-        `Терминал уже провёл оплату${what} чек по ней не записан. Записать чек по этой оплате? Повторно с карты ничего не спишется.`,
+        `Терминал уже провёл оплату${what} чек по ней не записан. Записать чек по этой оплате? Повторно с карты ничего не спишется. Если деньги вы уже вернули, нужна новая.`,
         { okText: 'Да, записать чек', cancelText: 'Нет, новая оплата', stacked: true },
       ));
   if (!isTaken) {

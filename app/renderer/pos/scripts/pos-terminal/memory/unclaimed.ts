@@ -4,7 +4,8 @@
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { terminalNotes } from '../../../lib/terminal-notes.ts';
-import { addOrphanCharge } from '../../pos-sale/index.ts';
+import { addOrphanCharge, orphanCharge } from '../../pos-sale/index.ts';
+import { _terminalById } from '../list.ts';
 import { type Attempt, isParked, isRefund, now, type Unclaimed } from '../operation.ts';
 
 /** After so long the same amount may be another customer's. */
@@ -72,14 +73,23 @@ export function claimTerminalRefund(
   return known?.result;
 }
 
-/** The receipt is about to be paid otherwise, `unless` by just such a payment. */
-export function releaseUnclaimedPayment(unless?: { terminalId: number; amount: number }): void {
+/**
+ * The receipt has changed, or is about to be paid otherwise, `unless` by just such a payment. While it keeps its
+ * operation id the sale can still come back to the money.
+ */
+export function releaseUnclaimedPayment(
+  operationId?: string,
+  unless?: { terminalId: number; amount: number },
+): void {
   const stays = (one: Unclaimed) =>
     isRefund(one) ||
     isParked(one) ||
     (one.terminalId === unless?.terminalId && one.amount === unless.amount && isFresh(one));
   for (const one of unclaimed.filter((one) => !stays(one))) {
-    addOrphanCharge(one.amount);
+    const { terminalId, amount, result } = one;
+    const accountId = _terminalById(terminalId)?.account_id;
+    if (operationId && accountId) orphanCharge({ operationId, amount, result, terminalId, accountId });
+    else addOrphanCharge(amount);
     forget(one);
   }
 }
