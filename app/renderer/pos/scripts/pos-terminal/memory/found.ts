@@ -37,8 +37,10 @@ const nextOnesText = (attempt: Attempt) =>
     : '';
 
 /** The payment window opens with cash, and she may have gone on to another way of paying. */
-const wayOf = ({ isPart, terminalId }: Attempt) =>
-  `выберите «${isPart ? 'Смешанная' : 'Безналичная'}»,${bankOf(_terminalById(terminalId)?.account_id)} и нажмите «Оплата»`;
+const wayOf = ({ isPart, terminalId }: Attempt) => {
+  const bank = bankOf(_terminalById(terminalId)?.account_id);
+  return `выберите «${isPart ? 'Смешанная' : 'Безналичная'}»${bank && `,${bank}`} и нажмите «Оплата»`;
+};
 
 const recordPayment = (attempt: Attempt, how: string) =>
   (isParked(attempt)
