@@ -113,6 +113,21 @@ describe('a quick cashier', () => {
     expect(await left()).toEqual([]);
   });
 
+  test.each([
+    [1, 3],
+    // The second half of a double touch.
+    [2, 3],
+    [3, 1],
+    [4, 0],
+  ])('deletes by %i quick touches, and %i of 4 lines stay', async (touches, left) => {
+    await till.run(`${clean.replace('; hits.length = 0', '')};
+      cart = [1, 2, 3, 4].map((id) => ({ ...cart[0], product_id: id })); selectedIndex = 3; renderCart()`);
+    await till.press('Shift');
+    const key = await middleOf('[onclick^="deleteSelected"]');
+    for (let touched = 0; touched < touches; touched++) await touch(key);
+    expect(await till.run('cart.length')).toBe(left);
+  });
+
   test('finds the next key where the last one was, though the system counts a double click', async () => {
     await till.run(`${clean.replace('; hits.length = 0', '')}; quickProductsModal.classList.add('show')`);
     const corner = await middleOf('#quickApplyBtn');
@@ -162,5 +177,30 @@ describe('a quick cashier', () => {
       ]);
       await expect.poll(() => till.value('receivedInput')).toBe('1590');
     });
+  });
+
+  test('chooses a quick product by a double touch, and none by that on its group', async () => {
+    const goods = { items: [{ id: 1, name: 'Булка', price: 100 }] };
+    await till.page.route('**/api/pos/quick-products?*', (route) =>
+      route.fulfill({
+        json: route.request().url().includes('category')
+          ? goods
+          : { type: 'categories', items: [{ id: 1, name: 'Выпечка' }] },
+      }),
+    );
+    await till.run(`${clean.replace('; hits.length = 0', '')}; openQuickProductsModal()`);
+    await till.press('Shift');
+    const group = await middleOf('.quick-group');
+    await touch(group);
+    await till.page.locator('.quick-product').waitFor();
+    await touch(group);
+    expect(await till.text('quickApplyBtn')).toBe('ОК');
+    await till.pass(400);
+    await touch(group);
+    await touch(group);
+    expect(await till.text('quickApplyBtn')).toBe('Добавить (1)');
+    await till.pass(400);
+    await touch(group);
+    expect(await till.text('quickApplyBtn')).toBe('ОК');
   });
 });

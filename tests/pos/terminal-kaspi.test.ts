@@ -90,6 +90,11 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   await till.idle();
   await till.pay('kaspi');
   await till.choose('Без терминала');
+  // "Да, оплатил" has come up under the finger of a slow hand.
+  await till.see('Клиент оплатил?');
+  await till.pass(450);
+  await till.page.mouse.down();
+  await till.page.mouse.up();
   // The card may be declined there, too.
   await till.choose('Отмена');
   await till.choose('Без терминала');

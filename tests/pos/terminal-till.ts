@@ -121,7 +121,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     async choose(label: string) {
       await till.until(`${UPPER_WINDOW}?.buttons.includes('${label}')`);
       // She reads first. Any quicker, this would be the second half of a double touch.
-      await till.pass(400);
+      await till.pass(700);
       await page
         .locator(`#${(await shown())!.id}`)
         .getByRole('button', { name: label, exact: true })

@@ -6,6 +6,7 @@ import { isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showToast } from '../pos-core/index.ts';
+import { isSecondTouch } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { showLineTotal, showReceiptTotal } from './sums.ts';
 
@@ -38,8 +39,22 @@ export function decreaseQuantity(): void {
   showLineTotal(line);
 }
 
+/** So many touches followed the first one before anybody could see what it did. */
+let quickTouches = 0;
+
+/**
+ * The second half of a double touch would take the next line along. Only a third touch tells that each was meant: a
+ * quick cashier takes line after line.
+ */
+export function deleteSelected(touch?: MouseEvent): void {
+  quickTouches = isSecondTouch(touch) ? quickTouches + 1 : 0;
+  if (quickTouches === 1) return;
+  if (quickTouches === 2) deleteOnce();
+  deleteOnce();
+}
+
 /** Removes the ticked lines, or the selected one when none is ticked. */
-export function deleteSelected(): void {
+function deleteOnce(): void {
   const ticked = cart.filter((line) => line.selected);
   const selected = cart[selectedIndex];
   const targets = ticked.length === 0 && selected ? [selected] : ticked;

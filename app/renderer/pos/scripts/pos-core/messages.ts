@@ -15,6 +15,8 @@ interface Buttons {
 }
 
 const WINDOW = 'terminalConfirmModal';
+/** A slow hand's double tap lasts half a second, and no question is read sooner. */
+const UNREAD_MS = 600;
 defineWindow(WINDOW, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
 
 let _terminalDialogChain: Promise<unknown> = Promise.resolve();
@@ -64,5 +66,8 @@ function show(open: boolean): void {
 
 /** One window follows the other at once: the second half of a double tap must not answer what nobody has read. */
 export function answerButton(label: string, style: string, answer: () => void): HTMLButtonElement {
-  return key(`btn ${style}`.trim(), (click) => isSecondTouch(click) || answer(), label);
+  const offeredAt = performance.now();
+  const isUnread = (click: MouseEvent) =>
+    isSecondTouch(click, UNREAD_MS) && performance.now() - offeredAt < UNREAD_MS;
+  return key(`btn ${style}`.trim(), (click) => isUnread(click) || answer(), label);
 }

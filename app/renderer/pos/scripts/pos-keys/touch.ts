@@ -21,7 +21,8 @@ interface Press {
 }
 
 let first: Press | undefined;
-let isSecond = false;
+/** Since the touch before on the same spot. */
+let afterMs = Number.POSITIVE_INFINITY;
 /** The first click closed what it fell on, or opened the window that is here now: this one was not meant for it. */
 let isStray = false;
 
@@ -37,16 +38,16 @@ export function forgetTouch(): void {
 }
 
 /** For a key that the first click of a double click has put under the finger within the same window. */
-export function isSecondTouch(click?: MouseEvent): boolean {
+export function isSecondTouch(click?: MouseEvent, withinMs = SECOND_TOUCH_MS): boolean {
   // When a key or a script clicks, no press went before.
-  return isSecond && (click?.detail ?? 0) > 0;
+  return afterMs < withinMs && (click?.detail ?? 0) > 0;
 }
 
 function pressed(press: MouseEvent): void {
   endKeyRun(HAND_MS);
-  isSecond = first !== undefined && follows(press, first);
+  afterMs = first ? pauseBetween(first, press) : Number.POSITIVE_INFINITY;
   const layers = isOnTab(press) ? openWindows() : layersUnder(press.target);
-  isStray = isSecond && first !== undefined && hasChanged(first.layers, layers);
+  isStray = first !== undefined && afterMs < SECOND_TOUCH_MS && hasChanged(first.layers, layers);
   if (isStray) take(press);
   else first = { x: press.x, y: press.y, at: press.timeStamp, layers };
 }
@@ -59,9 +60,9 @@ function hasChanged(before: Element[], now: Element[]): boolean {
   return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameKey(layer));
 }
 
-function follows(press: MouseEvent, earlier: Press): boolean {
+function pauseBetween(earlier: Press, press: MouseEvent): number {
   const isNear = Math.hypot(press.x - earlier.x, press.y - earlier.y) <= SECOND_TOUCH_PX;
-  return isNear && press.timeStamp - earlier.at < SECOND_TOUCH_MS;
+  return isNear ? press.timeStamp - earlier.at : Number.POSITIVE_INFINITY;
 }
 
 /** Whatever floats over the page: windows, lists, the on-screen keyboard, a tile's minus. */

@@ -2,6 +2,7 @@ import type { Product, QuickCategory } from '../../../../records/product.ts';
 import { byId, make } from '../../../lib/elements.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { isSecondTouch } from '../pos-keys/index.ts';
 import { toggleQuickProduct, updateQuickSelectedCount } from './selection.ts';
 import type { QuickPage } from './source.ts';
 
@@ -38,7 +39,9 @@ function productTile(product: Product): HTMLElement {
   const mark = make('span', { className: 'quick-mark' });
   mark.dataset.product = String(product.id);
   const price = tilePrice(formatNumber(product.price));
-  return tile('quick-product', () => toggleQuickProduct(product), tileName(product.name), price, mark);
+  // It would take the choice back, or choose what has come in the place of the touched group.
+  const choose = (click: MouseEvent) => isSecondTouch(click) || toggleQuickProduct(product);
+  return tile('quick-product', choose, tileName(product.name), price, mark);
 }
 
 /** The open tab is the title; its neighbours save the way back through the groups. */
