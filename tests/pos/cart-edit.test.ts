@@ -58,7 +58,9 @@ test('ticked lines go before the selected one, and every removal is logged', asy
   await till.run('selectAll.checked = true; selectedIndex = 1; deleteSelected()');
   expect(await ids(till)).toEqual([2, 4]);
   expect(await till.run('[selectedIndex, selectAll.checked]')).toEqual([0, false]);
+  expect(await till.toasts()).toEqual(['Удалено: Товар 1, Товар 3']);
   await till.run('selectedIndex = 1; deleteSelected()');
+  expect(await till.toasts()).toEqual(['Удалено: Товар 4']);
   expect(await till.run('selectedIndex')).toBe(0);
   expect(await till.spied()).toEqual(
     ['Товар 1', 'Товар 3', 'Товар 4'].map((name) => [name, 'Удалено из корзины', null]),
@@ -167,9 +169,9 @@ test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
     await till.run(
       `loyaltyMember = { id: 4, name: 'Асель' }; ${discount}; selectedIndex = 1; deleteSelected()`,
     );
-    expect(await till.toasts()).toEqual([]);
+    expect(await till.toasts()).toEqual(['Удалено: Товар 2']);
     await till.run('deleteSelected()');
-    expect(await till.toasts()).toEqual(['Клиент снят с чека', 'Скидка снята с чека']);
+    expect(await till.toasts()).toEqual(['Удалено: Товар 1', 'Клиент снят с чека', 'Скидка снята с чека']);
     await till.run(`addToCart(${JSON.stringify(product(1))})`);
     expect([await till.text('totalAmount'), await till.run('loyaltyMember')]).toEqual(['100 ₸', null]);
   },

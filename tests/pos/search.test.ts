@@ -138,6 +138,20 @@ test('a repeated code counts when a hand repeated it, not when it came by two wa
   expect(await till.toasts()).toContain('Товар ещё ищется — повторный скан пропущен');
 });
 
+test('goods scanned over a window that hides the receipt are named, others need no word', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  await till.scan(code);
+  await till.run(`extraFunctionsModal.classList.add('show'); addToCart(${JSON.stringify(product(2))})`);
+  expect(await till.toasts()).toEqual([]);
+  await till.pass(300);
+  await till.scan(code);
+  expect(await cartOf(till)).toEqual([
+    ['Чай', 2],
+    ['Товар 2', 1],
+  ]);
+  expect(await till.toasts()).toEqual(['Добавлено: Чай']);
+});
+
 test('the next code is typed while the last one is looked up, and stays whole', async () => {
   const till = await offline();
   await till.run(slowDatabase);

@@ -124,7 +124,10 @@ export function showAdded(index: number): void {
   scrollCartToSelected();
   flashCartRow(index);
   const line = cart[index];
-  if (line) showLineTotal(line);
+  if (line) {
+    showLineTotal(line);
+    window.nameUnseenScan?.(line);
+  }
   focusSearchInput();
 }
 

@@ -77,6 +77,7 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   for (const line of gone) {
     window.logCancelledItem?.(line, 'Удалено из корзины', admin).catch(() => undefined);
   }
+  sayDeleted(gone.map((line) => line.name));
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => !gone.includes(line));
   // Nobody could take it off any more, and it would keep one on the whole receipt out.
@@ -90,6 +91,16 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   if (cart.length === 0) endTerms();
   renderCart();
   showReceiptTotal();
+}
+
+/** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */
+function sayDeleted(names: string[]): void {
+  const took = 'Удалено: ';
+  for (const toast of document.querySelectorAll('.toast')) {
+    if (toast.textContent?.startsWith(took)) toast.remove();
+  }
+  const more = names.length > 3 ? ` и ещё ${names.length - 3}` : '';
+  showToast(`${took}${names.slice(0, 3).join(', ')}${more}`);
 }
 
 /** The receipt ends with its last line: the next customer must buy neither on this one's card nor at his discount. */

@@ -1,9 +1,11 @@
 /** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
 
+import type { CartLine } from '../../globals.ts';
 import { find, setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { openWindows } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
 import { _collectScan } from '../pos-keys/index.ts';
 
@@ -26,6 +28,11 @@ export function actFor(entry: Entry, action: () => void): void {
   } finally {
     _scanClearExpect = null;
   }
+}
+
+/** Over a window nobody sees the new line, and would scan the goods again. What a person picks needs no word. */
+export function nameUnseenScan({ name }: CartLine): void {
+  if (_scanClearExpect && openWindows().length > 0) showToast(`Добавлено: ${name}`);
 }
 
 /** A window that opened in the middle of the next code would take the rest for a weight: it belongs together. */

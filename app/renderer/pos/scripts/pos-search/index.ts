@@ -1,6 +1,11 @@
 export { takeAhead } from './ahead.ts';
 export { awaitBeforePayment, handleSearchKeydown, scansUnderWay } from './enter.ts';
-export { _clearPosSearchInput, clearProductSearch, clearProductSearchInput } from './field.ts';
+export {
+  _clearPosSearchInput,
+  clearProductSearch,
+  clearProductSearchInput,
+  nameUnseenScan,
+} from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export {
   _localProductToPos,
