@@ -464,17 +464,23 @@ test.each([
     expect(await till.text('paymentPayBtn')).toBe('Оплата...');
     await till.press('Enter');
     await till.scan(bread, pace);
+    // One scan that comes by two ways is one piece, two scans are two.
+    await till.run(`posDeliverScannedCode('${bread}', 'serial')`);
+    expect(await till.toasts()).toEqual([]);
+    await till.pass(300);
     await till.scan(bread, pace);
-    expect(await till.toasts()).toEqual(['Товар ещё ищется — повторный скан пропущен']);
+    expect(await till.toasts()).toEqual(['Тот же товар ещё раз — он добавится в следующий чек']);
     await till.type(milk.slice(0, 6), pace);
     await answer();
     await till.type(milk.slice(6), pace);
     await till.press('Enter');
     await till.page.getByText('Товар 3').waitFor();
-    expect(await receipt(till)).toEqual([
-      [2, 1],
-      [3, 1],
-    ]);
+    await expect
+      .poll(() => receipt(till))
+      .toEqual([
+        [2, 2],
+        [3, 1],
+      ]);
     expect(sent(till)).toHaveLength(1);
     expect(await till.value('searchInput')).toBe('');
   },

@@ -3,8 +3,9 @@ import { renderCart, showLastSale } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
 import { closePaidWindow } from '../pos-payment/index.ts';
+import { takeKeptScans } from '../pos-search/index.ts';
 import { chargeRecorded, endChargeWarning } from './charge-memory.ts';
-import { deliver, takeEarlyScans } from './early-scans.ts';
+import { takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type Recorded, type Sale, saleData } from './records.ts';
 
@@ -68,5 +69,6 @@ function forgetChoices(): void {
 function freeTheTill(scans: string[]): void {
   closePaidWindow();
   focusSearchInput();
-  deliver(scans);
+  // The next customer's receipt begins with them.
+  takeKeptScans(scans);
 }

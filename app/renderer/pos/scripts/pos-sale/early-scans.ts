@@ -3,27 +3,32 @@
  * the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept here
  * until the receipt is free.
  */
+import { digitsOf } from '../../lib/barcode.ts';
 import { HAND_MS } from '../../lib/keys.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import { showToast } from '../pos-core/index.ts';
-import { keyRun, searchScannedGoods } from '../pos-keys/index.ts';
+import { keyRun } from '../pos-keys/index.ts';
+import { repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 
-const codes = new Set<string>();
+let codes: string[] = [];
 
 /** What a hand types meanwhile goes nowhere. */
 export function keepTypedScan(code: string, finished: boolean): void {
   if (finished && code.length >= SHORTEST_CODE && keyRun().perKey < HAND_MS) keepEarlyScan(code);
 }
 
-export function keepEarlyScan(code: string): void {
+export function keepEarlyScan(scanned: string): void {
+  const code = digitsOf(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // It may be this customer's, shown too late.
     showToast('Карта клиента не принята: идёт оплата', 'warning');
     return;
   }
-  if (codes.has(code)) showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
-  codes.add(code);
+  if (repeatOf(code).isEcho) return;
+  if (codes.includes(code)) sayWhy('Тот же товар ещё раз — он добавится в следующий чек');
+  codes.push(code);
 }
 
 /** Ends the keeping. A code that is being scanned right now goes on; what a hand has begun does not. */
@@ -32,14 +37,9 @@ export function takeEarlyScans(): string[] {
   // The first character alone tells only by the silence after it.
   const pace = text.length === 1 ? performance.now() - lastAt : perKey;
   if (text && text === _scannerBuffer && pace >= HAND_MS) _scannerBuffer = '';
-  const whole = [...codes];
-  codes.clear();
+  const whole = codes;
+  codes = [];
   return whole;
-}
-
-/** The next customer's receipt begins with them. */
-export function deliver(whole: string[]): void {
-  for (const code of whole) searchScannedGoods(code);
 }
 
 /** The receipt stayed, and with it its customer: what was scanned is not in it. */

@@ -7,7 +7,7 @@ import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
-import { _clearPosSearchInput, type Entry, keepInField, startTypedSearch } from './field.ts';
+import { _clearPosSearchInput, keepInField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { enteredText, noteKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
@@ -51,7 +51,7 @@ export function handleSearchKeydown(event: {
   } else if (isScan(query)) takeScan(query);
   else {
     keepInField(text);
-    lookUp({ query, scan: false });
+    awaitBeforePayment(_processSearchQuery({ query, scan: false }));
   }
 }
 
@@ -68,13 +68,19 @@ function isScan(query: string): boolean {
   );
 }
 
-async function takeScan(code: string): Promise<void> {
+/** How long ago the same code came, and whether too soon for a hand. To be asked once, as the code comes. */
+export function repeatOf(code: string): { gap: number; isEcho: boolean } {
   const now = Date.now();
-  const inFlight = _scanInFlight.has(code);
   const gap = code === _lastScanCode ? now - _lastScanAt : Number.POSITIVE_INFINITY;
-  const dropped = inFlight || gap < (parseWeightBarcode(code) ? SCAN_WEIGHT_DEDUP_MS : SCAN_ECHO_MS);
   _lastScanCode = code;
   _lastScanAt = now;
+  return { gap, isEcho: gap < (parseWeightBarcode(code) ? SCAN_WEIGHT_DEDUP_MS : SCAN_ECHO_MS) };
+}
+
+async function takeScan(code: string): Promise<void> {
+  const inFlight = _scanInFlight.has(code);
+  const { gap, isEcho } = repeatOf(code);
+  const dropped = inFlight || isEcho;
 
   // At once: the next code may already be on its way into the field.
   _clearPosSearchInput();
@@ -85,12 +91,22 @@ async function takeScan(code: string): Promise<void> {
     }
     return;
   }
-  _scanInFlight.add(code);
-  await lookUp({ query: code, scan: true }).finally(() => _scanInFlight.delete(code));
+  await lookUpScan(code);
 }
 
-function lookUp(entry: Entry): Promise<void> {
-  return awaitBeforePayment(_processSearchQuery(entry));
+/** Several pieces one after the other: a new product would be created for each of them. */
+async function lookUpScan(code: string, pieces = 1): Promise<void> {
+  const lookUpAll = async () => {
+    for (let piece = 0; piece < pieces; piece++) await _processSearchQuery({ query: code, scan: true });
+  };
+  _scanInFlight.add(code);
+  await awaitBeforePayment(lookUpAll()).finally(() => _scanInFlight.delete(code));
+}
+
+/** Codes that have waited for the receipt, without their echoes. */
+export function takeKeptScans(codes: string[]): void {
+  if (codes.length > 0) _clearPosSearchInput();
+  for (const code of new Set(codes)) lookUpScan(code, codes.filter((own) => own === code).length);
 }
 
 /** For whatever will still change this customer's total: the payment window opens after it. */

@@ -1,5 +1,11 @@
 export { takeAhead } from './ahead.ts';
-export { awaitBeforePayment, handleSearchKeydown, scansUnderWay } from './enter.ts';
+export {
+  awaitBeforePayment,
+  handleSearchKeydown,
+  repeatOf,
+  scansUnderWay,
+  takeKeptScans,
+} from './enter.ts';
 export {
   _clearPosSearchInput,
   clearProductSearch,
