@@ -371,7 +371,7 @@ const cases: Record<string, Case> = {
     press: 'deleteSelected()',
     request: '/api/pos/cancel-item',
     atShop: [reports('cancelled_item'), 1],
-    says: [],
+    says: ['Удалено'],
   },
   'a price is checked': {
     press: 'showPriceCheckResult({ id: 1, name: "Молоко", price: 480 })',
