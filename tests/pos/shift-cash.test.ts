@@ -70,9 +70,58 @@ describe('cash in and out', () => {
     // The shop has booked it, and the window shows so.
     await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
     await till.until(`/\\+5\\s000/.test(shiftOperationsHistory.textContent)`);
+    // After the outage the shop no longer takes the same for a repeat.
+    const pass = () => till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
+    pass();
     await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.includes('Эта операция уже была проведена')`);
-    expect(operations(till)).toEqual([{ type: 'cash_in', amount: 5000, comment: '', purpose_id: null }]);
+    await till.until(`said.at(-1).startsWith('Эта операция уже была проведена')`);
+    const booked = { type: 'cash_in', amount: 5000, comment: '', purpose_id: null };
+    expect([operations(till), await till.openWindows()]).toEqual([[booked], []]);
+
+    // The next one is meant. It never arrives, so it is sent again, but not once its window is closed.
+    const again = async () => {
+      await till.run('openCashOpsModal()');
+      await till.run(`for (const key of ['5', '000']) cashOpsNumpad(key)`);
+      await till.page.click('#cashOpsSubmitBtn');
+    };
+    await till.page.route('**/api/shift/cash-in', (route) => route.abort(), { times: 1 });
+    await again();
+    await till.until(`said.at(-1) === 'Ошибка сервера'`);
+    const answers = await holdAnswers(till, '/api/shift/1?only=operations');
+    await till.page.click('#cashOpsSubmitBtn');
+    await answers.arrived;
+    await till.press('Escape');
+    answers.release();
+    await till.until('!isCashMoving()');
+    expect(operations(till)).toEqual([booked]);
+    await again();
+    await till.until(`said.at(-1).startsWith('Внесено 5 000 ₸')`);
+    expect(operations(till)).toEqual([booked, booked]);
+  });
+
+  test('without the shop nobody is held up: she is told, and decides', async () => {
+    const till = await openCashWindow();
+    till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
+    await till.press('Escape');
+    await till.run('void openCashOpsModal()');
+    await till.page.click('#cashOpsModeOut');
+    await till.type('2000');
+    await till.page.click('#cashOpsSubmitBtn');
+    expect((await till.said()).at(-1)).toMatch(/^Нет связи с сервером: сколько в кассе/);
+    expect(await till.text('cashOpsDrawer')).toBe('—');
+
+    await till.page.click('#cashOpsModeIn');
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until(`said.includes('Ошибка сервера')`);
+    for (const answer of ['Отмена', 'Записать ещё раз']) {
+      await till.page.click('#cashOpsSubmitBtn');
+      await till.until(`terminalConfirmModal.classList.contains('show')`);
+      till.shop.behave();
+      await till.page.click(`#terminalConfirmButtons >> text=${answer}`);
+      await till.until('!isCashMoving()');
+      expect(operations(till)).toHaveLength(answer === 'Отмена' ? 0 : 1);
+      till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
+    }
   });
 
   test('a late answer holds the page, and leaves the window open that was opened since', async () => {

@@ -58,10 +58,10 @@ export interface ShiftOperation {
 }
 
 /** What was taken out of the drawer and put into it during the shift; null without an answer. */
-export async function fetchOperations(): Promise<ShiftOperation[] | null> {
+export async function fetchOperations(timeoutMs?: number): Promise<ShiftOperation[] | null> {
   const path = `/api/shift/${currentShift?.id}?only=operations`;
-  const { answer, failure } = await askServer<{ operations: ShiftOperation[] }>(path);
-  if (!failure) return answer.operations ?? [];
-  console.error('Операции смены не получены:', failure.message);
+  const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs });
+  if (reply.ok && !reply.answer.error) return reply.answer.operations ?? [];
+  console.error('Операции смены не получены:', troubleOf(reply).message);
   return null;
 }

@@ -7,10 +7,12 @@ import { fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
+import { isUnanswered } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
+import { readJson, writeJson } from '../../../lib/storage.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { _terminalConfirm, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
@@ -20,9 +22,19 @@ import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
+const LIST_TIMEOUT_MS = 5000;
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
+/** Without the shop's answer the sum may be as old as the page. */
+let isDrawerKnown = false;
+let operations: ShiftOperation[] | null = null;
+/**
+ * Movements without an answer, also of the page before: each may be booked, and the shop takes the same for a repeat
+ * during two minutes only. With how many were alike before, where that was known: two may both be meant.
+ */
+const IN_DOUBT = 'posCashInDoubt';
+const inDoubt: Record<string, number | null> = readJson(IN_DOUBT) ?? {};
 /** A late answer must not close the window that was opened since. */
 const nextOpening = latestOnly();
 
@@ -47,6 +59,8 @@ export async function openCashOpsModal(): Promise<void> {
   setField('cashOpsAmount', '');
   setField('cashOpsComment', '');
   setCashOpsMode('in');
+  isDrawerKnown = false;
+  operations = null;
   _updateCashOpsDrawer();
   showWindow('cashOpsModal');
   nextOpening();
@@ -57,8 +71,10 @@ export async function openCashOpsModal(): Promise<void> {
 
 /** What the shop has by now: the sum and the list, also after an answer that was lost. */
 async function showDrawer(): Promise<void> {
+  const before = currentShift;
   await checkCurrentShift();
   if (!isOpen('cashOpsModal')) return;
+  isDrawerKnown = currentShift !== before;
   _updateCashOpsDrawer();
   await loadShiftOperationsHistory();
 }
@@ -75,7 +91,7 @@ function setField(id: string, text: string): void {
 }
 
 function _updateCashOpsDrawer(): void {
-  setText('cashOpsDrawer', tenge(currentShift?.expected_cash));
+  setText('cashOpsDrawer', isDrawerKnown ? tenge(currentShift?.expected_cash) : '—');
 }
 
 export function setCashOpsMode(mode: 'in' | 'out'): void {
@@ -110,8 +126,11 @@ export async function submitCashOps(): Promise<void> {
     return;
   }
   if (_cashOpsMode === 'out' && amount > drawer) {
-    const text = `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`;
+    const text = isDrawerKnown
+      ? `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`
+      : 'Нет связи с сервером: сколько в кассе, пока неизвестно. Повторите чуть позже';
     showToast(text, 'warning', 5000);
+    if (!isDrawerKnown) showDrawer();
     return;
   }
   _submittingCashOps = true;
@@ -134,10 +153,18 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
     .filter(Boolean)
     .join(': ');
   const isSameWindow = nextOpening();
-  const { answer, failure } = await askServer<{ duplicate: boolean; payment_number: string | number }>(
+  const movement = nameOf({ type: `cash_${mode}`, amount, comment });
+  const isRepeat = movement in inDoubt;
+  if (isRepeat && !(await maySendAgain(movement, () => isSameWindow() && isOpen('cashOpsModal')))) return;
+  if (!isRepeat) inDoubt[movement] = countAlike(movement) ?? null;
+  writeJson(IN_DOUBT, inDoubt);
+  const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
     `/api/shift/cash-${mode}`,
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
+  const { answer, failure } = reply;
+  // A no to the repeat tells nothing of the first try.
+  if (answer.success || (!isRepeat && !isUnanswered(reply))) settle(movement);
   if (answer.success && isSameWindow()) closeCashOpsModal();
   showDrawer();
   if (failure) showToast('Ошибка сервера', 'error');
@@ -150,10 +177,38 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   }
 }
 
+const nameOf = ({ type, amount, comment }: ShiftOperation) =>
+  [currentShift?.id, type, amount, comment].join('|');
+
+const countAlike = (movement: string) => operations?.filter((one) => nameOf(one) === movement).length;
+
+function settle(movement: string): void {
+  delete inDoubt[movement];
+  writeJson(IN_DOUBT, inDoubt);
+}
+
+/** Never once she has closed the window. Where the list can't tell, she decides. */
+async function maySendAgain(movement: string, isWanted: () => boolean): Promise<boolean> {
+  await loadShiftOperationsHistory();
+  const alike = countAlike(movement);
+  const before = inDoubt[movement];
+  if (!isWanted() || alike === 0 || alike === before) return isWanted();
+  if (alike !== undefined && before !== null) {
+    settle(movement);
+    closeCashOpsModal();
+    showToast('Эта операция уже была проведена. Если это другая, оформите её ещё раз', 'warning', 6000);
+    return false;
+  }
+  const text = operations
+    ? 'Такая операция за смену уже есть — возможно, это она. Записать ещё одну?'
+    : 'Сервер не отвечает, а эта операция могла уже записаться. Лучше повторить её позже';
+  return (await _terminalConfirm(text, 'Записать ещё раз')) && isWanted();
+}
+
 async function loadShiftOperationsHistory(): Promise<void> {
   const list = find('shiftOperationsHistory');
   if (!list || !currentShift) return;
-  const operations = await fetchOperations();
+  operations = await fetchOperations(LIST_TIMEOUT_MS);
   if (operations?.length) list.replaceChildren(...operations.map(operationRow));
   else list.replaceChildren(operations ? 'Нет операций за смену' : 'Ошибка загрузки');
 }
