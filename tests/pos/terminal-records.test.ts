@@ -278,6 +278,45 @@ test('a charge whose sale got no answer waits for its receipt to be changed back
   ]);
 });
 
+test('a shift that the office has closed is followed by the next one; without one no money goes back', async () => {
+  const till = await open();
+  const close = () => till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
+  await till.ring();
+  close();
+  await paid(till, 'kaspi');
+  await till.hear('касса открыла новую. Нажмите «Оплата» ещё раз');
+  await paid(till, 'kaspi');
+  for (const by of ['halyk', 'cash'] as const) {
+    await till.ring();
+    await paid(till, by);
+  }
+  close();
+  await till.refund(1);
+  await till.hear('Возврат #1');
+  close();
+  await till.idle();
+  await till.refund(3);
+  await till.hear('касса открыла новую. Оформите возврат ещё раз');
+  await till.refund(3);
+  await till.hear('Возврат #2');
+  expect([moved(till), till.sales(), till.refunds()]).toMatchObject([
+    [5000, 5000, 5000],
+    [{ shift_id: 2 }, { shift_id: 2 }, { shift_id: 2 }],
+    [{ shift_id: 3 }, { shift_id: 4 }],
+  ]);
+
+  close();
+  const other = createClient(till.shop, 1);
+  await other.signIn(2);
+  await other.post('/api/shift/open');
+  await till.idle();
+  await till.ring(1);
+  await till.refund(2);
+  await till.hear('у вас нет открытой смены');
+  await till.idle();
+  expect(moved(till)).toHaveLength(3);
+});
+
 describe('on the register’s local shift', () => {
   const openLocally = () =>
     open({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });

@@ -5,6 +5,7 @@ import { sayWhy } from '../../lib/say-why.ts';
 import type { Answer } from '../../lib/server.ts';
 import { forgetLastSale } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
+import { renewShift } from '../pos-shifts/index.ts';
 import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
@@ -65,6 +66,7 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   opened.isLocked = Boolean(sentRefundOf(opened));
   showToast(answer ? answer.error || 'Ошибка при оформлении возврата' : 'Ошибка сервера', 'error');
   warnOfTerminalRefund(refund);
+  if (answer) renewShift('Оформите возврат ещё раз');
 }
 
 /** What leaves the drawer. */

@@ -6,6 +6,7 @@ import { readTerminalNotes, terminalNotes } from '../../lib/terminal-notes.ts';
 import { showToast } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import { accountHasTerminal, askByHand, isRefundedByHand, refundByHandText } from '../pos-payment/index.ts';
+import { renewShift } from '../pos-shifts/index.ts';
 import type { Attempt } from '../pos-terminal/operation.ts';
 import { keyOf, sentRefundOf } from './attempts.ts';
 import type { Refund } from './records.ts';
@@ -71,7 +72,7 @@ export async function refundOnTerminal(refund: Refund, isLocal = false): Promise
   const accountId = leftAccountOf(sale);
   // For the first bank's part the shop was asked already, where that has a terminal.
   const isAlone = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
-  if (isAlone && (await isRefundedMeanwhile(refund))) return null;
+  if (isAlone && (await isRefused(refund))) return null;
   if (await askByHand('refund', left, accountId, attempt.operation_id)) {
     if (noted) remember(refund, { ...noted, left });
     return returned;
@@ -86,8 +87,7 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   const earlier = _terminalRefundedFor.get(paymentOf(refund));
   const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
-  else if (stoppedByOtherSum(refund, earlier) || (!isLocal && (await isRefundedMeanwhile(refund))))
-    return null;
+  else if (stoppedByOtherSum(refund, earlier) || (!isLocal && (await isRefused(refund)))) return null;
 
   const result = isDone ? earlier.result : await askTerminal(refund, isLocal);
   if (!result.success && !result.skipTerminal) return null;
@@ -98,6 +98,9 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   );
   return { ...refund, terminal };
 }
+
+/** Money that the terminal has returned can't be taken back. */
+const isRefused = async (refund: Refund) => !(await renewShift()) || isRefundedMeanwhile(refund);
 
 /** By another register, since the window was opened. A shop that gives no answer keeps nobody from his money. */
 async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {

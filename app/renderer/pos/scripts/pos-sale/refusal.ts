@@ -1,5 +1,6 @@
 import { isShopsWord } from '../../../../records/result.ts';
 import { showToast } from '../pos-core/index.ts';
+import { renewShift } from '../pos-shifts/index.ts';
 import type { SaleAnswer } from './records.ts';
 
 /**
@@ -13,6 +14,7 @@ export function isAnswered(status: number, answer: SaleAnswer): boolean {
 /** The server will not sell this receipt: says why, line by line where it can. */
 export function _showSaleRejectToast(status: number, answer?: SaleAnswer | null): void {
   showToast(refusalText(status, answer ?? {}), 'error');
+  renewShift('Нажмите «Оплата» ещё раз');
 }
 
 export function refusalText(status: number, { code, items, error }: SaleAnswer): string {

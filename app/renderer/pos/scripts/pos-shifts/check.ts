@@ -3,6 +3,7 @@
  * answer never means no shift.
  */
 import { pause } from '../../../lib/pause.ts';
+import { showToast } from '../pos-core/index.ts';
 import { finishLostClose } from './close/end.ts';
 import { handover } from './handover.ts';
 import { _goCashierLogin } from './leaving.ts';
@@ -15,6 +16,7 @@ import { askForShift, type ShiftAnswer } from './server.ts';
 
 const SHIFT_CHECK_RETRIES = 3;
 const SHIFT_CHECK_RETRY_DELAY_MS = 600;
+const RENEW_TIMEOUT_MS = 5000;
 
 let _shiftCheckInflight: Promise<void> | null = null;
 let _shiftCheckInflightQuiet = false;
@@ -74,4 +76,22 @@ async function decide(answer: Exclude<ShiftAnswer, { says: 'nothing' }>, quiet: 
     if (!quiet && answer.recentClose && _askBeforeReopen(answer.recentClose)) return;
     await autoOpenShift(quiet);
   }
+}
+
+/**
+ * For money that the shop refuses, or may refuse: the office can have closed the shift. The next one opens without a
+ * question, for a customer is waiting. False when there is none here; she has been told.
+ */
+export async function renewShift(whatNext = ''): Promise<boolean> {
+  const { says } = await askForShift(RENEW_TIMEOUT_MS);
+  if (says === 'shift' || says === 'nothing') return true;
+  const closed = currentShift;
+  // One that she has handed in herself is not followed by another.
+  if (handover.stage === 'none') await checkCurrentShift({ quiet: true });
+  const isNew = currentShift !== closed;
+  const text = isNew
+    ? `Прежняя смена закрыта, касса открыла новую. ${whatNext}`
+    : 'На этой кассе у вас нет открытой смены. Перезайдите: Доп. функции, Выход';
+  showToast(text, 'warning', 8000);
+  return isNew;
 }

@@ -14,7 +14,7 @@ export {
   setCashOpsMode,
   submitCashOps,
 } from './cash/window.ts';
-export { checkCurrentShift } from './check.ts';
+export { checkCurrentShift, renewShift } from './check.ts';
 export { closeShift } from './close/close.ts';
 export {
   amountNumpadPress,

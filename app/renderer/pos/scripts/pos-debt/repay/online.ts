@@ -12,6 +12,7 @@ import {
   unansweredRequests,
 } from '../../../lib/unanswered.ts';
 import { posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts';
+import { renewShift } from '../../pos-shifts/index.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { buyers } from '../sale/picker.ts';
 import { finish, LATE_NOTICE_MS } from './done.ts';
@@ -107,6 +108,7 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
       const text = `${which} не записано: ${reason}\nВерните деньги или погасите долг заново`;
       showToast(text, 'error', LATE_NOTICE_MS);
     }
+    if (byHand) renewShift('Повторите погашение');
   } else if (byHand) {
     posConnDoubt(troubleOf(sent), 'debt');
     if (isStuck(note)) {

@@ -8,6 +8,7 @@ import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { isSecondTouch } from '../../pos-keys/index.ts';
 import { accountHasTerminal, askByHand } from '../../pos-payment/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
+import { renewShift } from '../../pos-shifts/index.ts';
 import { loadDeliveryOrders } from '../list.ts';
 import { askDelivery, complain, type DeliveryOrder, isPaid, NO_LINK, readOrder } from '../order.ts';
 import { findReceipt } from './receipt.ts';
@@ -96,7 +97,10 @@ async function pay({ orderId, total, method, bankId }: Payment): Promise<void> {
     // A server that knows no tokens may refuse the browser's own repeat of the payment that it has just booked.
     const order = await readOrder(orderId);
     if (isPaid(order)) await finish(order!);
-    else complain(reply);
+    else {
+      complain(reply);
+      renewShift('Повторите оплату');
+    }
   }
 }
 
