@@ -97,6 +97,16 @@ describe('cash in and out', () => {
     await again();
     await till.until(`said.at(-1).startsWith('Внесено 5 000 ₸')`);
     expect(operations(till)).toEqual([booked, booked]);
+
+    // All that was in the drawer: the second press is told of the first, not of an empty drawer.
+    await till.run('openCashOpsModal()');
+    await till.page.click('#cashOpsModeOut');
+    await till.type('11000');
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until(`cashOpsDrawer.textContent.startsWith('0')`, 1000);
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until(`said.at(-1).startsWith('Эта операция уже была проведена')`);
   });
 
   test('without the shop nobody is held up: she is told, and decides', async () => {

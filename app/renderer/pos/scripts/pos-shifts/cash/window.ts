@@ -120,21 +120,11 @@ function _cashOpsAmountValue(): number {
 export async function submitCashOps(): Promise<void> {
   if (_submittingCashOps || (await isRefused())) return;
   const amount = _cashOpsAmountValue();
-  const drawer = Math.floor(currentShift?.expected_cash || 0);
   if (amount === 0) {
     showToast('Введите сумму', 'warning');
     return;
   }
-  if (_cashOpsMode === 'out' && amount > drawer) {
-    const text = isDrawerKnown
-      ? `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`
-      : 'Нет связи с сервером: сколько в кассе, пока неизвестно. Повторите чуть позже';
-    showToast(text, 'warning', 5000);
-    if (!isDrawerKnown) showDrawer();
-    return;
-  }
   _submittingCashOps = true;
-  forgetLastSale();
   _setShiftBtnBusy('cashOpsSubmitBtn', 'Подождите…');
   try {
     await send(_cashOpsMode, amount);
@@ -144,6 +134,17 @@ export async function submitCashOps(): Promise<void> {
     // The other way may have been chosen meanwhile.
     labelSubmit();
   }
+}
+
+function isTooMuch(amount: number): boolean {
+  const drawer = Math.floor(currentShift?.expected_cash || 0);
+  if (amount <= drawer) return false;
+  const text = isDrawerKnown
+    ? `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`
+    : 'Нет связи с сервером: сколько в кассе, пока неизвестно. Повторите чуть позже';
+  showToast(text, 'warning', 5000);
+  if (!isDrawerKnown) showDrawer();
+  return true;
 }
 
 async function send(mode: 'in' | 'out', amount: number): Promise<void> {
@@ -156,6 +157,9 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const movement = nameOf({ type: `cash_${mode}`, amount, comment });
   const isRepeat = movement in inDoubt;
   if (isRepeat && !(await maySendAgain(movement, () => isSameWindow() && isOpen('cashOpsModal')))) return;
+  // Only now: the first try may have emptied the drawer.
+  if (mode === 'out' && isTooMuch(amount)) return;
+  forgetLastSale();
   if (!isRepeat) inDoubt[movement] = countAlike(movement) ?? null;
   writeJson(IN_DOUBT, inDoubt);
   const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
