@@ -293,8 +293,9 @@ test('a shift that the office has closed is followed by the next one; without on
   close();
   await till.refund(1);
   await till.hear('Возврат #1');
+  // The history still opens the refunded sale by itself.
+  await till.reload();
   close();
-  await till.idle();
   await till.refund(3);
   await till.hear('касса открыла новую. Оформите возврат ещё раз');
   await till.refund(3);
@@ -305,11 +306,11 @@ test('a shift that the office has closed is followed by the next one; without on
     [{ shift_id: 3 }, { shift_id: 4 }],
   ]);
 
+  await till.reload();
   close();
   const other = createClient(till.shop, 1);
   await other.signIn(2);
   await other.post('/api/shift/open');
-  await till.idle();
   await till.ring(1);
   await till.refund(2);
   await till.hear('у вас нет открытой смены');
