@@ -98,6 +98,11 @@ describe('a charge whose sale is refused', () => {
     ['in cash with a fiscal receipt', 'cash', (till) => till.run('completeSale = completeSaleWithOfd; 0')],
     ['on the other terminal', 'halyk', async () => {}],
     ['with more goods', 'kaspi', (till) => till.ring(1)],
+    [
+      'at a discount',
+      'kaspi',
+      (till) => till.run('closePaymentModal(); cartDiscountPercent = 10; renderCart()'),
+    ],
     ['by the next customer, who buys the same', 'kaspi', (till) => till.empty().then(() => till.ring())],
     ['after a reload', 'kaspi', (till) => till.reload().then(() => till.ring())],
   ])('stops a payment %s until its warning could be read', async (_, by, meanwhile) => {
@@ -106,6 +111,8 @@ describe('a charge whose sale is refused', () => {
     for (const _tap of [1, 2]) {
       await paid(till, by);
       expect((await till.said()).at(-1)).toContain(ORPHAN);
+      // Who stands there already would only press again, and be charged.
+      if (by === 'kaspi') expect((await till.said()).at(-1)).not.toContain('вернитесь к оплате картой');
       expect([moved(till), await till.run('cart.length')]).toEqual([[5000], 1]);
     }
     await till.pass(2000);

@@ -112,8 +112,14 @@ export function reclaimCharge(charge?: Charge): void {
   if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
 }
 
-/** Warns of the oldest orphan, and lets a later press pass. The sale of `operationId` can still be recorded by its own. */
-export function stoppedByOrphan(pressedAt: number, operationId?: string): boolean {
+/**
+ * Warns of the oldest orphan, and lets a later press pass. A `sale` whose whole sum it has paid can still be recorded by
+ * it. Who is at its bank already has changed the sum, and would only press on and charge the card again.
+ */
+export function stoppedByOrphan(
+  pressedAt: number,
+  sale?: { operation_id: string; total: number; banks: { bank_account_id?: number } },
+): boolean {
   const isRead = ({ warnedAt }: Orphan) => warnedAt !== undefined && pressedAt - warnedAt >= READING_MS;
   if (_terminalOrphans.some(isRead)) {
     _terminalOrphans = _terminalOrphans.filter((orphan) => !isRead(orphan));
@@ -122,12 +128,13 @@ export function stoppedByOrphan(pressedAt: number, operationId?: string): boolea
   const [orphan] = _terminalOrphans;
   if (!orphan) return false;
   const sum = tenge(orphan.amount);
-  const own = orphan.operationId === operationId && orphaned?.operationId === operationId && orphaned;
-  const advice = own
-    ? `Чтобы записать его, вернитесь к оплате картой на${bankOf(own.accountId)}. ` +
-      `Если покупатель платит по-другому, верните ему ${sum} на терминале и нажмите «Оплата» ещё раз.`
-    : `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. ` +
-      'Чтобы списать заново, нажмите «Оплата» ещё раз.';
+  const isOwn = sale && orphan.operationId === sale.operation_id && orphan.amount === Math.round(sale.total);
+  const advice =
+    isOwn && orphaned?.operationId === sale.operation_id && orphaned.accountId !== sale.banks.bank_account_id
+      ? `Чтобы записать его, вернитесь к оплате картой на${bankOf(orphaned.accountId)}. ` +
+        `Если покупатель платит по-другому, верните ему ${sum} на терминале и нажмите «Оплата» ещё раз.`
+      : `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. ` +
+        'Чтобы списать заново, нажмите «Оплата» ещё раз.';
   const text = `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ${advice}`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
   orphan.warnedAt = performance.now();

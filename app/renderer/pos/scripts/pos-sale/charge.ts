@@ -71,10 +71,10 @@ function keepCharge(sale: Sale, result: TerminalResult, terminalId = 0): void {
 }
 
 /** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
-export function stoppedByUnusedCharge({ operation_id }: Sale): boolean {
+export function stoppedByUnusedCharge(sale: Sale): boolean {
   orphanCharge();
-  window.releaseUnclaimedPayment?.(operation_id);
-  return stoppedByOrphan(performance.now(), operation_id);
+  window.releaseUnclaimedPayment?.(sale.operation_id);
+  return stoppedByOrphan(performance.now(), sale);
 }
 
 async function charge(
@@ -89,7 +89,7 @@ async function charge(
   setText('paymentPayBtn', 'Оплата...');
   orphanCharge();
   window.releaseUnclaimedPayment?.(sale.operation_id, { terminalId: terminal.id, amount });
-  if (stoppedByOrphan(pressedAt, sale.operation_id)) return false;
+  if (stoppedByOrphan(pressedAt, sale)) return false;
 
   const result = await window.startTerminalPayment!(terminal, amount);
   if (!result.success && !result.skipTerminal) return false;
