@@ -143,6 +143,20 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await expectOneCharge(till);
 });
 
+test('a cancelled payment that goes through while the other bank is paid is given back at once', async () => {
+  const till = await paying();
+  await till.choose('Отменить');
+  await till.idle();
+  await till.pay('halyk');
+  await expect.poll(() => till.halyk.asked, { timeout: 10_000 }).toContain('purchase');
+  till.kaspi.act('qr');
+  await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+  till.halyk.act('card');
+  await till.choose('Понятно');
+  await till.until('cart.length === 0');
+  expect((await till.toasts()).join()).toContain('заплатил дважды. Верните ему 5 000 ₸');
+});
+
 test('an answer that was under way at the cancel still counts', async () => {
   const till = await paying({}, ({ kaspi }) => {
     kaspi.customer('qr');

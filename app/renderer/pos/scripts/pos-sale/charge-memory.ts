@@ -157,6 +157,16 @@ function warnOfUnrecorded(amount: number): void {
   warn(text, 10_000);
 }
 
+/** The receipt is recorded, and an earlier try has turned out too late to have paid for it as well. He still stands here. */
+export function warnOfSecondPayment(): void {
+  const amount = window.unclaimedPaymentSum?.();
+  if (!amount) return;
+  const text =
+    `Терминал уже списал ${tenge(amount)} по прошлой попытке: покупатель заплатил дважды. ` +
+    `Верните ему ${tenge(amount)} на том терминале`;
+  warn(text, 15_000, ORPHAN_WARNING_MS);
+}
+
 /** The shop won't sell its goods, however often she presses. */
 export function warnOfRefusedGoods(charge: Charge, why: string): void {
   const sum = partsOf(charge)

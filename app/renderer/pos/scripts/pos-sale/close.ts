@@ -4,7 +4,7 @@ import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
 import { closePaidWindow } from '../pos-payment/index.ts';
 import { takeKeptScans } from '../pos-search/index.ts';
-import { chargeRecorded, endChargeWarning } from './charge-memory.ts';
+import { chargeRecorded, endChargeWarning, warnOfSecondPayment } from './charge-memory.ts';
 import { takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type Recorded, type Sale, saleData } from './records.ts';
@@ -17,6 +17,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
     () => removeSold(sale),
     () => sale.charge && chargeRecorded(),
     endChargeWarning,
+    warnOfSecondPayment,
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(noteOf(sale), recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),
