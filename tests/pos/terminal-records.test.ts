@@ -130,6 +130,9 @@ describe('a charge whose sale is refused', () => {
     const till = await refused();
     await paid(till, 'cash');
     expect((await till.said()).at(-1)).toContain('верните ему 5 000 ₸ на терминале');
+    // Parked, it would come back as a new one, and be charged again.
+    await till.run('closePaymentModal(); holdCurrentReceipt()');
+    expect((await till.said()).at(-1)).toContain('Чтобы отложить чек, нажмите ещё раз');
     await till.pay('kaspi');
     await till.see('За этот чек терминал уже списал 5 000 ₸');
     refuseOnce(till, SALE);

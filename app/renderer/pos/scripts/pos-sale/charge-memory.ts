@@ -23,6 +23,8 @@ interface Orphan {
   amount: number;
   operationId?: string;
   warnedAt?: number;
+  /** When she first wanted to put its receipt aside. */
+  heldAt?: number;
 }
 
 /** A press sooner than this is the second half of a double tap. */
@@ -183,7 +185,23 @@ export function warnOfRefusedGoods(charge: Charge, why: string): void {
 export function refusedForUnrecordedCharge(): boolean {
   const amount = _terminalPaidFor?.amount ?? window.unclaimedPaymentSum?.();
   if (amount) warnOfUnrecorded(amount);
-  return Boolean(amount);
+  return Boolean(amount) || heldBackByOrphan();
+}
+
+/** After a look at another way of paying the receipt can still be recorded by its charge, but not once it is parked. */
+function heldBackByOrphan(): boolean {
+  const orphan = _terminalOrphans.find(
+    ({ operationId }) => operationId && operationId === orphaned?.operationId,
+  );
+  if (!orphan) return false;
+  orphan.heldAt ??= performance.now();
+  if (performance.now() - orphan.heldAt >= READING_MS) return false;
+  const sum = tenge(orphan.amount);
+  const text =
+    `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
+    `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. Чтобы отложить чек, нажмите ещё раз.`;
+  warn(text, 15_000, ORPHAN_WARNING_MS);
+  return true;
 }
 
 let mayEndAt = 0;
