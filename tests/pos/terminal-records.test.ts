@@ -316,6 +316,13 @@ test('a shift that the office has closed is followed by the next one; without on
     [{ shift_id: 3 }, { shift_id: 4 }],
   ]);
 
+  await till.ring(1);
+  close();
+  await till.run('closePaymentModal(); holdCurrentReceipt()');
+  await till.hear('касса открыла новую. Отложите чек ещё раз');
+  await till.run('holdCurrentReceipt()');
+  await till.until('cart.length === 0');
+
   await till.reload();
   close();
   const other = createClient(till.shop, 1);

@@ -8,7 +8,7 @@ import { forgetLastSale, renderCart, showReceiptTotal } from '../pos-cart/index.
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
-import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { _isLocalShiftMode, renewShift } from '../pos-shifts/index.ts';
 import { _ensureHoldIdentity, type Attempt, endAttempt, takeBackHoldsOf, withdraw } from './attempts.ts';
 import { closePendingModal, isFull, showWaiting } from './draw.ts';
 import { _pendingClosePaymentOnCartChange } from './late.ts';
@@ -88,7 +88,11 @@ async function hold(attempt: Attempt): Promise<void> {
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdraw(attempt);
   if (attempt.isOver) return;
-  if (!number) return showToast(String(error), 'error');
+  if (!number) {
+    showToast(String(error), 'error');
+    if (!onTill) renewShift('Отложите чек ещё раз');
+    return;
+  }
 
   endAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
