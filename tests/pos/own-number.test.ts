@@ -31,6 +31,7 @@ const repay = `await openDebtPaymentModal(); selectDebtCustomer({ id: 1, name: '
 const mixed = '[mixedCashInput.value, mixedCardInput.value, paymentChange.textContent]';
 const change = 'paymentChange.textContent';
 const debtChange = 'debtPaymentChange.textContent';
+const bonuses = `${pay(730)}; loyaltyMember = { id: 1, balance: 300 }; loyaltySetBonusSpend(50); openLoyaltySpendModal()`;
 const weigh = `${cart(500, 'кг')}; openQtyModalForItem(null, 0)`;
 const counted = `cart = []; await showCloseShiftModal();
   switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
@@ -53,12 +54,15 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['a note for a debt, then a typed sum', repay, ['[+5 000]', '10000'], debtChange, '9 310₸'],
   ['a discount of the receipt', `${cart(500)}; cartDiscountPercent = 5; openCartDiscountModal()`, ['7'], 'cartDiscountInput.value', '7'],
   ['a discount of a line', `${cart(500)}; itemDiscounts = { 1: 10 }; openItemDiscountModal(0)`, ['0'], 'itemDiscountInput.value', '0'],
-  ['bonuses', `${pay(730)}; loyaltyMember = { id: 1, balance: 300 }; loyaltySetBonusSpend(50); openLoyaltySpendModal()`, ['20'], 'loySpendInput.value', '20'],
+  ['bonuses', bonuses, ['20'], 'loySpendInput.value', '20'],
   ['a quick weight, then a typed one', weigh, ['[0.5]', '0.7'], 'qtyInput.value', '0.7'],
   ['a quick weight that is continued', weigh, ['[1]', '.25'], 'qtyInput.value', '1.25'],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
+  ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
   ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
+  ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
+  ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
 ];
 
@@ -74,6 +78,7 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
     else if (step.startsWith('#')) await till.page.click(step);
+    else if (step === 'Backspace') await till.press(step);
     else if (step === 'a scan') await till.scan('4870004110251');
     else await till.type(step);
   }

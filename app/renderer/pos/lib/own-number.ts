@@ -6,7 +6,7 @@
 import { find } from './dom.ts';
 import { sayWhy } from './say-why.ts';
 
-/** `exact` follows the total, `notes` add up, and `most` is all that could be had of a larger number. */
+/** `exact` follows what it was reckoned from, `notes` add up, and `most` is all that could be had of a larger number. */
 export type Own = 'till' | 'exact' | 'notes' | 'most';
 
 /** The shortest barcode has one more. */
@@ -26,8 +26,9 @@ export function markOwn(field: string, own: Own | null = 'till'): void {
 export function continued(field: string, text: string, key: string): string {
   const own = ownOf(field);
   markOwn(field, null);
-  // No number begins with 0: that still belongs to the one that was too large.
-  return own && /^\d/.test(key) && !(own === 'most' && key === '0') ? '' : text;
+  if (own !== 'most') return own && /^\d/.test(key) ? '' : text;
+  // No number begins with 0: that still belongs to the one that was too large. And half of the most is nobody's number.
+  return key === '0' || key === '.' ? text : '';
 }
 
 /** Notes also add up with a sum that she has typed. */

@@ -53,7 +53,7 @@ export function loySpendNumpad(key: string): void {
   const digits = key === 'clear' ? '' : key === 'back' ? before.slice(0, -1) : before + key;
   show(digits);
   if (Number(digits) <= loyaltyMaxSpend()) return;
-  markOwn('loySpendInput');
+  markOwn('loySpendInput', 'most');
   cutAt = performance.now();
 }
 

@@ -65,7 +65,7 @@ export function keypadNumber(): NumberField | undefined {
     row && {
       field: 'numpadDisplay',
       press: refundNumpadInput,
-      erase: () => show(numpadBuffer.slice(0, -1)),
+      erase: () => show(continued('numpadDisplay', numpadBuffer, 'back').slice(0, -1)),
       clear: refundNumpadClear,
       point: isWeightUnit(row.unit),
       remember() {

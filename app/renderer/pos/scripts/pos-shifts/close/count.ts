@@ -8,7 +8,7 @@ import { find } from '../../../lib/dom.ts';
 import { fieldAmount, fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { continued, markOwn, ownOf } from '../../../lib/own-number.ts';
+import { continued, markLeft, markOwn, ownOf } from '../../../lib/own-number.ts';
 import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
@@ -47,9 +47,12 @@ function typedCash(): string {
 
 /** The sum follows the count until somebody types another one. */
 function followCount(): void {
-  if (typedCash() !== '' && !ownOf('closingCashInput')) return;
+  if (typedCash() !== '' && ownOf('closingCashInput') !== 'exact') {
+    markLeft('closingCashInput');
+    return;
+  }
   setClosingCash(countedDenominations().length > 0 ? String(calculateBillsTotal()) : '');
-  markOwn('closingCashInput');
+  markOwn('closingCashInput', 'exact');
 }
 
 export function setClosingCash(digits: string): void {
