@@ -18,7 +18,10 @@ const rules = {
 beforeAll(async () => {
   till = await tills.open('online', {
     data: { storeSettings: rules },
-    server: { '/api/shift/current': { body: { success: true, shift } } },
+    server: {
+      '/api/shift/current': { body: { success: true, shift } },
+      '/api/pos/sale': { status: 400, body: { success: false, error: 'Нет остатка' } },
+    },
   });
   await till.run('currentShift = { id: 1, opened_at: "", expected_cash: 1000 }');
 });
@@ -49,6 +52,8 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['notes, then a typed sum', pay(480), ['[+500]', '[+500]', '2000'], change, '1 520₸'],
   ['a sum behind another one', pay(480), ['5000', '10000'], '[receivedInput.value, paymentPayBtn.disabled]', ['0', true]],
   ['an exact part of a mixed payment, then a typed one', pay(1400, 'mixed'), ['#mixedCardHalf', '900', '#mixedCashHalf', '1000', '[БЕЗ СДАЧИ]', '2000'], mixed, ['2000', '900', '1 500₸']],
+  ['a part typed anew after a look at the other', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '600', '#mixedCashHalf', '900'], mixed, ['900', '600', '100₸']],
+  ['a part that grows too long', pay(1400, 'mixed'), ['1000', '1500'], '[mixedCashInput.value, mixedCardInput.value, paymentPayBtn.disabled]', ['0', '', true]],
   ['a note whose change the card makes', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '500'], mixed, ['1000', '500', '100₸']],
   ['a whole debt, then a note', repay, ['[Под расчёт (вся сумма долга)]', '[+5 000]'], debtChange, '4 310₸'],
   ['a note for a debt, then a typed sum', repay, ['[+5 000]', '10000'], debtChange, '9 310₸'],
@@ -61,6 +66,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
   ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
+  ['cash typed anew after a try that has failed', pay(1400), ['5000', 'Enter', '2000'], change, '600₸'],
   ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
@@ -78,7 +84,7 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
     else if (step.startsWith('#')) await till.page.click(step);
-    else if (step === 'Backspace') await till.press(step);
+    else if (/^(Backspace|Enter)$/.test(step)) await till.press(step);
     else if (step === 'a scan') await till.scan('4870004110251');
     else await till.type(step);
   }

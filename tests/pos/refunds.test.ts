@@ -216,7 +216,7 @@ test.each([
     await submit(till);
     await till.run('removeRefundItem(0)');
     expect([(await till.said()).at(-1), await till.text('refundTotal'), await kept(till)]).toEqual([
-      'Ошибка сервера',
+      'Ответа нет, но возврат мог записаться. Нажмите «Оформить возврат» ещё раз — второго не будет',
       '960 ₸',
       [],
     ]);

@@ -4,6 +4,7 @@ import { make } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/banks.ts';
 import { isCutOff } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { markLeft } from '../../lib/own-number.ts';
 import { key, markActive } from '../../lib/parts.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
@@ -158,6 +159,7 @@ export function toggleLeftBankDropdown(): void {
 
 /** Only one list is open at a time, right under its half. */
 function toggle(side: Half, other: Half, items: () => HTMLElement[]): void {
+  markLeft(`${currentPaymentInput}Input`);
   setShown(other.list, false);
   const list = find(side.list);
   const half = find(side.half);

@@ -35,6 +35,7 @@ export {
   closePaidWindow,
   closePaymentModal,
   isPaymentWaiting,
+  leaveAmounts,
   openPaymentModal,
   paymentNumpadPress,
   paymentStays,

@@ -18,7 +18,16 @@ import {
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import type { Payment } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
-import { drawFields, setTyped, showSum, typedAmount, typedText, typeKey, warnOfShortage } from './amounts.ts';
+import {
+  drawFields,
+  inputs,
+  setTyped,
+  showSum,
+  typedAmount,
+  typedText,
+  typeKey,
+  warnOfShortage,
+} from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
 import {
   _mixedRefill,
@@ -136,7 +145,6 @@ function showTab(method: PaymentMethod): void {
 const start: Record<PaymentMethod, () => void> = {
   cash() {
     selectPaymentInput('received');
-    markLeft('receivedInput');
     hideBankSelect();
     updatePaymentDisplay();
   },
@@ -161,9 +169,14 @@ const start: Record<PaymentMethod, () => void> = {
   },
 };
 
+/** After a look elsewhere or a try that has failed, the next digit begins a new sum. */
+export function leaveAmounts(): void {
+  for (const input of inputs) markLeft(`${input}Input`);
+}
+
 /** The field that typed digits go into. */
 export function selectPaymentInput(input: typeof currentPaymentInput): void {
-  if (input !== currentPaymentInput) markLeft(`${input}Input`);
+  leaveAmounts();
   currentPaymentInput = input;
   const active = find(`${input}Input`);
   for (const field of document.querySelectorAll('#paymentModal .amount-field')) {
@@ -179,17 +192,19 @@ export function paymentNumpadPress(key: string): void {
   // Notes and an exact sum go as they have come: whole.
   const goesWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(ownOf(field) ?? '');
   const typed = typeKey(continued(field, typedText(input), key), goesWhole ? 'clear' : key);
-  const text = sumInReach(typed) || '0';
-  setTyped(input, text);
+  const text = sumInReach(typed);
+  setTyped(input, text || '0');
   if (input === 'received') {
     updatePaymentDisplay();
     return;
   }
-  if (input === 'mixedCash') _mixedCashManual = text !== '0';
-  else _mixedCardManual = text !== '0';
+  const isManual = Number(text) > 0 || text.includes('.');
+  if (input === 'mixedCash') _mixedCashManual = isManual;
+  else _mixedCardManual = isManual;
   if (input === 'mixedCash') _mixedNote = '';
   _mixedExact = null;
-  _mixedRefill(input);
+  // Of a sum that was too long nothing is known, and the other way of paying must not take it all.
+  if (text) _mixedRefill(input);
   calculateMixedRemaining();
 }
 

@@ -64,7 +64,13 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   if (answer?.success) return finish(refund, answer);
   if (!answer && isDesktop() && !isOnDebt(refund) && (await saveRefundOffline(refund))) return;
   opened.isLocked = Boolean(sentRefundOf(opened));
-  showToast(answer ? answer.error || 'Ошибка при оформлении возврата' : 'Ошибка сервера', 'error');
+  if (answer) showToast(answer.error || 'Ошибка при оформлении возврата', 'error');
+  else
+    showToast(
+      'Ответа нет, но возврат мог записаться. Нажмите «Оформить возврат» ещё раз — второго не будет',
+      'error',
+      8000,
+    );
   warnOfTerminalRefund(refund);
   if (answer) renewShift('Оформите возврат ещё раз');
 }

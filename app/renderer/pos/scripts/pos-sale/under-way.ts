@@ -3,7 +3,7 @@
 import { find } from '../../lib/dom.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { closePaymentModal } from '../pos-payment/index.ts';
+import { closePaymentModal, leaveAmounts } from '../pos-payment/index.ts';
 import { refuseEarlyScans, takeEarlyScans } from './early-scans.ts';
 
 let running: Promise<void> | undefined;
@@ -34,6 +34,7 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     isProcessingSale = false;
     running = undefined;
     endBusy();
+    leaveAmounts();
     // Still there only when the receipt was not closed.
     refuseEarlyScans(takeEarlyScans());
     if (!wasOpen && isOpen('paymentModal')) closePaymentModal();

@@ -23,6 +23,7 @@ import {
   type Corrected,
   type Correction,
   doneTitle,
+  nameOf,
   showCorrection,
   showDone,
   shownCorrection,
@@ -38,8 +39,6 @@ const tokens = tokenKeeper(() => posClientToken());
 export const corrections = unansweredRequests<Noted>('posUnansweredCorrections', (note) => {
   if (reachesServer()) repeatCorrection(note);
 });
-
-const nameOf = ({ mode }: Correction) => (mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты');
 
 export const openDebtCancelModal = () => open('cancel', 'cancel_debt_payment');
 export const openDebtFixMethodModal = () => open('change_method', 'change_debt_payment_method');

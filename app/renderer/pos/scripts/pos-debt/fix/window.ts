@@ -2,6 +2,7 @@
 import { amountOf, tenge } from '../../../lib/amounts.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { sayWhy } from '../../../lib/say-why.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { getPaymentText } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
@@ -64,7 +65,13 @@ export function showCorrection(correction: Correction): void {
   showWindow('debtCancelModal');
 }
 
+export const nameOf = ({ mode }: Correction) =>
+  mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты';
+
 export function closeDebtCancelModal(): void {
+  // It can't be called back, and is booked all the same.
+  const isUnderWay = shown && find<HTMLButtonElement>('debtCancelSubmitBtn')?.disabled;
+  if (shown && isUnderWay) sayWhy(`Касса заканчивает ${nameOf(shown)}`);
   shown = null;
   dropFocus();
   showWindow('debtCancelModal', false);

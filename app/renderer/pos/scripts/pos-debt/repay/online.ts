@@ -84,7 +84,8 @@ const nameOf = ({ amount, name }: Repayment) => `Погашение ${tenge(amou
 /** Money that she gave back would be missing once the till has booked it by itself. */
 export function tellInDoubt(note: Noted): void {
   const when = currentShift ? 'появится связь' : 'откроется смена';
-  const text = `${nameOf(note)} уже отправлено — касса закончит его, когда ${when}. Деньги не возвращайте и второй раз не берите.`;
+  const change = note.change > 0 ? ` Сдача клиенту: ${tenge(note.change)}.` : '';
+  const text = `${nameOf(note)} уже отправлено — касса закончит его, когда ${when}. Деньги не возвращайте и второй раз не берите.${change}`;
   showToast(text, 'warning', LATE_NOTICE_MS);
 }
 

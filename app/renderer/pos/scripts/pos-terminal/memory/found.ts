@@ -28,18 +28,20 @@ export interface Found {
 const details = (text: string) => (text ? ` (${text})` : '');
 const RECORD_REFUND = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
 
+const bankNamed = ({ terminalId }: Attempt) => bankOf(_terminalById(terminalId)?.account_id);
+
 /** On a terminal that nobody has told of the cancel the sum still stands, and whoever is served next may pay it. */
 const mayBeNextOnes = (attempt: Attempt) =>
   !isRefund(attempt) && attempt.receiptSeq !== now.receiptSeq && cart.length > 0 && isYoung(attempt);
 const nextOnesText = (attempt: Attempt) =>
   mayBeNextOnes(attempt)
-    ? `Если эту сумму заплатил нынешний покупатель, верните ему ${tenge(attempt.amount)} на терминале: его чек ещё не оплачен. `
+    ? `Если эту сумму заплатил нынешний покупатель, верните ему ${tenge(attempt.amount)} на терминале${bankNamed(attempt)}: его чек ещё не оплачен. `
     : '';
 
 /** The payment window opens with cash, and she may have gone on to another way of paying. */
-const wayOf = ({ isPart, terminalId }: Attempt) => {
-  const bank = bankOf(_terminalById(terminalId)?.account_id);
-  return `выберите «${isPart ? 'Смешанная' : 'Безналичная'}»${bank && `,${bank}`} и нажмите «Оплата»`;
+const wayOf = (attempt: Attempt) => {
+  const bank = bankNamed(attempt);
+  return `выберите «${attempt.isPart ? 'Смешанная' : 'Безналичная'}»${bank && `,${bank}`} и нажмите «Оплата»`;
 };
 
 const recordPayment = (attempt: Attempt, how: string) =>
@@ -62,7 +64,7 @@ function otherCartText(attempt: Attempt, text: string): string {
       : [`ПРОШЛОГО покупателя на ${sum}${details(text)}`, `${whoElse}Если тот покупатель`];
   return (
     `Терминал сообщил: оплата ${whose} ПРОШЛА, а чек по ней не записан. ` +
-    `${who} заплатил по-другому или ушёл без товара — верните ему деньги на терминале. ` +
+    `${who} заплатил по-другому или ушёл без товара — верните ему деньги на терминале${bankNamed(attempt)}. ` +
     'Если ушёл с товаром — пробейте его товар картой без терминала: в окне «Терминал» нажмите «Отключить», ' +
     'после чека включите обратно.'
   );
