@@ -40,7 +40,7 @@ const counted = `cart = []; await showCloseShiftModal();
   switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
 const delivery = `await showDeliveryModal(); switchDeliveryView('new'); showDeliveryPart('recipient')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
-  currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }];
+  currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }, { product_id: 2, quantity: 1.5, price: 100, unit: 'кг' }];
   await openRefundModal(); refundSelectAll(); openRefundNumpad(0)`;
 
 // A key in brackets is touched, and so is a field by its id; the rest is typed.
@@ -70,6 +70,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
+  ['pieces to return, then another row', refund, ['1', '#refundItemsList [data-index="1"]'], 'document.querySelector("#refundItemsList b").textContent', '1'],
 ];
 
 test.each(rows)('%s', async (_, open, steps, shown, meant) => {

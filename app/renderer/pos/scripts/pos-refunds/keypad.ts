@@ -80,8 +80,7 @@ export function keypadNumber(): NumberField | undefined {
 document.addEventListener(
   'click',
   ({ target }) => {
-    if (target instanceof Element && !target.closest('#refundNumpadPopup, .refund-quantity'))
-      refundNumpadConfirm();
+    if (target instanceof Element && !target.closest('#refundNumpadPopup')) refundNumpadConfirm();
   },
   { capture: true },
 );
