@@ -62,6 +62,8 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['bonuses', bonuses, ['20'], 'loySpendInput.value', '20'],
   ['a quick weight, then a typed one', weigh, ['[0.5]', '0.7'], 'qtyInput.value', '0.7'],
   ['a quick weight that is continued', weigh, ['[1]', '.25'], 'qtyInput.value', '1.25'],
+  ['a quick weight, then one without its 0', weigh, ['[0.5]', '.7'], 'qtyInput.value', '.7'],
+  ['the same of a weight to return', `${refund}; openRefundNumpad(1)`, ['.5'], 'numpadDisplay.value', '0.5'],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],

@@ -26,9 +26,10 @@ export function markOwn(field: string, own: Own | null = 'till'): void {
 export function continued(field: string, text: string, key: string): string {
   const own = ownOf(field);
   markOwn(field, null);
-  if (own !== 'most') return own && /^\d/.test(key) ? '' : text;
   // No number begins with 0: that still belongs to the one that was too large. And half of the most is nobody's number.
-  return key === '0' || key === '.' ? text : '';
+  if (own === 'most') return key === '0' || key === '.' ? text : '';
+  // A second point begins the next one: after 0.5, ".7" is no 7.
+  return own && (/^\d/.test(key) || (key === '.' && text.includes('.'))) ? '' : text;
 }
 
 /** Notes also add up with a sum that she has typed. */

@@ -77,8 +77,9 @@ function qtyField(): HTMLInputElement | null {
 
 export function numpadPress(key: string): void {
   const field = qtyField();
-  if (!field || (key === '.' && field.value.includes('.'))) return;
+  if (!field) return;
   const before = continued('qtyInput', field.value, key);
+  if (key === '.' && before.includes('.')) return;
   field.value = before === '0' && key !== '.' ? key : before + key;
 }
 

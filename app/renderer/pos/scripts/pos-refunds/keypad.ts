@@ -36,8 +36,9 @@ export function openRefundNumpad(index: number): void {
 
 export function refundNumpadInput(key: string): void {
   const row = activeRow();
-  if (!row || (key === '.' && numpadBuffer.includes('.'))) return;
+  if (!row) return;
   const before = continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
+  if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
   if (Number(typed) > row.quantity) show(String(row.quantity), 'most');
   else show(typed);

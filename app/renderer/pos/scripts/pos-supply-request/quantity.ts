@@ -36,8 +36,8 @@ function type(text: string): void {
 }
 
 export function csrQtyAppend(character: string): void {
-  if (qtyBuffer.length >= LONGEST || (character === '.' && qtyBuffer.includes('.'))) return;
   const before = continued('csrQtyDisplay', qtyBuffer, character);
+  if (before.length >= LONGEST || (character === '.' && before.includes('.'))) return;
   type(character === '.' && !before ? '0.' : before + character);
 }
 
