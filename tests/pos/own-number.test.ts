@@ -70,6 +70,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
   ['cash typed anew after a try that has failed', pay(1400), ['5000', 'Enter', '2000'], change, '600₸'],
   ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
+  ['the same, erased first', delivery, ['#deliveryCostInput', '700', '#deliveryCostInput', 'Backspace', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
   ['pieces to return, then another row', refund, ['1', '#refundItemsList [data-index="1"]'], 'document.querySelector("#refundItemsList b").textContent', '1'],

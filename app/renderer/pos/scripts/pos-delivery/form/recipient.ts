@@ -3,7 +3,7 @@ import { make } from '../../../../lib/elements.ts';
 import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
-import { continued, markLeft, ownOf } from '../../../lib/own-number.ts';
+import { continued, markOwn, ownOf } from '../../../lib/own-number.ts';
 import { icon, key, markActive } from '../../../lib/parts.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { draft } from './draft.ts';
@@ -94,8 +94,11 @@ export function watchForm(): void {
   form?.addEventListener('focusin', follow);
   form?.addEventListener('click', follow);
   form?.addEventListener('input', drawRecipientCrumb);
-  form?.addEventListener('focusout', ({ target }) => {
-    if (target instanceof HTMLInputElement && target.id === 'deliveryCostInput') markLeft(target.id);
+  // The digits stand at the right, and a touch beside them puts the cursor in front: Backspace found none.
+  const cost = find<HTMLInputElement>('deliveryCostInput');
+  cost?.addEventListener('click', () => {
+    cost.select();
+    markOwn(cost.id);
   });
   form?.addEventListener('beforeinput', ({ target, data }) => {
     if (!(target instanceof HTMLInputElement) || !ownOf(target.id)) return;
