@@ -16,6 +16,7 @@ const amount: NumberField = {
   },
   press: paymentNumpadPress,
   erase: () => paymentNumpadPress('backspace'),
+  clear: () => paymentNumpadPress('clear'),
   point: true,
   pays: true,
   remember,
