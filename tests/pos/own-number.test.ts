@@ -54,6 +54,8 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['an exact part of a mixed payment, then a typed one', pay(1400, 'mixed'), ['#mixedCardHalf', '900', '#mixedCashHalf', '1000', '[БЕЗ СДАЧИ]', '2000'], mixed, ['2000', '900', '1 500₸']],
   ['a part typed anew after a look at the other', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '600', '#mixedCashHalf', '900'], mixed, ['900', '600', '100₸']],
   ['a part that grows too long', pay(1400, 'mixed'), ['1000', '1500'], '[mixedCashInput.value, mixedCardInput.value, paymentPayBtn.disabled]', ['0', '', true]],
+  ['the typed part of an exact payment, typed anew', pay(1400, 'mixed'), ['500', '[БЕЗ СДАЧИ]', '400'], mixed, ['400', '900', '0₸']],
+  ['a part that is touched and typed anew', pay(1400, 'mixed'), ['500', '#mixedCashHalf', '400'], mixed, ['400', '1000', '0₸']],
   ['a note whose change the card makes', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '500'], mixed, ['1000', '500', '100₸']],
   ['a whole debt, then a note', repay, ['[Под расчёт (вся сумма долга)]', '[+5 000]'], debtChange, '4 310₸'],
   ['a note for a debt, then a typed sum', repay, ['[+5 000]', '10000'], debtChange, '9 310₸'],

@@ -73,6 +73,8 @@ export function setExactMixed(): void {
     _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
+  // Where the typed part stays as it was, it is complete, too.
+  markOwn(`${currentPaymentInput}Input`);
   fillWithRest(_mixedExact);
   _updateMixedAutoHint();
   calculateMixedRemaining();

@@ -169,9 +169,9 @@ const start: Record<PaymentMethod, () => void> = {
   },
 };
 
-/** After a look elsewhere or a try that has failed, the next digit begins a new sum. */
+/** After a touch on a field or a try that has failed, the next digit begins a new sum. Notes still add up. */
 export function leaveAmounts(): void {
-  for (const input of inputs) markLeft(`${input}Input`);
+  for (const input of inputs) if (!ownOf(`${input}Input`)) markOwn(`${input}Input`);
 }
 
 /** The field that typed digits go into. */
