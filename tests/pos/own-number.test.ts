@@ -57,6 +57,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['the typed part of an exact payment, typed anew', pay(1400, 'mixed'), ['500', '[БЕЗ СДАЧИ]', '400'], mixed, ['400', '900', '0₸']],
   ['a part that is touched and typed anew', pay(1400, 'mixed'), ['500', '#mixedCashHalf', '400'], mixed, ['400', '1000', '0₸']],
   ['a note whose change the card makes', pay(1400, 'mixed'), ['1000', '#mixedCardHalf', '500'], mixed, ['1000', '500', '100₸']],
+  ['a note that is enough once bonuses are spent', `loyaltyMember = { id: 1, balance: 300 }; ${pay(1400, 'mixed')}`, ['1000', '#mixedCardHalf', '300', '[Все 300]'], mixed, ['1000', '300', '200₸']],
   ['a whole debt, then a note', repay, ['[Под расчёт (вся сумма долга)]', '[+5 000]'], debtChange, '4 310₸'],
   ['a note for a debt, then a typed sum', repay, ['[+5 000]', '10000'], debtChange, '9 310₸'],
   ['a discount of the receipt', `${cart(500)}; cartDiscountPercent = 5; openCartDiscountModal()`, ['7'], 'cartDiscountInput.value', '7'],

@@ -34,7 +34,9 @@ export function emptyMixed(): void {
 
 /** Puts the rest of the total into the field that the cashier did not type. */
 export function _mixedRefill(typed?: string): void {
-  const side = sideToFill(typed);
+  // A note that was too little may be enough once bonuses are spent.
+  const wasShort = _mixedNote !== '' && !_mixedCashManual;
+  const side = sideToFill(wasShort ? 'mixedCard' : typed);
   if (side) fillWithRest(side);
   _updateMixedAutoHint();
 }
