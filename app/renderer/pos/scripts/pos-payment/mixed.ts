@@ -44,9 +44,10 @@ export function _mixedRefill(typed?: string): void {
 function sideToFill(typed?: string): Side | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
-    // Cash that doesn't reach the total is worked out anew, until the card's next digits make the note do.
+    // A part that doesn't reach the total is worked out anew, a note until the card's next digits make it do.
     if (_mixedCashManual) _mixedNote = typedText('mixedCash');
-    if (_mixedNote) {
+    const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
+    if (_mixedCashManual || isNote) {
       setTyped('mixedCash', _mixedNote);
       _mixedCashManual = getMixedSplit().state !== 'short';
     }

@@ -145,6 +145,7 @@ function showTab(method: PaymentMethod): void {
 const start: Record<PaymentMethod, () => void> = {
   cash() {
     selectPaymentInput('received');
+    markLeft('receivedInput');
     hideBankSelect();
     updatePaymentDisplay();
   },
