@@ -106,7 +106,7 @@ test('card and cash fill each other up, and a large note gives change from the c
 
   // Nobody hands money over for a debt.
   await press(till, 'В долг');
-  expect([await till.text('paymentReceived'), await canPay(till)]).toEqual(['0₸', true]);
+  expect([await till.isShown('paymentBody'), await canPay(till)]).toEqual([false, true]);
   // Nor is there one without a customer.
   await till.page.locator('#customerSelectModal .modal-close').click();
   expect([await till.run('paymentMethod'), await canPay(till)]).toEqual(['cash', false]);

@@ -65,7 +65,7 @@ describe('cash in and out', () => {
     await till.run(`for (const key of ['5', '000']) cashOpsNumpad(key)`);
     till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
     await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.includes('Ошибка сервера')`, 5000);
+    await till.until(`said.some((text) => text.startsWith('Ответа нет'))`, 5000);
     expect(await till.value('cashOpsAmount')).toBe('5 000');
     // The shop has booked it, and the window shows so.
     await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
@@ -86,7 +86,7 @@ describe('cash in and out', () => {
     };
     await till.page.route('**/api/shift/cash-in', (route) => route.abort(), { times: 1 });
     await again();
-    await till.until(`said.at(-1) === 'Ошибка сервера'`);
+    await till.until(`said.at(-1).startsWith('Ответа нет')`);
     const answers = await holdAnswers(till, '/api/shift/1?only=operations');
     await till.page.click('#cashOpsSubmitBtn');
     await answers.arrived;
@@ -122,7 +122,7 @@ describe('cash in and out', () => {
 
     await till.page.click('#cashOpsModeIn');
     await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.includes('Ошибка сервера')`);
+    await till.until(`said.some((text) => text.startsWith('Ответа нет'))`);
     for (const answer of ['Отмена', 'Записать ещё раз']) {
       await till.page.click('#cashOpsSubmitBtn');
       await till.until(`terminalConfirmModal.classList.contains('show')`);

@@ -118,11 +118,12 @@ export function closePaidWindow(): void {
   window.loyaltyOnPaymentClose?.();
 }
 
-/** What each tab shows. The debt tab leaves the window as it was: its customers have a window of their own. */
-const parts: Partial<Record<PaymentMethod, string[]>> = {
+/** What each tab shows. The customers of the debt tab have a window of their own, and nobody hands money over. */
+const parts: Record<PaymentMethod, string[]> = {
   cash: ['cashInputGroup', 'paymentQuickAmounts', 'paymentNumpad', 'paymentBody'],
   card: [],
   mixed: ['mixedInputGroup', 'paymentNumpad', 'paymentBody'],
+  debt: [],
 };
 const allParts = new Set(Object.values(parts).flat());
 
@@ -135,11 +136,10 @@ export function selectPaymentMethod(method: PaymentMethod): void {
 
 function showTab(method: PaymentMethod): void {
   markActive('.payment-tabs .tab, .payment-method-btn', (button) => button.dataset.method === method);
-  const shown = parts[method];
-  if (shown) for (const id of allParts) setShown(id, shown.includes(id));
-  setShown('paymentReceivedRow', method !== 'card');
-  setShown('paymentChangeRow', method !== 'card');
-  setShown('exactAmountBtn', method !== 'card');
+  for (const id of allParts) setShown(id, parts[method].includes(id));
+  for (const id of ['paymentReceivedRow', 'paymentChangeRow', 'exactAmountBtn']) {
+    setShown(id, parts[method].length > 0);
+  }
 }
 
 const start: Record<PaymentMethod, () => void> = {

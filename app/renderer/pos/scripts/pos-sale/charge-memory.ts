@@ -22,6 +22,7 @@ export interface Charge {
 interface Orphan {
   amount: number;
   operationId?: string;
+  accountId?: number;
   warnedAt?: number;
   /** When she first wanted to put its receipt aside. */
   heldAt?: number;
@@ -46,15 +47,20 @@ const keepNotes = terminalNotes<Orphan>('charges', (noted) => {
 });
 
 /** Each bank gives back its own part. */
-const partsOf = ({ amount, second, operationId }: Charge): Orphan[] =>
-  [amount, second?.amount ?? 0].filter(Boolean).map((part) => ({ amount: part, operationId }));
+const partsOf = ({ amount, accountId, second, operationId }: Charge): Orphan[] =>
+  [
+    { amount, accountId },
+    { amount: 0, ...second },
+  ]
+    .filter((part) => part.amount)
+    .map((part) => ({ ...part, operationId }));
 
 function note(): void {
   const charges = [
     ..._terminalOrphans,
     ...(_terminalPaidFor && !isWithSale ? partsOf(_terminalPaidFor) : []),
   ];
-  keepNotes(charges.map(({ amount, operationId }) => ({ amount, operationId })));
+  keepNotes(charges.map(({ amount, operationId, accountId }) => ({ amount, operationId, accountId })));
 }
 
 export function rememberedCharge(): Charge | null {
@@ -88,7 +94,7 @@ export function orphanCharge(charge = _terminalPaidFor): void {
   if (!charge) return;
   orphaned = charge;
   _terminalPaidFor = null;
-  for (const { amount, operationId } of partsOf(charge)) addOrphanCharge(amount, operationId);
+  for (const part of partsOf(charge)) addOrphanCharge(part);
 }
 
 /** Of this very payment, once: she may have given the money back since, as the warning told her. */
@@ -103,8 +109,8 @@ export function takeOrphaned(operationId: string, amount: number, accountId?: nu
   return charge;
 }
 
-export function addOrphanCharge(amount: number, operationId?: string): void {
-  _terminalOrphans.push({ amount, operationId });
+export function addOrphanCharge(orphan: Orphan): void {
+  _terminalOrphans.push(orphan);
   note();
 }
 
@@ -130,12 +136,13 @@ export function stoppedByOrphan(
   const [orphan] = _terminalOrphans;
   if (!orphan) return false;
   const sum = tenge(orphan.amount);
+  const there = `на терминале${bankOf(orphan.accountId)}`;
   const isOwn = sale && orphan.operationId === sale.operation_id && orphan.amount === Math.round(sale.total);
   const advice =
     isOwn && orphaned?.operationId === sale.operation_id && orphaned.accountId !== sale.banks.bank_account_id
       ? `Чтобы записать его, вернитесь к оплате картой на${bankOf(orphaned.accountId)}. ` +
-        `Если покупатель платит по-другому, верните ему ${sum} на терминале и нажмите «Оплата» ещё раз.`
-      : `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. ` +
+        `Если покупатель платит по-другому, верните ему ${sum} ${there} и нажмите «Оплата» ещё раз.`
+      : `Если это тот же покупатель, верните ему ${sum} ${there}, если ещё не вернули. ` +
         'Чтобы списать заново, нажмите «Оплата» ещё раз.';
   const text = `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ${advice}`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
@@ -199,7 +206,7 @@ function heldBackByOrphan(): boolean {
   const sum = tenge(orphan.amount);
   const text =
     `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
-    `Если это тот же покупатель, верните ему ${sum} на терминале, если ещё не вернули. Чтобы отложить чек, нажмите ещё раз.`;
+    `Если это тот же покупатель, верните ему ${sum} на терминале${bankOf(orphan.accountId)}, если ещё не вернули. Чтобы отложить чек, нажмите ещё раз.`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
   return true;
 }

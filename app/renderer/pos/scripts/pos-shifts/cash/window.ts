@@ -23,6 +23,8 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
+const UNANSWERED =
+  'Ответа нет, но операция могла записаться. Нажмите ещё раз, ничего не меняя: касса сначала проверит';
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
@@ -171,7 +173,7 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   if (answer.success || (!isRepeat && !isUnanswered(reply))) settle(movement);
   if (answer.success && isSameWindow()) closeCashOpsModal();
   showDrawer();
-  if (failure) showToast('Ошибка сервера', 'error');
+  if (failure) showToast(UNANSWERED, 'error', 8000);
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
   else if (answer.duplicate) showToast('Эта операция уже была проведена');
   else {

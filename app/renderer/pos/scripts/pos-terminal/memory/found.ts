@@ -28,7 +28,8 @@ export interface Found {
 const details = (text: string) => (text ? ` (${text})` : '');
 const RECORD_REFUND = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
 
-const bankNamed = ({ terminalId }: Attempt) => bankOf(_terminalById(terminalId)?.account_id);
+const accountOf = ({ terminalId }: Attempt) => _terminalById(terminalId)?.account_id ?? undefined;
+const bankNamed = (attempt: Attempt) => bankOf(accountOf(attempt));
 
 /** On a terminal that nobody has told of the cancel the sum still stands, and whoever is served next may pay it. */
 const mayBeNextOnes = (attempt: Attempt) =>
@@ -132,7 +133,7 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
     const isFromBefore = attempt.receiptSeq === undefined && isYoung(attempt);
     if (isFromBefore || attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber)
-      addOrphanCharge(amount);
+      addOrphanCharge({ amount, accountId: accountOf(attempt) });
     _terminalAlert(goneText(attempt, found.text));
     return;
   }
@@ -153,7 +154,8 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   const isClaimable = isAwaited(earlier) && !isExpired(earlier);
   if (isClaimable) rememberFound(earlier, found);
   // After a reload or a hold "the customer before" may well be the one who stands here.
-  else if (mayBeSameCustomer(earlier, op)) addOrphanCharge(earlier.amount);
+  else if (mayBeSameCustomer(earlier, op))
+    addOrphanCharge({ amount: earlier.amount, accountId: accountOf(earlier) });
   if (isOffered(earlier, op)) return;
   stop(op, earlier);
   const what = `${tenge(earlier.amount)}${details(found.text)}`;

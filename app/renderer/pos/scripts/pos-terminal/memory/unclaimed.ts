@@ -89,7 +89,7 @@ export function releaseUnclaimedPayment(
     const { terminalId, amount, result } = one;
     const accountId = _terminalById(terminalId)?.account_id;
     if (operationId && accountId) orphanCharge({ operationId, amount, result, terminalId, accountId });
-    else addOrphanCharge(amount);
+    else addOrphanCharge({ amount, accountId });
     forget(one);
   }
 }
