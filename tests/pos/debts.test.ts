@@ -101,6 +101,10 @@ describe('a sale on debt', () => {
     await touch(till, BAKYT.name);
     await touch(till, 'Записать в долг');
     await hears(till, 'Ошибка сервера');
+    expect([await till.text('debtorGroup'), await till.isShown('paymentBody')]).toEqual([
+      expect.stringContaining(BAKYT.name),
+      false,
+    ]);
     await till.run(`selectPaymentMethod('cash'); completeSale()`);
     expect(await till.said()).toContain(
       `Этот чек уже записан на 480 ₸ в долг: ${BAKYT.name} — деньги за него не берите`,

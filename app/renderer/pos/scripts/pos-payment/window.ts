@@ -2,7 +2,7 @@
 
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
-import { find, setShown } from '../../lib/dom.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { continued, markLeft, markOwn, type Own, ownOf, sumInReach, withNote } from '../../lib/own-number.ts';
 import { markActive } from '../../lib/parts.ts';
@@ -16,7 +16,7 @@ import {
   showReceiptTotal,
 } from '../pos-cart/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
-import type { Payment } from '../pos-sale/records.ts';
+import type { Payment, Sale } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
 import {
   drawFields,
@@ -81,9 +81,10 @@ function openWithReceipt(): void {
 }
 
 /** The window as it stood when this payment was made, for a sale that another page began. */
-export function showFixedPayment(payment: Payment & { total: number }): void {
+export function showFixedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
   const { payment_method: method, total, received, card_amount, change } = payment;
   showTab(method);
+  setText('paymentDebtor', payment.customer?.name ?? '');
   setTyped('received', String(received));
   setTyped('mixedCash', String(received));
   setTyped('mixedCard', String(card_amount));
@@ -123,7 +124,7 @@ const parts: Record<PaymentMethod, string[]> = {
   cash: ['cashInputGroup', 'paymentQuickAmounts', 'paymentNumpad', 'paymentBody'],
   card: [],
   mixed: ['mixedInputGroup', 'paymentNumpad', 'paymentBody'],
-  debt: [],
+  debt: ['debtorGroup'],
 };
 const allParts = new Set(Object.values(parts).flat());
 
@@ -138,7 +139,7 @@ function showTab(method: PaymentMethod): void {
   markActive('.payment-tabs .tab, .payment-method-btn', (button) => button.dataset.method === method);
   for (const id of allParts) setShown(id, parts[method].includes(id));
   for (const id of ['paymentReceivedRow', 'paymentChangeRow', 'exactAmountBtn']) {
-    setShown(id, parts[method].length > 0);
+    setShown(id, parts[method].includes('paymentBody'));
   }
 }
 

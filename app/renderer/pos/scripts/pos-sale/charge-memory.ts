@@ -178,12 +178,12 @@ export function warnOfSecondPayment(): void {
 
 /** The shop won't sell its goods, however often she presses. */
 export function warnOfRefusedGoods(charge: Charge, why: string): void {
-  const sum = partsOf(charge)
-    .map(({ amount }) => tenge(amount))
-    .join(' и ');
+  const parts = partsOf(charge);
+  const sums = parts.map(({ amount }) => tenge(amount)).join(' и ');
+  const back = parts.map(({ amount, accountId }) => `${tenge(amount)} на терминале${bankOf(accountId)}`);
   const text =
-    `Терминал уже списал ${sum}, чек не записан.\n${why}\n` +
-    `Уберите эти товары из чека, верните покупателю ${sum} на терминале и проведите оплату заново`;
+    `Терминал уже списал ${sums}, чек не записан.\n${why}\n` +
+    `Уберите эти товары из чека, верните покупателю ${back.join(' и ')} и проведите оплату заново`;
   orphanCharge(charge);
   warn(text, 15_000, ORPHAN_WARNING_MS);
 }

@@ -62,7 +62,7 @@ export function closeCustomerSelectModal(): void {
   buyers.leave();
   dropFocus();
   showWindow('customerSelectModal', false);
-  // Without a customer there is no debt to choose, and the keys in sight are those for cash.
+  // Without a customer there is no debt, and its tab has nothing to touch.
   if (selectedCustomerForDebt || paymentMethod !== 'debt' || !isOpen('paymentModal')) return;
   selectPaymentMethod('cash');
   if (bonuses > 0) window.loyaltySetBonusSpend?.(bonuses);
@@ -133,6 +133,7 @@ export async function debtConfirmGo(click?: MouseEvent): Promise<void> {
   closeDebtConfirm();
   if (!customer || refused(customer)) return;
   selectedCustomerForDebt = customer;
+  setText('paymentDebtor', customer.name);
   closeCustomerSelectModal();
   paymentMethod = 'debt';
   await completeSale();
