@@ -140,6 +140,9 @@ test.each([
   await till.run('openPaymentModal(); payLoyaltyAll()');
   expect([await till.text('payLoyNote'), await till.text('payLoyAllBtn')]).toEqual([note, all]);
   expect(await till.run('loyaltyBonusSpend')).toBe(all === 'Все' ? 0 : 547);
+  // A refused debt leaves the window open, and bonuses pay no part of it.
+  await till.run(`payLoyaltyReset(); paymentMethod = 'debt'; _loyRefreshPayment()`);
+  expect(await till.run('payLoyAllBtn.disabled && payLoySumBtn.disabled')).toBe(true);
 });
 
 test('bonuses that went at another till are refused, and the window offers what is left', async () => {

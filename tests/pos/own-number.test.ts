@@ -72,6 +72,10 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
   ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
   ['cash typed anew after a try that has failed', pay(1400), ['5000', 'Enter', '2000'], change, '600₸'],
+  ['too little, told by Enter, then the whole sum', pay(1500), ['200', 'Enter', '2000'], change, '500₸'],
+  ['too little, told by a touch, then the rest of it', pay(1500), ['20', '#paymentPayBtn', '00'], change, '500₸'],
+  ['too little, then a note', pay(1500), ['500', 'Enter', '[+2 000]'], change, '1 000₸'],
+  ['too little, then one digit less', pay(1500), ['1000', 'Enter', 'Backspace'], 'receivedInput.value', '100'],
   ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
   ['the same, erased first', delivery, ['#deliveryCostInput', '700', '#deliveryCostInput', 'Backspace', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
@@ -79,21 +83,61 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['pieces to return, then another row', refund, ['1', '#refundItemsList [data-index="1"]'], 'document.querySelector("#refundItemsList b").textContent', '1'],
 ];
 
-test.each(rows)('%s', async (_, open, steps, shown, meant) => {
-  await till.run(`(async () => {
+const start = (open: string) =>
+  till.run(`(async () => {
     for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
     loyaltyMember = null; itemDiscounts = {}; cartDiscountPercent = 0;
     ${open};
   })()`);
+
+test.each(rows)('%s', async (_, open, steps, shown, meant) => {
+  await start(open);
   for (const step of steps) {
     await till.pass(1500);
     const touched = /^\[(.+)\]$/.exec(step)?.[1];
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
-    else if (step.startsWith('#')) await till.page.click(step);
+    else if (step.startsWith('#')) await till.page.click(step, { force: true });
     else if (/^(Backspace|Enter)$/.test(step)) await till.press(step);
     else if (step === 'a scan') await till.scan('4870004110251');
     else await till.type(step);
   }
   expect(JSON.parse(spaced(JSON.stringify(await till.run(shown))))).toEqual(meant);
+});
+
+const bottle = '4870004110250';
+const ask = 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
+
+// Keys with the pause after each.
+// biome-ignore format: a table
+const hands: [name: string, open: string, keys: [text: string, pause: number][], outcome: string | number][] = [
+  ['Enter right behind the sum', pay(1500), [['200', 150], ['0', 40], ['Enter', 0]], 2000],
+  ['three quick digits', pay(1500), [['500', 70], ['Enter', 900], ['Enter', 0]], ask],
+  ["the next customer's bottle right behind the sum", pay(1500), [['2000', 150], [bottle, 5], ['Enter', 900], ['Enter', 0]], ask],
+  ['the same behind an exact sum', `${pay(1500)}; setExactAmount()`, [['2000', 150], [bottle, 5], ['Enter', 900], ['Enter', 0]], ask],
+  ['a sum that has grown too long', pay(1500), [['2000', 150], ['', 500], ['15000', 150], ['Enter', 0]], ask],
+  ['a sum right behind a bottle', pay(1500), [[bottle, 5], ['Enter', 200], ['2000', 100], ['Enter', 0]], 2000],
+  ['a bottle alone', pay(1500), [[bottle, 5], ['Enter', 900], ['Enter', 0]], 1500],
+  ['the same from a slow scanner', pay(1500), [[bottle, 120], ['Enter', 900], ['Enter', 0]], 1500],
+];
+
+test.each(hands)('%s: paid, or asked for', async (_, open, keys, outcome) => {
+  await start(open);
+  // The notices of before go.
+  await till.pass(8000);
+  const isSale = ({ path }: { path: string }) => path === '/api/pos/sale';
+  const before = till.asked.filter(isSale).length;
+  for (const [text, pause] of keys) {
+    if (/\d/.test(text)) await till.type(text, pause);
+    else {
+      if (text) await till.press(text);
+      await till.pass(pause);
+    }
+  }
+  await till.pass(100);
+  const paid = till.asked.filter(isSale).slice(before);
+  expect(paid.map(({ body }) => (body as { received: number }).received)).toEqual(
+    typeof outcome === 'number' ? [outcome] : [],
+  );
+  if (typeof outcome === 'string') expect(await till.toasts()).toContain(outcome);
 });

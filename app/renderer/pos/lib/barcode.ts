@@ -27,7 +27,7 @@ export function codeAtEnd(text: string, code: string): string {
   return isCode(text) && !isCode(code) ? text : code;
 }
 
-function isCode(text: string): boolean {
+export function isCode(text: string): boolean {
   const digits = digitsOf(text);
   return (isWholeBarcode(digits) && hasCheckDigit(digits)) || readMarkCode(text) !== null;
 }

@@ -2,7 +2,7 @@
  * The keyboard types into the upper window's number. A scanner does, too, until it gives itself away by its speed,
  * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
  */
-import { codeAtEnd } from '../../lib/barcode.ts';
+import { codeAtEnd, isCode } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
@@ -29,6 +29,8 @@ let start: typeof before;
 /** The latest character was no part of a number: a letter, or a digit while no field is shown. */
 let wasStray = false;
 let deafUntil = 0;
+/** The run that it is for. The code's Enter ends it, and the next number begins. */
+let deafTo = 0;
 /** The run whose beginning has made a sum too long: its end alone is no sum. */
 let brokenRun = 0;
 /** All that follows a point where there is none, until Enter, a touch or Backspace: 1.5 pieces are not 15. */
@@ -57,8 +59,11 @@ export function typeNumber(event: KeyboardEvent, number: NumberField): boolean {
   if (!ends && !isCharacter(event) && key !== 'Backspace' && key !== 'Delete') return false;
   const run = keyRun(limitsOf(number).pauseMs);
 
+  if (!ends && keyRunFrom(0).first !== deafTo) deafUntil = 0;
   if (now < deafUntil && wayOf('scan') === 'ignored') {
     if (!ends) deafUntil = now + DEAF_MS;
+    // It was slow, but a code alone: nothing of hers.
+    else if (before?.run === run.first && isCode(run.byPlace)) before.restore();
   } else if (ends) {
     if (!endsScan(number, run, now - run.lastAt)) return false;
     takeBack(number, run, now);
@@ -124,11 +129,16 @@ function endsScan(number: NumberField, run: KeyRun, pause: number): boolean {
   const { pauseMs, shortest } = limitsOf(number);
   if (pause >= pauseMs || run.text.length < shortest) return false;
   if (lengthOf(run) >= SHORTEST_BARCODE || (number.pays && wasStray)) return true;
-  return pause < HAND_MS && (Boolean(number.pays) || run.perKey < HAND_MS);
+  return pause < HAND_MS && run.perKey < HAND_MS;
 }
 
 function takeBack(number: NumberField, run: KeyRun, now: number): void {
-  if (before?.run === run.first && before.field === number.field) before.restore();
+  if (before?.run === run.first && before.field === number.field) {
+    before.restore();
+    // A sum of hers may have gone with the code, and Enter would pay as if she had never typed it.
+    const isQuickSum = run.text.length < paying.fastKeys && !wasStray;
+    if (number.pays && (isQuickSum || run.longestPause >= HAND_MS)) markOwn(number.field, 'taken');
+  }
   passOn(run, now);
 }
 
@@ -138,6 +148,7 @@ function passOn(run: KeyRun, now: number): void {
     return;
   }
   deafUntil = now + DEAF_MS;
+  deafTo = keyRunFrom(0).first;
   tellIgnored();
 }
 

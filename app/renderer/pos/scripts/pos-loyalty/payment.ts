@@ -68,7 +68,7 @@ export function _loyRefreshPayment(): void {
 }
 
 function drawBlock(member: LoyaltyMember): void {
-  const most = loyaltyMaxSpend();
+  const most = paymentMethod === 'debt' ? 0 : loyaltyMaxSpend();
   const note = noteOn(member, most);
   setText('payLoyName', member.name ?? '');
   setText('payLoyBalance', loyFmt(member.balance));
@@ -85,6 +85,7 @@ function drawBlock(member: LoyaltyMember): void {
 }
 
 function noteOn(member: LoyaltyMember, most: number): string {
+  if (paymentMethod === 'debt') return 'долг бонусами не платят';
   if (isSpendingBarred()) return 'без интернета списание выключено';
   if (amountOf(member.balance) <= 0) return 'бонусов пока нет';
   if (most >= wholeBalance(member)) return '';

@@ -23,10 +23,6 @@ defineWindow('loyaltySpendModal', {
   },
 });
 
-const TYPING_MS = 1000;
-/** When a number was last cut down to what can be spent. */
-let cutAt = 0;
-
 const field = () => find<HTMLInputElement>('loySpendInput');
 const typed = () => digitsOf(field()?.value ?? '');
 
@@ -39,22 +35,16 @@ export function openLoyaltySpendModal(): void {
   if (!activeMember()) return;
   show(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
   markOwn('loySpendInput');
-  cutAt = 0;
   setText('loySpendMax', formatNumber(loyaltyMaxSpend()));
   dropFocus();
   showWindow('loyaltySpendModal');
 }
 
 export function loySpendNumpad(key: string): void {
-  // The end of a number that was too large begins no other one: of 5000 it would leave 0.
-  if (performance.now() - cutAt < TYPING_MS && /\d/.test(key)) return;
-  cutAt = 0;
   const before = continued('loySpendInput', typed(), key);
   const digits = key === 'clear' ? '' : key === 'back' ? before.slice(0, -1) : before + key;
   show(digits);
-  if (Number(digits) <= loyaltyMaxSpend()) return;
-  markOwn('loySpendInput', 'most');
-  cutAt = performance.now();
+  if (Number(digits) > loyaltyMaxSpend()) markOwn('loySpendInput', 'most');
 }
 
 export function applyLoyaltySpend(): void {

@@ -36,6 +36,7 @@ export {
   closePaymentModal,
   isPaymentWaiting,
   leaveAmounts,
+  markShort,
   openPaymentModal,
   paymentNumpadPress,
   paymentStays,

@@ -176,6 +176,12 @@ export function leaveAmounts(): void {
   for (const input of inputs) if (!ownOf(`${input}Input`)) markOwn(`${input}Input`);
 }
 
+/** Told that it is too little, she types the right sum and erases nothing: 200, then 2000, was 2 002 000. */
+export function markShort(): void {
+  const field = `${currentPaymentInput}Input`;
+  if (!ownOf(field)) markOwn(field, 'short');
+}
+
 /** The field that typed digits go into. */
 export function selectPaymentInput(input: typeof currentPaymentInput): void {
   leaveAmounts();
@@ -192,10 +198,12 @@ export function paymentNumpadPress(key: string): void {
   const field = `${input}Input`;
   if (!find(field)) return;
   // Notes and an exact sum go as they have come: whole.
-  const goesWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(ownOf(field) ?? '');
+  const own = ownOf(field);
+  const goesWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(own ?? '');
   const typed = typeKey(continued(field, typedText(input), key), goesWhole ? 'clear' : key);
   const text = sumInReach(typed);
   setTyped(input, text || '0');
+  if (!text || (own === 'taken' && !Number(text))) markOwn(field, 'taken');
   if (input === 'received') {
     updatePaymentDisplay();
     return;

@@ -4,6 +4,7 @@ import { tenge } from '../../lib/amounts.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { lacksPrice } from '../../lib/line.ts';
 import { hundredths } from '../../lib/money.ts';
+import { ownOf } from '../../lib/own-number.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
 import { getMixedSplit } from '../pos-payment/index.ts';
 import type { Payment } from './records.ts';
@@ -14,6 +15,8 @@ export function readPayment(): Payment | string {
   const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
+  if (ownOf(`${currentPaymentInput}Input`) === 'taken')
+    return 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
   if (paymentMethod === 'mixed') return readMixed();
   // An untouched field pays the exact total.
   const typed = fieldAmount('receivedInput');

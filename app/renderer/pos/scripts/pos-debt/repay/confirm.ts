@@ -1,5 +1,6 @@
 import { isStuck } from '../../../../../records/sale.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { ownOf } from '../../../lib/own-number.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -23,7 +24,8 @@ export async function confirmDebtPayment(): Promise<void> {
     forgetLastSale();
     return repayOnline(repayment);
   }
-  if (repayment.received <= 0) return showToast('Введите сумму', 'error');
+  if (repayment.received <= 0 || ownOf('debtPaymentAmount') === 'taken')
+    return showToast('Введите сумму', 'error');
   const earlier = earlierSave(repayment);
   // What was tried before is paid already.
   if (!note && !earlier && !(await isTaken(repayment))) return;
