@@ -447,6 +447,7 @@ const milk = '4870000000003';
 const catalogue = {
   [`/api/pos/product/${bread}`]: { body: product(2) },
   [`/api/pos/product/${milk}`]: { body: product(3) },
+  '/api/pos/product/2760357': { body: product(4, { unit: 'кг' }) },
 };
 const receipt = (till: Till) => till.run('cart.map((line) => [line.product_id, line.quantity])');
 
@@ -470,6 +471,14 @@ test.each([
     await till.pass(300);
     await till.scan(bread, pace);
     expect(await till.toasts()).toEqual(['Тот же товар ещё раз — он добавится в следующий чек']);
+    // Three bags with the same label: the till can't tell the second from a second look at the first, and says so.
+    for (let bag = 0; bag < 3; bag += 1) {
+      await till.run(`posDeliverScannedCode('2760357002507', 'serial')`);
+      await till.pass(700);
+    }
+    expect(await till.toasts()).toContain(
+      'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз',
+    );
     await till.type(milk.slice(0, 6), pace);
     await answer();
     await till.type(milk.slice(6), pace);
@@ -479,6 +488,8 @@ test.each([
       .poll(() => receipt(till))
       .toEqual([
         [2, 2],
+        [4, 0.25],
+        [4, 0.25],
         [3, 1],
       ]);
     expect(sent(till)).toHaveLength(1);

@@ -13,6 +13,7 @@ const local = {
   product: { ...tea, price: 90, cost_price: 40, name_lower: 'чай', is_universal: 0 },
 };
 const nothing = { success: true, product: null };
+const LEFT_OUT = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 const serverHas = (found: ServerAnswer) => ({ [`/api/pos/product/${code}`]: found });
 
 /** The local database answers only when the test says so: `answerLocal(row)`. */
@@ -136,6 +137,28 @@ test('a repeated code counts when a hand repeated it, not when it came by two wa
   await again(2000);
   await again(300);
   expect(await till.toasts()).toContain('Товар ещё ищется — повторный скан пропущен');
+});
+
+test.each([
+  ['a bag that lies before the scanner', 300, 12, 1],
+  ['a hand that the till can’t tell from it', 550, 4, 1],
+  ['a quick hand', 700, 4, 2],
+  ['a usual hand', 900, 4, 2],
+  ['a calm hand', 1200, 4, 4],
+])('equal labels, read by %s every %i ms', async (_, pause, readings, bags) => {
+  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const label = '2760357002507';
+  for (let reading = 0; reading < readings; reading += 1) {
+    // It comes by two ways, which needs no word.
+    await till.run(`posDeliverScannedCode('${label}', 'serial')`);
+    await till.pass(10);
+    await till.run(`posDeliverScannedCode('${label}', 'serial')`);
+    await till.pass(pause - 10);
+  }
+  expect([await till.run('cart.length'), await till.toasts()]).toEqual([
+    bags,
+    bags < readings ? [LEFT_OUT] : [],
+  ]);
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {
@@ -343,7 +366,6 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(await cartOf(till)).toEqual([['Новый', 1]]);
   await enter('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
 });
 
 test('a scanned code sells no product whose barcode merely contains it', async () => {

@@ -3,6 +3,7 @@ import { pause } from '../../../lib/pause.ts';
 import { digitsOf } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { HAND_MS } from '../../lib/keys.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
@@ -16,16 +17,18 @@ import { parseWeightBarcode } from './weight-sticker.ts';
 const SCAN_INFLIGHT_MAX_MS = 8000;
 /** The same code sooner than this came twice by two ways: by cable and as keys. */
 const SCAN_ECHO_MS = 100;
-/** Two stickers of one weight on two pieces are rare; one piece that is read twice is not. */
+/** Equal portions have equal labels: the next bag is counted from the one that was taken … */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
+/** … but one that lies before the scanner is read sooner than this, again and again. */
+const SAME_BAG_MS = 600;
 const REPEAT_NOTE_MS = 1000;
+const LEFT_OUT = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 
 /** Scanned codes that are being looked up. */
 const _scanInFlight = new Set<string>();
 /** Their lookups and those of typed codes, for whoever must wait for their lines. */
 const lookups = new Set<Promise<void>>();
-let _lastScanCode = '';
-let _lastScanAt = 0;
+let last = { code: '', readAt: 0, takenAt: 0 };
 
 /** A delivered code comes as the `target`'s text, without having been in the field. */
 export function handleSearchKeydown(event: {
@@ -70,11 +73,16 @@ function isScan(query: string): boolean {
 
 /** How long ago the same code came, and whether too soon for a hand. To be asked once, as the code comes. */
 export function repeatOf(code: string): { gap: number; isEcho: boolean } {
-  const now = Date.now();
-  const gap = code === _lastScanCode ? now - _lastScanAt : Number.POSITIVE_INFINITY;
-  _lastScanCode = code;
-  _lastScanAt = now;
-  return { gap, isEcho: gap < (parseWeightBarcode(code) ? SCAN_WEIGHT_DEDUP_MS : SCAN_ECHO_MS) };
+  const now = performance.now();
+  if (code !== last.code)
+    last = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
+  const gap = now - last.readAt;
+  const isSameBag = gap < SAME_BAG_MS || now - last.takenAt < SCAN_WEIGHT_DEDUP_MS;
+  const isEcho = gap < SCAN_ECHO_MS || (isSameBag && parseWeightBarcode(code) !== null);
+  last.readAt = now;
+  if (!isEcho && !_scanInFlight.has(code)) last.takenAt = now;
+  if (isEcho && gap >= SCAN_ECHO_MS) sayWhy(LEFT_OUT, 6000);
+  return { gap, isEcho };
 }
 
 async function takeScan(code: string): Promise<void> {
@@ -86,9 +94,7 @@ async function takeScan(code: string): Promise<void> {
   _clearPosSearchInput();
   if (gap < REPEAT_NOTE_MS) noteRepeat(dropped);
   if (dropped) {
-    if (inFlight && gap >= SCAN_ECHO_MS) {
-      showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
-    }
+    if (inFlight && !isEcho) showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
     return;
   }
   await lookUpScan(code);
