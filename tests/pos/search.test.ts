@@ -340,6 +340,20 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   await till.press('Enter');
   await expect.poll(() => till.isShown('searchResults')).toBe(true);
   expect(await till.value('searchInput')).toBe('сок');
+
+  // On a slow line nothing is to be seen yet: she presses again, and touches where the list was.
+  await till.run(`clearProductSearch(); cart = []; renderCart(); ${slowDatabase}
+    DesktopBridge.searchProductsOffline = async () => (${JSON.stringify({ success: true, products: [tea] })})`);
+  await till.type('чай');
+  await till.pass(200);
+  expect(await till.isShown('searchResults')).toBe(true);
+  await till.press('Enter');
+  expect(await till.isShown('searchResults')).toBe(false);
+  await till.pass(1000);
+  await till.press('Enter');
+  expect([await till.run('waiting.length'), await till.toasts()]).toEqual([1, ['Товар ещё ищется']]);
+  await till.run('answerLocal(null)');
+  await expect.poll(() => cartOf(till)).toEqual([['Чай', 1]]);
 });
 
 test('Enter in the payment window is not the search field’s', async () => {

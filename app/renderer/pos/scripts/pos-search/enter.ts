@@ -8,7 +8,7 @@ import { isOpen, openWindows } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
-import { _clearPosSearchInput, keepInField, startTypedSearch } from './field.ts';
+import { _clearPosSearchInput, hideResults, keepInField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { enteredText, noteKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
@@ -24,9 +24,9 @@ const SAME_BAG_MS = 600;
 const REPEAT_NOTE_MS = 1000;
 const LEFT_OUT = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 
-/** Scanned codes that are being looked up. */
+/** What is being looked up. On a slow line nothing is to be seen of it yet, and she presses again. */
 const _scanInFlight = new Set<string>();
-/** Their lookups and those of typed codes, for whoever must wait for their lines. */
+/** The lookups, for whoever must wait for their lines. */
 const lookups = new Set<Promise<void>>();
 let last = { code: '', readAt: 0, takenAt: 0 };
 
@@ -54,7 +54,9 @@ export function handleSearchKeydown(event: {
   } else if (isScan(query)) takeScan(query);
   else {
     keepInField(text);
-    awaitBeforePayment(_processSearchQuery({ query, scan: false }));
+    hideResults();
+    if (_scanInFlight.has(query)) sayWhy('Товар ещё ищется');
+    else lookUp(query, false);
   }
 }
 
@@ -97,22 +99,22 @@ async function takeScan(code: string): Promise<void> {
     if (inFlight && !isEcho) showToast('Товар ещё ищется — повторный скан пропущен', 'warning');
     return;
   }
-  await lookUpScan(code);
+  await lookUp(code, true);
 }
 
 /** Several pieces one after the other: a new product would be created for each of them. */
-async function lookUpScan(code: string, pieces = 1): Promise<void> {
+async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   const lookUpAll = async () => {
-    for (let piece = 0; piece < pieces; piece++) await _processSearchQuery({ query: code, scan: true });
+    for (let piece = 0; piece < pieces; piece++) await _processSearchQuery({ query, scan });
   };
-  _scanInFlight.add(code);
-  await awaitBeforePayment(lookUpAll()).finally(() => _scanInFlight.delete(code));
+  _scanInFlight.add(query);
+  await awaitBeforePayment(lookUpAll()).finally(() => _scanInFlight.delete(query));
 }
 
 /** Codes that have waited for the receipt, without their echoes. */
 export function takeKeptScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();
-  for (const code of new Set(codes)) lookUpScan(code, codes.filter((own) => own === code).length);
+  for (const code of new Set(codes)) lookUp(code, true, codes.filter((own) => own === code).length);
 }
 
 /** For whatever will still change this customer's total: the payment window opens after it. */
