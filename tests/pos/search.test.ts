@@ -380,6 +380,11 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(await cartOf(till)).toEqual([['Новый', 1]]);
   await enter('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
+  // Its price would be that of this one bag, for every weight.
+  await till.pass(3000);
+  await enter('2799999012345');
+  await expect.poll(() => till.toasts()).toContain('Товар не найден');
+  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
 });
 
 test('a scanned code sells no product whose barcode merely contains it', async () => {

@@ -13,6 +13,7 @@ import { _clearPosSearchInput, actFor, type Entry } from './field.ts';
 import { getProductByBarcode, searchProducts } from './lookup.ts';
 import { parseDataMatrix, register, trackMarkScanMiss } from './marks.ts';
 import { showResults } from './results.ts';
+import { parseWeightBarcode } from './weight-sticker.ts';
 
 export async function _processSearchQuery(entry: Entry): Promise<void> {
   const link = readAdvertisingLink(entry.query);
@@ -83,8 +84,10 @@ function giveUp(message: string, kind: 'error' | 'warning'): void {
   _clearPosSearchInput();
 }
 
+/** A label of the scales has the price of its bag alone: that of the next one would be another. */
 function mayCreate(code: string): boolean {
-  return Boolean(shopRules().quick_add_product_enabled) && /^\d{4,13}$/.test(code);
+  const isCode = /^\d{4,13}$/.test(code) && !parseWeightBarcode(code);
+  return Boolean(shopRules().quick_add_product_enabled) && isCode;
 }
 
 /** Goods that nobody entered yet can be sold at once: the server makes a card, the cashier sets the price. */
