@@ -312,20 +312,25 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   const apples = product(1, { name, unit: 'кг' });
   await add(till, apples);
   expect(await till.openWindows()).toEqual(['qtyModal']);
-  await till.type('2');
+  expect(await till.text('qtyModalTitle')).toBe('Введите вес');
+  // The next bag comes before the first is weighed: nobody has put that kilogram there.
+  await add(till, apples);
+  expect(await till.text('qtyModalTitle')).toBe('Введите общий вес');
+  await till.type('1.2');
   await till.press('Enter');
   await add(till, product(2));
   expect(await till.openWindows()).toEqual([]);
 
   await add(till, apples);
   expect(await till.toasts()).toContain(`${name} уже в корзине — измените вес`);
+  expect(await till.text('qtyModalTitle')).toBe('В чеке уже 1.2 кг, введите общий вес');
   // Beside the window's keys, not on them.
   const [notice, window] = await Promise.all(
     ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
   );
   expect(notice!.x + notice!.width).toBeLessThan(window!.x);
   expect(await till.openWindows()).toEqual(['qtyModal']);
-  expect(await quantities(till)).toEqual([2, 1]);
+  expect(await quantities(till)).toEqual([1.2, 1]);
 
   // A labelled bag is no such line, whichever came first; its own weight can still be corrected.
   await till.run('closeQtyModal(); cart = []');
@@ -333,6 +338,7 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
     await till.pass(200);
     await add(till, { ...apples, weight_from_barcode: bag });
     expect(await till.openWindows()).toEqual(weight ? ['qtyModal'] : []);
+    if (weight === '0.6') expect(await till.text('qtyModalTitle')).toBe('Введите вес');
     await till.type(weight ?? '');
     if (weight) await till.press('Enter');
   }

@@ -1,5 +1,7 @@
 import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
+import { setText } from '../../lib/dom.ts';
+import { formatWeight } from '../../lib/format.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
@@ -11,15 +13,19 @@ import { scrollCartToSelected } from './scroll.ts';
 let asked: CartLine | undefined;
 /** True for a line that was in the receipt before: the cashier is told so. */
 const unweighed = new Map<CartLine, boolean>();
+/** Their first kilogram is the till's own: nobody has weighed it. */
+const fresh = new WeakSet<CartLine>();
 const QUESTION_DELAY_MS = 100;
 
 /** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
 export function queueWeightQuestion(line: CartLine, existing: boolean): void {
   unweighed.set(line, existing);
+  if (!existing) fresh.add(line);
 }
 
 /** A window that closes lets the questions go on that it has held up. The payment waits for them. */
 export function askWaitingWeights(): void {
+  if (asked && !isOpen('qtyModal')) fresh.delete(asked);
   if (unweighed.size > 0) window.awaitBeforePayment?.(pause(QUESTION_DELAY_MS).then(onQtyModalClosed));
 }
 
@@ -32,6 +38,7 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
     return;
   }
   asked = line;
+  if (!showHint) fresh.add(line);
   selectedIndex = index;
   renderCart();
   scrollCartToSelected();
@@ -40,6 +47,15 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
     showToast(`${line.name} уже в корзине — измените вес`, 'info');
   }
   openQtyModalForItem(null, index);
+  if (showHint) askForAll(line);
+}
+
+/** The scales show the second bag alone, and its weight would take the place of the first one's. */
+function askForAll(line: CartLine): void {
+  const known = fresh.has(line)
+    ? 'Введите'
+    : `В чеке уже ${formatWeight(line.quantity)} ${line.unit}, введите`;
+  setText('qtyModalTitle', `${known} общий ${/^л/i.test(line.unit ?? '') ? 'объём' : 'вес'}`);
 }
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */
