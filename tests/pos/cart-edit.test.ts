@@ -177,6 +177,24 @@ test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
   },
 );
 
+test('a discount of a product ends with its last line, and is shown for all of them', async () => {
+  const cap = line(1, { price: 1000 });
+  const till = await openTill([cap, line(2), cap], { pos_allow_discount: true, universal_product_id: 99 });
+  await till.run(`openItemDiscountModal(0); for (const key of '30') discountNumpadPress(key, 'item')`);
+  expect(await till.text('itemDiscountPreview')).toBe('−600 ₸ → итого: 1 400 ₸');
+  await till.run('applyItemDiscount(); selectedIndex = 0; deleteSelected()');
+  expect(await till.run('getCartTotal()')).toBe(800);
+  await till.run('selectedIndex = 1; deleteSelected()');
+  expect(await till.toasts()).toEqual(['Удалено: Товар 1', 'Скидка снята: Товар 1']);
+  await till.run(`addToCart(${JSON.stringify(product(1, { price: 1000 }))})`);
+  expect([await till.run('getCartTotal()'), await till.run('itemDiscounts')]).toEqual([1100, {}]);
+
+  // What is sold at a typed price is no product: its lines have nothing in common.
+  await till.run(`cart = ${JSON.stringify([50, 70].map((price) => line(99, { price, is_universal: true })))};
+    openItemDiscountModal(1); discountNumpadPress('9', 'item')`);
+  expect(await till.text('itemDiscountPreview')).toBe('−6 ₸ → итого: 64 ₸');
+});
+
 test('a discount that is typed while its receipt is being parked is not the next customer’s', async () => {
   const till = await openTill([line(1)], { pos_allow_discount: true });
   await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); cart = []; applyCartDiscount()`);

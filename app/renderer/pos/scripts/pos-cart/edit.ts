@@ -3,7 +3,7 @@ import type { CartLine } from '../../globals.ts';
 import { askAdminIfWanted } from '../../lib/admin.ts';
 import { find } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
-import { thousandths } from '../../lib/line.ts';
+import { discountIdOf, thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { showToast } from '../pos-core/index.ts';
 import { isSecondTouch } from '../pos-keys/index.ts';
@@ -80,8 +80,6 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   sayDeleted(gone.map((line) => line.name));
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => !gone.includes(line));
-  // Nobody could take it off any more, and it would keep one on the whole receipt out.
-  for (const { discount_id } of gone) if (discount_id) delete itemDiscounts[discount_id];
   if (gone.some((line) => line.selected)) {
     selectedIndex = cart.length > 0 ? 0 : -1;
     const all = find<HTMLInputElement>('selectAll');
@@ -89,8 +87,17 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   } else if (selected && cart.includes(selected)) selectedIndex = cart.indexOf(selected);
   else selectedIndex = Math.min(selectedIndex, cart.length - 1);
   if (cart.length === 0) endTerms();
+  for (const line of gone) endDiscount(line);
   renderCart();
   showReceiptTotal();
+}
+
+/** With its product's last line: the next one may have no flaw, and one on the whole receipt would be kept out. */
+function endDiscount(gone: CartLine): void {
+  const id = discountIdOf(gone);
+  if (!itemDiscounts[id] || cart.some((line) => discountIdOf(line) === id)) return;
+  delete itemDiscounts[id];
+  showToast(`Скидка снята: ${gone.name}`);
 }
 
 /** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */

@@ -70,6 +70,8 @@ export function openItemDiscountModal(index: number): void {
   const current = itemDiscounts[discountIdOf(line)] ?? 0;
   askAdminIfWanted('apply_discount_item', { name: line.name, current_pct: current }, () => {
     discounted = line;
+    // The universal product stands for different things. A fraction is no product's id.
+    if (line.is_universal) line.discount_id ??= Math.random();
     setText('itemDiscountProduct', line.name);
     fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
     markOwn('itemDiscountInput');
@@ -117,19 +119,21 @@ function typed(kind: Kind): number {
 }
 
 export function updateCartDiscountPreview(): void {
-  preview('cartDiscountPreview', typed('cart'), cart);
+  preview('cart', cart);
 }
 
 export function updateItemDiscountPreview(): void {
-  preview('itemDiscountPreview', typed('item'), discounted ? [discounted] : []);
+  const lines = cart.filter((line) => discounted && discountIdOf(line) === discountIdOf(discounted));
+  preview('item', lines);
 }
 
 /** As the receipt will have it, with what the member gets off. */
-function preview(id: string, percent: number, lines: CartLine[]): void {
+function preview(kind: Kind, lines: CartLine[]): void {
+  const percent = typed(kind);
   const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
   const amount = lines.reduce((sum, line) => sum + getItemDiscountAmount(line, percent), 0);
   const shown = percent > 0 && lines.length > 0;
-  setText(id, shown ? `−${tenge(amount)}  →  итого: ${tenge(base - amount)}` : '');
+  setText(`${kind}DiscountPreview`, shown ? `−${tenge(amount)}  →  итого: ${tenge(base - amount)}` : '');
 }
 
 export function applyCartDiscount(): void {
@@ -143,14 +147,12 @@ export function applyCartDiscount(): void {
   showReceiptTotal();
 }
 
-/** The percent belongs to the product: every line of it gets it. The universal one stands for different things. */
+/** The percent belongs to the product: every line of it gets it. */
 export function applyItemDiscount(): void {
   if (!discounted || !field('item')) return;
   const percent = typed('item');
   // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
   const isThere = cart.includes(discounted);
-  // A fraction is no product's id.
-  if (discounted.is_universal) discounted.discount_id ??= Math.random();
   if (isThere && percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;
   else if (isThere) delete itemDiscounts[discountIdOf(discounted)];
   if (isThere) showLineTotal(discounted);
