@@ -147,7 +147,11 @@ test('discounts on the receipt and on a product keep each other out', async () =
   expect(await till.text('cartDiscountRow')).toBe('Скидка 10%: −299 ₸');
   expect(await till.toasts()).toEqual(['Сначала уберите скидку на весь чек']);
 
-  await till.run('resetDiscounts(); renderCart(); openItemDiscountModal(0)');
+  await till.run(`resetDiscounts(); renderCart(); openItemDiscountModal(0);
+    for (const key of '20') discountNumpadPress(key, 'item')`);
+  expect(await till.text('itemDiscountPreview')).toBe('Не больше 15% → итого: 1 700 ₸');
+  await till.run(`closeItemDiscountModal(); openItemDiscountModal(0)`);
+  expect(await till.text('itemDiscountPreview')).toBe('');
   await till.run(`for (const key of '20') discountNumpadPress(key, 'item'); applyItemDiscount()`);
   expect(await till.run('itemDiscounts')).toEqual({ 1: 15 });
   expect(await till.run('discountBtn.title')).toBe('Есть скидки на отдельные товары');

@@ -7,7 +7,7 @@ import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { discountIdOf, maxDiscountPercent, promoPercent } from '../../lib/line.ts';
-import { continued, markOwn } from '../../lib/own-number.ts';
+import { continued, markOwn, ownOf } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
 import {
@@ -48,8 +48,8 @@ export function openCartDiscountModal(): void {
   }
   askAdminIfWanted('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
     hadGoods = cart.length > 0;
-    fill('cart', cartDiscountPercent);
     markOwn('cartDiscountInput');
+    fill('cart', cartDiscountPercent);
     dropFocus();
     showWindow('cartDiscountModal');
   });
@@ -73,8 +73,8 @@ export function openItemDiscountModal(index: number): void {
     // The universal product stands for different things. A fraction is no product's id.
     if (line.is_universal) line.discount_id ??= Math.random();
     setText('itemDiscountProduct', line.name);
-    fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
     markOwn('itemDiscountInput');
+    fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
     dropFocus();
     showWindow('itemDiscountModal');
   });
@@ -106,8 +106,8 @@ function fill(kind: Kind, value: number | string): void {
 export function discountNumpadPress(key: string, kind: Kind): void {
   const id = `${kind}DiscountInput`;
   const before = continued(id, field(kind)?.value ?? '', key);
-  fill(kind, typePercent(before, key, limit()));
   if (_parseDiscountPct(before + key) > limit()) markOwn(id, 'most');
+  fill(kind, typePercent(before, key, limit()));
 }
 
 export function discountNumpadClear(kind: Kind): void {
@@ -127,13 +127,15 @@ export function updateItemDiscountPreview(): void {
   preview('item', lines);
 }
 
-/** As the receipt will have it, with what the member gets off. */
+/** As the receipt will have it, with what the member gets off. One line: a second would move the keys. */
 function preview(kind: Kind, lines: CartLine[]): void {
   const percent = typed(kind);
+  const isCut = ownOf(`${kind}DiscountInput`) === 'most';
   const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
   const amount = lines.reduce((sum, line) => sum + getItemDiscountAmount(line, percent), 0);
+  const off = isCut ? `Не больше ${percent}%` : `−${tenge(amount)}`;
   const shown = percent > 0 && lines.length > 0;
-  setText(`${kind}DiscountPreview`, shown ? `−${tenge(amount)}  →  итого: ${tenge(base - amount)}` : '');
+  setText(`${kind}DiscountPreview`, shown ? `${off}  →  итого: ${tenge(base - amount)}` : isCut ? off : '');
 }
 
 export function applyCartDiscount(): void {
