@@ -31,13 +31,19 @@ export async function fetchWithTimeout(
   }
 }
 
-/** A short notice. The text is never read as markup. */
-export function showToast(msg: string, type: ToastKind = 'success', duration = 3000): void {
+/** A short notice. The text is never read as markup. By its `name` it can be ended sooner. */
+export function showToast(msg: string, type: ToastKind = 'success', duration = 3000, name = ''): void {
   const toast = document.createElement('div');
   toast.className = `toast toast-${type}`;
   toast.textContent = msg;
+  toast.dataset.name = name;
   find('toastContainer')?.append(toast);
   setTimeout(() => toast.remove(), duration);
+}
+
+/** What they say is no longer so, or would be taken for what comes now. */
+export function endToasts(name: string): void {
+  for (const toast of document.querySelectorAll(`.toast[data-name="${name}"]`)) toast.remove();
 }
 
 /** Brings the cursor back to where the scanner types, unless a window or another field needs it. */

@@ -14,6 +14,7 @@ export { roundAmount } from '../../lib/money.ts';
 export { posApplyFlags, posFlag } from './flags.ts';
 export {
   calcItemSum,
+  endToasts,
   fetchWithTimeout,
   focusSearchInput,
   posClientToken,

@@ -1,9 +1,8 @@
 /** Refunds that this computer keeps until the host has uploaded them. */
 import { tenge } from '../../lib/amounts.ts';
-import { updateUnsyncedStatus } from '../pos-core/index.ts';
+import { showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { printRefundReceipt } from '../pos-print/index.ts';
 import { endAttempt } from './attempts.ts';
-import { sayRefunded } from './notice.ts';
 import { _refundDrawerOpts, localRefundData, type Refund, refundRecord } from './records.ts';
 import { hasSplit, refundWays } from './sums.ts';
 import { endTerminalRefund } from './terminal.ts';
@@ -15,12 +14,12 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   const { sale, attempt, total, left, right } = refund;
   endAttempt(refund);
   endRefundWindow();
-  sayRefunded(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`);
+  showToast(`Возврат ${attempt.local_id} сохранён (оффлайн) на ${tenge(total)}`, 'success', 8000, 'refund');
   endTerminalRefund(refund);
   if (left > 0 && right > 0) {
     // The window with the split is gone, and the whole sum must not leave the drawer.
     const ways = refundWays(sale, refund).map(([name, amount]) => `${name}: ${tenge(amount)}`);
-    sayRefunded(ways.join('\n'), 'info');
+    showToast(ways.join('\n'), 'info', 8000, 'refund');
   }
   try {
     print(refund);

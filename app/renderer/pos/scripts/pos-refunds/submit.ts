@@ -10,7 +10,6 @@ import { attemptFor, sentRefundOf } from './attempts.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
 import { saveRefundOffline } from './here.ts';
-import { sayRefunded } from './notice.ts';
 import { noteRecorded, printRecorded, showRefundedSale } from './recorded.ts';
 import { fixRefund, type Refund, type RefundAnswer } from './records.ts';
 import { sendRefund } from './send.ts';
@@ -93,7 +92,8 @@ async function finish(refund: Refund, answer: Answer<RefundAnswer>): Promise<voi
   await noteRecorded(refund, answer);
   endRefundWindow();
   const total = answer.total ?? refund.total;
-  sayRefunded(`Возврат #${answer.refund_id} оформлен на ${tenge(total)}${whatIsLeft(answer, total)}`);
+  const text = `Возврат #${answer.refund_id} оформлен на ${tenge(total)}${whatIsLeft(answer, total)}`;
+  showToast(text, 'success', 8000, 'refund');
   showRefundedSale(refund);
   printRecorded(refund, answer);
 }

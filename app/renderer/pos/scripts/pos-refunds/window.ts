@@ -5,14 +5,13 @@ import { dropFocus } from '../../lib/focus.ts';
 import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
-import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { closeHistoryModal, getPaymentText, historySaleNames } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { sentRefundOf } from './attempts.ts';
 import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
 import { closeRefundNumpad, keypadNumber, refundNumpadConfirm } from './keypad.ts';
-import { endRefundNotices } from './notice.ts';
 import type { Refund } from './records.ts';
 import { putIntoWindow, type RefundedSale } from './state.ts';
 import { type RefundRow, refundRow } from './sums.ts';
@@ -59,7 +58,8 @@ export async function openRefundModal(): Promise<void> {
 function _doOpenRefundModal(wanted: RefundedSale): void {
   if (isOpen('refundModal')) return;
   const { sale } = wanted;
-  endRefundNotices();
+  // Above this refund it would be taken for this one's.
+  endToasts('refund');
   putIntoWindow(wanted);
   setText('refundSaleId', sale.receipt_number || wanted.id);
   const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');

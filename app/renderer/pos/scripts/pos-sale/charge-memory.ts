@@ -5,7 +5,7 @@
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { tenge } from '../../lib/amounts.ts';
 import { terminalNotes } from '../../lib/terminal-notes.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { bankOf } from '../pos-payment/index.ts';
 
 export interface Charge {
@@ -105,7 +105,7 @@ export function takeOrphaned(operationId: string, amount: number, accountId?: nu
   const charge = orphaned;
   orphaned = null;
   // She may keep the money after all.
-  for (const toast of warnings()) toast.remove();
+  endToasts('charge');
   return charge;
 }
 
@@ -213,19 +213,16 @@ function heldBackByOrphan(): boolean {
 
 let mayEndAt = 0;
 
-const warnings = () =>
-  [...document.querySelectorAll('.toast')].filter((toast) =>
-    toast.textContent.startsWith('Терминал уже списал'),
-  );
-
 /** These warnings are long, and each takes back what the one before has advised. */
 function warn(text: string, ms: number, leastMs = 0): void {
-  for (const toast of warnings()) toast.remove();
-  showToast(text, 'warning', ms);
+  endToasts('charge');
+  showToast(text, 'warning', ms, 'charge');
   mayEndAt = performance.now() + leastMs;
 }
 
 /** With a recorded sale: the next customer must not be taken for the one who was charged. */
 export function endChargeWarning(): void {
-  for (const toast of warnings()) setTimeout(() => toast.remove(), mayEndAt - performance.now());
+  const endsAt = mayEndAt;
+  // A later warning has a time of its own.
+  setTimeout(() => endsAt === mayEndAt && endToasts('charge'), endsAt - performance.now());
 }
