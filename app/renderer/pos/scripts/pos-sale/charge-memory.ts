@@ -135,19 +135,25 @@ export function stoppedByOrphan(
   }
   const [orphan] = _terminalOrphans;
   if (!orphan) return false;
-  const sum = tenge(orphan.amount);
-  const there = `на терминале${bankOf(orphan.accountId)}`;
   const isOwn = sale && orphan.operationId === sale.operation_id && orphan.amount === Math.round(sale.total);
   const advice =
     isOwn && orphaned?.operationId === sale.operation_id && orphaned.accountId !== sale.banks.bank_account_id
       ? `Чтобы записать его, вернитесь к оплате картой на${bankOf(orphaned.accountId)}. ` +
-        `Если покупатель платит по-другому, верните ему ${sum} ${there} и нажмите «Оплата» ещё раз.`
-      : `Если это тот же покупатель, верните ему ${sum} ${there}, если ещё не вернули. ` +
-        'Чтобы списать заново, нажмите «Оплата» ещё раз.';
-  const text = `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ${advice}`;
-  warn(text, 15_000, ORPHAN_WARNING_MS);
+        `Если покупатель платит по-другому, верните ему ${where(orphan)} и нажмите «Оплата» ещё раз.`
+      : ifStillHere(orphan, 'списать заново, нажмите «Оплата»');
+  warnOfOrphan(orphan, advice);
   orphan.warnedAt = performance.now();
   return true;
+}
+
+const where = ({ amount, accountId }: Orphan) => `${tenge(amount)} на терминале${bankOf(accountId)}`;
+
+const ifStillHere = (orphan: Orphan, toGoOn: string) =>
+  `Если это тот же покупатель, верните ему ${where(orphan)}, если ещё не вернули. Чтобы ${toGoOn} ещё раз.`;
+
+function warnOfOrphan({ amount }: Orphan, advice: string): void {
+  const text = `Терминал уже списал ${tenge(amount)} по прошлой попытке — чек тогда не записался. ${advice}`;
+  warn(text, 15_000, ORPHAN_WARNING_MS);
 }
 
 /** After a sale that is not recorded. With a new sum, such as after refused bonuses, the terminal will charge again. */
@@ -180,10 +186,9 @@ export function warnOfSecondPayment(): void {
 export function warnOfRefusedGoods(charge: Charge, why: string): void {
   const parts = partsOf(charge);
   const sums = parts.map(({ amount }) => tenge(amount)).join(' и ');
-  const back = parts.map(({ amount, accountId }) => `${tenge(amount)} на терминале${bankOf(accountId)}`);
   const text =
     `Терминал уже списал ${sums}, чек не записан.\n${why}\n` +
-    `Уберите эти товары из чека, верните покупателю ${back.join(' и ')} и проведите оплату заново`;
+    `Уберите эти товары из чека, верните покупателю ${parts.map(where).join(' и ')} и проведите оплату заново`;
   orphanCharge(charge);
   warn(text, 15_000, ORPHAN_WARNING_MS);
 }
@@ -203,11 +208,7 @@ function heldBackByOrphan(): boolean {
   if (!orphan) return false;
   orphan.heldAt ??= performance.now();
   if (performance.now() - orphan.heldAt >= READING_MS) return false;
-  const sum = tenge(orphan.amount);
-  const text =
-    `Терминал уже списал ${sum} по прошлой попытке — чек тогда не записался. ` +
-    `Если это тот же покупатель, верните ему ${sum} на терминале${bankOf(orphan.accountId)}, если ещё не вернули. Чтобы отложить чек, нажмите ещё раз.`;
-  warn(text, 15_000, ORPHAN_WARNING_MS);
+  warnOfOrphan(orphan, ifStillHere(orphan, 'отложить чек, нажмите'));
   return true;
 }
 
