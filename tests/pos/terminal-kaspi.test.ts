@@ -155,6 +155,12 @@ test('a cancelled payment that goes through while the other bank is paid is give
   await till.choose('Понятно');
   await till.until('cart.length === 0');
   expect((await till.toasts()).join()).toContain('заплатил дважды. Верните ему 5 000 ₸');
+  // The next customer has nothing to do with that.
+  await till.pass(2000);
+  await till.ring();
+  await till.pay('cash');
+  await till.idle();
+  expect(till.sales()).toHaveLength(2);
 });
 
 test('an answer that was under way at the cancel still counts', async () => {

@@ -126,6 +126,18 @@ describe('a charge whose sale is refused', () => {
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
+  test('keeps no receipt of the next customer from being held', async () => {
+    const till = await refused();
+    await till.empty();
+    await till.ring();
+    await till.run('holdCurrentReceipt()');
+    expect(await till.run('cart.length')).toBe(0);
+    // It may still be the same one.
+    await till.ring();
+    await paid(till, 'cash');
+    expect((await till.said()).at(-1)).toContain(ORPHAN);
+  });
+
   test('pays for its receipt after another way was tried, unless the money was given back', async () => {
     const till = await refused();
     await paid(till, 'cash');

@@ -109,6 +109,12 @@ export function takeOrphaned(operationId: string, amount: number, accountId?: nu
   return charge;
 }
 
+/** Its receipt is over, and the next one may be put aside. */
+export function endCharge(): void {
+  orphanCharge();
+  orphaned = null;
+}
+
 export function addOrphanCharge(orphan: Orphan): void {
   _terminalOrphans.push(orphan);
   note();
@@ -174,12 +180,17 @@ function warnOfUnrecorded(amount: number): void {
 
 /** The receipt is recorded, and an earlier try has turned out too late to have paid for it as well. He still stands here. */
 export function warnOfSecondPayment(): void {
-  const amount = window.unclaimedPaymentSum?.();
-  if (!amount) return;
+  const others = _terminalOrphans.length;
+  window.releaseUnclaimedPayment?.();
+  const second = _terminalOrphans[others];
+  if (!second) return;
+  const sum = tenge(second.amount);
   const text =
-    `Терминал уже списал ${tenge(amount)} по прошлой попытке: покупатель заплатил дважды. ` +
-    `Верните ему ${tenge(amount)} на том терминале`;
+    `Терминал уже списал ${sum} по прошлой попытке: покупатель заплатил дважды. ` +
+    `Верните ему ${sum} на том терминале`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
+  // Or it would stop the next customer's payment.
+  second.warnedAt = performance.now();
 }
 
 /** The shop won't sell its goods, however often she presses. */

@@ -1,6 +1,6 @@
 /** The operation id of the open receipt, and how long it lives. */
 import type { CartLine } from '../../globals.ts';
-import { orphanCharge, reclaimCharge } from './charge-memory.ts';
+import { endCharge, orphanCharge, reclaimCharge } from './charge-memory.ts';
 import { tellIfRecorded } from './in-doubt.ts';
 import { dropGivenUpSale, givenUpSale } from './kept.ts';
 import { generateOperationId, getCartHash } from './names.ts';
@@ -37,7 +37,7 @@ export function adoptOperation(id: string, lines: CartLine[]): void {
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;
-  orphanCharge();
+  endCharge();
   const emptied = givenUpSale();
   if (emptied && !emptied.onTill) tellIfRecorded(emptied);
   dropGivenUpSale();
