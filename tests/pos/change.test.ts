@@ -22,6 +22,8 @@ async function sellWithChange(till: ShiftTill): Promise<void> {
   await till.until('cart.length === 1');
   await till.run('openPaymentModal(); setPaymentQuickAmount(1000); completeSale()');
   expect(await sums(till)).toEqual(['1 000', '520', '520 ₸']);
+  // Above this change it would tell what to do with it.
+  expect((await till.toasts()).join()).not.toContain('Возврат');
 }
 
 async function repay(till: ShiftTill, amount: string): Promise<void> {

@@ -6,6 +6,7 @@
 import { tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { endToasts } from '../pos-core/index.ts';
 
 /** A product that comes so soon was on its way before she could read the change. */
 const ON_ITS_WAY_MS = 2000;
@@ -22,6 +23,8 @@ let coming = 0;
 /** `scannedAhead` comes with a sale alone. */
 export function showLastSale(received: number, change: number, scannedAhead?: number): void {
   forgetLastSale();
+  // What to hand out for a refund before would be taken for this one's.
+  endToasts('refund');
   coming = scannedAhead ?? 0;
   const hasNext = coming > 0 || cart.length > 0;
   // Without change to hand out these sums would only be read as those of the next receipt.
