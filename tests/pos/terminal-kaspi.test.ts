@@ -103,6 +103,20 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   expect([starts(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([2, [undefined]]);
 });
 
+test('after «Повторить» the till says what to press, until that or something else is done', async () => {
+  const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
+  const PRESS = 'Чтобы повторить оплату, нажмите «ОПЛАТА»';
+  for (const next of ['void completeSale()', `selectPaymentMethod('cash')`, 'closePaymentModal()']) {
+    await till.choose('Повторить');
+    await till.idle();
+    await till.pass(20_000);
+    expect(await till.toasts()).toEqual([PRESS]);
+    await till.run(next);
+    expect(await till.toasts()).toEqual([]);
+    if (!next.includes('completeSale')) await till.pay('kaspi');
+  }
+});
+
 test('the end of the payment before is not taken for this one’s', async () => {
   const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
   await expectOneCharge(till);
@@ -124,6 +138,8 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await till.idle();
   await till.pay('kaspi');
   await till.see('ещё выполняется предыдущая операция');
+  // It would be taken for this payment.
+  expect((await till.toasts()).join()).not.toContain('Отмените оплату');
   await till.choose('Отменить');
   // The customer takes as long as the terminal lets him.
   await till.pass(200_000);

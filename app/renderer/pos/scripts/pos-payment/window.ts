@@ -15,6 +15,7 @@ import {
   refuseUnpayable,
   showReceiptTotal,
 } from '../pos-cart/index.ts';
+import { endToasts } from '../pos-core/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import type { Payment, Sale } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
@@ -113,6 +114,7 @@ export function closePaymentModal(): void {
 /** The sale's own way out. The amounts and the method stay until the next opening. */
 export function closePaidWindow(): void {
   dropFocus();
+  endToasts('repeat');
   // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
   if (isOpen('paymentModal')) _clearPosSearchInput();
   showWindow('paymentModal', false);
@@ -130,6 +132,7 @@ const allParts = new Set(Object.values(parts).flat());
 
 export function selectPaymentMethod(method: PaymentMethod): void {
   paymentMethod = method;
+  endToasts('repeat');
   showTab(method);
   start[method]();
   window._loyRefreshPayment?.();

@@ -3,7 +3,7 @@ import type { TerminalRecord, TerminalResult } from '../../../../records/termina
 import { tenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
-import { _terminalDialog } from '../pos-core/index.ts';
+import { _terminalDialog, showToast } from '../pos-core/index.ts';
 import { accountHasTerminal, askByHand } from '../pos-payment/index.ts';
 import {
   type Charge,
@@ -92,6 +92,7 @@ async function charge(
   if (stoppedByOrphan(pressedAt, sale)) return false;
 
   const result = await window.startTerminalPayment!(terminal, amount);
+  if (result.retry) showToast('Чтобы повторить оплату, нажмите «ОПЛАТА»', 'warning', 60_000, 'repeat');
   if (!result.success && !result.skipTerminal) return false;
   keepCharge(sale, result, terminal.id);
   return true;

@@ -2,7 +2,7 @@
 
 import { find } from '../../lib/dom.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { closePaymentModal, leaveAmounts } from '../pos-payment/index.ts';
 import { refuseEarlyScans, takeEarlyScans } from './early-scans.ts';
 
@@ -20,6 +20,7 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     end = resolve;
   });
   isProcessingSale = true;
+  endToasts('repeat');
   // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');

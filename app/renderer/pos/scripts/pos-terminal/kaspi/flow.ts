@@ -54,7 +54,8 @@ async function start(op: Operation): Promise<TerminalResult> {
   const state = await pollTerminalStatus(op);
   op.stage = 'after';
   if (!state) {
-    showToast(stillStandingText(op.operation, bankOf(op.terminal.account_id)), 'warning', 8000);
+    const text = stillStandingText(op.operation, bankOf(op.terminal.account_id));
+    showToast(text, 'warning', 8000, 'terminal');
     return { cancelled: true };
   }
   if (state.status === 'success') return kaspiSuccess(op, state);
