@@ -5,7 +5,7 @@ import { find } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { discountIdOf, thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { isSecondTouch } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { showLineTotal, showReceiptTotal } from './sums.ts';
@@ -102,12 +102,9 @@ function endDiscount(gone: CartLine): void {
 
 /** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */
 function sayDeleted(names: string[]): void {
-  const took = 'Удалено: ';
-  for (const toast of document.querySelectorAll('.toast')) {
-    if (toast.textContent?.startsWith(took)) toast.remove();
-  }
+  endToasts('deleted');
   const more = names.length > 3 ? ` и ещё ${names.length - 3}` : '';
-  showToast(`${took}${names.slice(0, 3).join(', ')}${more}`);
+  showToast(`Удалено: ${names.slice(0, 3).join(', ')}${more}`, 'success', 3000, 'deleted');
 }
 
 /** The receipt ends with its last line: the next customer must buy neither on this one's card nor at his discount. */
