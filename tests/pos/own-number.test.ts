@@ -40,7 +40,8 @@ const counted = `cart = []; await showCloseShiftModal();
   switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
 const delivery = `await showDeliveryModal(); switchDeliveryView('new'); showDeliveryPart('recipient')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
-  currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }, { product_id: 2, quantity: 1.5, price: 100, unit: 'кг' }];
+  currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }, { product_id: 2, quantity: 1.5, price: 100, unit: 'кг' },
+    { product_id: 3, quantity: 2, price: 100, unit: 'кг' }];
   await openRefundModal(); refundSelectAll(); openRefundNumpad(0)`;
 
 // A key in brackets is touched, and so is a field by its id; the rest is typed.
@@ -67,6 +68,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['a quick weight that is continued', weigh, ['[1]', '.25'], 'qtyInput.value', '1.25'],
   ['a quick weight, then one without its 0', weigh, ['[0.5]', '.7'], 'qtyInput.value', '.7'],
   ['the same of a weight to return', `${refund}; openRefundNumpad(1)`, ['.5'], 'numpadDisplay.value', '0.5'],
+  ['the same of a whole weight', `${refund}; openRefundNumpad(2)`, ['.5'], 'numpadDisplay.value', '0.5'],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],

@@ -37,7 +37,9 @@ export function openRefundNumpad(index: number): void {
 export function refundNumpadInput(key: string): void {
   const row = activeRow();
   if (!row) return;
-  const before = continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
+  // ".5" of 2 kg is half a kilo, not 2.5.
+  const isAsOpened = ownOf('numpadDisplay') === 'till';
+  const before = isAsOpened ? '' : continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
   if (Number(typed) > row.quantity) show(String(row.quantity), 'most');
