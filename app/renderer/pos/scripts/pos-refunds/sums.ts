@@ -33,8 +33,6 @@ export interface RefundSums {
 export function refundRow(line: HistoryLine): RefundRow {
   const quantity = amountOf(line.quantity);
   const price = amountOf(line.price);
-  // A line that its discount made free gives nothing back.
-  const isFree = line.total === 0 && amountOf(line.discount) > 0;
   return {
     product_id: line.product_id,
     sale_item_id: line.id,
@@ -43,7 +41,8 @@ export function refundRow(line: HistoryLine): RefundRow {
     quantity,
     refundQuantity: quantity,
     price,
-    originalTotal: isFree ? 0 : amountOf(line.total) || quantity * price,
+    // A line that its discount or the rounding made free gives nothing back.
+    originalTotal: amountOf(line.total ?? quantity * price),
     selected: false,
     is_bundle: Boolean(line.is_bundle),
     chosen_components: line.chosen_components ?? null,
