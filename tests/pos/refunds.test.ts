@@ -137,7 +137,10 @@ test('the refund of a delivery says that its cost is not in it', async () => {
   });
   await openRefund(till);
   await till.page.getByText('Вернуть всё').click();
-  expect(await textsOf(till, '#refundTotal, #refundDelivery')).toEqual(['960 ₸', 'Доставка 500 ₸ не входит']);
+  expect(await textsOf(till, '#refundTotal, #refundDelivery')).toEqual([
+    '960 ₸',
+    'Доставка 500 ₸ не входит — наличными её возвращают через «Внос / Вынос»',
+  ]);
   await submit(till);
   await till.until('!historyDetails.hidden');
   expect(await textsOf(till, '.history-sum > div')).toEqual(['Доставка: +500 ₸', '1 460 ₸']);

@@ -66,7 +66,10 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   setText('refundHeadChip', chip);
   setShown('refundHeadChip', chip !== '');
   setShown('refundDelivery', amountOf(sale.delivery_cost) > 0);
-  setText('refundDelivery', `Доставка ${tenge(sale.delivery_cost)} не входит`);
+  setText(
+    'refundDelivery',
+    `Доставка ${tenge(sale.delivery_cost)} не входит — наличными её возвращают через «Внос / Вынос»`,
+  );
   // This computer's own copy of a sale doesn't know what of it is paid: all would read as cash to hand out.
   setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
   setShown('refundMethodBlock', sale.payment_method !== 'debt');

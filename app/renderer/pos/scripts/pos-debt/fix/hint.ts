@@ -2,6 +2,9 @@
 import { amountOf, tenge } from '../../../lib/amounts.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 
+/** The correction changes another shift, and not what this drawer should hold. */
+const FROM_HERE = 'Наличные, которые отдаёте или берёте сейчас, проведите через «Внос / Вынос».';
+
 export type FixMode = 'cancel' | 'change_method';
 
 export const isCash = ({ payment_method }: HistoryDebtPayment) => (payment_method || 'cash') === 'cash';
@@ -30,8 +33,9 @@ function shiftHint(shift: HistoryDebtPayment['shift'], delta: number): string {
   if (shift.closed) {
     const where = `Запишется в закрытую смену №${shift.id} (${who})`;
     if (delta === 0) return `${where}. Наличные этой смены не меняются.`;
-    return `${where}: «Должно быть» в её отчёте изменится на ${delta > 0 ? '+' : '−'}${size} — излишек/недостача пересчитается. В кассе сейчас ничего не меняется.`;
+    return `${where}: «Должно быть» в её отчёте изменится на ${delta > 0 ? '+' : '−'}${size} — излишек/недостача пересчитается. ${FROM_HERE}`;
   }
-  if (!shift.is_mine) return `Запишется в смену №${shift.id} (${who}) — где было погашение.`;
+  if (!shift.is_mine)
+    return `Запишется в смену №${shift.id} (${who}) — где было погашение.${delta === 0 ? '' : ` ${FROM_HERE}`}`;
   return delta === 0 ? '' : `«Должно быть в кассе» ${delta > 0 ? 'увеличится' : 'уменьшится'} на ${size}.`;
 }
