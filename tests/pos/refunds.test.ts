@@ -1,4 +1,5 @@
 /** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
 import { createClient } from '../../practice-shop/client.ts';
@@ -364,16 +365,21 @@ test('a sale that the next till refunds at the same moment is paid out there alo
   expect([await till.said(), await till.spied()]).toEqual([['По этому чеку уже оформлен возврат'], []]);
 });
 
-test('a double touch chooses one row, and takes off one', async () => {
-  const lines = [1, 2, 3, 4, 5, 6].map((id): [number, number] => [id, 2]);
+test('what is left in a refund stays under her finger, and a double touch is one', async () => {
+  const lines = [1, 2, 3, 4, 5, 6, 7, 8].map((id): [number, number] => [id, id]);
   const till = await openHistory(tills, { sold: [{ lines }] });
   await openRefund(till);
-  const chosen = () => textsOf(till, '.refund-quantity');
-  await till.page.locator('.refund-sold-row').nth(2).dblclick();
-  expect(await chosen()).toEqual(['2/2']);
-  await till.page.getByText('Вернуть всё').click();
-  await till.page.getByLabel('Не возвращать').first().dblclick();
-  expect(await chosen()).toHaveLength(5);
+  const chosen = () => textsOf(till, '.refund-row:not(.refund-gap) .refund-quantity');
+  /** Where they stood before the first touch. */
+  const touch = async (rows: Locator, places: number[]) => {
+    const boxes = await Promise.all(places.map((at) => rows.nth(at).boundingBox()));
+    for (const box of boxes) await till.page.mouse.dblclick(box!.x + 30, box!.y + 30);
+  };
+  await touch(till.page.locator('.refund-sold-row'), [6, 1, 2, 7]);
+  expect(await chosen()).toEqual(['2/2', '3/3', '7/7', '8/8']);
+  await expect.poll(() => till.run('refundChosen.scrollTop')).toBeGreaterThan(0);
+  await touch(till.page.getByLabel('Не возвращать'), [1, 2]);
+  expect(await chosen()).toEqual(['2/2', '8/8']);
 });
 
 test('what a refund did to a debt and to bonuses reaches this computer’s own lists', async () => {

@@ -4,7 +4,6 @@ import { amountOf, setAmount, tenge, tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatWeight } from '../../lib/format.ts';
 import { icon } from '../../lib/parts.ts';
-import { isSecondTouch } from '../pos-keys/index.ts';
 import { saleInWindow } from './state.ts';
 import { calcRefundItemSum, type RefundRow, refundSums, refundWays, stepOf } from './sums.ts';
 
@@ -16,41 +15,21 @@ export function drawRefund(): void {
   for (const part of document.querySelectorAll<HTMLElement>('.refund-choice')) part.inert = isFixed;
 }
 
+/** Nothing moves under her finger: what goes from one list to the other leaves a gap. */
 function renderRefundItems(): void {
   const rows = [...(saleInWindow()?.rows ?? []).entries()];
-  const chosen = rows.filter(([, row]) => row.selected).map(([index, row]) => chosenRow(row, index));
-  const others = rows.filter(([, row]) => !row.selected).map(([index, row]) => soldRow(row, index));
-  const divider = make('p', { className: 'refund-divider' }, 'Товары из чека:');
-  const sold = make('div', { className: 'refund-sold' }, ...others);
-  sold.style.setProperty('--rows', String(Math.ceil(others.length / 2)));
-  find('refundItemsList')?.replaceChildren(
-    ...chosen,
-    ...(chosen.length && others.length ? [divider] : []),
-    sold,
-  );
+  const chosen = rows.filter(([, row]) => row.selected || row.isTakenOff);
+  find('refundChosen')?.replaceChildren(...chosen.map(([index, row]) => chosenRow(row, index)));
+  find('refundSold')?.replaceChildren(...rows.map(([index, row]) => soldRow(row, index)));
+  const size = `--lines: ${rows.length}; --rows: ${Math.ceil(rows.length / 2)}`;
+  find('refundItemsList')!.style.cssText = size;
 }
 
 const nameOf = (row: RefundRow) => make('span', { className: 'refund-name' }, row.name);
 const hintOf = (row: RefundRow) =>
   make('small', {}, `продано ${formatWeight(row.quantity)} × ${tenge(row.price)}`);
 
-let haveRowsMoved = false;
-
-/** A row that is chosen or taken off `moves` away: the second half of a double touch would hit other goods or keys. */
-function touch(act: () => void, moves = false): (click: MouseEvent) => void {
-  return (click) => {
-    if (haveRowsMoved && isSecondTouch(click)) return;
-    haveRowsMoved = moves;
-    act();
-  };
-}
-
-function iconKey(
-  sign: string,
-  ariaLabel: string,
-  onclick: (click: MouseEvent) => void,
-  disabled = false,
-): HTMLElement {
+function iconKey(sign: string, ariaLabel: string, onclick: () => void, disabled = false): HTMLElement {
   return make(
     'button',
     { type: 'button', className: 'refund-key', ariaLabel, onclick, disabled },
@@ -61,15 +40,15 @@ function iconKey(
 function chosenRow(row: RefundRow, index: number): HTMLElement {
   const box = make(
     'button',
-    { type: 'button', className: 'refund-quantity', onclick: touch(() => window.openRefundNumpad?.(index)) },
+    { type: 'button', className: 'refund-quantity', onclick: () => window.openRefundNumpad?.(index) },
     make('b', {}, formatWeight(row.refundQuantity)),
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => touch(() => window.changeRefundQty?.(index, delta));
+  const change = (delta: number) => () => window.changeRefundQty?.(index, delta);
   return make(
     'div',
-    { className: 'refund-row' },
+    { className: `refund-row${row.selected ? '' : ' refund-gap'}` },
     make('div', {}, nameOf(row), hintOf(row)),
     make(
       'div',
@@ -79,11 +58,7 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
       iconKey('plus', 'Больше', change(1), row.refundQuantity >= row.quantity),
     ),
     make('b', { className: 'refund-row-sum' }, ...tengeNodes(calcRefundItemSum(row))),
-    iconKey(
-      'x',
-      'Не возвращать',
-      touch(() => window.removeRefundItem?.(index), true),
-    ),
+    iconKey('x', 'Не возвращать', () => window.removeRefundItem?.(index)),
   );
 }
 
@@ -92,8 +67,8 @@ function soldRow(row: RefundRow, index: number): HTMLElement {
     'button',
     {
       type: 'button',
-      className: 'refund-sold-row',
-      onclick: touch(() => window.restoreRefundItem?.(index), true),
+      className: `refund-sold-row${row.selected ? ' refund-gap' : ''}`,
+      onclick: () => window.restoreRefundItem?.(index),
     },
     nameOf(row),
     hintOf(row),

@@ -17,6 +17,8 @@ export interface RefundRow {
   /** What the whole line cost. */
   originalTotal: number;
   selected: boolean;
+  /** A moment ago: its place among the chosen ones is still empty. */
+  isTakenOff?: boolean;
   is_bundle: boolean;
   chosen_components: HistoryLine['chosen_components'];
   service_fee: boolean;

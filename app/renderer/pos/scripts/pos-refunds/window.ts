@@ -1,6 +1,6 @@
 import { askAdminIfWanted } from '../../lib/admin.ts';
 import { amountOf, tenge } from '../../lib/amounts.ts';
-import { setShown, setText } from '../../lib/dom.ts';
+import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
 import { sayWhy } from '../../lib/say-why.ts';
@@ -81,6 +81,7 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   closeRefundNumpad();
   drawRefund();
   showWindow('refundModal');
+  find('refundSold')?.scrollTo(0, 0);
   closeHistoryModal();
 }
 
