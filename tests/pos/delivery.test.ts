@@ -517,8 +517,8 @@ test('the courier gets his slip although the answer was lost', async () => {
   ]);
 });
 
-const refundFirst = async ({ cashier }: ShiftTill) =>
-  (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK, quantity: 2 }] })).body;
+const refundFirst = async ({ cashier }: ShiftTill, quantity = 2) =>
+  (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK, quantity }] })).body;
 
 test('a cancellation warns of a payment that the list does not know; with its refund the goods come back once', async () => {
   const till = await openList(1);
@@ -539,10 +539,42 @@ test('a cancellation warns of a payment that the list does not know; with its re
   expect(stock(till)).toBe(held + 2);
 });
 
-test('a cancellation asks for no money that a refund has given back', async () => {
-  const till = await openList(1);
+const REST =
+  'По чеку уже возвращено 480 ₸. Остальные 480 ₸ верните отдельно: наличные — через «Внос / Вынос».';
+
+test.each([
+  ['all', 2, false, 'Возврат по чеку уже оформлен.'],
+  ['all, in an earlier shift', 2, true, 'Возврат по чеку уже оформлен.'],
+  ['a part', 1, false, REST],
+])(
+  'a cancellation asks for no money that a refund has given back: %s',
+  async (_, quantity, isEarlier, told) => {
+    const till = await openList(1);
+    await till.cashier.post(`${API}/1/deliver`, cash);
+    await refundFirst(till, quantity);
+    if (isEarlier) {
+      await till.cashier.post('/api/shift/close', { closing_cash: 0 });
+      await till.cashier.post('/api/shift/open', { opening_cash: 0 });
+    }
+    await press(till, 'Отменить');
+    await till.page.getByText(`Заказ уже оплачен. ${told}`).waitFor();
+  },
+);
+
+test('a refund of an earlier day is known from this computer', async () => {
+  const refunds = [{ original_receipt: '10001', total: 480 }];
+  const host = { getOfflineRefunds: () => ({ success: true, refunds }) };
+  const till = await openList(1, { desktop: true, host });
   await till.cashier.post(`${API}/1/deliver`, cash);
-  await refundFirst(till);
   await press(till, 'Отменить');
-  await till.page.getByText('Заказ уже оплачен. Возврат по чеку уже оформлен.').waitFor();
+  await till.page.getByText(`Заказ уже оплачен. ${REST}`).waitFor();
+});
+
+test('a new order is in sight after a look at the cancelled ones', async () => {
+  const till = await openList(0);
+  await press(till, 'Отменённые');
+  await typeOrder(till);
+  await press(till, /^Создать/);
+  await hears(till, 'создан');
+  await till.page.locator('.dlv-card').waitFor();
 });

@@ -1,3 +1,4 @@
+import { amountOf, tenge } from '../../lib/amounts.ts';
 import { setEnabled, setShown, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -6,8 +7,8 @@ import { markActive } from '../../lib/parts.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { listedOrder } from './list.ts';
-import { isPaid, readOrder } from './order.ts';
-import { hasRefund } from './payment/receipt.ts';
+import { type DeliveryOrder, isPaid, readOrder } from './order.ts';
+import { refundOfOrder } from './payment/receipt.ts';
 import { refusedWhilePaying } from './payment/under-way.ts';
 import { takeStep } from './steps.ts';
 
@@ -33,12 +34,21 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
   showWindow('deliveryCancelModal');
 
   const order = await readOrder(id);
-  const isBack = isPaid(order) && (await hasRefund(order!));
+  const money = isPaid(order) && (await moneyLeft(order!));
   if (!isLatest()) return;
   setShown('deliveryCancelPaidWarning', order ? isPaid(order) : wasPaid);
-  if (isBack) setText('deliveryCancelMoney', 'Возврат по чеку уже оформлен.');
+  if (money) setText('deliveryCancelMoney', money);
   setShown('deliveryCancelUnknownWarning', !order && !wasPaid);
   holdMainKey(false);
+}
+
+/** A receipt is refunded only once, and never with what the delivery cost. */
+async function moneyLeft(order: DeliveryOrder): Promise<string> {
+  const refund = await refundOfOrder(order);
+  if (!refund) return GIVE_BACK;
+  const left = amountOf(order.total_amount) - amountOf(refund.total ?? order.total_amount);
+  if (left <= 0) return 'Возврат по чеку уже оформлен.';
+  return `По чеку уже возвращено ${tenge(refund.total)}. Остальные ${tenge(left)} верните отдельно: наличные — через «Внос / Вынос».`;
 }
 
 function holdMainKey(isHeld: boolean): void {

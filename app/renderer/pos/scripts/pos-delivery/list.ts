@@ -13,10 +13,10 @@ const ask = latestOnly();
 
 export const listedOrder = (orderId: number) => _deliveryOrders.find(({ id }) => id === orderId);
 
-export function setDeliveryFilter(filter: string): void {
+export function setDeliveryFilter(filter: string): Promise<void> {
   _deliveryCurrentFilter = filter;
   markActive('.delivery-chip', (chip) => chip.dataset.filter === filter);
-  loadDeliveryOrders();
+  return loadDeliveryOrders();
 }
 
 export async function loadDeliveryOrders(): Promise<void> {

@@ -6,7 +6,7 @@ import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { enterForm } from './form/form.ts';
 import { wayOfScans } from './form/goods.ts';
-import { loadDeliveryOrders } from './list.ts';
+import { loadDeliveryOrders, setDeliveryFilter } from './list.ts';
 
 /** While the page bears it, the on-screen keyboard is small enough to leave the form in view. */
 const COMPACT_KEYBOARD = 'dlv-kb-compact';
@@ -38,13 +38,15 @@ export function closeDeliveryModal(): void {
 
 export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {
   const isList = view === 'list';
+  const wasForm = isVisible(find('deliveryFormView'));
   // A stray touch on the open tab must not cost the order that is being typed.
-  if (!isList && isVisible(find('deliveryFormView'))) return;
+  if (!isList && wasForm) return;
   closeShownKeyboard();
   setShown('deliveryListView', isList);
   setShown('deliveryFormView', !isList);
   find('deliveryTabList')?.classList.toggle('active', isList);
   find('deliveryTabNew')?.classList.toggle('active', !isList);
-  if (isList) await loadDeliveryOrders();
-  else enterForm();
+  if (!isList) enterForm();
+  // After a look at the cancelled ones she would not see the order that she has just made.
+  else await (wasForm ? setDeliveryFilter('active') : loadDeliveryOrders());
 }

@@ -1,5 +1,8 @@
 import type { PaperSale } from '../../../../../receipts/sale.ts';
+import { localDay } from '../../../lib/format.ts';
+import { readLocalRefunds, refundOf } from '../../../lib/refunded.ts';
 import { askServer } from '../../../lib/server.ts';
+import type { HistorySale } from '../../pos-history/records.ts';
 import type { DeliveryOrder } from '../order.ts';
 
 const READ_MS = 5000;
@@ -19,16 +22,28 @@ async function rowOf({ receipt_number }: DeliveryOrder, query: string): Promise<
   return row ?? (answer.sales && receipt_number ? 'elsewhere' : null);
 }
 
-/** As far as that history tells. */
-export async function hasRefund(order: DeliveryOrder): Promise<boolean> {
-  const row = await rowOf(order, `q=${encodeURIComponent(order.receipt_number ?? '')}`);
-  return row !== 'elsewhere' && Boolean(row?.has_refund);
+/** What has gone back for an order, without its sum where that can't be read. */
+export async function refundOfOrder(order: DeliveryOrder): Promise<{ total?: unknown } | null> {
+  const number = String(order.receipt_number ?? '');
+  const own = refundOf(await readLocalRefunds(), { number });
+  if (own) return { total: own.total };
+  const query = `q=${encodeURIComponent(number)}`;
+  let row = await rowOf(order, query);
+  // The other shifts of today, too.
+  if (row === 'elsewhere') row = await rowOf(order, `${query}&date=${localDay(new Date())}`);
+  return row && row !== 'elsewhere' && row.has_refund
+    ? { total: (await readSale(row))?.refund_amount }
+    : null;
 }
 
 /** The receipt of an order that was paid a moment ago: the order knows only its number. */
 export async function findReceipt(order: DeliveryOrder): Promise<PaperSale | 'elsewhere' | null> {
   const row = await rowOf(order, `_t=${Date.now()}`);
   if (!row || row === 'elsewhere') return row;
-  const path = `/api/pos/sale/${encodeURIComponent(row.id)}`;
-  return (await askServer<{ sale: PaperSale }>(path, { timeoutMs: READ_MS })).answer.sale ?? null;
+  return readSale(row);
+}
+
+async function readSale({ id }: Row): Promise<HistorySale | null> {
+  const path = `/api/pos/sale/${encodeURIComponent(id)}`;
+  return (await askServer<{ sale: HistorySale }>(path, { timeoutMs: READ_MS })).answer.sale ?? null;
 }
