@@ -28,7 +28,9 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' 
       return pull(host, 'клиентов', async () => {
         // As everywhere: what was sold and paid here goes first, and the list then counts it.
         const sales = await host.database.getUnsyncedSales();
-        if (sales.some(({ debt_amount }) => debt_amount)) await host.uploads.syncOfflineSales();
+        const repayments = await host.database.getUnsyncedDebtPayments();
+        if (repayments.length > 0 || sales.some(({ debt_amount }) => debt_amount))
+          await host.uploads.syncOfflineSales();
         await host.uploads.syncDebtPaymentsToServer();
         return host.sync.syncCustomersFromServer();
       });

@@ -1,6 +1,6 @@
 /** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createTestTill, page, type TestTill } from './test-till.ts';
+import { createTestTill, page, someSale, type TestTill } from './test-till.ts';
 
 const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
 const list = { success: true, customers: [{ ...customer, current_debt: 1000 }] };
@@ -121,6 +121,21 @@ test.each<[string, number, (() => unknown)[]]>([
   till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 50 }] };
   await till.handlers['sync-customers']!();
   expect(await debt()).toBe(50);
+});
+
+test('a repayment goes up behind the sales that were made here: the first of them opens its shift', async () => {
+  await till.handlers['save-offline-sale']!(someSale(1) as never);
+  await till.handlers['save-offline-debt-payment']!(payment);
+  const { promise, resolve } = Promise.withResolvers<object>();
+  till.answers['sync-sales'] = promise;
+  till.answers.customers = list;
+  const asked = till.handlers['sync-customers']!();
+  await expect.poll(() => till.asked).toHaveLength(1);
+  // Nor does another run overtake them.
+  await till.uploads.syncDebtPaymentsToServer();
+  resolve({ success: true, synced: [{ local_id: 1, server_id: 8 }] });
+  await asked;
+  expect(till.asked.map(({ path }) => path)).toEqual(['sync-sales', 'sync-debt-payment', 'customers']);
 });
 
 test('a sale that never gets an answer hides no more than itself', async () => {

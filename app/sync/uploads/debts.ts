@@ -38,7 +38,11 @@ export function createDebtsUpload(host: UploadHost): () => Promise<SyncResult> {
       : { success: false, error: errorText(failure), synced, total };
   }
 
-  return () => uploadQueue(host, { path: PATH, read: () => host.database.getUnsyncedDebtPayments(), send });
+  return async () => {
+    // After a morning without the server the first sale opens the shift that a repayment counts in.
+    if (host.state.syncInProgress) return { success: false, error: 'Сначала отправляются продажи' };
+    return uploadQueue(host, { path: PATH, read: () => host.database.getUnsyncedDebtPayments(), send });
+  };
 }
 
 async function sendPayment(host: UploadHost, payment: UnsyncedDebtPayment): Promise<void> {
