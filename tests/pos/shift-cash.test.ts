@@ -214,6 +214,29 @@ test('the X-report shows what moved, split by bank, and prints what it shows', a
   expect(await till.said()).toEqual(['Нечего печатать — отчёт ещё не загружен']);
 });
 
+test.each([
+  ['openXReportModal()', '!xrBody.hidden'],
+  ['openCashOpsModal()', `cashOpsDrawer.textContent !== '—'`],
+])('%s shows the sums once what waits here has gone up, or says what they lack', async (open, isShown) => {
+  const till = await tills.open({ desktop: true, before: openShift });
+  await till.until('currentShift?.id === 1');
+  await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 };
+    DesktopBridge.syncOfflineSales = () => new Promise((done) => (window.uploaded = done))`);
+  await till.run(`void ${open}`);
+  await till.until('Boolean(window.uploaded)');
+  expect(await till.run(isShown)).toBe(false);
+  await till.run('hostAnswers.getAllUnsyncedCounts = {}; uploaded()');
+  await till.until(isShown);
+  expect(await till.said()).toEqual([]);
+
+  await till.press('Escape');
+  await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 }; void ${open}`);
+  await till.pass(6000);
+  await till.until(isShown);
+  expect(await till.said()).toEqual([expect.stringContaining('данные: продаж: 1.')]);
+  expect(await till.hostCalls('forceSyncAll')).toEqual([]);
+});
+
 describe('reminders to close the shift', () => {
   test('an old shift is named once in a window, and in the header until it is closed', async () => {
     const till = await tills.open({

@@ -9,6 +9,7 @@ import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
+import { sendMoney } from './close/unsent.ts';
 import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
 import { isRefusedWithoutServer } from './gates.ts';
 
@@ -45,6 +46,7 @@ function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
 
 async function loadXReport(): Promise<void> {
   const isLatest = nextQuestion();
+  await sendMoney();
   const { ok, status, answer, failure } = await askServer<{ report: XReport }>('/api/shift/x-report', {
     timeoutMs: NO_TIMEOUT,
   });

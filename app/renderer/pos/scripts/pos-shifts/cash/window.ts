@@ -16,6 +16,7 @@ import { _terminalConfirm, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
+import { sendMoney } from '../close/unsent.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { fetchOperations, type ShiftOperation } from '../server.ts';
 import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
@@ -68,6 +69,7 @@ export async function openCashOpsModal(): Promise<void> {
   nextOpening();
   if (paymentPurposes.length === 0) await loadPaymentPurposes();
   populatePurposeSelect('cashOpsPurpose');
+  await sendMoney();
   await showDrawer();
 }
 

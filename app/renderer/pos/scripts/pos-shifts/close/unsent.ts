@@ -4,6 +4,7 @@ import { amountOf, tenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { readLocalRefunds } from '../../../lib/refunded.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { askHost } from '../host-step.ts';
 
 const DAY_MS = 24 * 3_600_000;
 
@@ -15,6 +16,24 @@ export async function isEverythingSent(): Promise<boolean> {
     console.error('Отправка перед закрытием смены:', error);
   }
   await window.repeatDebtRequests?.();
+  return isNothingMissing();
+}
+
+/**
+ * Before sums of the shift that are only looked at. The stock that goes along with everything would take longer than the
+ * money; refunds alone have no other way.
+ */
+export async function sendMoney(): Promise<void> {
+  const { sales, refunds, repayments } = await countUnsent();
+  if (refunds > 0) await askHost('forceSyncAll');
+  else if (sales + repayments > 0) {
+    await askHost('syncOfflineSales');
+    await askHost('syncDebtPayments');
+  }
+  await isNothingMissing();
+}
+
+async function isNothingMissing(): Promise<boolean> {
   const unsent = await countUnsent();
   if (warnedOfUnsent(unsent)) return false;
   // No waiting brings these up, and the shift must close.
