@@ -320,7 +320,7 @@ const cases: Record<string, Case> = {
     press: 'submitCashOps()',
     request: '/api/shift/cash-in',
     atShop: [count('cash_operations'), 1],
-    says: ['Эта операция уже была проведена'],
+    says: ['Внесено 5 ₸'],
   },
   'a salary is taken': {
     options: { before: withCash },

@@ -109,6 +109,26 @@ describe('cash in and out', () => {
     await till.until(`said.at(-1).startsWith('Эта операция уже была проведена')`);
   });
 
+  test('two equal movements are both booked, once each, whichever answer is lost', async () => {
+    const till = await openCashWindow();
+    const booked = till.shop.db.prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id');
+    // Which presses get no answer; two more must then do.
+    for (const [at, lost] of [[], [1], [2], [1, 3]].entries()) {
+      for (let press = 1; press <= 2 + lost.length; press++) {
+        if (!(await till.openWindows()).length) await till.run('void openCashOpsModal()');
+        // She is faster than the list.
+        await till.run(`cashOpsAmount.value = '5${at}'; cashOpsComment.value = 'Размен'; said.length = 0`);
+        if (lost.includes(press))
+          till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
+        await till.run('void submitCashOps()');
+        await till.until('said.length && !isCashMoving()', 300);
+        const [word] = await till.said();
+        expect(word).toMatch(lost.includes(press) ? /^Ответа нет/ : /^Внесено|^Эта операция уже/);
+      }
+      expect(booked.all(50 + at)).toEqual([{ comment: 'Размен' }, { comment: 'Размен (2)' }]);
+    }
+  });
+
   test('without the shop nobody is held up: she is told, and decides', async () => {
     const till = await openCashWindow();
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });

@@ -24,6 +24,8 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
+const MOST_ALIKE = 9;
+const REPEATED = 'Эта операция уже была проведена. Если это другая, оформите её ещё раз';
 const UNANSWERED =
   'Ответа нет, но операция могла записаться. Нажмите ещё раз, ничего не меняя: касса сначала проверит';
 
@@ -153,36 +155,59 @@ function isTooMuch(amount: number): boolean {
 
 async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const purpose = chosenPurpose();
-  // The server reads the purpose from the beginning of the comment.
-  const comment = [purpose?.name, find<HTMLInputElement>('cashOpsComment')?.value.trim()]
-    .filter(Boolean)
-    .join(': ');
+  const own = find<HTMLInputElement>('cashOpsComment')?.value.trim();
+  const alike = Array.from({ length: MOST_ALIKE }, (_, at) => {
+    const numbered = [own, at > 0 && `(${at + 1})`].filter(Boolean).join(' ');
+    // The server reads the purpose from the beginning of the comment.
+    return { type: `cash_${mode}`, amount, comment: [purpose?.name, numbered].filter(Boolean).join(': ') };
+  });
   const isSameWindow = nextOpening();
-  const movement = nameOf({ type: `cash_${mode}`, amount, comment });
-  const isRepeat = movement in inDoubt;
-  if (isRepeat && !(await maySendAgain(movement, () => isSameWindow() && isOpen('cashOpsModal')))) return;
+  // It goes first, whatever its number: under another one the same money would be booked once more.
+  const doubted = alike.find((one) => nameOf(one) in inDoubt);
+  if (doubted && !(await maySendAgain(nameOf(doubted), () => isSameWindow() && isOpen('cashOpsModal'))))
+    return;
   // Only now: the first try may have emptied the drawer.
   if (mode === 'out' && isTooMuch(amount)) return;
   forgetLastSale();
-  if (!isRepeat) inDoubt[movement] = countAlike(movement) ?? null;
-  writeJson(IN_DOUBT, inDoubt);
-  const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
-    `/api/shift/cash-${mode}`,
-    { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
-  );
-  const { answer, failure } = reply;
-  // A no to the repeat tells nothing of the first try.
-  if (answer.success || (!isRepeat && !isUnanswered(reply))) settle(movement);
+  const known = operations;
+  if (!doubted) await loadShiftOperationsHistory();
+  operations ??= known;
+  const rest = alike.slice(doubted ? alike.indexOf(doubted) : 0);
+  let reply = await book(rest.shift()!, purpose?.id);
+  while (reply.isBooked === false && rest.length > 0) reply = await book(rest.shift()!, purpose?.id);
+  const { answer, isBooked } = reply;
   if (answer.success && isSameWindow()) closeCashOpsModal();
   showDrawer();
-  if (failure) showToast(UNANSWERED, 'error', 8000);
+  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000);
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
-  else if (answer.duplicate) showToast('Эта операция уже была проведена');
+  else if (answer.duplicate && !isBooked) showToast(REPEATED, 'warning', 6000);
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
     showToast(`${done} ${tenge(amount)}${number}`, 'success', 4000);
   }
+}
+
+/**
+ * The shop books no movement that equals one of the last minutes. Whether that was this very one, sent twice, only its list
+ * can tell: another one is not booked yet, and goes under the next number.
+ */
+async function book({ type, amount, comment }: ShiftOperation, purpose_id: number | null = null) {
+  const movement = nameOf({ type, amount, comment });
+  const isRepeat = movement in inDoubt;
+  if (!isRepeat) inDoubt[movement] = countAlike(movement) ?? null;
+  const before = inDoubt[movement];
+  writeJson(IN_DOUBT, inDoubt);
+  const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
+    `/api/shift/${type.replace('_', '-')}`,
+    { body: { amount, comment, purpose_id }, timeoutMs: CASH_TIMEOUT_MS },
+  );
+  const { success, duplicate } = reply.answer;
+  // A no to the repeat tells nothing of the first try.
+  if (success || (!isRepeat && !isUnanswered(reply))) settle(movement);
+  if (duplicate) await loadShiftOperationsHistory();
+  const isKnown = duplicate && operations && before !== null;
+  return { ...reply, isBooked: isKnown ? countAlike(movement) !== before : undefined };
 }
 
 const nameOf = ({ type, amount, comment }: ShiftOperation) =>
@@ -204,7 +229,7 @@ async function maySendAgain(movement: string, isWanted: () => boolean): Promise<
   if (alike !== undefined && before !== null) {
     settle(movement);
     closeCashOpsModal();
-    showToast('Эта операция уже была проведена. Если это другая, оформите её ещё раз', 'warning', 6000);
+    showToast(REPEATED, 'warning', 6000);
     return false;
   }
   const text = operations
