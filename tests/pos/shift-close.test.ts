@@ -559,6 +559,20 @@ describe('the wizard', () => {
     expect(till.sent(close, 'POST')).toBe(0);
   });
 
+  test('says of a salary without an answer that it may be booked, and books it once', async () => {
+    const till = await openWizard();
+    await till.type('3000');
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
+    await till.page.click('#salaryNextBtn');
+    await till.until('said.length', 1000);
+    expect((await till.said())[0]).toMatch(/^Ответа нет, но зарплата могла записаться/);
+    await till.page.click('#salaryNextBtn');
+    await till.until(`said.includes('Зарплата уже была проведена')`);
+    expect(till.shop.db.prepare('SELECT amount FROM cash_operations WHERE id > 1').all()).toEqual([
+      { amount: 3000 },
+    ]);
+  });
+
   test('knows a salary that was taken already, and hears of one that it does not know', async () => {
     const till = await openWizard();
     await till.cashier.post('/api/shift/cash-out', {

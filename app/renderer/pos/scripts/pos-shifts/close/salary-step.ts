@@ -2,6 +2,7 @@
 
 import { tenge } from '../../../lib/amounts.ts';
 import { cashier } from '../../../lib/context.ts';
+import { isUnanswered } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -14,6 +15,7 @@ import { _applySalaryTakenUI, SALARY } from './salary.ts';
 import { _isAutoClosingCash, goToShiftStep } from './steps.ts';
 
 const SALARY_TIMEOUT_MS = 15_000;
+const UNANSWERED = 'Ответа нет, но зарплата могла записаться. Нажмите ещё раз: дважды она не запишется';
 
 let _submittingSalary = false;
 
@@ -53,12 +55,13 @@ export async function submitSalaryAndNext(): Promise<void> {
 async function takeSalary(amount: number): Promise<void> {
   const user = cashier();
   const comment = `${SALARY}: ЗП ${user?.full_name || user?.username || ''}`;
-  const { answer, failure } = await askServer<{
+  const reply = await askServer<{
     duplicate: boolean;
     salary_already_taken: boolean;
     existing_amount: number;
   }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
-  if (failure) showToast('Ошибка сервера', 'error');
+  const { answer } = reply;
+  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000);
   else if (answer.success) {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${tenge(amount)} изъята`);
     checkCurrentShift();
