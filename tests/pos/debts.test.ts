@@ -364,7 +364,13 @@ describe('a repayment', () => {
     await touch(till, 'ПОГАСИТЬ');
     await till.press('Enter');
     await hears(till, 'дождитесь ответа');
+    // Going back or closing doesn't take it back, and she hears so each time.
+    await touch(till, 'Назад');
+    expect((await till.said()).at(-1)).toContain(IN_DOUBT);
+    await touch(till, BAKYT.name);
+    await till.run('said.length = 0');
     await till.press('Escape');
+    expect(await till.said()).toEqual([expect.stringContaining(IN_DOUBT)]);
     await fillRepayment(till, ROZA.name, '500');
     await touch(till, 'ПОГАСИТЬ');
     await hears(till, 'Долг погашен: 500 ₸');

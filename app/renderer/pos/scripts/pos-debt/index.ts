@@ -23,6 +23,7 @@ export {
   selectDebtPaymentMethod,
   setFullDebtAmount,
 } from './repay/form.ts';
+export { tellRepaymentSent } from './repay/online.ts';
 export {
   backToCustomerSelect,
   clearDebtCustomerSearch,

@@ -89,6 +89,13 @@ export function tellInDoubt(note: Noted): void {
   showToast(text, 'warning', LATE_NOTICE_MS);
 }
 
+/** For who leaves the form meanwhile, as if that gave the repayment up. */
+export function tellRepaymentSent(): void {
+  const { id = 0 } = readForm() ?? {};
+  const note = isRecording(id) && repayments.waiting(id);
+  if (note) tellInDoubt(note);
+}
+
 function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   const { note } = sent;
   const isAtTill = readForm()?.id === note.id;

@@ -80,6 +80,7 @@ export async function openDebtPaymentModal(picked?: Picked): Promise<void> {
 }
 
 export function closeDebtPaymentModal(): void {
+  window.tellRepaymentSent?.();
   debtors.leave();
   if (readForm()) showReceiptTotal();
   showStep(null);
@@ -101,6 +102,7 @@ export function selectDebtCustomer(customer: Debtor): void {
 }
 
 export function backToCustomerSelect(): void {
+  window.tellRepaymentSent?.();
   showStep(null);
 }
 
