@@ -74,6 +74,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
   ['what a delivery costs', delivery, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
   ['cash typed anew after a try that has failed', pay(1400), ['5000', 'Enter', '2000'], change, '600₸'],
+  ['a double touch on «ОПЛАТА» that has failed, then a note', pay(1500), ['5000', 'a double touch', '[+5 000]'], change, '3 500₸'],
   ['too little, told by Enter, then the whole sum', pay(1500), ['200', 'Enter', '2000'], change, '500₸'],
   ['too little, told by a touch, then the rest of it', pay(1500), ['20', '#paymentPayBtn', '00'], change, '500₸'],
   ['too little, then a note', pay(1500), ['500', 'Enter', '[+2 000]'], change, '1 000₸'],
@@ -101,6 +102,7 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
     else if (step.startsWith('#')) await till.page.click(step, { force: true });
     else if (/^(Backspace|Enter)$/.test(step)) await till.press(step);
+    else if (step === 'a double touch') await till.page.dblclick('#paymentPayBtn', { force: true });
     else if (step === 'a scan') await till.scan('4870004110251');
     else await till.type(step);
   }
@@ -119,6 +121,9 @@ const hands: [name: string, open: string, keys: [text: string, pause: number][],
   ['the same behind an exact sum', `${pay(1500)}; setExactAmount()`, [['2000', 150], [bottle, 5], ['Enter', 900], ['Enter', 0]], ask],
   ['a sum that has grown too long', pay(1500), [['2000', 150], ['', 500], ['15000', 150], ['Enter', 0]], ask],
   ['a sum right behind a bottle', pay(1500), [[bottle, 5], ['Enter', 200], ['2000', 100], ['Enter', 0]], 2000],
+  ['a sum typed again after a bottle', pay(400), [['500', 150], ['', 600], [bottle, 5], ['Enter', 300], ['500', 100], ['Enter', 0]], 500],
+  ['a sum with a label of the shop behind it', pay(1500), [['2000', 150], ['', 800], ['2587990717', 8], ['Enter', 1500], ['Enter', 0]], 2000],
+  ['a sum right before a short code', pay(400), [['500', 150], ['', 100], ['4821', 5], ['Enter', 1500], ['Enter', 0]], ask],
   ['a bottle alone', pay(1500), [[bottle, 5], ['Enter', 900], ['Enter', 0]], 1500],
   ['the same from a slow scanner', pay(1500), [[bottle, 120], ['Enter', 900], ['Enter', 0]], 1500],
 ];

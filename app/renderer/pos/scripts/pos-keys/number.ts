@@ -5,7 +5,7 @@
 import { codeAtEnd, isCode } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
-import { HAND_MS, isCharacter, numberKey, take } from '../../lib/keys.ts';
+import { HAND_MS, isCharacter, numberKey, SCANNER_MS, take } from '../../lib/keys.ts';
 import { markOwn, ownOf } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
@@ -63,7 +63,7 @@ export function typeNumber(event: KeyboardEvent, number: NumberField): boolean {
   if (now < deafUntil && wayOf('scan') === 'ignored') {
     if (!ends) deafUntil = now + DEAF_MS;
     // It was slow, but a code alone: nothing of hers.
-    else if (before?.run === run.first && isCode(run.byPlace)) before.restore();
+    else if (before?.run === run.first && isCode(run.byPlace) && !followsHand(run)) giveBack(number);
   } else if (ends) {
     if (!endsScan(number, run, now - run.lastAt)) return false;
     takeBack(number, run, now);
@@ -129,17 +129,28 @@ function endsScan(number: NumberField, run: KeyRun, pause: number): boolean {
   const { pauseMs, shortest } = limitsOf(number);
   if (pause >= pauseMs || run.text.length < shortest) return false;
   if (lengthOf(run) >= SHORTEST_BARCODE || (number.pays && wasStray)) return true;
-  return pause < HAND_MS && run.perKey < HAND_MS;
+  return pause < HAND_MS && (run.perKey < HAND_MS || followsHand(run));
+}
+
+/** A scanner keeps its speed: where it is reached on the way, a hand has begun. */
+function followsHand({ fastKeys, text }: KeyRun): boolean {
+  return fastKeys > 2 && fastKeys < text.length;
 }
 
 function takeBack(number: NumberField, run: KeyRun, now: number): void {
   if (before?.run === run.first && before.field === number.field) {
-    before.restore();
+    giveBack(number);
     // A sum of hers may have gone with the code, and Enter would pay as if she had never typed it.
-    const isQuickSum = run.text.length < paying.fastKeys && !wasStray;
+    const isQuickSum = run.text.length < paying.fastKeys && run.perKey > SCANNER_MS && !wasStray;
     if (number.pays && (isQuickSum || run.longestPause >= HAND_MS)) markOwn(number.field, 'taken');
   }
   passOn(run, now);
+}
+
+/** A sum that was complete before the code is not continued behind it. */
+function giveBack({ pays, field }: NumberField): void {
+  before?.restore();
+  if (pays && !ownOf(field)) markOwn(field, 'short');
 }
 
 function passOn(run: KeyRun, now: number): void {

@@ -176,7 +176,8 @@ const start: Record<PaymentMethod, () => void> = {
 
 /** After a touch on a field or a try that has failed, the next digit begins a new sum. Notes still add up. */
 export function leaveAmounts(): void {
-  for (const input of inputs) if (!ownOf(`${input}Input`)) markOwn(`${input}Input`);
+  const fields = inputs.map((input) => `${input}Input`);
+  for (const field of fields) if ([null, 'short'].includes(ownOf(field))) markOwn(field);
 }
 
 /** Told that it is too little, she types the right sum and erases nothing: 200, then 2000, was 2 002 000. */
@@ -229,7 +230,7 @@ export function setPaymentQuickAmount(amount: number): void {
 
 export function clearPaymentAmount(): void {
   dropFocus();
-  setReceived(0, null);
+  setReceived(0, ownOf('receivedInput') === 'taken' ? 'taken' : null);
 }
 
 export function setExactAmount(): void {

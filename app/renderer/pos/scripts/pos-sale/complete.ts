@@ -1,6 +1,5 @@
 import { isCutOff, isDesktop } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
-import { markShort } from '../pos-payment/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { takeCardPart } from './charge.ts';
 import { chargeTravels, rememberCharge } from './charge-memory.ts';
@@ -23,7 +22,6 @@ export async function completeSale(): Promise<void> {
   const refusal = typeof payment === 'string' ? payment : refusedGoods();
   if (typeof payment === 'string' || refusal) {
     showToast(String(refusal), 'error');
-    markShort();
     return;
   }
   await whileSelling(async () => {

@@ -6,11 +6,17 @@ import { lacksPrice } from '../../lib/line.ts';
 import { hundredths } from '../../lib/money.ts';
 import { ownOf } from '../../lib/own-number.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
-import { getMixedSplit } from '../pos-payment/index.ts';
+import { getMixedSplit, markShort } from '../pos-payment/index.ts';
 import type { Payment } from './records.ts';
 
-/** A text says why the receipt can't be paid. */
+/** A text says why the receipt can't be paid; the next digit then begins a new sum. */
 export function readPayment(): Payment | string {
+  const payment = read();
+  if (typeof payment === 'string') markShort();
+  return payment;
+}
+
+function read(): Payment | string {
   const total = getCartTotal();
   const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
