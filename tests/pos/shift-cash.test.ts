@@ -112,6 +112,8 @@ describe('cash in and out', () => {
   test('two equal movements are both booked, once each, whichever answer is lost', async () => {
     const till = await openCashWindow();
     const booked = till.shop.db.prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id');
+    const keyAt = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
+    const place = await keyAt();
     // Which presses get no answer; two more must then do.
     for (const [at, lost] of [[], [1], [2], [1, 3]].entries()) {
       for (let press = 1; press <= 2 + lost.length; press++) {
@@ -124,9 +126,15 @@ describe('cash in and out', () => {
         await till.until('said.length && !isCashMoving()', 300);
         const [word] = await till.said();
         expect(word).toMatch(lost.includes(press) ? /^Ответа нет/ : /^Внесено|^Эта операция уже/);
+        expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(
+          lost.includes(press),
+        );
       }
       expect(booked.all(50 + at)).toEqual([{ comment: 'Размен' }, { comment: 'Размен (2)' }]);
     }
+    await till.run('openCashOpsModal()');
+    await till.until('shiftOperationsHistory.childElementCount > 7');
+    expect(await keyAt()).toEqual(place);
   });
 
   test('without the shop nobody is held up: she is told, and decides', async () => {
@@ -137,7 +145,7 @@ describe('cash in and out', () => {
     await till.page.click('#cashOpsModeOut');
     await till.type('2000');
     await till.page.click('#cashOpsSubmitBtn');
-    expect((await till.said()).at(-1)).toMatch(/^Нет связи с сервером: сколько в кассе/);
+    expect((await till.said()).at(-1)).toMatch(/^Сколько сейчас в кассе, пока неизвестно/);
     expect(await till.text('cashOpsDrawer')).toBe('—');
 
     await till.page.click('#cashOpsModeIn');

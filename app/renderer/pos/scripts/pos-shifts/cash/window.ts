@@ -12,7 +12,7 @@ import { askServer } from '../../../lib/server.ts';
 import { readJson, writeJson } from '../../../lib/storage.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
-import { _terminalConfirm, showToast } from '../../pos-core/index.ts';
+import { _terminalConfirm, endToasts, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
 import { checkCurrentShift } from '../check.ts';
@@ -26,6 +26,8 @@ const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
 const MOST_ALIKE = 9;
 const REPEATED = 'Эта операция уже была проведена. Если это другая, оформите её ещё раз';
+/** The connection may have sent it twice by itself: who then pressed again would book it once more. */
+const UNCLEAR = 'Такая операция уже записана. Посмотрите в списке, прежде чем оформлять ещё одну';
 const UNANSWERED =
   'Ответа нет, но операция могла записаться. Нажмите ещё раз, ничего не меняя: касса сначала проверит';
 
@@ -147,13 +149,15 @@ function isTooMuch(amount: number): boolean {
   if (amount <= drawer) return false;
   const text = isDrawerKnown
     ? `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`
-    : 'Нет связи с сервером: сколько в кассе, пока неизвестно. Повторите чуть позже';
+    : 'Сколько сейчас в кассе, пока неизвестно. Повторите чуть позже';
   showToast(text, 'warning', 5000);
   if (!isDrawerKnown) showDrawer();
   return true;
 }
 
 async function send(mode: 'in' | 'out', amount: number): Promise<void> {
+  // Who did as it says once more would book another one.
+  endToasts('cash');
   const purpose = chosenPurpose();
   const own = find<HTMLInputElement>('cashOpsComment')?.value.trim();
   const alike = Array.from({ length: MOST_ALIKE }, (_, at) => {
@@ -178,9 +182,9 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const { answer, isBooked } = reply;
   if (answer.success && isSameWindow()) closeCashOpsModal();
   showDrawer();
-  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000);
+  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
-  else if (answer.duplicate && !isBooked) showToast(REPEATED, 'warning', 6000);
+  else if (answer.duplicate && !isBooked) showToast(UNCLEAR, 'warning', 6000);
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
@@ -206,7 +210,9 @@ async function book({ type, amount, comment }: ShiftOperation, purpose_id: numbe
   // A no to the repeat tells nothing of the first try.
   if (success || (!isRepeat && !isUnanswered(reply))) settle(movement);
   if (duplicate) await loadShiftOperationsHistory();
-  const isKnown = duplicate && operations && before !== null;
+  // What the shop writes in its own way is found nowhere in the list, which tells nothing then.
+  const isListed = operations?.some((one) => nameOf({ ...one, type }) === movement);
+  const isKnown = duplicate && isListed && before !== null;
   return { ...reply, isBooked: isKnown ? countAlike(movement) !== before : undefined };
 }
 
