@@ -165,6 +165,8 @@ test('a cancelled payment that goes through while the other bank is paid is give
   await till.idle();
   await till.pay('halyk');
   await expect.poll(() => till.halyk.asked, { timeout: 10_000 }).toContain('purchase');
+  // The sum still stands there.
+  expect((await till.toasts()).join()).toContain('Отмените оплату и на терминале');
   till.kaspi.act('qr');
   await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
   till.halyk.act('card');

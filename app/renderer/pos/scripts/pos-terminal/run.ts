@@ -17,8 +17,8 @@ export async function runOperation(
 ): Promise<TerminalResult> {
   log(op, `START ip=${op.terminal.ip_address}`, op.amount, op.fallbackMethod, op.refundRrn);
   now.operation = op;
-  // She would cancel this one there.
-  endToasts('terminal');
+  // She would cancel this one there. What stands on the other terminal stays there.
+  endToasts(`terminal-${op.terminalId}`);
   try {
     showTerminalWaitModal(op);
     op.finished = await flow().catch((error) => afterFailure(op, error));

@@ -55,7 +55,7 @@ async function start(op: Operation): Promise<TerminalResult> {
   op.stage = 'after';
   if (!state) {
     const text = stillStandingText(op.operation, bankOf(op.terminal.account_id));
-    showToast(text, 'warning', 8000, 'terminal');
+    showToast(text, 'warning', 8000, `terminal-${op.terminalId}`);
     return { cancelled: true };
   }
   if (state.status === 'success') return kaspiSuccess(op, state);

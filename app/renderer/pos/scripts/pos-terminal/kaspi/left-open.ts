@@ -55,7 +55,7 @@ export async function watchLeftOpen(op: Attempt & Partial<Operation>): Promise<v
       isTold = true;
       const what = `${isRefund(op) ? 'возврат' : 'оплата'} ${tenge(op.amount)}`;
       const text = `На терминале${bankOf(terminal?.account_id)} ещё стоит ${what}. Если это уже не нужно, отмените там же`;
-      showToast(text, 'warning', 15_000, 'terminal');
+      showToast(text, 'warning', 15_000, `terminal-${op.terminalId}`);
     }
     if (state.status === 'success' && (op.terminal || (await isNobodyElses(op)))) {
       foundLate(op, foundIn(op, state));
