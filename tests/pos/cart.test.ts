@@ -316,6 +316,9 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
   // The next bag comes before the first is weighed: nobody has put that kilogram there.
   await add(till, apples);
   expect(await till.text('qtyModalTitle')).toBe('Введите общий вес');
+  await till.press('Escape');
+  await add(till, apples);
+  expect(await till.text('qtyModalTitle')).toBe('Введите общий вес');
   await till.type('1.2');
   await till.press('Enter');
   await add(till, product(2));

@@ -13,19 +13,23 @@ import { scrollCartToSelected } from './scroll.ts';
 let asked: CartLine | undefined;
 /** True for a line that was in the receipt before: the cashier is told so. */
 const unweighed = new Map<CartLine, boolean>();
-/** Their first kilogram is the till's own: nobody has weighed it. */
-const fresh = new WeakSet<CartLine>();
+/** Their first kilogram is the till's own: nobody has weighed it. With what it was, for "+" changes it, too. */
+const fresh = new WeakMap<CartLine, number>();
 const QUESTION_DELAY_MS = 100;
 
 /** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
 export function queueWeightQuestion(line: CartLine, existing: boolean): void {
   unweighed.set(line, existing);
-  if (!existing) fresh.add(line);
+  if (!existing) fresh.set(line, line.quantity);
+}
+
+/** Not at Escape: the same bag comes again then, and nobody would add it to a kilogram that isn't there. */
+export function noteWeighed(line: CartLine): void {
+  fresh.delete(line);
 }
 
 /** A window that closes lets the questions go on that it has held up. The payment waits for them. */
 export function askWaitingWeights(): void {
-  if (asked && !isOpen('qtyModal')) fresh.delete(asked);
   if (unweighed.size > 0) window.awaitBeforePayment?.(pause(QUESTION_DELAY_MS).then(onQtyModalClosed));
 }
 
@@ -38,7 +42,7 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
     return;
   }
   asked = line;
-  if (!showHint) fresh.add(line);
+  if (!showHint) fresh.set(line, line.quantity);
   selectedIndex = index;
   renderCart();
   scrollCartToSelected();
@@ -52,9 +56,10 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The scales show the second bag alone, and its weight would take the place of the first one's. */
 function askForAll(line: CartLine): void {
-  const known = fresh.has(line)
-    ? 'Введите'
-    : `В чеке уже ${formatWeight(line.quantity)} ${line.unit}, введите`;
+  const known =
+    fresh.get(line) === line.quantity
+      ? 'Введите'
+      : `В чеке уже ${formatWeight(line.quantity)} ${line.unit}, введите`;
   setText('qtyModalTitle', `${known} общий ${/^л/i.test(line.unit ?? '') ? 'объём' : 'вес'}`);
 }
 

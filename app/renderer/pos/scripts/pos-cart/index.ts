@@ -5,6 +5,7 @@ export { _addBundleToCart, addToCart } from './add.ts';
 export {
   askWaitingWeights,
   focusWeightRowAndAskWeight,
+  noteWeighed,
   onQtyModalClosed,
   queueWeightQuestion,
 } from './attention.ts';

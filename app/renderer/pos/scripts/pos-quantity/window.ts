@@ -123,6 +123,7 @@ export function applyQuantity(): void {
       return;
     }
     line.quantity = thousandths(quantity);
+    window.noteWeighed?.(line);
     window.renderCart?.();
     window.showLineTotal?.(line);
     showToast(`Количество изменено: ${quantity} ${line.unit}`);
