@@ -25,15 +25,14 @@ async function rowOf({ receipt_number }: DeliveryOrder, query: string): Promise<
 /** What has gone back for an order, without its sum where that can't be read. */
 export async function refundOfOrder(order: DeliveryOrder): Promise<{ total?: unknown } | null> {
   const number = String(order.receipt_number ?? '');
-  const own = refundOf(await readLocalRefunds(), { number });
-  if (own) return { total: own.total };
   const query = `q=${encodeURIComponent(number)}`;
   let row = await rowOf(order, query);
   // The other shifts of today, too.
   if (row === 'elsewhere') row = await rowOf(order, `${query}&date=${localDay(new Date())}`);
-  return row && row !== 'elsewhere' && row.has_refund
-    ? { total: (await readSale(row))?.refund_amount }
-    : null;
+  const sale = row === 'elsewhere' ? null : row;
+  const own = refundOf(await readLocalRefunds(), { serverId: sale?.id, number });
+  if (own) return { total: own.total };
+  return sale?.has_refund ? { total: (await readSale(sale))?.refund_amount } : null;
 }
 
 /** The receipt of an order that was paid a moment ago: the order knows only its number. */
