@@ -154,6 +154,7 @@ test('discounts on the receipt and on a product keep each other out', async () =
   expect(await till.text('itemDiscountPreview')).toBe('');
   await till.run(`for (const key of '20') discountNumpadPress(key, 'item'); applyItemDiscount()`);
   expect(await till.run('itemDiscounts')).toEqual({ 1: 15 });
+  expect((await till.toasts()).at(-1)).toBe('Записана скидка 15%: больше нельзя');
   expect(await till.run('discountBtn.title')).toBe('Есть скидки на отдельные товары');
   await till.run('openCartDiscountModal()');
   expect(await till.toasts()).toContain('Сначала уберите скидки с отдельных товаров');

@@ -159,6 +159,9 @@ test.each([
     bags,
     bags < readings ? [LEFT_OUT] : [],
   ]);
+  // What is said of one bag is not said of the next.
+  await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);
+  expect(await till.toasts()).toEqual([]);
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {

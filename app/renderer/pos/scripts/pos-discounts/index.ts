@@ -118,6 +118,14 @@ function typed(kind: Kind): number {
   return Math.min(_parseDiscountPct(field(kind)?.value), limit());
 }
 
+/** Enter closes the window over its word, and 15 with a 0 too many would give all that may be given. */
+function confirmed(kind: Kind): number {
+  const percent = typed(kind);
+  if (ownOf(`${kind}DiscountInput`) === 'most')
+    showToast(`Записана скидка ${percent}%: больше нельзя`, 'warning');
+  return percent;
+}
+
 export function updateCartDiscountPreview(): void {
   preview('cart', cart);
 }
@@ -141,7 +149,7 @@ function preview(kind: Kind, lines: CartLine[]): void {
 export function applyCartDiscount(): void {
   if (!field('cart')) return;
   // Parked meanwhile, they were all that it was meant for.
-  cartDiscountPercent = hadGoods && cart.length === 0 ? 0 : typed('cart');
+  cartDiscountPercent = hadGoods && cart.length === 0 ? 0 : confirmed('cart');
   closeCartDiscountModal();
   // It stands where the change of the customer before does.
   if (cart.length === 0 && cartDiscountPercent > 0) forgetLastSale();
@@ -152,7 +160,7 @@ export function applyCartDiscount(): void {
 /** The percent belongs to the product: every line of it gets it. */
 export function applyItemDiscount(): void {
   if (!discounted || !field('item')) return;
-  const percent = typed('item');
+  const percent = confirmed('item');
   // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
   const isThere = cart.includes(discounted);
   if (isThere && percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;

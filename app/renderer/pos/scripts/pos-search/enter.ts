@@ -5,7 +5,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { HAND_MS } from '../../lib/keys.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
 import { _clearPosSearchInput, hideResults, keepInField, startTypedSearch } from './field.ts';
@@ -83,7 +83,11 @@ export function repeatOf(code: string): { gap: number; isEcho: boolean } {
   const isEcho = gap < SCAN_ECHO_MS || (isSameBag && parseWeightBarcode(code) !== null);
   last.readAt = now;
   if (!isEcho && !_scanInFlight.has(code)) last.takenAt = now;
-  if (isEcho && gap >= SCAN_ECHO_MS) sayWhy(LEFT_OUT, 6000);
+  if (gap >= SCAN_ECHO_MS) {
+    // The next bag would pass for left out, too.
+    endToasts('label');
+    if (isEcho) showToast(LEFT_OUT, 'warning', 6000, 'label');
+  }
   return { gap, isEcho };
 }
 
