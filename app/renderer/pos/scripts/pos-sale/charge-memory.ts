@@ -184,10 +184,9 @@ export function warnOfSecondPayment(): void {
   window.releaseUnclaimedPayment?.();
   const second = _terminalOrphans[others];
   if (!second) return;
-  const sum = tenge(second.amount);
   const text =
-    `Терминал уже списал ${sum} по прошлой попытке: покупатель заплатил дважды. ` +
-    `Верните ему ${sum} на том терминале`;
+    `Терминал уже списал ${tenge(second.amount)} по прошлой попытке: покупатель заплатил дважды. ` +
+    `Верните ему ${where(second)}`;
   warn(text, 15_000, ORPHAN_WARNING_MS);
   // Or it would stop the next customer's payment.
   second.warnedAt = performance.now();
