@@ -143,6 +143,7 @@ test.each([
   ['a bag that lies before the scanner', 300, 12, 1],
   ['a hand that the till can’t tell from it', 550, 4, 1],
   ['a quick hand', 700, 4, 2],
+  ['a quick hand that goes on', 700, 3, 2],
   ['a usual hand', 900, 4, 2],
   ['a calm hand', 1200, 4, 4],
 ])('equal labels, read by %s every %i ms', async (_, pause, readings, bags) => {
@@ -160,6 +161,7 @@ test.each([
     bags < readings ? [LEFT_OUT] : [],
   ]);
   // What is said of one bag is not said of the next.
+  await till.pass(2000);
   await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);
   expect(await till.toasts()).toEqual([]);
 });

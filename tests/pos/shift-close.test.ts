@@ -507,7 +507,11 @@ describe('the wizard', () => {
     ]);
     for (const [step, refused, next] of [
       ['showCloseShiftModal()', false, 'Касса пробует снова, самое большее полчаса'],
-      ['closeShift()', true, 'Повторите через полминуты: после трёх отказов смена закроется и без него'],
+      [
+        'closeShift()',
+        true,
+        'Чтобы закрыть смену, повторите через полминуты: после трёх отказов она закроется и без него',
+      ],
     ]) {
       const sale = { receipt_number: 'OFF-1', reject_reason: 'Кассир удалён', refused };
       await till.run(`DesktopBridge.getUnsyncedSales = async () => ({ success: true,

@@ -8,7 +8,8 @@ import { sayWhy } from './say-why.ts';
 
 /**
  * `exact` follows what it was reckoned from, `notes` add up, `most` is all that could be had of a larger number, and `short`
- * is a sum of hers that was refused as too little. Where the till has `taken` one away, what stands there is not her word.
+ * is a sum of hers that was too little, or before a code. Where the till has `taken` one away, what stands there is not
+ * her word.
  */
 export type Own = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 

@@ -21,9 +21,11 @@ function read(): Payment | string {
   const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
+  const isMixed = paymentMethod === 'mixed';
+  // There "БЕЗ СДАЧИ" would take from the card what the customer has paid in cash.
   if (ownOf(`${currentPaymentInput}Input`) === 'taken')
-    return 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
-  if (paymentMethod === 'mixed') return readMixed();
+    return `Наберите сумму заново${isMixed ? '' : ' или нажмите «БЕЗ СДАЧИ»'}`;
+  if (isMixed) return readMixed();
   // An untouched field pays the exact total.
   const typed = fieldAmount('receivedInput');
   const received = Number.parseFloat(typed) || total;

@@ -22,6 +22,8 @@ const SCAN_WEIGHT_DEDUP_MS = 1000;
 /** … but one that lies before the scanner is read sooner than this, again and again. */
 const SAME_BAG_MS = 600;
 const REPEAT_NOTE_MS = 1000;
+/** Who scans on sooner than this has not read the notice yet. */
+const READING_MS = 2000;
 const LEFT_OUT = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 
 /** What is being looked up. On a slow line nothing is to be seen of it yet, and she presses again. */
@@ -76,6 +78,7 @@ function isScan(query: string): boolean {
 /** How long ago the same code came, and whether too soon for a hand. To be asked once, as the code comes. */
 export function repeatOf(code: string): { gap: number; isEcho: boolean } {
   const now = performance.now();
+  const hasRead = now - last.readAt >= READING_MS;
   if (code !== last.code)
     last = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
   const gap = now - last.readAt;
@@ -83,11 +86,10 @@ export function repeatOf(code: string): { gap: number; isEcho: boolean } {
   const isEcho = gap < SCAN_ECHO_MS || (isSameBag && parseWeightBarcode(code) !== null);
   last.readAt = now;
   if (!isEcho && !_scanInFlight.has(code)) last.takenAt = now;
-  if (gap >= SCAN_ECHO_MS) {
-    // The next bag would pass for left out, too.
-    endToasts('label');
-    if (isEcho) showToast(LEFT_OUT, 'warning', 6000, 'label');
-  }
+  const isLeftOut = isEcho && gap >= SCAN_ECHO_MS;
+  // The next bag would pass for left out, too.
+  if (isLeftOut || hasRead) endToasts('label');
+  if (isLeftOut) showToast(LEFT_OUT, 'warning', 6000, 'label');
   return { gap, isEcho };
 }
 

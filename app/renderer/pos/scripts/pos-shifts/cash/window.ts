@@ -210,7 +210,7 @@ async function book({ type, amount, comment }: ShiftOperation, purpose_id: numbe
   // A no to the repeat tells nothing of the first try.
   if (success || (!isRepeat && !isUnanswered(reply))) settle(movement);
   if (duplicate) await loadShiftOperationsHistory();
-  // What the shop writes in its own way is found nowhere in the list, which tells nothing then.
+  // It may take what goes out for what came in. What it writes in its own way is in no list, which tells nothing then.
   const isListed = operations?.some((one) => nameOf({ ...one, type }) === movement);
   const isKnown = duplicate && isListed && before !== null;
   return { ...reply, isBooked: isKnown ? countAlike(movement) !== before : undefined };

@@ -33,6 +33,7 @@ export async function sendMoney(): Promise<void> {
   await isNothingMissing();
 }
 
+/** Tells her what is missing. */
 async function isNothingMissing(): Promise<boolean> {
   const unsent = await countUnsent();
   if (warnedOfUnsent(unsent)) return false;
@@ -98,7 +99,7 @@ async function findRefusal(): Promise<string | undefined> {
   if (!refused) return undefined;
   // What the shop refuses by name rests for an hour: until then only a press sends it again.
   const next = refused.refused
-    ? 'Повторите через полминуты: после трёх отказов смена закроется и без него'
+    ? 'Чтобы закрыть смену, повторите через полминуты: после трёх отказов она закроется и без него'
     : 'Касса пробует снова, самое большее полчаса';
   return `Сервер не принял чек ${refused.receipt_number}: ${refused.reject_reason}\n${next}`;
 }
