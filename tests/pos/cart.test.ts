@@ -342,6 +342,9 @@ test('weighed goods ask their weight, also when they already lie in the receipt'
     await add(till, { ...apples, weight_from_barcode: bag });
     expect(await till.openWindows()).toEqual(weight ? ['qtyModal'] : []);
     if (weight === '0.6') expect(await till.text('qtyModalTitle')).toBe('Введите вес');
+    if (weight === '0.7') {
+      expect(await till.text('qtyModalTitle')).toBe('Без этикеток в чеке уже 0.6 кг, введите их общий вес');
+    }
     await till.type(weight ?? '');
     if (weight) await till.press('Enter');
   }

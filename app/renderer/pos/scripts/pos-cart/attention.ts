@@ -56,10 +56,13 @@ export function focusWeightRowAndAskWeight(index: number, showHint?: boolean): v
 
 /** The scales show the second bag alone, and its weight would take the place of the first one's. */
 function askForAll(line: CartLine): void {
+  // Labelled bags are lines of their own: counted into this one, they would be paid twice.
+  const hasLabels = cart.some((one) => one.is_labelled && one.product_id === line.product_id);
+  const [where, whose] = hasLabels ? ['Без этикеток в', ' их'] : ['В', ''];
   const known =
     fresh.get(line) === line.quantity
       ? 'Введите'
-      : `В чеке уже ${formatWeight(line.quantity)} ${line.unit}, введите`;
+      : `${where} чеке уже ${formatWeight(line.quantity)} ${line.unit}, введите${whose}`;
   setText('qtyModalTitle', `${known} общий ${/^л/i.test(line.unit ?? '') ? 'объём' : 'вес'}`);
 }
 
