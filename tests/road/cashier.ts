@@ -139,7 +139,7 @@ export function cashierAt(page: Page) {
     /** Takes money out of the drawer for the first purpose of the list. */
     async takeOut(amount: string): Promise<void> {
       await page.getByText('ДОП. ФУНКЦИИ').click();
-      await page.getByText('Внос / Вынос').click();
+      await page.getByRole('button', { name: 'Внос / Вынос' }).click();
       const window = page.locator('#cashOpsModal.show');
       await window.getByRole('button', { name: 'Изъятие' }).click();
       await window.locator('#cashOpsPurposeChips button').first().click();
