@@ -204,6 +204,10 @@ test('a discount that is typed while its receipt is being parked is not the next
   const till = await openTill([line(1)], { pos_allow_discount: true });
   await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); cart = []; applyCartDiscount()`);
   expect(await till.run('cartDiscountPercent')).toBe(0);
+  // Nor is the next one told of a cut that nobody has made.
+  await till.run(`cart = [${JSON.stringify(line(1))}]; openItemDiscountModal(0);
+    for (const key of '200') discountNumpadPress(key, 'item'); cart = []; applyItemDiscount()`);
+  expect([await till.run('itemDiscounts'), await till.toasts()]).toEqual([{}, []]);
   // One that is given before the first product is meant for what comes, and seen over the change of the sale before.
   await till.run(`showLastSale(1000, 520);
     openCartDiscountModal(); discountNumpadPress('9', 'cart'); applyCartDiscount()`);

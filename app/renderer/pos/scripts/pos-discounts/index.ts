@@ -160,12 +160,13 @@ export function applyCartDiscount(): void {
 /** The percent belongs to the product: every line of it gets it. */
 export function applyItemDiscount(): void {
   if (!discounted || !field('item')) return;
-  const percent = confirmed('item');
   // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
-  const isThere = cart.includes(discounted);
-  if (isThere && percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;
-  else if (isThere) delete itemDiscounts[discountIdOf(discounted)];
-  if (isThere) showLineTotal(discounted);
+  if (cart.includes(discounted)) {
+    const percent = confirmed('item');
+    if (percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;
+    else delete itemDiscounts[discountIdOf(discounted)];
+    showLineTotal(discounted);
+  }
   closeItemDiscountModal();
   renderCart();
 }
