@@ -138,8 +138,8 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await till.idle();
   await till.pay('kaspi');
   await till.see('ещё выполняется предыдущая операция');
-  // It would be taken for this payment.
-  expect((await till.toasts()).join()).not.toContain('Отмените оплату');
+  // It is the one that stands there.
+  expect((await till.toasts()).join()).toContain('Отмените оплату');
   await till.choose('Отменить');
   // The customer takes as long as the terminal lets him.
   await till.pass(200_000);

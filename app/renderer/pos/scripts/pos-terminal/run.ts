@@ -1,7 +1,6 @@
 /** The frame of every operation: it always ends in a result, and leaves nothing forgotten that may have moved money. */
 import { errorText } from '../../../../records/result.ts';
 import type { TerminalResult } from '../../../../records/terminal.ts';
-import { endToasts } from '../pos-core/index.ts';
 import { closeAttempt, keepOpen, openBefore } from './memory/open.ts';
 import { forget, recall } from './memory/unclaimed.ts';
 import { type Attempt, isSameDeal, now, type Operation } from './operation.ts';
@@ -17,8 +16,6 @@ export async function runOperation(
 ): Promise<TerminalResult> {
   log(op, `START ip=${op.terminal.ip_address}`, op.amount, op.fallbackMethod, op.refundRrn);
   now.operation = op;
-  // She would cancel this one there. What stands on the other terminal stays there.
-  endToasts(`terminal-${op.terminalId}`);
   try {
     showTerminalWaitModal(op);
     op.finished = await flow().catch((error) => afterFailure(op, error));

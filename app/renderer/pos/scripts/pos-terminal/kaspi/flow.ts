@@ -1,7 +1,7 @@
 /** A Kaspi payment or refund: started by one request, then asked about every second. */
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { _terminalAlert, showToast } from '../../pos-core/index.ts';
+import { _terminalAlert, endToasts, showToast } from '../../pos-core/index.ts';
 import { bankOf } from '../../pos-payment/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
@@ -48,6 +48,8 @@ async function start(op: Operation): Promise<TerminalResult> {
   const answer = await terminalRequest(terminal, operation, params);
   op.number = answer.error ? '' : String(answer.processId || answer.data?.processId || '');
   if (!op.number) return notStarted(op, answer);
+  // She would cancel this one there. Until now the one before may stand on it.
+  endToasts(`terminal-${op.terminalId}`);
   keepOpen(op);
   for (const earlier of repeatedBy(op)) if (!earlier.number) closeAttempt(earlier);
 
