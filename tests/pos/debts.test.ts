@@ -357,6 +357,23 @@ describe('a repayment', () => {
     expect(entries(till)).toEqual([]);
   });
 
+  test('that is refused after she has left it is to be given back, and nothing says otherwise', async () => {
+    const till = await openTill();
+    const no = { success: false, error: 'Нельзя' };
+    const { promise: refused, resolve: refuse } = Promise.withResolvers<void>();
+    await till.page.route(`**${BAKYT.path}`, async (route) => {
+      await refused;
+      await route.fulfill({ status: 400, json: no });
+    });
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await till.press('Escape');
+    expect((await till.toasts()).join()).toContain('Деньги не возвращайте');
+    refuse();
+    await hears(till, 'Верните деньги');
+    expect((await till.toasts()).join()).not.toContain('Деньги не возвращайте');
+  });
+
   test('that hangs stops only its own customer, and leaves the next one’s form alone', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'head-only', times: 1 });

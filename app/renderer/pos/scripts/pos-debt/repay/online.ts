@@ -11,7 +11,7 @@ import {
   tokenKeeper,
   unansweredRequests,
 } from '../../../lib/unanswered.ts';
-import { posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts';
+import { endToasts, posClientToken, posConnDoubt, showToast } from '../../pos-core/index.ts';
 import { renewShift } from '../../pos-shifts/index.ts';
 import { reachesServer, refreshOwnList } from '../link.ts';
 import { buyers } from '../sale/picker.ts';
@@ -81,12 +81,14 @@ async function findBooked({ debt, amount, ...customer }: Noted): Promise<Found<P
 
 const nameOf = ({ amount, name }: Repayment) => `Погашение ${tenge(amount)} (${name})`;
 
+const noticeOf = ({ id }: Noted) => `repayment-${id}`;
+
 /** Money that she gave back would be missing once the till has booked it by itself. */
 export function tellInDoubt(note: Noted): void {
   const when = currentShift ? 'появится связь' : 'откроется смена';
   const change = note.change > 0 ? ` Сдача клиенту: ${tenge(note.change)}.` : '';
   const text = `${nameOf(note)} уже отправлено — касса закончит его, когда ${when}. Деньги не возвращайте и второй раз не берите.${change}`;
-  showToast(text, 'warning', LATE_NOTICE_MS);
+  showToast(text, 'warning', LATE_NOTICE_MS, noticeOf(note));
 }
 
 /** For who leaves the form meanwhile, as if that gave the repayment up. */
@@ -102,6 +104,8 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
   const which = nameOf(note);
   // From now on the note has the token.
   if (sent.outcome !== 'refused') tokens.forget();
+  // A repetition that gets no answer leaves all as it was.
+  if (byHand || sent.outcome !== 'unanswered') endToasts(noticeOf(note));
   if (sent.outcome === 'booked') {
     refreshOwnList();
     finish(note, sent.answer);
