@@ -55,6 +55,9 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect(await till.text('paymentTotal')).toBe('1 324₸');
   await till.press('Escape');
   expect(await till.text('totalAmount')).toBe('1 824 ₸');
+  // She closed it for one more bag, and he still reckons with his bonuses.
+  await till.pass(120_000);
+  expect((await till.toasts()).join()).toContain('Списание 500 бонусов снято');
 
   await till.press('F12');
   await till.page.click('#payLoySumBtn');
@@ -65,6 +68,7 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   await till.page.click('#payLoySumBtn');
   await till.type('300');
   await till.press('Enter');
+  expect((await till.toasts()).join()).not.toContain('бонусов снято');
   expect([await till.openWindows(), await till.text('payLoyAccrue')]).toEqual([['paymentModal'], '+45,72']);
   await till.run('completeSale()');
 

@@ -3,7 +3,7 @@ import type { LoyaltyMember } from '../../../../records/people.ts';
 import { amountOf } from '../../lib/amounts.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { renderCart, showReceiptTotal } from '../pos-cart/index.ts';
-import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { awaitBeforePayment } from '../pos-search/index.ts';
 import { isBlocked, loyFmt } from './bonuses.ts';
 import { findByCard } from './lookup.ts';
@@ -16,6 +16,7 @@ import { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 export const nextChoice = latestOnly();
 
 function setMember(member: LoyaltyMember | null, spend = 0): void {
+  endToasts('bonuses');
   loyaltyMember = member;
   _loyAllocate(spend);
   forgetServerResult();

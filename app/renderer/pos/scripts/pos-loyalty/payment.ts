@@ -6,6 +6,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, renderCart } from '../pos-cart/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import {
   _mixedRefill,
   calculateMixedRemaining,
@@ -22,7 +23,11 @@ import {
 } from './receipt.ts';
 import { estimateText } from './screen.ts';
 
+/** The customer still reckons with what went with the window: until it is chosen again, or his receipt ends. */
+const NOTICE_MS = 600_000;
+
 export function loyaltySetBonusSpend(value: unknown): void {
+  endToasts('bonuses');
   _loyAllocate(Math.min(amountOf(value), loyaltyMaxSpend()));
   renderCart();
   // When the shop has refused the bonuses, the money of before lies on the counter: the window says what is short.
@@ -49,6 +54,8 @@ export function loyaltyOnPaymentOpen(): void {
 export function loyaltyOnPaymentClose(): void {
   showWindow('loyaltySpendModal', false);
   if (loyaltyBonusSpend === 0) return;
+  const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
+  if (!isOpen('paymentModal')) showToast(text, 'warning', NOTICE_MS, 'bonuses');
   _loyAllocate(0);
   renderCart();
 }
