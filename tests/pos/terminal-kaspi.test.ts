@@ -91,7 +91,7 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   await till.pay('kaspi');
   await till.choose('Без терминала');
   // "Да, оплатил" has come up under the finger of a slow hand.
-  await till.see('Клиент оплатил?');
+  await till.see('Клиент оплатил картой?');
   await till.pass(450);
   await till.page.mouse.down();
   await till.page.mouse.up();

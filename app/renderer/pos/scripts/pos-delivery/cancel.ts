@@ -48,7 +48,7 @@ async function moneyLeft(order: DeliveryOrder): Promise<string> {
   if (!refund) return GIVE_BACK;
   const left = amountOf(order.total_amount) - amountOf(refund.total ?? order.total_amount);
   if (left <= 0) return 'Возврат по чеку уже оформлен.';
-  return `По чеку уже возвращено ${tenge(refund.total)}. Остальные ${tenge(left)} верните отдельно: наличные — через «Внос / Вынос».`;
+  return `По чеку уже возвращено ${tenge(refund.total)}. Остальные ${tenge(left)} верните отдельно, если ещё не вернули: наличные — через «Внос / Вынос».`;
 }
 
 function holdMainKey(isHeld: boolean): void {

@@ -46,7 +46,7 @@ export async function askByHand(
   if (amount <= 0 || !accountHasTerminal(accountId) || (about && done.has(key))) return true;
   const isDone = await (kind === 'payment'
     ? _terminalConfirm(
-        `На терминал${bankOf(accountId)} сумма сама не уйдёт — наберите на нём ${tenge(amount)}. Клиент оплатил?`,
+        `На терминал${bankOf(accountId)} сумма сама не уйдёт — наберите на нём ${tenge(amount)}. Клиент оплатил картой?`,
         'Да, оплатил',
       )
     : isRefundedByHand(refundByHandText(amount, accountId)));

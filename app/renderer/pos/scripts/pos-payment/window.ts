@@ -114,7 +114,7 @@ export function closePaymentModal(): void {
 /** The sale's own way out. The amounts and the method stay until the next opening. */
 export function closePaidWindow(): void {
   dropFocus();
-  endToasts('repeat');
+  endToasts('payment');
   // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
   if (isOpen('paymentModal')) _clearPosSearchInput();
   showWindow('paymentModal', false);
@@ -132,7 +132,7 @@ const allParts = new Set(Object.values(parts).flat());
 
 export function selectPaymentMethod(method: PaymentMethod): void {
   paymentMethod = method;
-  endToasts('repeat');
+  endToasts('payment');
   showTab(method);
   start[method]();
   window._loyRefreshPayment?.();

@@ -92,7 +92,7 @@ async function charge(
   if (stoppedByOrphan(pressedAt, sale)) return false;
 
   const result = await window.startTerminalPayment!(terminal, amount);
-  if (result.retry) showToast('Чтобы повторить оплату, нажмите «ОПЛАТА»', 'warning', 60_000, 'repeat');
+  if (result.retry) showToast('Чтобы повторить оплату, нажмите «ОПЛАТА»', 'warning', 60_000, 'payment');
   if (!result.success && !result.skipTerminal) return false;
   keepCharge(sale, result, terminal.id);
   return true;

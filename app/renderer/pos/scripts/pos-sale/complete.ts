@@ -21,7 +21,7 @@ export async function completeSale(): Promise<void> {
   const payment = readPayment();
   const refusal = typeof payment === 'string' ? payment : refusedGoods();
   if (typeof payment === 'string' || refusal) {
-    showToast(String(refusal), 'error');
+    showToast(String(refusal), 'error', 3000, 'payment');
     return;
   }
   await whileSelling(async () => {

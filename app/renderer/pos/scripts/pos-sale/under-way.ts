@@ -20,7 +20,7 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     end = resolve;
   });
   isProcessingSale = true;
-  endToasts('repeat');
+  endToasts('payment');
   // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');
