@@ -83,6 +83,8 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['the same, erased first', delivery, ['#deliveryCostInput', '700', '#deliveryCostInput', 'Backspace', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
+  ['more than there is to return, then less', `${refund}; openRefundNumpad(1)`, ['2.00', '0.5'], 'numpadDisplay.value', '0.5'],
+  ['a percent with a 0 too many, then the right one', `${cart(500)}; openCartDiscountModal()`, ['150', '15'], 'cartDiscountInput.value', '15'],
   ['pieces to return, then another row', refund, ['1', '#refundItemsList [data-index="1"]'], 'document.querySelector("#refundItemsList b").textContent', '1'],
 ];
 
@@ -96,7 +98,7 @@ const start = (open: string) =>
 test.each(rows)('%s', async (_, open, steps, shown, meant) => {
   await start(open);
   for (const step of steps) {
-    await till.pass(1500);
+    await till.pass(700);
     const touched = /^\[(.+)\]$/.exec(step)?.[1];
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();

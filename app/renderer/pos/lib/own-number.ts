@@ -14,34 +14,29 @@ import { sayWhy } from './say-why.ts';
 export type Own = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 
 /** The digits of a number that was too large are over after this silence. */
-const TYPING_MS = 1000;
+const TYPING_MS = 600;
 let cutAt = 0;
 
-/** The shortest barcode has one more. */
-const MOST_DIGITS = 7;
+export const SHORTEST_BARCODE = 8;
 
 export function ownOf(field: string): Own | null {
-  return (find(field)?.dataset.own as Own | undefined) ?? null;
+  return (find(field)?.dataset.own as Own | '') || null;
 }
 
 export function markOwn(field: string, own: Own | null = 'till'): void {
-  const element = find(field);
   if (own === 'most') cutAt = performance.now();
-  if (own) element?.setAttribute('data-own', own);
-  else element?.removeAttribute('data-own');
+  find(field)?.setAttribute('data-own', own ?? '');
 }
 
 /** What this key continues; from now on the number is hers. */
 export function continued(field: string, text: string, key: string): string {
   const own = ownOf(field);
-  markOwn(field, null);
-  // No number begins with 0: that still belongs to the one that was too large, or too little.
-  if (key === '0' && (own === 'most' || own === 'short')) return text;
-  // Nor does one begin with the end of another: 5123 of 300 is no 3. And half of the most is nobody's number.
-  const goesOn = text.length > 1 && /\d/.test(key) && performance.now() - cutAt < TYPING_MS;
-  if (own === 'most') return key === '.' || goesOn ? text : '';
-  // A second point begins the next one: after 0.5, ".7" is no 7.
-  return own && (/^\d/.test(key) || (key === '.' && text.includes('.'))) ? '' : text;
+  // What follows at once is no number of its own: 5123 of 300 is no 3. Nor is a 0: behind 20 it makes 200.
+  const goesOn = own === 'most' && /^[\d.]/.test(key) && performance.now() - cutAt < TYPING_MS;
+  markOwn(field, goesOn ? own : null);
+  if (!own || goesOn || (own === 'short' && key === '0')) return text;
+  // Half of the most is nobody's number. And a second point begins the next one: after 0.5, ".7" is no 7.
+  return own === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
 }
 
 /** Notes also add up with a sum that she has typed. */
@@ -59,7 +54,7 @@ export function markLeft(field: string): void {
 /** A new sum that was typed behind the old one: neither of them may be left. */
 export function sumInReach(text: string): string {
   const [whole = ''] = text.split('.');
-  if (whole.length <= MOST_DIGITS) return text;
+  if (whole.length < SHORTEST_BARCODE) return text;
   sayWhy('Сумма получилась слишком большой — наберите её заново');
   return '';
 }

@@ -42,7 +42,7 @@ export function refundNumpadInput(key: string): void {
   const before = isAsOpened ? '' : continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
-  if (Number(typed) > row.quantity) show(String(row.quantity), 'most');
+  if (Number(typed) > row.quantity || ownOf('numpadDisplay') === 'most') show(String(row.quantity), 'most');
   else show(typed);
 }
 
