@@ -68,6 +68,10 @@ test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is 
   await till.press('ArrowUp');
   await till.press('ArrowUp');
   expect(await till.run('selectedIndex')).toBe(0);
+  // The number block without Num Lock: its arrows are arrows here, but its point deletes nothing.
+  await till.press('Numpad2');
+  await till.press('Numpad8');
+  await till.press('NumpadDecimal');
   await till.press('Delete');
   await till.press('F12');
   await till.run('searchInput.blur()');

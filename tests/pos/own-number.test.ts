@@ -85,6 +85,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['more pieces than there are to return', refund, ['5', '2'], 'numpadDisplay.value', '2'],
   ['more than there is to return, then less', `${refund}; openRefundNumpad(1)`, ['2.00', '0.5'], 'numpadDisplay.value', '0.5'],
   ['a percent with a 0 too many, then the right one', `${cart(500)}; openCartDiscountModal()`, ['150', '15'], 'cartDiscountInput.value', '15'],
+  ['a sum from the number block without Num Lock', pay(150), ['Numpad2', 'Numpad0', 'Numpad0', 'NumpadDecimal', 'Numpad5'], 'receivedInput.value', '200.5'],
   ['pieces to return, then another row', refund, ['1', '#refundItemsList [data-index="1"]'], 'document.querySelector("#refundItemsList b").textContent', '1'],
 ];
 
@@ -103,7 +104,7 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
     else if (step.startsWith('#')) await till.page.click(step, { force: true });
-    else if (/^(Backspace|Enter)$/.test(step)) await till.press(step);
+    else if (/^(Backspace|Enter|Numpad\w+)$/.test(step)) await till.press(step);
     else if (step === 'a double touch') await till.page.dblclick('#paymentPayBtn', { force: true });
     else if (step === 'a scan') await till.scan('4870004110251');
     else await till.type(step);

@@ -34,8 +34,9 @@ export function hotkey(event: KeyboardEvent): void {
   } else if (free) lineKey(event);
 }
 
-function lineKey({ key, repeat, ctrlKey, altKey }: KeyboardEvent): void {
-  if (ctrlKey || altKey) return;
+function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
+  // Without Num Lock the number block's point is a Delete, too.
+  if (ctrlKey || altKey || code === 'NumpadDecimal') return;
   // Held down, it would empty the receipt.
   if (key === 'Delete' && !repeat && selectedIndex >= 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;

@@ -16,6 +16,7 @@ import { trapKey } from './scanner.ts';
 import { forgetTouch } from './touch.ts';
 
 export function handleKeydown(event: KeyboardEvent): void {
+  readNumberBlock(event);
   noteKey(event);
   forgetTouch();
   if (isLateEnter(event)) {
@@ -31,6 +32,14 @@ export function handleKeydown(event: KeyboardEvent): void {
   else if (upper ? windowKey(event, upper) : screenKey(event)) return;
   else if (event.key === 'Escape') closeAll();
   else hotkey(event);
+}
+
+/** Without Num Lock, as after a restart, it sends arrows: the sum would stay untyped, and Enter pay the exact one. */
+function readNumberBlock(event: KeyboardEvent): void {
+  const [, digit] = /^Numpad(\d|Decimal)$/.exec(event.code) ?? [];
+  const upper = openWindows().at(-1);
+  if (!digit || !rulesOf(upper?.id).number || takesText(upper!.querySelector(':focus'))) return;
+  Object.defineProperty(event, 'key', { value: digit === 'Decimal' ? '.' : digit });
 }
 
 function screenKey(event: KeyboardEvent): boolean {
