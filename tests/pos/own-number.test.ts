@@ -113,6 +113,9 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
 });
 
 const bottle = '4870004110250';
+/** F12 finds a scan that is still being looked up. */
+const waiting = `${cart(1500)}; searchInput.focus(); addEventListener('keydown',
+  () => awaitBeforePayment(new Promise((end) => setTimeout(end, 1500))), { capture: true, once: true })`;
 const ask = 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
 
 // Keys with the pause after each.
@@ -129,6 +132,11 @@ const hands: [name: string, open: string, keys: [text: string, pause: number][],
   ['a sum with a label of the shop behind it', pay(1500), [['2000', 150], ['', 800], ['2587990717', 8], ['Enter', 1500], ['Enter', 0]], 2000],
   ['a sum right before a short code', pay(400), [['500', 150], ['', 100], ['4821', 5], ['Enter', 1500], ['Enter', 0]], ask],
   ['a bottle alone', pay(1500), [[bottle, 5], ['Enter', 900], ['Enter', 0]], 1500],
+  ['two sums that make a barcode', pay(2480), [['1000', 150], ['#paymentPayBtn', 600], ['3480', 150], ['Enter', 900], ['Enter', 0]], ask],
+  ['five quick digits', pay(1500), [['12000', 45], ['Enter', 900], ['Enter', 0]], ask],
+  ['a sum before the window has opened', waiting, [['F12', 300], ['2000', 150], ['', 2000], ['Enter', 0]], ask],
+  ['the same, confirmed', waiting, [['F12', 300], ['2000', 150], ['Enter', 300], ['Enter', 2000], ['Enter', 0]], ask],
+  ['a bottle before the window has opened', waiting, [['F12', 300], [bottle, 5], ['Enter', 2000], ['Enter', 0]], 1500],
   ['the same from a slow scanner', pay(1500), [[bottle, 120], ['Enter', 900], ['Enter', 0]], 1500],
 ];
 
@@ -139,9 +147,10 @@ test.each(hands)('%s: paid, or asked for', async (_, open, keys, outcome) => {
   const isSale = ({ path }: { path: string }) => path === '/api/pos/sale';
   const before = till.asked.filter(isSale).length;
   for (const [text, pause] of keys) {
-    if (/\d/.test(text)) await till.type(text, pause);
+    if (/^\d/.test(text)) await till.type(text, pause);
     else {
-      if (text) await till.press(text);
+      if (text.startsWith('#')) await till.page.click(text, { force: true });
+      else if (text) await till.press(text);
       await till.pass(pause);
     }
   }

@@ -6,7 +6,7 @@ import { codeAtEnd, isCode } from '../../lib/barcode.ts';
 import { find, isVisible } from '../../lib/dom.ts';
 import { fieldAmount } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, numberKey, SCANNER_MS, take } from '../../lib/keys.ts';
-import { markOwn, ownOf } from '../../lib/own-number.ts';
+import { markOwn, ownOf, SHORTEST_BARCODE } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { tellIgnored } from './ignored.ts';
@@ -14,13 +14,16 @@ import { wayOf } from './registry.ts';
 import { forgetKeys, type KeyRun, keyRun, keyRunFrom, PAUSE_MS } from './run.ts';
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
 
-const SHORTEST_BARCODE = 8;
 /** An ignored scan is over after this much silence. */
 const DEAF_MS = 800;
 
 /** `shortest` spares the quick fingers of "2, Enter"; where Enter pays, they rather press it again. */
 const usual = { pauseMs: PAUSE_MS, fastKeys: SHORTEST_BARCODE, shortest: 3 };
 const paying = { pauseMs: 400, fastKeys: 5, shortest: 1 };
+const limitsOf = ({ pays }: NumberField) => (pays ? paying : usual);
+/** A slow scanner's code is proved by its last digit. */
+const isWhole = ({ fastKeys, byPlace }: KeyRun) => fastKeys >= SHORTEST_BARCODE || isCode(byPlace);
+const digitsIn = ({ field }: NumberField) => fieldAmount(field).replace(/^0+|\..*/g, '').length;
 
 /** The way back to the number as it was before the run that is being typed. */
 let before: { run: number; field: string; restore(): void } | undefined;
@@ -49,6 +52,9 @@ export function takeBackCutCode(enter: KeyboardEvent): void {
   const isCut = latest.first !== code.first && codeAtEnd(code.byPlace, latest.byPlace) === code.byPlace;
   if (!isCut || start?.run !== code.first || !isVisible(find(start.field))) return;
   start.restore();
+  before = undefined;
+  // Two sums with a touch between them may make a barcode, too.
+  markOwn(start.field, 'taken');
   if (!_scannerBuffer) passOn(code, enter.timeStamp);
 }
 
@@ -62,8 +68,8 @@ export function typeNumber(event: KeyboardEvent, number: NumberField): boolean {
   if (!ends && keyRunFrom(0).first !== deafTo) deafUntil = 0;
   if (now < deafUntil && wayOf('scan') === 'ignored') {
     if (!ends) deafUntil = now + DEAF_MS;
-    // It was slow, but a code alone: nothing of hers.
-    else if (before?.run === run.first && isCode(run.byPlace) && !followsHand(run)) giveBack(number);
+    // It was a code alone, after all: nothing of hers.
+    else if (before?.run === run.first && isWhole(run) && !followsHand(run)) giveBack(number);
   } else if (ends) {
     if (!endsScan(number, run, now - run.lastAt)) return false;
     takeBack(number, run, now);
@@ -77,10 +83,6 @@ export function typeNumber(event: KeyboardEvent, number: NumberField): boolean {
   return true;
 }
 
-function limitsOf(number: NumberField): typeof usual {
-  return number.pays ? paying : usual;
-}
-
 /** A letter types nothing: it is a missed key, unless the keys that follow make a code of it. */
 function typeCharacter(key: string, number: NumberField, run: KeyRun, now: number): void {
   if (before?.run !== run.first || before.field !== number.field) {
@@ -90,24 +92,15 @@ function typeCharacter(key: string, number: NumberField, run: KeyRun, now: numbe
   }
   const most = number.digits ?? SHORTEST_BARCODE - 1;
   wasStray = !/[\d.]/.test(key) || !isVisible(find(number.field));
-  if (run.fastKeys >= limitsOf(number).fastKeys || lengthOf(run) > most) {
-    takeBack(number, run, now);
-    return;
-  }
-  if (wasStray || run.first === brokenRun || isDecimal(key, number)) return;
   const isFull = digitsIn(number) === most;
   // A scanner would break the sum with its first digits, and give itself away by the next.
-  if (isFull && number.pays && run.perKey < HAND_MS) {
-    takeBack(number, run, now);
-    return;
+  const isScan = isFull && number.pays && run.perKey < HAND_MS;
+  if (isScan || run.fastKeys >= limitsOf(number).fastKeys || lengthOf(run) > most) takeBack(number, run, now);
+  else if (!wasStray && run.first !== brokenRun && !isDecimal(key, number)) {
+    number.press(key);
+    if (isFull && digitsIn(number) === 0) brokenRun = run.first;
+    if (digitsIn(number) > most) number.erase();
   }
-  number.press(key);
-  if (isFull && digitsIn(number) === 0) brokenRun = run.first;
-  if (digitsIn(number) > most) number.erase();
-}
-
-function digitsIn(number: NumberField): number {
-  return textIn(number).replace(/^0+|\..*/g, '').length;
 }
 
 function isDecimal(key: string, { point, field }: NumberField): boolean {
@@ -141,7 +134,7 @@ function takeBack(number: NumberField, run: KeyRun, now: number): void {
   if (before?.run === run.first && before.field === number.field) {
     giveBack(number);
     // A sum of hers may have gone with the code, and Enter would pay as if she had never typed it.
-    const isQuickSum = run.text.length < paying.fastKeys && run.perKey > SCANNER_MS && !wasStray;
+    const isQuickSum = run.text.length < SHORTEST_BARCODE && run.perKey > SCANNER_MS && !wasStray;
     if (number.pays && (isQuickSum || run.longestPause >= HAND_MS)) markOwn(number.field, 'taken');
   }
   passOn(run, now);
@@ -164,14 +157,10 @@ function passOn(run: KeyRun, now: number): void {
 }
 
 function retyping(number: NumberField): () => void {
-  const [text, own] = [textIn(number), ownOf(number.field)];
+  const [text, own] = [fieldAmount(number.field), ownOf(number.field)];
   return () => {
-    for (const _ of textIn(number)) number.erase();
+    for (const _ of fieldAmount(number.field)) number.erase();
     for (const key of text) number.press(key);
     markOwn(number.field, own);
   };
-}
-
-function textIn({ field }: NumberField): string {
-  return fieldAmount(field);
 }

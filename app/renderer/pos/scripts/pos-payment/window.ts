@@ -49,6 +49,9 @@ export function openPaymentModal(): void {
 
 function openAfterScans(): void {
   const scans = scansUnderWay();
+  // What she has typed meanwhile is lost, and Enter would pay as if it had never been there.
+  if (!isWaiting) markOwn('receivedInput', null);
+  else if (!scans && find<HTMLInputElement>('searchInput')?.value) markOwn('receivedInput', 'taken');
   showWaiting(scans !== undefined);
   if (!scans) openWithReceipt();
   // A scan may have asked something first, such as a weight.
@@ -70,7 +73,6 @@ function openWithReceipt(): void {
   forgetLastSale();
   window.cdShowCartTotal?.(getCartTotal());
   setTyped('received', '0');
-  markOwn('receivedInput', null);
   resetPaymentScanGuard();
   emptyMixed();
   selectPaymentMethod('cash');

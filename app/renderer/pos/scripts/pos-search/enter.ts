@@ -3,6 +3,7 @@ import { pause } from '../../../lib/pause.ts';
 import { digitsOf } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { HAND_MS } from '../../lib/keys.ts';
+import { markOwn } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
@@ -49,8 +50,10 @@ export function handleSearchKeydown(event: {
   if (openWindows().length > 0) dropFocus();
   const query = digitsOf(enteredText(text));
   if (!query) return;
-  if (window.isPaymentWaiting?.() && isTypedByHand(query)) _clearPosSearchInput();
-  else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+  if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
+    _clearPosSearchInput();
+    markOwn('receivedInput', 'taken');
+  } else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
