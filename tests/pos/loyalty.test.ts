@@ -290,15 +290,17 @@ test.each([true, false])('the window lists, narrows and chooses (online: %s)', a
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('what is typed after × looks for a member, not for goods', async () => {
+test('what is typed after a touch elsewhere in the window looks for a member, not for goods', async () => {
   const till = await open();
   await till.page.click('#loyaltyBtn');
   await till.page.click('#loySearchInput');
   await till.type('12');
-  await till.page.click('#loySearchClear');
-  await till.type('701');
+  for (const key of ['#loySearchClear', '[title="Скрыть подсказки"]', '.loy-tile.blocked']) {
+    await till.page.click(key);
+    await till.type('7');
+  }
   await till.pass(1000);
-  expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['701', '']);
+  expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['777', '']);
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {
