@@ -474,11 +474,12 @@ test.each([
     // Three bags with the same label: the till can't tell the second from a second look at the first, and says so.
     for (let bag = 0; bag < 3; bag += 1) {
       await till.run(`posDeliverScannedCode('2760357002507', 'serial')`);
+      const told = (await till.toasts()).includes(
+        'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз',
+      );
+      expect(told).toBe(bag === 1);
       await till.pass(700);
     }
-    expect(await till.toasts()).toContain(
-      'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз',
-    );
     await till.type(milk.slice(0, 6), pace);
     await answer();
     await till.type(milk.slice(6), pace);
@@ -496,6 +497,24 @@ test.each([
     expect(await till.value('searchInput')).toBe('');
   },
 );
+
+test('what was said of a bag with a label ends with its sale: its customer has gone', async () => {
+  const host = {
+    getOnlineStatus: { online: false },
+    getProductByBarcodeOffline: { success: true, product: product(4, { unit: 'кг' }) },
+  };
+  const till = await openTill('offline', { host });
+  for (let bag = 0; bag < 2; bag += 1) {
+    await till.run(`posDeliverScannedCode('2760357002507', 'serial')`);
+    await till.pass(700);
+  }
+  const told = async () => (await till.toasts()).filter((text) => text.startsWith('Повтор этикетки')).length;
+  // It may still be missing in the receipt.
+  await till.press('F12');
+  expect(await told()).toBe(1);
+  await till.press('Enter');
+  expect(await told()).toBe(0);
+});
 
 test('what joins the receipt while its sale waits is not sold with it, nor lost', async () => {
   const lines = [line(1, { price: 750, quantity: 0.1, unit: 'кг' })];

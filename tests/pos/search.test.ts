@@ -140,13 +140,13 @@ test('a repeated code counts when a hand repeated it, not when it came by two wa
 });
 
 test.each([
-  ['a bag that lies before the scanner', 300, 12, 1],
-  ['a hand that the till can’t tell from it', 550, 4, 1],
-  ['a quick hand', 700, 4, 2],
-  ['a quick hand that goes on', 700, 3, 2],
-  ['a usual hand', 900, 4, 2],
-  ['a calm hand', 1200, 4, 4],
-])('equal labels, read by %s every %i ms', async (_, pause, readings, bags) => {
+  ['a bag that lies before the scanner', 300, 12, 1, [LEFT_OUT]],
+  ['a hand that the till can’t tell from it', 550, 4, 1, [LEFT_OUT]],
+  ['a quick hand', 700, 4, 2, [LEFT_OUT]],
+  ['a quick hand whose last bag was counted', 700, 3, 2, []],
+  ['a usual hand', 900, 4, 2, [LEFT_OUT]],
+  ['a calm hand', 1200, 4, 4, []],
+])('equal labels, read by %s every %i ms', async (_, pause, readings, bags, told) => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   const label = '2760357002507';
   for (let reading = 0; reading < readings; reading += 1) {
@@ -156,10 +156,7 @@ test.each([
     await till.run(`posDeliverScannedCode('${label}', 'serial')`);
     await till.pass(pause - 10);
   }
-  expect([await till.run('cart.length'), await till.toasts()]).toEqual([
-    bags,
-    bags < readings ? [LEFT_OUT] : [],
-  ]);
+  expect([await till.run('cart.length'), await till.toasts()]).toEqual([bags, told]);
   // What is said of one bag is not said of the next.
   await till.pass(2000);
   await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);

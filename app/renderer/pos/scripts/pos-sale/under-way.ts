@@ -21,6 +21,7 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
   });
   isProcessingSale = true;
   endToasts('payment');
+  endToasts('label');
   // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');

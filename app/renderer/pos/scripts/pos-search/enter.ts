@@ -32,6 +32,7 @@ const _scanInFlight = new Set<string>();
 /** The lookups, for whoever must wait for their lines. */
 const lookups = new Set<Promise<void>>();
 let last = { code: '', readAt: 0, takenAt: 0 };
+let leftOut = '';
 
 /** A delivered code comes as the `target`'s text, without having been in the field. */
 export function handleSearchKeydown(event: {
@@ -90,9 +91,10 @@ export function repeatOf(code: string): { gap: number; isEcho: boolean } {
   last.readAt = now;
   if (!isEcho && !_scanInFlight.has(code)) last.takenAt = now;
   const isLeftOut = isEcho && gap >= SCAN_ECHO_MS;
-  // The next bag would pass for left out, too.
-  if (isLeftOut || hasRead) endToasts('label');
+  // The next bag would pass for left out, too, and this one once it is counted.
+  if (isLeftOut || hasRead || (code === leftOut && !isEcho)) endToasts('label');
   if (isLeftOut) showToast(LEFT_OUT, 'warning', 6000, 'label');
+  if (isLeftOut) leftOut = code;
   return { gap, isEcho };
 }
 
