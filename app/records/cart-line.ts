@@ -24,6 +24,8 @@ export interface CartLine {
   mark_code?: string;
   /** One bag, weighed before it came to the till: nothing more joins the line. */
   is_labelled?: boolean;
+  /** Its first kilogram is the till's own: no bag is added to that. */
+  unweighed?: boolean;
   /** The line's check box is ticked. */
   selected?: boolean;
   /** A marking code was scanned but could not be read. */

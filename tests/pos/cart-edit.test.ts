@@ -29,6 +29,7 @@ const ids = (till: Till) => till.run('cart.map((line) => line.product_id)');
 test('plus and minus move by one, or by a tenth of what is weighed', async () => {
   const till = await openTill([], { pos_block_sale_without_stock: true });
   const pack = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
+  const bag = 'Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»';
   const cases: [object, number, number, string?][] = [
     [{ quantity: 2 }, 3, 1],
     [{ quantity: 1 }, 2, 1],
@@ -36,6 +37,7 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
     [{ quantity: 0.05, unit: 'кг' }, 0.15, 0.001],
     [{ mark_code: 'A' }, 1, 1, pack],
     [{ mark_code: 'A', unit: 'л' }, 1.1, 0.9],
+    [{ quantity: 0.5, unit: 'кг', is_labelled: true }, 0.5, 0.5, bag],
     // What binary fractions make of it is 0.30000000000000004.
     [{ quantity: 0.2, unit: 'кг' }, 0.3, 0.1],
     [{ quantity: 2, stock_quantity: 3 }, 3, 1],
@@ -49,7 +51,7 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
         cart = [${JSON.stringify(line(1, more))}]; selectedIndex = 0; ${action}(); cart[0].quantity`);
     expect(await after('decreaseQuantity'), JSON.stringify(more)).toBe(minus);
     expect(await after('increaseQuantity'), JSON.stringify(more)).toBe(plus);
-    expect(await till.toasts()).toEqual(refusal ? [refusal] : []);
+    expect(new Set(await till.toasts())).toEqual(new Set(refusal ? [refusal] : []));
   }
 });
 
@@ -198,6 +200,39 @@ test('a discount of a product ends with its last line, and is shown for all of t
   await till.run(`cart = ${JSON.stringify([50, 70].map((price) => line(99, { price, is_universal: true })))};
     openItemDiscountModal(1); discountNumpadPress('9', 'item')`);
   expect(await till.text('itemDiscountPreview')).toBe('−6 ₸ → итого: 64 ₸');
+});
+
+test('a discount that was given for a flaw is told when the product’s next piece or bag gets it, too', async () => {
+  const tomatoes = { name: 'Помидоры', unit: 'кг' };
+  const till = await openTill(
+    [
+      line(1, { ...tomatoes, quantity: 1.4 }),
+      line(1, { ...tomatoes, quantity: 0.5, is_labelled: true }),
+      line(2),
+    ],
+    { pos_allow_discount: true, pos_ask_weight_on_add: true },
+  );
+  await till.run(`openItemDiscountModal(1); discountNumpadPress('9', 'item')`);
+  expect(await till.text('itemDiscountProduct')).toBe('Помидоры, 1.9 кг');
+  await till.run('applyItemDiscount()');
+  const bag = (more = {}) => `addToCart(${JSON.stringify(product(1, { ...tomatoes, ...more }))})`;
+  const told = ['Скидка 9% действует и на это: Помидоры'];
+  const ways: [string, string[]][] = [
+    [bag({ weight_from_barcode: 0.3 }), told],
+    [`${bag()}; setQtyValue(0.2)`, []],
+    ['applyQuantity()', told],
+    ['selectedIndex = 0; increaseQuantity(); increaseQuantity()', told],
+    ['decreaseQuantity()', []],
+    [`addToCart(${JSON.stringify(product(2))})`, []],
+  ];
+  for (const [way, expected] of ways) {
+    await till.run(`document.querySelectorAll('.toast').forEach((toast) => toast.remove()); ${way}`);
+    expect(
+      (await till.toasts()).filter((text) => text.startsWith('Скидка')),
+      way,
+    ).toEqual(expected);
+  }
+  expect(await till.run('cart.map((own) => own.quantity)')).toEqual([1.7, 0.5, 2, 0.3]);
 });
 
 test('a discount that is typed while its receipt is being parked is not the next customer’s', async () => {

@@ -306,51 +306,59 @@ test('a ban ends by the clock, also one that runs over midnight', async () => {
   expect(await till.run('posTimeRestrictionFor({ id: 15, is_universal: true })')).toBe(null);
 });
 
-test('weighed goods ask their weight, also when they already lie in the receipt', async () => {
-  const till = await openTill({ pos_ask_weight_on_add: true });
-  const name = 'Яблоки «Апорт» отборные, Алматинская область, урожай этого года';
-  const apples = product(1, { name, unit: 'кг' });
-  await add(till, apples);
-  expect(await till.openWindows()).toEqual(['qtyModal']);
-  expect(await till.text('qtyModalTitle')).toBe('Введите вес');
-  // The next bag comes before the first is weighed: nobody has put that kilogram there.
-  await add(till, apples);
-  expect(await till.text('qtyModalTitle')).toBe('Введите общий вес');
-  await till.press('Escape');
-  await add(till, apples);
-  expect(await till.text('qtyModalTitle')).toBe('Введите общий вес');
-  await till.type('1.2');
-  await till.press('Enter');
-  await add(till, product(2));
-  expect(await till.openWindows()).toEqual([]);
+/** "1.2 + Сколько добавить?" */
+const question = async (till: Till) =>
+  `${await till.text('qtyPresent')} ${await till.text('qtyModalTitle')}`.trim();
 
-  await add(till, apples);
-  expect(await till.toasts()).toContain(`${name} уже в корзине — измените вес`);
-  expect(await till.text('qtyModalTitle')).toBe('В чеке уже 1.2 кг, введите общий вес');
-  // Beside the window's keys, not on them.
+// A number is typed, Enter included. "label" is a bag of 0.845 kg that was weighed before.
+// biome-ignore format: a table
+test.each<[name: string, steps: string[], questions: string[], quantities: number[]]>([
+  ['is added', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],
+  ['has a question of its own while the first is weighed', ['bag', 'bag', 'bag', '1.2', '0.5', '0.3'], ['Введите вес', '1.2 + Сколько добавить?', '1.7 + Сколько добавить?'], [2]],
+  ['that is cancelled adds nothing', ['bag', 'bag', '1.2', 'Escape'], ['Введите вес', '1.2 + Сколько добавить?'], [1.2]],
+  ['is not added to a kilogram that nobody has weighed', ['bag', 'bag', 'Escape', '0.5'], ['Введите вес', 'Введите вес'], [0.5]],
+  ['survives a double touch on the first one’s «Отмена»', ['bag', 'bag', 'Отмена', 'Отмена', '0.5'], ['Введите вес'], [0.5]],
+  ['can be corrected with the first', ['bag', '1.2', 'bag', '0.5', 'F4', '0.7'], ['Введите вес', '1.2 + Сколько добавить?', 'вместо 1.7 Введите вес'], [0.7]],
+  ['joins no bag with a label', ['label', 'bag', '0.6', 'label', 'bag', '0.7'], ['Введите вес', '0.6 + Сколько добавить?'], [0.845, 1.3, 0.845]],
+  ['is no more than there is', ['bag', '9', 'bag', '1.5', '0.5'], ['Введите вес', '9 + Сколько добавить?', '9 + Сколько добавить?'], [9.5]],
+])('a second bag of weighed goods %s', async (_, steps, questions, weights) => {
+  const till = await openTill({ pos_ask_weight_on_add: true, pos_block_sale_without_stock: true });
+  const name = 'Яблоки «Апорт» отборные, Алматинская область, урожай этого года';
+  const apples = product(1, { name, unit: 'кг', stock_quantity: 10 });
+  const asked: string[] = [];
+  for (const step of steps) {
+    if (step === 'bag') await add(till, apples);
+    else if (step === 'label') await add(till, { ...apples, weight_from_barcode: 0.845 });
+    else if (step === 'F4') await till.press(step);
+    else if (step === 'Отмена') await till.page.getByRole('button', { name: step }).last().click();
+    else {
+      asked.push(await question(till));
+      if (step !== 'Escape') await till.type(step);
+      await till.press(step === 'Escape' ? step : 'Enter');
+    }
+    await till.pass(100);
+  }
+  expect([asked, await quantities(till), await till.openWindows()]).toEqual([questions, weights, []]);
+  const refusal = `Недостаточно остатка «${name}»: доступно 1 кг`;
+  expect((await till.toasts()).includes(refusal)).toBe(steps.includes('1.5'));
+});
+
+test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {
+  const till = await openTill({ pos_ask_weight_on_add: true });
+  await add(till, product(1, { unit: 'кг' }));
+  await add(till, product(1, { unit: 'кг' }));
+  expect(await till.toasts()).toEqual(['Следующим введите: Товар 1']);
   const [notice, window] = await Promise.all(
     ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
   );
   expect(notice!.x + notice!.width).toBeLessThan(window!.x);
-  expect(await till.openWindows()).toEqual(['qtyModal']);
-  expect(await quantities(till)).toEqual([1.2, 1]);
-
-  // A labelled bag is no such line, whichever came first; its own weight can still be corrected.
-  await till.run('closeQtyModal(); cart = []');
-  for (const [bag, weight] of [[0.845], [0, '0.6'], [0.5], [0, '0.7']] as const) {
-    await till.pass(200);
-    await add(till, { ...apples, weight_from_barcode: bag });
-    expect(await till.openWindows()).toEqual(weight ? ['qtyModal'] : []);
-    if (weight === '0.6') expect(await till.text('qtyModalTitle')).toBe('Введите вес');
-    if (weight === '0.7') {
-      expect(await till.text('qtyModalTitle')).toBe('Без этикеток в чеке уже 0.6 кг, введите их общий вес');
-    }
-    await till.type(weight ?? '');
-    if (weight) await till.press('Enter');
-  }
-  expect(await quantities(till)).toEqual([0.845, 0.7, 0.5]);
-  await till.run('openQtyModalForItem(null, 0); setQtyValue(0.9); applyQuantity()');
-  expect(await quantities(till)).toEqual([0.9, 0.7, 0.5]);
+  // Its line may go with a receipt that is being parked.
+  await till.run('cart = []');
+  await till.type('0.5');
+  await till.press('Enter');
+  await till.pass(100);
+  expect(await till.toasts()).toContain('Товара уже нет в чеке — отсканируйте его ещё раз');
+  expect(await till.openWindows()).toEqual([]);
 });
 
 test.each([[[]], [['extraFunctionsModal']]])(

@@ -96,7 +96,7 @@ describe('quick products', () => {
     await till.press('F12');
     await till.pass(200);
     expect(await till.openWindows()).toEqual(['qtyModal']);
-    expect(await till.toasts()).toContain('Товар 1 уже в корзине — измените вес');
+    expect(await till.text('qtyModalTitle')).toBe('Сколько добавить?');
   });
 
   test('a labelled bag keeps its weight: the next one is a line of its own', async () => {
@@ -104,10 +104,10 @@ describe('quick products', () => {
     await till.run(`addToCart(${JSON.stringify(product(1, { unit: 'кг', weight_from_barcode: 0.845 }))})`);
     await chooseAll();
     await till.pass(200);
+    expect(await till.text('qtyModalTitle')).toBe('Введите вес');
     await till.type('0.6');
     await till.press('Enter');
     expect(await till.run('cart.map((own) => own.quantity)')).toEqual([0.845, 0.6]);
-    expect(await till.toasts()).not.toContain('Товар 1 уже в корзине — измените вес');
   });
 
   test('several bundles pass the wizard one by one, and the weights come after them', async () => {

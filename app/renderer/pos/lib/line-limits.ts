@@ -4,19 +4,23 @@ import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';
 import { shopRules } from './context.ts';
 import { isWeightUnit } from './format.ts';
-import { sellable } from './line.ts';
+import { sellable, thousandths } from './line.ts';
 
 export function packMessage({ mark_code, unit }: CartLine): string | null {
   const isPack = mark_code && !isWeightUnit(unit);
   return isPack ? 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку' : null;
 }
 
-export function limitMessage(line: CartLine, quantity: number): string | null {
-  const stock = sellable(line, shopRules());
-  if (quantity > stock) {
-    return `Недостаточно остатка «${line.name}»: доступно ${stock} ${line.unit || ''}`;
-  }
-  return banMessage(line);
+/** What can still be added. The server checks the stock once more when it records the sale. */
+export function stockMessage(item: Product | CartLine, inCart: number, adding: number): string | null {
+  const stock = sellable(item, shopRules());
+  if (thousandths(inCart + adding) <= stock) return null;
+  const available = thousandths(Math.max(0, stock - inCart));
+  return `Недостаточно остатка «${item.name}»: доступно ${available} ${item.unit || 'шт.'}`;
+}
+
+export function limitMessage(line: CartLine, adding: number, inCart = 0): string | null {
+  return stockMessage(line, inCart, adding) ?? banMessage(line);
 }
 
 /** "Сейчас продажа «Пиво» запрещена (Ночь)" */

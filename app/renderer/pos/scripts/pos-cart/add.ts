@@ -1,13 +1,14 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
 import { thousandths } from '../../lib/line.ts';
-import { banMessage } from '../../lib/line-limits.ts';
+import { banMessage, stockMessage } from '../../lib/line-limits.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
+import { tellDiscount } from './edit.ts';
 import { flashCartRow } from './flash.ts';
 import { serveNextCustomer } from './last-sale.ts';
-import { asksPrice, asksWeight, needsChoice, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
+import { asksPrice, asksWeight, needsChoice, noPriceMessage, restToWeigh } from './rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { showLineTotal } from './sums.ts';
 import { askUniversalPrice } from './universal.ts';
@@ -127,6 +128,7 @@ export function showAdded(index: number): void {
   if (line) {
     showLineTotal(line);
     window.nameUnseenScan?.(line);
+    tellDiscount(line);
   }
   focusSearchInput();
 }

@@ -12,29 +12,32 @@ import { showLineTotal, showReceiptTotal } from './sums.ts';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
-  const line = cart[selectedIndex];
-  if (!line) return;
-  const refusal = packMessage(line) ?? limitMessage(line, grown(line));
-  if (refusal) {
-    showToast(refusal, 'error');
-    return;
-  }
-  line.quantity = grown(line);
-  renderCart();
-  showLineTotal(line);
-}
-
-function grown({ quantity, unit }: CartLine): number {
-  return thousandths(quantity + (isWeightUnit(unit) ? 0.1 : 1));
+  forMeantLine((line) => {
+    const quantity = thousandths(line.quantity + (isWeightUnit(line.unit) ? 0.1 : 1));
+    const refusal = packMessage(line) ?? limitMessage(line, quantity);
+    if (refusal) showToast(refusal, 'error');
+    else setQuantity(line, quantity);
+  });
 }
 
 /** Never removes the line: at its smallest quantity nothing happens. */
 export function decreaseQuantity(): void {
+  forMeantLine((line) => {
+    const [step, least] = isWeightUnit(line.unit) ? [0.1, 0.001] : [1, 1];
+    if (line.quantity > least) setQuantity(line, Math.max(least, thousandths(line.quantity - step)));
+  });
+}
+
+function forMeantLine(change: (line: CartLine) => void): void {
   const line = cart[selectedIndex];
-  if (!line) return;
-  const [step, least] = isWeightUnit(line.unit) ? [0.1, 0.001] : [1, 1];
-  if (line.quantity <= least) return;
-  line.quantity = Math.max(least, thousandths(line.quantity - step));
+  if (line?.is_labelled) showToast('Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»', 'error');
+  else if (line) change(line);
+}
+
+/** For whoever knows it: nothing of it is the till's own any more. */
+export function setQuantity(line: CartLine, quantity: number): void {
+  if (quantity > line.quantity) tellDiscount(line);
+  Object.assign(line, { quantity, unweighed: false });
   renderCart();
   showLineTotal(line);
 }
@@ -98,6 +101,14 @@ function endDiscount(gone: CartLine): void {
   if (!itemDiscounts[id] || cart.some((line) => discountIdOf(line) === id)) return;
   delete itemDiscounts[id];
   showToast(`Скидка снята: ${gone.name}`);
+}
+
+/** It may have been given for a flaw that the next piece doesn't have. */
+export function tellDiscount(line: CartLine): void {
+  const percent = itemDiscounts[discountIdOf(line)];
+  if (!percent) return;
+  endToasts('discount');
+  showToast(`Скидка ${percent}% действует и на это: ${line.name}`, 'warning', 5000, 'discount');
 }
 
 /** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */

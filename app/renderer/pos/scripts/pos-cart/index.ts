@@ -2,16 +2,10 @@ import { wireRows } from './clicks.ts';
 import { wireScrolling } from './scroll.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
-export {
-  askWaitingWeights,
-  focusWeightRowAndAskWeight,
-  noteWeighed,
-  onQtyModalClosed,
-  queueWeightQuestion,
-} from './attention.ts';
+export { askWaitingWeights, focusWeightRowAndAskWeight, queueWeightQuestion } from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
-export { decreaseQuantity, deleteSelected, increaseQuantity } from './edit.ts';
+export { decreaseQuantity, deleteSelected, increaseQuantity, setQuantity } from './edit.ts';
 export { flashCartRow } from './flash.ts';
 export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
 export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';

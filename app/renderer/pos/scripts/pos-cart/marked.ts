@@ -1,14 +1,14 @@
 /** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
 
 import { isWeightUnit } from '../../lib/format.ts';
-import { banMessage } from '../../lib/line-limits.ts';
+import { banMessage, stockMessage } from '../../lib/line-limits.ts';
 import { type MarkCode, withoutSeparators } from '../../lib/mark-code.ts';
 import { showToast } from '../pos-core/index.ts';
 import { addToCart, type Incoming, lineOf, refuse, showAdded } from './add.ts';
 import { focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
 import { serveNextCustomer } from './last-sale.ts';
-import { asksWeight, noPriceMessage, restToWeigh, stockMessage } from './rules.ts';
+import { asksWeight, noPriceMessage, restToWeigh } from './rules.ts';
 import { isOfdEnabled } from './sums.ts';
 
 /** Adds the product that a scanned marking code belongs to. */

@@ -20,14 +20,6 @@ export function noPriceMessage(product: Incoming): string | null {
   return `У товара «${name}» не задана цена. Откройте карточку и поставьте продажную цену.`;
 }
 
-/** The server checks the stock once more when it records the sale. */
-export function stockMessage(product: Incoming, inCart: number, adding: number): string | null {
-  const stock = sellable(product, shopRules());
-  if (thousandths(inCart + adding) <= stock) return null;
-  const available = thousandths(Math.max(0, stock - inCart));
-  return `Недостаточно остатка «${product.name}»: доступно ${available} ${product.unit || 'шт.'}`;
-}
-
 /**
  * What is left of weighed goods when that is less than the kilogram with which their line would begin. It begins
  * with this rest instead, and the quantity window checks the weight that the customer wants.

@@ -6,6 +6,7 @@ import { tenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { formatWeight } from '../../lib/format.ts';
 import { discountIdOf, maxDiscountPercent, promoPercent } from '../../lib/line.ts';
 import { continued, markOwn, ownOf } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
@@ -72,7 +73,6 @@ export function openItemDiscountModal(index: number): void {
     discounted = line;
     // The universal product stands for different things. A fraction is no product's id.
     if (line.is_universal) line.discount_id ??= Math.random();
-    setText('itemDiscountProduct', line.name);
     markOwn('itemDiscountInput');
     fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
     dropFocus();
@@ -132,6 +132,8 @@ export function updateCartDiscountPreview(): void {
 
 export function updateItemDiscountPreview(): void {
   const lines = cart.filter((line) => discounted && discountIdOf(line) === discountIdOf(discounted));
+  const quantity = lines.reduce((sum, line) => sum + line.quantity, 0);
+  setText('itemDiscountProduct', `${discounted?.name}, ${formatWeight(quantity)} ${discounted?.unit || ''}`);
   preview('item', lines);
 }
 

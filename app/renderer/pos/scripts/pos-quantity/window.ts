@@ -3,17 +3,19 @@ import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatWeight, isWeightUnit } from '../../lib/format.ts';
+import { formatWeight } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { defineWindow } from '../pos-keys/index.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
 
 /** A scan behind the window moves the selection, and the late answer to a hold takes earlier lines away. */
 let _qtyModalLine: CartLine | undefined;
+/** The scales know nothing of the bags before: what they show joins the line. */
+let isAdded = false;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
@@ -33,9 +35,9 @@ defineWindow('qtyModal', {
   },
 });
 
-export function openQtyModalForItem(event: Event | null | undefined, index: number): void {
+/** For a bag that has come, or for whoever changes the quantity herself: she must see what she replaces. */
+export function openQtyModalForItem(event: Event | null, index: number, isBag = false): void {
   event?.stopPropagation();
-  const moved = selectedIndex !== index;
   selectedIndex = index;
   const line = cart[index];
   _qtyModalLine = line;
@@ -44,14 +46,17 @@ export function openQtyModalForItem(event: Event | null | undefined, index: numb
     return;
   }
   // Should the window be cancelled, "+" must act on the row that looks selected.
-  if (moved) window.renderCart?.();
+  window.renderCart?.();
   const refusal = packMessage(line);
   if (refusal) {
     showToast(refusal, 'error');
     return;
   }
   const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
-  setText('qtyModalTitle', kind.title);
+  isAdded = isBag && !line.unweighed;
+  setText('qtyModalTitle', isAdded ? 'Сколько добавить?' : kind.title);
+  const present = formatWeight(line.quantity);
+  setText('qtyPresent', isAdded ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
   setText('qtyModalProduct', line.name);
   setText('qtyUnit', line.unit ?? '');
   setShown('numpadDot', kind.decimals);
@@ -94,11 +99,6 @@ export function setQtyValue(value: string | number): void {
   markOwn('qtyInput');
 }
 
-export function addToQtyValue(step: number): void {
-  const sum = thousandths(typed() + step);
-  setQtyValue(isWeightUnit(targetLine()?.unit) ? formatWeight(sum) : sum);
-}
-
 function typed(): number {
   return Number.parseFloat(qtyField()?.value.replace(',', '.') ?? '') || 0;
 }
@@ -108,36 +108,35 @@ function targetLine(): CartLine | undefined {
 }
 
 export function applyQuantity(): void {
-  const quantity = typed();
   const line = targetLine();
-  const { smallest } = kindOf(line?.unit, 0);
-  if (quantity < smallest) {
-    const text = quantity > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
-    showToast(text, 'warning');
-    return;
-  }
-  if (line) {
-    const refusal = limitMessage(line, thousandths(quantity));
-    if (refusal) {
-      showToast(refusal, 'error');
-      return;
-    }
-    line.quantity = thousandths(quantity);
-    window.noteWeighed?.(line);
-    window.renderCart?.();
-    window.showLineTotal?.(line);
-    showToast(`Количество изменено: ${quantity} ${line.unit}`);
-  }
+  if (!line) showToast('Товара уже нет в чеке — отсканируйте его ещё раз', 'warning');
+  else if (!applyTo(line)) return;
   closeQtyModal();
 }
 
-export function closeQtyModal(): void {
+function applyTo(line: CartLine): boolean {
+  const amount = typed();
+  const { smallest } = kindOf(line.unit, 0);
+  const tooLittle = amount > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
+  const present = isAdded ? line.quantity : 0;
+  const quantity = thousandths(present + amount);
+  const refusal = amount < smallest ? tooLittle : limitMessage(line, amount, present);
+  // The next digit begins another number.
+  if (amount > 0) markOwn('qtyInput');
+  if (refusal) showToast(refusal, refusal === tooLittle ? 'warning' : 'error');
+  else {
+    window.setQuantity?.(line, quantity);
+    showToast(`Количество изменено: ${quantity} ${line.unit}`);
+  }
+  return !refusal;
+}
+
+export function closeQtyModal(touch?: MouseEvent): void {
+  // The next bag's "Отмена" has come under the finger.
+  if (isSecondTouch(touch)) return;
   _qtyModalLine = undefined;
   dropFocus();
   showWindow('qtyModal', false);
   focusSearchInput();
-  // The next weighed product of a group may be waiting for its weight.
-  setTimeout(() => window.onQtyModalClosed?.(), 100);
-  // Nobody pays before it is asked.
   window.askWaitingWeights?.();
 }
