@@ -1,6 +1,6 @@
 /** From a code or a name to products, whatever the link and the scanner do. */
 import { expect, test } from 'vitest';
-import { product } from './goods.ts';
+import { line, product } from './goods.ts';
 import { type ServerAnswer, spaced, type Till, type TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -161,6 +161,44 @@ test.each([
   await till.pass(2000);
   await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);
   expect(await till.toasts()).toEqual([]);
+});
+
+// Of the receipt's juice there is one; the tea's barcode is scanned first.
+// biome-ignore format: a table
+test.each<[name: string, steps: string[], receipt: [string, number][]]>([
+  ['are meant for it', ['+', '+', '-', 'found'], [['Сок', 1], ['Чай', 2]]],
+  ['are no part of the next code', ['+', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 2], ['Чай 2', 1]]],
+  ['change nothing else when it isn’t found', ['+', 'next code', 'not found', 'found'], [['Сок', 1], ['Чай 2', 1]]],
+  ['are for the row that is touched', ['touch', '+', 'found'], [['Сок', 2], ['Чай', 1]]],
+  ['don’t wait for an answer that never comes', ['8 s', '+'], [['Сок', 2]]],
+  ['don’t wait for a customer’s card', ['found', 'card', '+'], [['Сок', 1], ['Чай', 2]]],
+  ['go into the payment with it', ['+', 'F12', 'found'], [['Сок', 1], ['Чай', 2]]],
+])('"+" and "−" right after a scan %s', async (_, steps, receipt) => {
+  for (const before of [[], [line(2, { name: 'Сок' })]]) {
+    if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
+    const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+    await till.run(`cart = ${JSON.stringify(before)}; selectedIndex = cart.length - 1; renderCart()`);
+    await till.scan(code);
+    const find = (found: object | null) => till.run(`answerLocal(${JSON.stringify(found)})`);
+    let next = tea;
+    for (const step of steps) {
+      await till.pass(100);
+      if (step === 'found') await find(next);
+      else if (step === 'not found') await find(null);
+      else if (step === 'next code') await till.scan('4870004110268');
+      else if (step === 'touch') await till.page.click('.cart-name');
+      else if (step === '8 s') await till.pass(8000);
+      else if (step === 'card') await till.run('void awaitBeforePayment(new Promise(() => {}))');
+      else await till.press(step);
+      if (/found/.test(step)) next = { ...tea, id: 3, name: 'Чай 2', barcode: '4870004110268' };
+    }
+    await till.pass(100);
+    expect(await cartOf(till)).toEqual(receipt.slice(1 - before.length));
+    expect([await till.value('searchInput'), await till.openWindows()]).toEqual([
+      '',
+      steps.includes('F12') ? ['paymentModal'] : [],
+    ]);
+  }
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {

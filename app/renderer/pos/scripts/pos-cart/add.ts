@@ -127,7 +127,7 @@ export function showAdded(index: number): void {
   const line = cart[index];
   if (line) {
     showLineTotal(line);
-    window.nameUnseenScan?.(line);
+    window.noteScanned?.(line);
     tellDiscount(line);
   }
   focusSearchInput();

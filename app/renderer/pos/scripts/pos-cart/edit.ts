@@ -28,10 +28,15 @@ export function decreaseQuantity(): void {
   });
 }
 
+/** Right after a scan she means the goods that are still being looked up. */
 function forMeantLine(change: (line: CartLine) => void): void {
-  const line = cart[selectedIndex];
-  if (line?.is_labelled) showToast('Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»', 'error');
-  else if (line) change(line);
+  const act = (line?: CartLine) => {
+    if (line?.is_labelled) showToast('Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»', 'error');
+    else if (line) change(line);
+  };
+  const coming = window.goodsUnderWay?.();
+  if (coming) coming.steps.push(act);
+  else act(cart[selectedIndex]);
 }
 
 /** For whoever knows it: nothing of it is the till's own any more. */

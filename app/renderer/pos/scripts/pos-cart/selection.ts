@@ -2,6 +2,7 @@ import { find } from '../../lib/dom.ts';
 import { renderCart } from './draw.ts';
 
 export function selectItem(index: number): void {
+  window.leaveGoodsUnderWay?.();
   selectedIndex = index;
   renderCart();
 }

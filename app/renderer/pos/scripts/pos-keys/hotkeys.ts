@@ -4,14 +4,20 @@ import { take } from '../../lib/keys.ts';
 import { refusedToLeave } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { toggleHotkeysHelp } from './help.ts';
+import { forgetKeys } from './run.ts';
 
-/** "+" and "-" change the selected line while nothing is typed or scanned; else they are characters. */
+/** "+" and "-" change the latest or selected line while nothing is typed or scanned; else they are characters. */
 export function stepKey(event: KeyboardEvent): boolean {
   if (event.key !== '+' && event.key !== '-') return false;
-  const typing = find<HTMLInputElement>('searchInput')?.value || _scannerBuffer;
+  const coming = window.goodsUnderWay?.();
+  const text = find<HTMLInputElement>('searchInput')?.value;
+  // A typed code stays in sight while it is looked up.
+  const typing = (text && text !== coming?.query) || _scannerBuffer;
   const shortcut = event.ctrlKey || event.altKey || event.metaKey;
-  if (shortcut || typing || openWindows().length > 0 || !cart[selectedIndex]) return false;
+  if (shortcut || typing || openWindows().length > 0 || !(coming ?? cart[selectedIndex])) return false;
   take(event);
+  // The next code doesn't begin with it.
+  forgetKeys();
   if (event.key === '+') window.increaseQuantity?.();
   else window.decreaseQuantity?.();
   return true;
@@ -41,19 +47,14 @@ function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
   if (key === 'Delete' && !repeat && selectedIndex >= 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
   const next = selectedIndex + step;
-  if (step === 0 || next < 0 || next >= cart.length) return;
-  selectedIndex = next;
-  window.renderCart?.();
+  if (step !== 0 && cart[next]) window.selectItem?.(next);
 }
 
 /** After a scan nothing may be selected yet: then it is the line just added. */
 export function openQtyModalFromHotkey(): void {
-  if (cart.length === 0) {
-    window.showToast?.('Чек пуст — сначала добавьте товар', 'warning');
-    return;
-  }
   if (!cart[selectedIndex]) selectedIndex = cart.length - 1;
-  window.openQtyModalForItem?.(null, selectedIndex);
+  if (cart.length > 0) window.showQuantityModal?.();
+  else window.showToast?.('Чек пуст — сначала добавьте товар', 'warning');
 }
 
 function reload(): void {

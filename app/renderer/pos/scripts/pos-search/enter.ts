@@ -9,7 +9,7 @@ import { isOpen, openWindows } from '../../lib/windows.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
-import { _clearPosSearchInput, hideResults, keepInField, startTypedSearch } from './field.ts';
+import { _clearPosSearchInput, type Entry, hideResults, keepInField, startTypedSearch } from './field.ts';
 import { _processSearchQuery } from './routing.ts';
 import { enteredText, noteKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
@@ -31,6 +31,7 @@ const LEFT_OUT = 'Повтор этикетки пропущен — если п
 const _scanInFlight = new Set<string>();
 /** The lookups, for whoever must wait for their lines. */
 const lookups = new Set<Promise<void>>();
+let latest: Entry | undefined;
 let last = { code: '', readAt: 0, takenAt: 0 };
 let leftOut = '';
 
@@ -115,11 +116,23 @@ async function takeScan(code: string): Promise<void> {
 
 /** Several pieces one after the other: a new product would be created for each of them. */
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
+  const entry: Entry = { query, scan, steps: [] };
+  latest = entry;
   const lookUpAll = async () => {
-    for (let piece = 0; piece < pieces; piece++) await _processSearchQuery({ query, scan });
+    for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
   };
   _scanInFlight.add(query);
   await awaitBeforePayment(lookUpAll()).finally(() => _scanInFlight.delete(query));
+}
+
+/** The latest goods, while they are being looked up. */
+export function goodsUnderWay(): Entry | undefined {
+  return latest && _scanInFlight.has(latest.query) ? latest : undefined;
+}
+
+/** Whoever touches a row means that one. */
+export function leaveGoodsUnderWay(): void {
+  latest = undefined;
 }
 
 /** Codes that have waited for the receipt, without their echoes. */

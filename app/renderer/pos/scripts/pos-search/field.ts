@@ -13,6 +13,8 @@ import { _collectScan } from '../pos-keys/index.ts';
 export interface Entry {
   query: string;
   scan: boolean;
+  /** "+" and "−" that were pressed before its line was there: if none comes, they change no other. */
+  steps: ((line: CartLine) => void)[];
 }
 
 /** The entry in whose name the page acts right now; null for everything that a person does. */
@@ -31,8 +33,10 @@ export function actFor(entry: Entry, action: () => void): void {
 }
 
 /** Over a window nobody sees the new line, and would scan the goods again. What a person picks needs no word. */
-export function nameUnseenScan({ name }: CartLine): void {
-  if (_scanClearExpect && openWindows().length > 0) showToast(`Добавлено: ${name}`);
+export function noteScanned(line: CartLine): void {
+  if (!_scanClearExpect) return;
+  if (openWindows().length > 0) showToast(`Добавлено: ${line.name}`);
+  for (const step of _scanClearExpect.steps.splice(0)) step(line);
 }
 
 /** A window that opened in the middle of the next code would take the rest for a weight: it belongs together. */

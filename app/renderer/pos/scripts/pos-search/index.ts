@@ -1,17 +1,14 @@
 export { takeAhead } from './ahead.ts';
 export {
   awaitBeforePayment,
+  goodsUnderWay,
   handleSearchKeydown,
+  leaveGoodsUnderWay,
   repeatOf,
   scansUnderWay,
   takeKeptScans,
 } from './enter.ts';
-export {
-  _clearPosSearchInput,
-  clearProductSearch,
-  clearProductSearchInput,
-  nameUnseenScan,
-} from './field.ts';
+export { _clearPosSearchInput, clearProductSearch, clearProductSearchInput, noteScanned } from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export {
   _localProductToPos,
