@@ -347,7 +347,7 @@ test('a bag that comes while another is weighed is told beside the window’s ke
   const till = await openTill({ pos_ask_weight_on_add: true });
   await add(till, product(1, { unit: 'кг' }));
   await add(till, product(1, { unit: 'кг' }));
-  expect(await till.toasts()).toEqual(['Следующим введите: Товар 1']);
+  expect(await till.toasts()).toEqual(['Потом введите: Товар 1']);
   const [notice, window] = await Promise.all(
     ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
   );

@@ -27,7 +27,7 @@ export function focusWeightRowAndAskWeight(index: number, existing = false): voi
   if (isOpen('qtyModal')) {
     queueWeightQuestion(line, existing);
     // Else nothing is to be seen of the bag, and she would scan it again.
-    if (existing) showToast(`Следующим введите: ${line.name}`, 'info');
+    if (existing) showToast(`Потом введите: ${line.name}`, 'info');
     return;
   }
   if (!existing) line.unweighed = true;
