@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { holdAnswers } from './store-till.ts';
-import { startTills } from './till.ts';
+import { spaced, startTills } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -45,6 +45,7 @@ describe('cash in and out', () => {
     await till.type('1001');
     await till.page.keyboard.press('Enter');
     await till.page.click('#cashOpsSubmitBtn');
+    await till.until('said.length');
     expect((await till.said()).at(-1)).toBe('В кассе по расчёту 1 000 ₸ — изъять 1 001 ₸ нельзя');
     await till.page.keyboard.press('Backspace');
     await till.page.keyboard.press('Delete');
@@ -60,106 +61,123 @@ describe('cash in and out', () => {
     await till.until('currentShift.expected_cash === 0');
   });
 
-  test('an operation whose answer was lost is not booked twice', async () => {
+  test('equal movements are booked as often as she means them, whichever answer is lost', async () => {
     const till = await openCashWindow();
-    await till.run(`for (const key of ['5', '000']) cashOpsNumpad(key)`);
-    till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
-    await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.some((text) => text.startsWith('Ответа нет'))`, 5000);
-    expect(await till.value('cashOpsAmount')).toBe('5 000');
-    // The shop has booked it, and the window shows so.
-    await till.until(`cashOpsDrawer.textContent.startsWith('6')`);
-    await till.until(`/\\+5\\s000/.test(shiftOperationsHistory.textContent)`);
-    // After the outage the shop no longer takes the same for a repeat.
-    const pass = () => till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
-    pass();
-    await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.at(-1).startsWith('Эта операция уже была проведена')`);
-    const booked = { type: 'cash_in', amount: 5000, comment: '', purpose_id: null };
-    expect([operations(till), await till.openWindows()]).toEqual([[booked], []]);
-
-    // The next one is meant. It never arrives, so it is sent again, but not once its window is closed.
-    const again = async () => {
-      await till.run('openCashOpsModal()');
-      await till.run(`for (const key of ['5', '000']) cashOpsNumpad(key)`);
-      await till.page.click('#cashOpsSubmitBtn');
+    await till.press('Escape');
+    const comments = (amount: number) =>
+      till.shop.db
+        .prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id')
+        .all(amount)
+        .map(({ comment }) => comment);
+    /** Answers what the till says, or asks: then she counts the times and knows whether hers is among them. */
+    const press = async (amount: number, mode: string, meant: number) => {
+      if (!(await till.openWindows()).length) {
+        await till.run('openCashOpsModal()');
+        await till.page.click('.pos-chip-btn >> text=Размен');
+      }
+      await till.run(`setCashOpsMode('${mode}'); cashOpsAmount.value = '${amount}'; said.length = 0`);
+      await till.run('void submitCashOps()');
+      await till.until(`said.length || terminalConfirmModal.classList.contains('show')`, 300);
+      if (!(await till.isShown('terminalConfirmModal'))) return (await till.said())[0]!;
+      const question = spaced(await till.text('terminalConfirmText'));
+      expect(question).toMatch(
+        new RegExp(`^Внесение ${amount} ₸ уже записано: [\\d:, ]+\\. Записать ещё одно\\?$`),
+      );
+      const isBooked = question.match(/\d\d:\d\d/g)!.length === meant;
+      await till.pass(700);
+      await till.page.click(`#terminalConfirmButtons >> text=${isBooked ? 'Отмена' : 'Записать ещё одно'}`);
+      await till.until('!isCashMoving()', 300);
+      return isBooked ? 'booked' : (await till.said())[0]!;
     };
-    await till.page.route('**/api/shift/cash-in', (route) => route.abort(), { times: 1 });
-    await again();
-    await till.until(`said.at(-1).startsWith('Ответа нет')`);
+    for (const [at, lost] of [[], [1], [2], [1, 3]].entries()) {
+      for (let presses = 1, meant = 1; meant <= 2; presses++) {
+        const isLost = lost.includes(presses);
+        if (isLost) till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
+        const word = await press(50 + at, 'in', meant);
+        expect(word).toMatch(isLost ? /^Ответа нет/ : /^Внесено|^booked/);
+        expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(isLost);
+        if (!isLost) meant++;
+        // More than two minutes later the shop takes the same for a repeat no more.
+        if (isLost) till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
+      }
+      expect(comments(50 + at)).toEqual(['Размен', 'Размен: (2)']);
+    }
+    // The shop may take what goes out for what came in.
+    expect(await press(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
+    expect(comments(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
+  });
+
+  test('the newest movement is in sight, wherever the shop has it, and none of before until the list has come', async () => {
+    const till = await openCashWindow();
+    const keyAt = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
+    const place = await keyAt();
+    const add =
+      till.shop.db.prepare(`INSERT INTO cash_operations (shift_id, type, amount, comment, created_at)
+      VALUES (1, 'cash_in', ?, '', ?)`);
+    for (let at = 1; at <= 12; at++) add.run(at, new Date(Date.now() + at * 60_000).toISOString());
+    const list = '**/api/shift/1?only=operations';
+    for (const isTurned of [false, true]) {
+      await till.press('Escape');
+      const { promise: released, resolve: release } = Promise.withResolvers<void>();
+      await till.page.route(list, async (route) => {
+        const { operations } = await (await route.fetch()).json();
+        await released;
+        await route.fulfill({ json: { operations: isTurned ? operations.toReversed() : operations } });
+      });
+      await till.run('void openCashOpsModal()');
+      await till.until(`cashOpsDrawer.textContent !== '—'`);
+      expect(await till.text('shiftOperationsHistory')).toBe('Загрузка…');
+      release();
+      await till.until('shiftOperationsHistory.childElementCount === 13');
+      const newest = till.page.locator('#shiftOperationsHistory > *', { hasText: '+12' });
+      const [frame, row] = [
+        await till.page.locator('.cash-ops-history').boundingBox(),
+        await newest.boundingBox(),
+      ];
+      expect(row!.y + row!.height).toBeLessThan(frame!.y + frame!.height);
+      await till.page.unroute(list);
+    }
+    expect(await keyAt()).toEqual(place);
+  });
+
+  test('what the till can’t know she is told or asked, and a window that was closed books nothing', async () => {
+    const till = await openCashWindow();
+    // The shop writes comments in its own way: only its word for a repeat is left.
+    await till.type('1000');
+    const repeat = { success: true, duplicate: true };
+    await till.page.route('**/api/shift/cash-in', (route) => route.fulfill({ json: repeat }), { times: 1 });
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until(`said.at(-1)?.startsWith('Такая операция уже записана')`);
+    expect(await till.openWindows()).toEqual(['cashOpsModal']);
+
     const answers = await holdAnswers(till, '/api/shift/1?only=operations');
     await till.page.click('#cashOpsSubmitBtn');
     await answers.arrived;
     await till.press('Escape');
     answers.release();
     await till.until('!isCashMoving()');
-    expect(operations(till)).toEqual([booked]);
-    await again();
-    await till.until(`said.at(-1).startsWith('Внесено 5 000 ₸')`);
-    expect(operations(till)).toEqual([booked, booked]);
+    expect((await till.said()).at(-1)).toBe('Внесение 1 000 ₸ не записано: окно закрыто');
 
-    // All that was in the drawer: the second press is told of the first, not of an empty drawer.
-    await till.run('openCashOpsModal()');
-    await till.page.click('#cashOpsModeOut');
-    await till.type('11000');
-    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
-    await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`cashOpsDrawer.textContent.startsWith('0')`, 1000);
-    await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.at(-1).startsWith('Эта операция уже была проведена')`);
-  });
-
-  test('two equal movements are both booked, once each, whichever answer is lost', async () => {
-    const till = await openCashWindow();
-    const booked = till.shop.db.prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id');
-    const keyAt = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
-    const place = await keyAt();
-    // Which presses get no answer; two more must then do.
-    for (const [at, lost] of [[], [1], [2], [1, 3]].entries()) {
-      for (let press = 1; press <= 2 + lost.length; press++) {
-        if (!(await till.openWindows()).length) await till.run('void openCashOpsModal()');
-        // She is faster than the list.
-        await till.run(`cashOpsAmount.value = '5${at}'; cashOpsComment.value = 'Размен'; said.length = 0`);
-        if (lost.includes(press))
-          till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
-        await till.run('void submitCashOps()');
-        await till.until('said.length && !isCashMoving()', 300);
-        const [word] = await till.said();
-        expect(word).toMatch(lost.includes(press) ? /^Ответа нет/ : /^Внесено|^Эта операция уже/);
-        expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(
-          lost.includes(press),
-        );
-      }
-      expect(booked.all(50 + at)).toEqual([{ comment: 'Размен' }, { comment: 'Размен (2)' }]);
-    }
-    await till.run('openCashOpsModal()');
-    await till.until('shiftOperationsHistory.childElementCount > 7');
-    expect(await keyAt()).toEqual(place);
-  });
-
-  test('without the shop nobody is held up: she is told, and decides', async () => {
-    const till = await openCashWindow();
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
-    await till.press('Escape');
     await till.run('void openCashOpsModal()');
     await till.page.click('#cashOpsModeOut');
     await till.type('2000');
     await till.page.click('#cashOpsSubmitBtn');
-    expect((await till.said()).at(-1)).toMatch(/^Сколько сейчас в кассе, пока неизвестно/);
+    await till.until(`said.at(-1).startsWith('Сколько сейчас в кассе, пока неизвестно')`);
     expect(await till.text('cashOpsDrawer')).toBe('—');
-
     await till.page.click('#cashOpsModeIn');
-    await till.page.click('#cashOpsSubmitBtn');
-    await till.until(`said.some((text) => text.startsWith('Ответа нет'))`);
-    for (const answer of ['Отмена', 'Записать ещё раз']) {
+    for (const answer of ['Отмена', 'Записать']) {
+      expect(operations(till)).toEqual([]);
       await till.page.click('#cashOpsSubmitBtn');
       await till.until(`terminalConfirmModal.classList.contains('show')`);
+      expect(await till.text('terminalConfirmText')).toMatch(/^Список операций не загрузился/);
       till.shop.behave();
+      await till.pass(700);
       await till.page.click(`#terminalConfirmButtons >> text=${answer}`);
       await till.until('!isCashMoving()');
-      expect(operations(till)).toHaveLength(answer === 'Отмена' ? 0 : 1);
       till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     }
+    expect(operations(till)).toHaveLength(1);
   });
 
   test('a late answer holds the page, and leaves the window open that was opened since', async () => {
@@ -263,6 +281,12 @@ test.each([
   await till.until(isShown);
   expect(await till.said()).toEqual([expect.stringContaining('данные: продаж: 1.')]);
   expect(await till.hostCalls('forceSyncAll')).toEqual([]);
+
+  // The new notice takes the place of the old one.
+  await till.press('Escape');
+  await till.run(`DesktopBridge.syncOfflineSales = async () => {}; void ${open}`);
+  await till.until('said.length === 2');
+  expect(await till.toasts()).toHaveLength(1);
 });
 
 describe('reminders to close the shift', () => {

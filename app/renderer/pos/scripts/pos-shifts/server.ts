@@ -54,7 +54,7 @@ export interface ShiftOperation {
   type: string;
   comment?: string | null;
   amount: number;
-  created_at?: string;
+  created_at: string;
 }
 
 /** What was taken out of the drawer and put into it during the shift; null without an answer. */

@@ -9,7 +9,6 @@ import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isUnanswered } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
-import { readJson, writeJson } from '../../../lib/storage.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { _terminalConfirm, endToasts, showToast } from '../../pos-core/index.ts';
@@ -24,10 +23,8 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
-const MOST_ALIKE = 9;
-const REPEATED = 'Эта операция уже была проведена. Если это другая, оформите её ещё раз';
-/** The connection may have sent it twice by itself: who then pressed again would book it once more. */
-const UNCLEAR = 'Такая операция уже записана. Посмотрите в списке, прежде чем оформлять ещё одну';
+/** By a shop that writes comments in its own way, or while its list was missing. */
+const UNCLEAR = 'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
 const UNANSWERED =
   'Ответа нет, но операция могла записаться. Нажмите ещё раз, ничего не меняя: касса сначала проверит';
 
@@ -35,15 +32,9 @@ let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
 /** Without the shop's answer the sum may be as old as the page. */
 let isDrawerKnown = false;
-let operations: ShiftOperation[] | null = null;
-/**
- * Movements without an answer, also of the page before: each may be booked, and the shop takes the same for a repeat
- * during two minutes only. With how many were alike before, where that was known: two may both be meant.
- */
-const IN_DOUBT = 'posCashInDoubt';
-const inDoubt: Record<string, number | null> = readJson(IN_DOUBT) ?? {};
 /** A late answer must not close the window that was opened since. */
 const nextOpening = latestOnly();
+const nextList = latestOnly();
 
 export const isCashMoving = () => _submittingCashOps;
 
@@ -66,9 +57,7 @@ export async function openCashOpsModal(): Promise<void> {
   setField('cashOpsAmount', '');
   setField('cashOpsComment', '');
   setCashOpsMode('in');
-  isDrawerKnown = false;
-  operations = null;
-  _updateCashOpsDrawer();
+  forgetDrawer();
   showWindow('cashOpsModal');
   nextOpening();
   if (paymentPurposes.length === 0) await loadPaymentPurposes();
@@ -79,12 +68,20 @@ export async function openCashOpsModal(): Promise<void> {
 
 /** What the shop has by now: the sum and the list, also after an answer that was lost. */
 async function showDrawer(): Promise<void> {
+  forgetDrawer();
   const before = currentShift;
   await checkCurrentShift();
   if (!isOpen('cashOpsModal')) return;
   isDrawerKnown = currentShift !== before;
   _updateCashOpsDrawer();
   await loadShiftOperationsHistory();
+}
+
+/** What stood there before lacks the newest movement. */
+function forgetDrawer(): void {
+  isDrawerKnown = false;
+  _updateCashOpsDrawer();
+  find('shiftOperationsHistory')?.replaceChildren('Загрузка…');
 }
 
 export function closeCashOpsModal(): void {
@@ -155,36 +152,49 @@ function isTooMuch(amount: number): boolean {
   return true;
 }
 
+/** Only she can tell whether an equal one is another; `earlier` has their times, or is null without the shop's list. */
+async function mayBook(mode: 'in' | 'out', amount: number, earlier: string[] | null): Promise<boolean> {
+  const movement = nameOf(mode, amount);
+  const again = `${movement} уже записано: ${earlier?.join(', ')}. Записать ещё одно?`;
+  if (earlier?.length && !(await _terminalConfirm(again, 'Записать ещё одно'))) return false;
+  // Only now: a try without an answer may have emptied the drawer.
+  if (mode === 'out' && isTooMuch(amount)) return false;
+  const blind = `Список операций не загрузился: не видно, записано ли это уже. ${movement} — записать сейчас?`;
+  return earlier !== null || _terminalConfirm(blind, 'Записать');
+}
+
 async function send(mode: 'in' | 'out', amount: number): Promise<void> {
-  // Who did as it says once more would book another one.
+  // What it says of the try before would be taken for this one.
   endToasts('cash');
   const purpose = chosenPurpose();
   const own = find<HTMLInputElement>('cashOpsComment')?.value.trim();
-  const alike = Array.from({ length: MOST_ALIKE }, (_, at) => {
-    const numbered = [own, at > 0 && `(${at + 1})`].filter(Boolean).join(' ');
-    // The server reads the purpose from the beginning of the comment.
-    return { type: `cash_${mode}`, amount, comment: [purpose?.name, numbered].filter(Boolean).join(': ') };
-  });
+  // The server reads the purpose from the beginning of the comment.
+  const numbered = (number: number) =>
+    joined(': ', purpose?.name, joined(' ', own, number > 1 && `(${number})`));
   const isSameWindow = nextOpening();
-  // It goes first, whatever its number: under another one the same money would be booked once more.
-  const doubted = alike.find((one) => nameOf(one) in inDoubt);
-  if (doubted && !(await maySendAgain(nameOf(doubted), () => isSameWindow() && isOpen('cashOpsModal'))))
-    return;
-  // Only now: the first try may have emptied the drawer.
-  if (mode === 'out' && isTooMuch(amount)) return;
+  const isWaiting = () => isSameWindow() && isOpen('cashOpsModal');
+  const operations = await loadShiftOperationsHistory();
+  const { equal, comment } = findEqual(operations, amount, numbered);
+  const same = equal.filter(({ type }) => type === `cash_${mode}`);
+  const earlier = operations && same.map(({ created_at }) => formatTime(created_at));
+  if (isWaiting() && !(await mayBook(mode, amount, earlier))) return;
+  if (!isWaiting()) return showToast(`${nameOf(mode, amount)} не записано: окно закрыто`, 'warning', 6000);
+
   forgetLastSale();
-  const known = operations;
-  if (!doubted) await loadShiftOperationsHistory();
-  operations ??= known;
-  const rest = alike.slice(doubted ? alike.indexOf(doubted) : 0);
-  let reply = await book(rest.shift()!, purpose?.id);
-  while (reply.isBooked === false && rest.length > 0) reply = await book(rest.shift()!, purpose?.id);
-  const { answer, isBooked } = reply;
-  if (answer.success && isSameWindow()) closeCashOpsModal();
+  const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
+    `/api/shift/cash-${mode}`,
+    { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
+  );
+  const { answer } = reply;
+  // The connection may have sent it twice by itself: then the list has now what it lacked before.
+  const isNew = async () =>
+    operations && findEqual(await loadShiftOperationsHistory(), amount, numbered).comment !== comment;
+  const isUnclear = answer.duplicate && !(await isNew());
+  if (answer.success && !isUnclear && isWaiting()) closeCashOpsModal();
   showDrawer();
   if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
-  else if (answer.duplicate && !isBooked) showToast(UNCLEAR, 'warning', 6000);
+  else if (isUnclear) showToast(UNCLEAR, 'warning', 8000, 'cash');
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
@@ -192,65 +202,36 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   }
 }
 
+const joined = (by: string, ...parts: unknown[]) => parts.filter(Boolean).join(by);
+
 /**
- * The shop books no movement that equals one of the last minutes. Whether that was this very one, sent twice, only its list
- * can tell: another one is not booked yet, and goes under the next number.
+ * The shop takes an equal movement of the last minutes for a repeat, perhaps also one that went the other way: so each
+ * gets the first comment that is free.
  */
-async function book({ type, amount, comment }: ShiftOperation, purpose_id: number | null = null) {
-  const movement = nameOf({ type, amount, comment });
-  const isRepeat = movement in inDoubt;
-  if (!isRepeat) inDoubt[movement] = countAlike(movement) ?? null;
-  const before = inDoubt[movement];
-  writeJson(IN_DOUBT, inDoubt);
-  const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
-    `/api/shift/${type.replace('_', '-')}`,
-    { body: { amount, comment, purpose_id }, timeoutMs: CASH_TIMEOUT_MS },
-  );
-  const { success, duplicate } = reply.answer;
-  // A no to the repeat tells nothing of the first try.
-  if (success || (!isRepeat && !isUnanswered(reply))) settle(movement);
-  if (duplicate) await loadShiftOperationsHistory();
-  // It may take what goes out for what came in. What it writes in its own way is in no list, which tells nothing then.
-  const isListed = operations?.some((one) => nameOf({ ...one, type }) === movement);
-  const isKnown = duplicate && isListed && before !== null;
-  return { ...reply, isBooked: isKnown ? countAlike(movement) !== before : undefined };
-}
-
-const nameOf = ({ type, amount, comment }: ShiftOperation) =>
-  [currentShift?.id, type, amount, comment].join('|');
-
-const countAlike = (movement: string) => operations?.filter((one) => nameOf(one) === movement).length;
-
-function settle(movement: string): void {
-  delete inDoubt[movement];
-  writeJson(IN_DOUBT, inDoubt);
-}
-
-/** Never once she has closed the window. Where the list can't tell, she decides. */
-async function maySendAgain(movement: string, isWanted: () => boolean): Promise<boolean> {
-  await loadShiftOperationsHistory();
-  const alike = countAlike(movement);
-  const before = inDoubt[movement];
-  if (!isWanted() || alike === 0 || alike === before) return isWanted();
-  if (alike !== undefined && before !== null) {
-    settle(movement);
-    closeCashOpsModal();
-    showToast(REPEATED, 'warning', 6000);
-    return false;
+function findEqual(list: ShiftOperation[] | null, amount: number, numbered: (number: number) => string) {
+  const equal: ShiftOperation[] = [];
+  for (let number = 1; ; number++) {
+    const comment = numbered(number);
+    const found = list?.filter((one) => Number(one.amount) === amount && (one.comment ?? '') === comment);
+    if (!found?.length) return { equal, comment };
+    equal.push(...found);
   }
-  const text = operations
-    ? 'Такая операция за смену уже есть — возможно, это она. Записать ещё одну?'
-    : 'Сервер не отвечает, а эта операция могла уже записаться. Лучше повторить её позже';
-  return (await _terminalConfirm(text, 'Записать ещё раз')) && isWanted();
 }
 
-async function loadShiftOperationsHistory(): Promise<void> {
-  const list = find('shiftOperationsHistory');
-  if (!list || !currentShift) return;
-  operations = await fetchOperations(LIST_TIMEOUT_MS);
-  if (operations?.length) list.replaceChildren(...operations.map(operationRow));
-  else list.replaceChildren(operations ? 'Нет операций за смену' : 'Ошибка загрузки');
+async function loadShiftOperationsHistory(): Promise<ShiftOperation[] | null> {
+  const isLatest = nextList();
+  const operations = await fetchOperations(LIST_TIMEOUT_MS);
+  // The newest is in sight, wherever the shop has it.
+  const rows = operations
+    ?.toSorted((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
+    .map(operationRow);
+  const text = rows ? 'Нет операций за смену' : 'Ошибка загрузки';
+  if (isLatest()) find('shiftOperationsHistory')?.replaceChildren(...(rows?.length ? rows : [text]));
+  return operations;
 }
+
+const nameOf = (mode: 'in' | 'out', amount: number) =>
+  `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
 
 function operationRow({ type, comment, amount, created_at }: ShiftOperation): HTMLElement {
   const isIn = type === 'cash_in';

@@ -3,7 +3,7 @@ import type { RefundRecord, UnsyncedSale } from '../../../../../records/sale.ts'
 import { amountOf, tenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { readLocalRefunds } from '../../../lib/refunded.ts';
-import { showToast } from '../../pos-core/index.ts';
+import { endToasts, showToast } from '../../pos-core/index.ts';
 import { askHost } from '../host-step.ts';
 
 const DAY_MS = 24 * 3_600_000;
@@ -36,6 +36,7 @@ export async function sendMoney(): Promise<void> {
 /** Tells her what is missing. */
 async function isNothingMissing(): Promise<boolean> {
   const unsent = await countUnsent();
+  endToasts('unsent');
   if (warnedOfUnsent(unsent)) return false;
   // No waiting brings these up, and the shift must close.
   const stuck = [
@@ -45,7 +46,7 @@ async function isNothingMissing(): Promise<boolean> {
   ].filter(Boolean);
   if (stuck.length > 0) {
     const text = `Сервер не подтвердил ${stuck.join('; ')}. В отчёте смены их может не быть — сообщите администратору.`;
-    showToast(text, 'warning', 10_000);
+    showToast(text, 'warning', 10_000, 'unsent');
   }
   return true;
 }
@@ -78,7 +79,7 @@ export function warnedOfUnsent({ sales, refunds, repayments, refusal }: Unsent):
     repayments && `погашений долга: ${repayments}`,
   ].filter(Boolean);
   const text = `Есть несинхронизированные данные: ${parts.join(', ')}. ${refusal ?? 'Дождитесь синхронизации.'}`;
-  if (parts.length > 0) showToast(text, 'warning', refusal ? 10_000 : 6000);
+  if (parts.length > 0) showToast(text, 'warning', refusal ? 10_000 : 6000, 'unsent');
   return parts.length > 0;
 }
 
