@@ -2,7 +2,12 @@ import { wireRows } from './clicks.ts';
 import { wireScrolling } from './scroll.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
-export { askWaitingWeights, focusWeightRowAndAskWeight, queueWeightQuestion } from './attention.ts';
+export {
+  askWaitingWeights,
+  focusWeightRowAndAskWeight,
+  onQtyModalClosed,
+  queueWeightQuestion,
+} from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, increaseQuantity, setQuantity } from './edit.ts';

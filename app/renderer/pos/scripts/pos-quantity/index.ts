@@ -1,5 +1,6 @@
 /** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
 export {
+  addToQtyValue,
   applyQuantity,
   closeQtyModal,
   numpadClear,

@@ -3,7 +3,7 @@ import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { formatWeight } from '../../lib/format.ts';
+import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
@@ -97,6 +97,11 @@ export function setQtyValue(value: string | number): void {
   const field = qtyField();
   if (field) field.value = String(value);
   markOwn('qtyInput');
+}
+
+export function addToQtyValue(step: number): void {
+  const sum = thousandths(typed() + step);
+  setQtyValue(isWeightUnit(targetLine()?.unit) ? formatWeight(sum) : sum);
 }
 
 function typed(): number {
