@@ -1,5 +1,4 @@
 /** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
-import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
 import { createClient } from '../../practice-shop/client.ts';
@@ -70,7 +69,7 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
   await openRefund(till);
   await till.run('submitRefund()');
   expect(await till.said()).toContain('Выберите товары для возврата');
-  await till.page.locator('.refund-sold-row').first().click();
+  await till.page.locator('.refund-row').first().click();
   await till.page.locator('.refund-row').getByLabel('Меньше').click();
   await till.page.getByRole('button', { name: 'Брак товара' }).click();
   // Two of three pieces that cost 1 340 ₸ are 893 ₸; 1 057 ₸ of 2 057 ₸ were paid by card.
@@ -118,12 +117,15 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   await till.page.click('.refund-quantity');
   await till.scan(MILK);
   expect(await till.value('numpadDisplay')).toBe('0.2');
+  await pad.locator('[data-key="back"]').click();
   await till.page.click('#refundSaleId');
   expect(await till.text('refundTotal')).toBe('96 ₸');
 
   await till.page.click('.refund-quantity');
   await till.type('5');
   await pad.getByText('Применить').dblclick();
+  await till.pass(500);
+  await till.page.click('#refundSubmitBtn');
   expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), booked(till)]).toEqual([
     '168 ₸',
     false,
@@ -341,7 +343,7 @@ test('this computer’s copy of a sale offers the very line again whose refund g
     local: [localSale(5, { ...names, items })],
   });
   await openRefund(till);
-  await till.page.locator('.refund-sold-row').nth(1).click();
+  await till.page.locator('.refund-row').nth(1).click();
   till.shop.misbehave({ path: REFUND, fault: 'silence' });
   await till.page.click('#refundSubmitBtn');
   await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
@@ -365,21 +367,31 @@ test('a sale that the next till refunds at the same moment is paid out there alo
   expect([await till.said(), await till.spied()]).toEqual([['По этому чеку уже оформлен возврат'], []]);
 });
 
-test('what is left in a refund stays under her finger, and a double touch is one', async () => {
-  const lines = [1, 2, 3, 4, 5, 6, 7, 8].map((id): [number, number] => [id, id]);
+test('every product of a refund keeps its place, and a double touch is one', async () => {
+  const lines = Array.from({ length: 12 }, (_, at): [number, number] => [at + 1, at + 1]);
   const till = await openHistory(tills, { sold: [{ lines }] });
   await openRefund(till);
-  const chosen = () => textsOf(till, '.refund-row:not(.refund-gap) .refund-quantity');
-  /** Where they stood before the first touch. */
-  const touch = async (rows: Locator, places: number[]) => {
-    const boxes = await Promise.all(places.map((at) => rows.nth(at).boundingBox()));
-    for (const box of boxes) await till.page.mouse.dblclick(box!.x + 30, box!.y + 30);
-  };
-  await touch(till.page.locator('.refund-sold-row'), [6, 1, 2, 7]);
-  expect(await chosen()).toEqual(['2/2', '3/3', '7/7', '8/8']);
-  await expect.poll(() => till.run('refundChosen.scrollTop')).toBeGreaterThan(0);
-  await touch(till.page.getByLabel('Не возвращать'), [1, 2]);
-  expect(await chosen()).toEqual(['2/2', '8/8']);
+  const quantities = () => textsOf(till, '.refund-quantity');
+  const places = () =>
+    till.run<Record<'left' | 'right' | 'top' | 'bottom', number>[]>(
+      `[...refundItemsList.children].map((row) => row.getBoundingClientRect().toJSON())`,
+    );
+  const before = await places();
+  // Where "−" comes, and where "×" does.
+  for (const at of [6, 1]) await till.page.mouse.dblclick(before[at]!.left + 40, before[at]!.bottom - 30);
+  for (const at of [2, 7]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
+  expect(await quantities()).toEqual(['2/2', '3/3', '7/7', '8/8']);
+  for (const at of [1, 2]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
+  for (const _quickly of [1, 2]) await till.page.locator('.refund-row').getByLabel('Меньше').first().click();
+  expect(await quantities()).toEqual(['5/7', '8/8']);
+  expect(await places()).toEqual(before);
+  expect(await textsOf(till, '.refund-sums > b')).toEqual(['Сумма возврата (позиций: 2 из 12):']);
+
+  till.shop.misbehave({ path: REFUND, ...gateway, times: 1 });
+  await submit(till);
+  await till.page.mouse.move(before[3]!.left + 40, before[3]!.top + 30);
+  await till.page.mouse.wheel(0, 300);
+  await expect.poll(() => till.run('refundItemsList.scrollTop')).toBeGreaterThan(0);
 });
 
 test('what a refund did to a debt and to bonuses reaches this computer’s own lists', async () => {
@@ -423,6 +435,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
   ]).toEqual(['Ошибка сохранения возврата', [], []]);
 
   await till.run('isDiskFull = false');
+  await till.pass(600);
   await submit(till);
   // All that the server will ever learn of it.
   expect(await kept(till)).toEqual([

@@ -14,15 +14,8 @@ function change(index: number, changes: (row: RefundRow) => Partial<RefundRow>):
   drawRefund();
 }
 
-export function restoreRefundItem(index: number): void {
-  for (const row of editableRows()) row.isTakenOff = false;
-  change(index, () => ({ selected: true }));
-  const chosen = find('refundChosen')?.querySelector(`[data-index="${index}"]`);
-  chosen?.closest('.refund-row')?.scrollIntoView({ block: 'nearest' });
-}
-
-export const removeRefundItem = (index: number) =>
-  change(index, () => ({ selected: false, isTakenOff: true }));
+export const restoreRefundItem = (index: number) => change(index, () => ({ selected: true }));
+export const removeRefundItem = (index: number) => change(index, () => ({ selected: false }));
 export const toggleRefundItem = (index: number) => change(index, (row) => ({ selected: !row.selected }));
 
 export function refundSelectAll(): void {

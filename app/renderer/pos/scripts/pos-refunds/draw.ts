@@ -4,6 +4,7 @@ import { amountOf, setAmount, tenge, tengeNodes } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { formatWeight } from '../../lib/format.ts';
 import { icon } from '../../lib/parts.ts';
+import { isSecondTouch } from '../pos-keys/index.ts';
 import { saleInWindow } from './state.ts';
 import { calcRefundItemSum, type RefundRow, refundSums, refundWays, stepOf } from './sums.ts';
 
@@ -15,21 +16,34 @@ export function drawRefund(): void {
   for (const part of document.querySelectorAll<HTMLElement>('.refund-choice')) part.inert = isFixed;
 }
 
-/** Nothing moves under her finger: what goes from one list to the other leaves a gap. */
+/** Every product keeps its place and its height: nothing moves under her finger. */
 function renderRefundItems(): void {
-  const rows = [...(saleInWindow()?.rows ?? []).entries()];
-  const chosen = rows.filter(([, row]) => row.selected || row.isTakenOff);
-  find('refundChosen')?.replaceChildren(...chosen.map(([index, row]) => chosenRow(row, index)));
-  find('refundSold')?.replaceChildren(...rows.map(([index, row]) => soldRow(row, index)));
-  const size = `--lines: ${rows.length}; --rows: ${Math.ceil(rows.length / 2)}`;
-  find('refundItemsList')!.style.cssText = size;
+  const rows = saleInWindow()?.rows ?? [];
+  find('refundItemsList')?.replaceChildren(
+    ...rows.map((row, index) => (row.selected ? chosenRow(row, index) : soldRow(row, index))),
+  );
 }
 
-const nameOf = (row: RefundRow) => make('span', { className: 'refund-name' }, row.name);
-const hintOf = (row: RefundRow) =>
-  make('small', {}, `продано ${formatWeight(row.quantity)} × ${tenge(row.price)}`);
+let haveKeysChanged = false;
 
-function iconKey(sign: string, ariaLabel: string, onclick: () => void, disabled = false): HTMLElement {
+/** Choosing and taking off `changes` the keys under the finger: the second half of a double touch presses none of them. */
+function touch(act: () => void, changes = false): (click: MouseEvent) => void {
+  return (click) => {
+    if (haveKeysChanged && isSecondTouch(click)) return;
+    haveKeysChanged = changes;
+    act();
+  };
+}
+
+const nameOf = (row: RefundRow) =>
+  make(
+    'span',
+    {},
+    make('span', { className: 'refund-name' }, row.name),
+    make('small', {}, `продано ${formatWeight(row.quantity)} × ${tenge(row.price)}`),
+  );
+
+function iconKey(sign: string, ariaLabel: string, onclick: (click: MouseEvent) => void, disabled = false) {
   return make(
     'button',
     { type: 'button', className: 'refund-key', ariaLabel, onclick, disabled },
@@ -40,16 +54,18 @@ function iconKey(sign: string, ariaLabel: string, onclick: () => void, disabled 
 function chosenRow(row: RefundRow, index: number): HTMLElement {
   const box = make(
     'button',
-    { type: 'button', className: 'refund-quantity', onclick: () => window.openRefundNumpad?.(index) },
+    { type: 'button', className: 'refund-quantity', onclick: touch(() => window.openRefundNumpad?.(index)) },
     make('b', {}, formatWeight(row.refundQuantity)),
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => () => window.changeRefundQty?.(index, delta);
+  const change = (delta: number) => touch(() => window.changeRefundQty?.(index, delta));
+  const takeOff = touch(() => window.removeRefundItem?.(index), true);
   return make(
     'div',
-    { className: `refund-row${row.selected ? '' : ' refund-gap'}` },
-    make('div', {}, nameOf(row), hintOf(row)),
+    { className: 'refund-row refund-choice chosen' },
+    nameOf(row),
+    iconKey('x', 'Не возвращать', takeOff),
     make(
       'div',
       { className: 'refund-stepper' },
@@ -57,21 +73,16 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
       box,
       iconKey('plus', 'Больше', change(1), row.refundQuantity >= row.quantity),
     ),
-    make('b', { className: 'refund-row-sum' }, ...tengeNodes(calcRefundItemSum(row))),
-    iconKey('x', 'Не возвращать', () => window.removeRefundItem?.(index)),
+    make('b', {}, ...tengeNodes(calcRefundItemSum(row))),
   );
 }
 
 function soldRow(row: RefundRow, index: number): HTMLElement {
+  const onclick = touch(() => window.restoreRefundItem?.(index), true);
   return make(
     'button',
-    {
-      type: 'button',
-      className: `refund-sold-row${row.selected ? ' refund-gap' : ''}`,
-      onclick: () => window.restoreRefundItem?.(index),
-    },
+    { type: 'button', className: 'refund-row refund-choice', onclick },
     nameOf(row),
-    hintOf(row),
     make('b', {}, '+ Вернуть'),
   );
 }
@@ -84,9 +95,11 @@ function updateRefundTotal(): void {
   if (!opened) return;
   const { rows, sale } = opened;
   const sums = refundSums(rows, sale);
+  const chosen = rows.filter((row) => row.selected);
+  setText('refundCount', `${chosen.length} из ${rows.length}`);
   setAmount('refundTotal', sums.total);
   setText('refundSubmitSum', sums.total > 0 ? ` · ${tenge(sums.total)}` : '');
-  find('refundSubmitBtn')?.classList.toggle('idle', !rows.some((row) => row.selected));
+  find('refundSubmitBtn')?.classList.toggle('idle', chosen.length === 0);
   setShown('refundServiceFeeRow', sums.fee > 0);
   find('refundServiceFeeRow')?.replaceChildren(
     figure(sale.service_fee_name || 'Обслуживание', tengeNodes(sums.fee, '+')),

@@ -76,8 +76,8 @@ test('what two banks took goes back to them, and nothing of it leaves the drawer
   ).toBe(0);
 });
 
-test('a typed quantity stays between the least and what was sold', () => {
-  const [weighed, pieces] = [row({ quantity: 0.35, unit: 'кг' }), row({ quantity: 3 })];
-  expect(['', '0.12345', '2'].map((typed) => possibleQuantity(weighed, typed))).toEqual([0.001, 0.123, 0.35]);
-  expect(['x', '2', '5'].map((typed) => possibleQuantity(pieces, typed))).toEqual([1, 2, 3]);
+test('a typed quantity stays between the least and what was sold, and an erased one as it was', () => {
+  const [weighed, pieces] = [row({ quantity: 0.35, unit: 'кг' }, 0.2), row({ quantity: 3 }, 2)];
+  expect(['', '0.12345', '2'].map((typed) => possibleQuantity(weighed, typed))).toEqual([0.2, 0.123, 0.35]);
+  expect(['x', '0.5', '5'].map((typed) => possibleQuantity(pieces, typed))).toEqual([2, 1, 3]);
 });

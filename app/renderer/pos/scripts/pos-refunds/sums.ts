@@ -17,8 +17,6 @@ export interface RefundRow {
   /** What the whole line cost. */
   originalTotal: number;
   selected: boolean;
-  /** A moment ago: its place among the chosen ones is still empty. */
-  isTakenOff?: boolean;
   is_bundle: boolean;
   chosen_components: HistoryLine['chosen_components'];
   service_fee: boolean;
@@ -55,9 +53,10 @@ export function refundRow(line: HistoryLine): RefundRow {
 export const stepOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.1 : 1);
 export const leastOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.001 : 1);
 
-/** The nearest quantity that may go back. */
+/** The nearest quantity that may go back; one that was erased stays as it was. */
 export function possibleQuantity(row: RefundRow, typed: unknown): number {
-  return thousandths(Math.min(row.quantity, Math.max(leastOf(row), amountOf(typed))));
+  const wanted = amountOf(typed) || row.refundQuantity;
+  return thousandths(Math.min(row.quantity, Math.max(leastOf(row), wanted)));
 }
 
 /** A share of what the line really cost, however that was rounded at the sale. */

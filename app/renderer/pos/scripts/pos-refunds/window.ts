@@ -81,7 +81,7 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   closeRefundNumpad();
   drawRefund();
   showWindow('refundModal');
-  find('refundSold')?.scrollTo(0, 0);
+  find('refundItemsList')?.scrollTo(0, 0);
   closeHistoryModal();
 }
 
