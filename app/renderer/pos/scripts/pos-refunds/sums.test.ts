@@ -22,8 +22,9 @@ test.each<[string, Partial<HistoryLine>, number, number]>([
   ['half a tenge, upwards', { quantity: 0.4, price: 55, total: 22 }, 0.3, 17],
   ['a little less than half a tenge', { quantity: 1.611, price: 690, total: 1112 }, 0.021, 14],
   ['a line without a total', { quantity: 2, price: 480 }, 2, 960],
+  ['a line whose total of 0 is none', { quantity: 0.846, price: 690, total: 0 }, 0.846, 584],
   ['a line that its discount made free', { quantity: 2, price: 480, total: 0, discount: 960 }, 2, 0],
-  ['a line that the rounding made free', { quantity: 0.001, price: 480, total: 0 }, 0.001, 0],
+  ['a line that the rounding made free', { quantity: 0.02, price: 480, total: 0 }, 0.02, 0],
 ])('%s goes back as it was paid', (_, line, back, total) => {
   expect(refundSums([row(line, back)], {}).total).toBe(total);
 });

@@ -33,6 +33,9 @@ export interface RefundSums {
 export function refundRow(line: HistoryLine): RefundRow {
   const quantity = amountOf(line.quantity);
   const price = amountOf(line.price);
+  const cost = quantity * price;
+  // A total of 0 may be a missing one, unless a discount made the line free, or the rounding to 10 ₸.
+  const isFree = line.total === 0 && (amountOf(line.discount) > 0 || cost < 10);
   return {
     product_id: line.product_id,
     sale_item_id: line.id,
@@ -41,8 +44,7 @@ export function refundRow(line: HistoryLine): RefundRow {
     quantity,
     refundQuantity: quantity,
     price,
-    // A line that its discount or the rounding made free gives nothing back.
-    originalTotal: amountOf(line.total ?? quantity * price),
+    originalTotal: isFree ? 0 : amountOf(line.total) || wholeTenge(cost),
     selected: false,
     is_bundle: Boolean(line.is_bundle),
     chosen_components: line.chosen_components ?? null,
