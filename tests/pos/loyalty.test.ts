@@ -295,12 +295,14 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   await till.page.click('#loyaltyBtn');
   await till.page.click('#loySearchInput');
   await till.type('12');
-  for (const key of ['#loySearchClear', '[title="Скрыть подсказки"]', '.loy-tile.blocked']) {
+  const keyboard = ['#loySearchBlock .loy-keys', '#virtualKeyboard [aria-label="Закрыть"]'];
+  for (const key of ['#loySearchClear', '[title="Скрыть подсказки"]', '.loy-tile.blocked', ...keyboard]) {
     await till.page.click(key);
+    await till.pass(100);
     await till.type('7');
   }
   await till.pass(1000);
-  expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['777', '']);
+  expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['77777', '']);
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {

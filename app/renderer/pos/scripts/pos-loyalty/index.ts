@@ -44,7 +44,7 @@ export {
   openLoyaltySpendModal,
 } from './spend-window.ts';
 export { loyShowCreate, loySubmitCreate, onLoyaltyCreateKeydown } from './window/create.ts';
-export { loyFollowFocus } from './window/fields.ts';
+export { focusSoon, loyFollowFocus } from './window/fields.ts';
 export {
   clearLoyaltySearch,
   loyaltyGoPage,

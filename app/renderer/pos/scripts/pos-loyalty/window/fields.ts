@@ -14,7 +14,7 @@ export function loyFollowFocus(id: string): void {
   if (hasKeyboard() && _vkTargetInputId !== id) openVirtualKeyboardFor(id);
 }
 
-/** Never in a browser: a tablet's own keyboard would rise. */
+/** Also when the on-screen keyboard closes, whose blur is made by hand. Never in a browser: a tablet's own would rise. */
 export function focusSoon(id: string): void {
   loyFollowFocus(id);
   if (!isDesktop()) return;
