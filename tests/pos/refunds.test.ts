@@ -121,6 +121,15 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   await till.page.click('#refundSaleId');
   expect(await till.text('refundTotal')).toBe('96 ₸');
 
+  // Nothing of it comes back.
+  await till.page.click('.refund-quantity');
+  await till.type('0');
+  await till.press('Enter');
+  expect(await till.text('refundCount')).toBe('0 из 1');
+  await till.page.getByText('+ Вернуть').click();
+  expect(await till.text('refundTotal')).toBe('96 ₸');
+
+  await till.pass(700);
   await till.page.click('.refund-quantity');
   await till.type('5');
   await pad.getByText('Применить').dblclick();
@@ -131,6 +140,10 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
     false,
     [],
   ]);
+  // Whoever taps on is heard.
+  await till.pass(500);
+  await submit(till);
+  expect(booked(till)).toHaveLength(1);
 });
 
 test('the refund of a delivery says that its cost is not in it', async () => {

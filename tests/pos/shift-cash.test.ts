@@ -1,4 +1,5 @@
 /** Cash in and out, the interim report, and the reminders that the shift must be closed. */
+import type { Route } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { ShiftTill } from './shift-till.ts';
@@ -105,6 +106,17 @@ describe('cash in and out', () => {
     // The shop may take what goes out for what came in.
     expect(await press(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
     expect(comments(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
+
+    // A bad line takes the list along with the answer: the one before still tells the number.
+    const lose = async (route: Route) => {
+      await route.fetch();
+      till.shop.misbehave({ path: '/api/shift/1', fault: 'html-502' });
+      await route.abort();
+    };
+    await till.page.route('**/api/shift/cash-in', lose, { times: 1 });
+    expect(await press(50, 'in', 3)).toMatch(/^Ответа нет/);
+    expect(await press(50, 'in', 3)).toMatch(/^Такая операция уже записана/);
+    expect(comments(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)', 'Размен: (4)']);
   });
 
   test('the newest movement is in sight, wherever the shop has it, and none of before until the list has come', async () => {
@@ -140,7 +152,7 @@ describe('cash in and out', () => {
     expect(await keyAt()).toEqual(place);
   });
 
-  test('what the till can’t know she is told or asked, and a window that was closed books nothing', async () => {
+  test('what the till can’t know she is told or asked, and whoever closes the window has pressed all the same', async () => {
     const till = await openCashWindow();
     // The shop writes comments in its own way: only its word for a repeat is left.
     await till.type('1000');
@@ -156,18 +168,18 @@ describe('cash in and out', () => {
     await till.press('Escape');
     answers.release();
     await till.until('!isCashMoving()');
-    expect((await till.said()).at(-1)).toBe('Внесение 1 000 ₸ не записано: окно закрыто');
+    expect((await till.said()).at(-1)).toMatch(/^Внесено 1 000 ₸/);
 
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     await till.run('void openCashOpsModal()');
     await till.page.click('#cashOpsModeOut');
-    await till.type('2000');
+    await till.type('3000');
     await till.page.click('#cashOpsSubmitBtn');
     await till.until(`said.at(-1).startsWith('Сколько сейчас в кассе, пока неизвестно')`);
     expect(await till.text('cashOpsDrawer')).toBe('—');
     await till.page.click('#cashOpsModeIn');
     for (const answer of ['Отмена', 'Записать']) {
-      expect(operations(till)).toEqual([]);
+      expect(operations(till)).toHaveLength(1);
       await till.page.click('#cashOpsSubmitBtn');
       await till.until(`terminalConfirmModal.classList.contains('show')`);
       expect(await till.text('terminalConfirmText')).toMatch(/^Список операций не загрузился/);
@@ -177,7 +189,7 @@ describe('cash in and out', () => {
       await till.until('!isCashMoving()');
       till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     }
-    expect(operations(till)).toHaveLength(1);
+    expect(operations(till)).toHaveLength(2);
   });
 
   test('a late answer holds the page, and leaves the window open that was opened since', async () => {

@@ -29,9 +29,9 @@ let haveKeysChanged = false;
 /** Choosing and taking off `changes` the keys under the finger: the second half of a double touch presses none of them. */
 function touch(act: () => void, changes = false): (click: MouseEvent) => void {
   return (click) => {
-    if (haveKeysChanged && isSecondTouch(click)) return;
-    haveKeysChanged = changes;
-    act();
+    const isStray = haveKeysChanged && isSecondTouch(click);
+    haveKeysChanged = changes && !isStray;
+    if (!isStray) act();
   };
 }
 

@@ -14,6 +14,7 @@ export {
 } from './choice.ts';
 export {
   closeRefundNumpad,
+  isMeantForKeypad,
   openRefundNumpad,
   refundNumpadClear,
   refundNumpadConfirm,

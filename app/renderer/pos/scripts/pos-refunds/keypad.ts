@@ -3,11 +3,14 @@ import { find, setShown } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { continued, markOwn, type Own, ownOf } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
-import { setRefundQty } from './choice.ts';
+import { isSecondTouch } from '../pos-keys/index.ts';
+import { removeRefundItem, setRefundQty } from './choice.ts';
 import { editableRows } from './state.ts';
 
 let activeNumpadIndex: number | null = null;
 let numpadBuffer = '';
+let closedAt = Number.NEGATIVE_INFINITY;
+const UNREAD_MS = 600;
 
 const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
 
@@ -52,9 +55,16 @@ export function refundNumpadClear(): void {
 
 export function refundNumpadConfirm(): void {
   if (activeNumpadIndex === null) return;
-  setRefundQty(activeNumpadIndex, numpadBuffer);
+  // What was erased says nothing. A 0 says that nothing of it comes back.
+  if (numpadBuffer && !Number(numpadBuffer)) removeRefundItem(activeNumpadIndex);
+  else setRefundQty(activeNumpadIndex, numpadBuffer);
   closeRefundNumpad();
+  closedAt = performance.now();
 }
+
+/** "Оформить возврат" lies under the finger that has touched "Применить". */
+export const isMeantForKeypad = (click: MouseEvent) =>
+  isSecondTouch(click, UNREAD_MS) && performance.now() - closedAt < UNREAD_MS;
 
 export function closeRefundNumpad(): void {
   aimAt(null);

@@ -118,7 +118,7 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
     if (isAtTill && !sent.isRepeat) showToast(reason, 'error');
     else {
       const text = `${which} не записано: ${reason}\nВерните деньги или погасите долг заново`;
-      showToast(text, 'error', LATE_NOTICE_MS);
+      showToast(text, 'error', LATE_NOTICE_MS, noticeOf(note));
     }
     if (byHand) renewShift('Повторите погашение');
   } else if (byHand) {

@@ -32,6 +32,8 @@ let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
 /** Without the shop's answer the sum may be as old as the page. */
 let isDrawerKnown = false;
+/** Where a new list doesn't come, the one before still tells which comments are taken. */
+let known: { shift?: number; operations: ShiftOperation[] | null } = { operations: null };
 /** A late answer must not close the window that was opened since. */
 const nextOpening = latestOnly();
 const nextList = latestOnly();
@@ -152,45 +154,43 @@ function isTooMuch(amount: number): boolean {
   return true;
 }
 
-/** Only she can tell whether an equal one is another; `earlier` has their times, or is null without the shop's list. */
-async function mayBook(mode: 'in' | 'out', amount: number, earlier: string[] | null): Promise<boolean> {
-  const movement = nameOf(mode, amount);
-  const again = `${movement} уже записано: ${earlier?.join(', ')}. Записать ещё одно?`;
-  if (earlier?.length && !(await _terminalConfirm(again, 'Записать ещё одно'))) return false;
+/** Only she can tell whether an equal one is another, and whether a list that didn't come would have it. */
+async function mayBook(mode: 'in' | 'out', amount: number, earlier: string[], isFresh: boolean) {
+  const movement = `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
+  const again = `${movement} уже записано: ${earlier.join(', ')}. Записать ещё одно?`;
+  if (earlier.length > 0 && !(await _terminalConfirm(again, 'Записать ещё одно'))) return false;
   // Only now: a try without an answer may have emptied the drawer.
   if (mode === 'out' && isTooMuch(amount)) return false;
   const blind = `Список операций не загрузился: не видно, записано ли это уже. ${movement} — записать сейчас?`;
-  return earlier !== null || _terminalConfirm(blind, 'Записать');
+  return isFresh || earlier.length > 0 || _terminalConfirm(blind, 'Записать');
 }
 
 async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   // What it says of the try before would be taken for this one.
   endToasts('cash');
+  forgetLastSale();
   const purpose = chosenPurpose();
   const own = find<HTMLInputElement>('cashOpsComment')?.value.trim();
   // The server reads the purpose from the beginning of the comment.
   const numbered = (number: number) =>
     joined(': ', purpose?.name, joined(' ', own, number > 1 && `(${number})`));
   const isSameWindow = nextOpening();
-  const isWaiting = () => isSameWindow() && isOpen('cashOpsModal');
-  const operations = await loadShiftOperationsHistory();
+  const isFresh = await loadShiftOperationsHistory();
+  const operations = knownOperations();
   const { equal, comment } = findEqual(operations, amount, numbered);
   const same = equal.filter(({ type }) => type === `cash_${mode}`);
-  const earlier = operations && same.map(({ created_at }) => formatTime(created_at));
-  if (isWaiting() && !(await mayBook(mode, amount, earlier))) return;
-  if (!isWaiting()) return showToast(`${nameOf(mode, amount)} не записано: окно закрыто`, 'warning', 6000);
-
-  forgetLastSale();
+  const earlier = same.map(({ created_at }) => formatTime(created_at));
+  if (!(await mayBook(mode, amount, earlier, isFresh))) return;
   const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
     `/api/shift/cash-${mode}`,
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
   const { answer } = reply;
   // The connection may have sent it twice by itself: then the list has now what it lacked before.
-  const isNew = async () =>
-    operations && findEqual(await loadShiftOperationsHistory(), amount, numbered).comment !== comment;
-  const isUnclear = answer.duplicate && !(await isNew());
-  if (answer.success && !isUnclear && isWaiting()) closeCashOpsModal();
+  if (answer.duplicate) await loadShiftOperationsHistory();
+  const isNew = operations && findEqual(knownOperations(), amount, numbered).comment !== comment;
+  const isUnclear = answer.duplicate && !isNew;
+  if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   showDrawer();
   if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
@@ -218,20 +218,21 @@ function findEqual(list: ShiftOperation[] | null, amount: number, numbered: (num
   }
 }
 
-async function loadShiftOperationsHistory(): Promise<ShiftOperation[] | null> {
+const knownOperations = () => (known.shift === currentShift?.id ? known.operations : null);
+
+/** Answers whether the list has come. */
+async function loadShiftOperationsHistory(): Promise<boolean> {
   const isLatest = nextList();
   const operations = await fetchOperations(LIST_TIMEOUT_MS);
+  if (operations) known = { shift: currentShift?.id, operations };
   // The newest is in sight, wherever the shop has it.
   const rows = operations
     ?.toSorted((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
     .map(operationRow);
   const text = rows ? 'Нет операций за смену' : 'Ошибка загрузки';
   if (isLatest()) find('shiftOperationsHistory')?.replaceChildren(...(rows?.length ? rows : [text]));
-  return operations;
+  return operations !== null;
 }
-
-const nameOf = (mode: 'in' | 'out', amount: number) =>
-  `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
 
 function operationRow({ type, comment, amount, created_at }: ShiftOperation): HTMLElement {
   const isIn = type === 'cash_in';

@@ -1,7 +1,7 @@
 /** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
-import { _terminalAlert, _terminalDialog, messagesRead } from '../../pos-core/index.ts';
+import { _terminalAlert, _terminalDialog, endToasts, messagesRead } from '../../pos-core/index.ts';
 import { bankOf } from '../../pos-payment/index.ts';
 import { addOrphanCharge } from '../../pos-sale/index.ts';
 import { _terminalById } from '../list.ts';
@@ -99,6 +99,8 @@ const isAwaited = (attempt: Attempt) =>
 /** Several askers may learn the same: only the first goes on, and none when a record by hand stands for it. */
 function isNews(attempt: Attempt): boolean {
   closeAttempt(attempt);
+  // Nothing is left there that could be cancelled.
+  endToasts(`terminal-${attempt.terminalId}`);
   if (attempt.isAccounted) return false;
   attempt.isAccounted = true;
   if (!attempt.cover || attempt.cover.isUsed) return true;
