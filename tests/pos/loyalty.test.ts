@@ -4,7 +4,7 @@ import type { LoyaltyMember } from '../../app/records/people.ts';
 import { ean13 } from '../../practice-shop/goods/codes.ts';
 import { defaultSettings } from '../../practice-shop/settings.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
-import { addLine, holdAnswers, setLink, useStoreTills } from './store-till.ts';
+import { addLine, holdAnswers, MILK, setLink, useStoreTills } from './store-till.ts';
 import { touchAgain } from './till.ts';
 
 const openTill = useStoreTills();
@@ -303,6 +303,11 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   }
   await till.pass(1000);
   expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['77777', '']);
+
+  // Goods go into the receipt, whoever is looked for.
+  await till.scan(MILK);
+  await till.until('cart.length === 1');
+  expect(await till.value('loySearchInput')).toBe('');
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {

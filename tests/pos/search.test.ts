@@ -352,6 +352,24 @@ test('behind an open quantity window every scan reaches the receipt whole', asyn
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
+test('a loose bag whose code is read twice is one, and the next bag another', async () => {
+  const loose = { ...local.product, unit: 'кг' };
+  const till = await offline({ host: { getProductByBarcodeOffline: { success: true, product: loose } } });
+  await till.run('storeSettings.pos_ask_weight_on_add = true');
+  for (const pause of [0, 350, 900]) {
+    await till.pass(pause);
+    await till.scan(code);
+  }
+  const questions: string[] = [];
+  while ((await till.openWindows()).length > 0) {
+    questions.push(await till.text('qtyPresent'));
+    await till.type('0.5');
+    await till.press('Enter');
+    await till.pass(300);
+  }
+  expect([questions.map(spaced), await cartOf(till)]).toEqual([['', '0.5 +'], [['Чай', 1]]]);
+});
+
 test('typing shows what fits; a pick or Enter ends the search for good', async () => {
   const evil = '<img src=x>';
   const milk = [product(1, { name: evil }), product(2, { price: 12890 })];

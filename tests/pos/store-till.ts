@@ -12,7 +12,7 @@ import { useShiftTills } from './use-tills.ts';
 const REAL =
   /pending|loyalty-member.*offline|member-balance|^save-offline-sale$|^get-(offline-sales-history|unsynced-sales)$/;
 
-const MILK = '4870004110250';
+export const MILK = '4870004110250';
 
 export function useStoreTills() {
   const tills = useShiftTills();

@@ -71,7 +71,7 @@ export function addToCart(product: Incoming): false | undefined {
   if (shortage) return refuse(shortage);
 
   if (line) {
-    line.quantity = thousandths(line.quantity + quantity);
+    Object.assign(line, { quantity: thousandths(line.quantity + quantity), unweighed: false });
     if (product.promo) line.promo = product.promo;
     line.service_fee = Boolean(product.service_fee);
     showAdded(present);

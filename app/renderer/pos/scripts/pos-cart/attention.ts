@@ -7,6 +7,8 @@ import { scrollCartToSelected } from './scroll.ts';
 
 /** For each bag that came while another one's weight was asked, the line that it joins: every bag gets its question. */
 let unweighed: CartLine[] = [];
+/** From the second question on she sees what she replaces: Escape may have meant that the first kilogram is right. */
+const asked = new WeakSet<CartLine>();
 const QUESTION_DELAY_MS = 100;
 
 /** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
@@ -31,7 +33,8 @@ export function focusWeightRowAndAskWeight(index: number, existing = false): voi
     return;
   }
   if (!existing) line.unweighed = true;
-  openQtyModalForItem(null, index, true);
+  openQtyModalForItem(null, index, asked.has(line) ? 'next' : 'first');
+  asked.add(line);
   scrollCartToSelected();
 }
 

@@ -3,6 +3,7 @@
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { fieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { continued, markLeft, markOwn, type Own, ownOf, sumInReach, withNote } from '../../lib/own-number.ts';
 import { markActive } from '../../lib/parts.ts';
@@ -51,7 +52,7 @@ function openAfterScans(): void {
   const scans = scansUnderWay();
   // What she has typed meanwhile is lost, and Enter would pay as if it had never been there.
   if (!isWaiting) markOwn('receivedInput', null);
-  else if (!scans && find<HTMLInputElement>('searchInput')?.value) markOwn('receivedInput', 'taken');
+  else if (!scans && /^\d+$/.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
   showWaiting(scans !== undefined);
   if (!scans) openWithReceipt();
   // A scan may have asked something first, such as a weight.

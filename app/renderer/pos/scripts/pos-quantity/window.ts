@@ -36,7 +36,7 @@ defineWindow('qtyModal', {
 });
 
 /** For a bag that has come, or for whoever changes the quantity herself: she must see what she replaces. */
-export function openQtyModalForItem(event: Event | null, index: number, isBag = false): void {
+export function openQtyModalForItem(event: Event | null, index: number, bag?: 'first' | 'next'): void {
   event?.stopPropagation();
   selectedIndex = index;
   const line = cart[index];
@@ -53,10 +53,10 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
     return;
   }
   const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
-  isAdded = isBag && !line.unweighed;
+  isAdded = Boolean(bag) && !line.unweighed;
   setText('qtyModalTitle', isAdded ? 'Сколько добавить?' : kind.title);
   const present = formatWeight(line.quantity);
-  setText('qtyPresent', isAdded ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
+  setText('qtyPresent', isAdded ? `${present}\u00a0+` : bag === 'first' ? '' : `вместо\u00a0${present}`);
   setText('qtyModalProduct', line.name);
   setText('qtyUnit', line.unit ?? '');
   setShown('numpadDot', kind.decimals);

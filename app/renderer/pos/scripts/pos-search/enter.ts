@@ -2,6 +2,7 @@
 import { pause } from '../../../lib/pause.ts';
 import { digitsOf } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { isWeightUnit } from '../../lib/format.ts';
 import { HAND_MS } from '../../lib/keys.ts';
 import { markOwn } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
@@ -88,7 +89,10 @@ export function repeatOf(code: string): { gap: number; isEcho: boolean } {
     last = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
   const gap = now - last.readAt;
   const isSameBag = gap < SAME_BAG_MS || now - last.takenAt < SCAN_WEIGHT_DEDUP_MS;
-  const isEcho = gap < SCAN_ECHO_MS || (isSameBag && parseWeightBarcode(code) !== null);
+  // A bag without a label would be asked for twice.
+  const isLoose = cart.some(({ barcode, unit }) => barcode === code && isWeightUnit(unit));
+  const isAsked = gap < SAME_BAG_MS && isLoose && isOpen('qtyModal');
+  const isEcho = gap < SCAN_ECHO_MS || isAsked || (isSameBag && parseWeightBarcode(code) !== null);
   last.readAt = now;
   if (!isEcho && !_scanInFlight.has(code)) last.takenAt = now;
   const isLeftOut = isEcho && gap >= SCAN_ECHO_MS;

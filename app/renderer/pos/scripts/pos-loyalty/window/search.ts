@@ -1,11 +1,13 @@
 /** Finding a member: in the whole list or, where the shop hides it, by a whole phone number or card alone. */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { make } from '../../../../lib/elements.ts';
+import { isCode } from '../../../lib/barcode.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
+import { HAND_MS } from '../../../lib/keys.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen } from '../../../lib/windows.ts';
-import { keyRun } from '../../pos-keys/index.ts';
+import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
 import { _loyExactKey, digitsOf, isLoyaltyCardCode } from '../codes.ts';
 import { type Found, findExactly, findPage } from '../lookup.ts';
 import { loyaltySelectByCode, loyaltySelectMember } from '../member.ts';
@@ -62,13 +64,18 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
   event.preventDefault();
   const text = textIn(FIELD);
   // A scanner types on after what stood there, and in whichever layout is on.
-  const { text: keys, byPlace } = keyRun();
+  const { text: keys, byPlace, perKey } = keyRun();
   const card = [text, text.endsWith(keys) ? byPlace : ''].find(isLoyaltyCardCode);
   if (card) {
     clearTimeout(_loySearchTimer);
     emptyField();
     await loyaltySelectByCode(card);
     return;
+  }
+  // Goods: nobody would see that they are missing in the receipt.
+  if (perKey < HAND_MS && isCode(byPlace)) {
+    clearLoyaltySearch();
+    return searchScannedGoods(byPlace);
   }
   const found = await searchAnew();
   if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
