@@ -170,6 +170,15 @@ describe('cash in and out', () => {
     await till.until('!isCashMoving()');
     expect((await till.said()).at(-1)).toMatch(/^Внесено 1 000 ₸/);
 
+    // She would take a bare error for the end of it, and the drawer would be short.
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'refuse', times: 1 });
+    await till.run('openCashOpsModal()');
+    await till.run(`setCashOpsMode('out'); cashOpsNumpad('4')`);
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until('!isCashMoving()');
+    expect(spaced((await till.said()).at(-1)!)).toMatch(/^Ошибка сервера, но Изъятие 4 ₸ могло записаться/);
+    await till.press('Escape');
+
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     await till.run('void openCashOpsModal()');
     await till.page.click('#cashOpsModeOut');

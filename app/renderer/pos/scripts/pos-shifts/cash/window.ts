@@ -7,7 +7,6 @@ import { fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
-import { isUnanswered } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -25,8 +24,6 @@ const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
 /** By a shop that writes comments in its own way, or while its list was missing. */
 const UNCLEAR = 'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
-const UNANSWERED =
-  'Ответа нет, но операция могла записаться. Нажмите ещё раз, ничего не меняя: касса сначала проверит';
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
@@ -154,9 +151,12 @@ function isTooMuch(amount: number): boolean {
   return true;
 }
 
+const nameOf = (mode: 'in' | 'out', amount: number) =>
+  `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
+
 /** Only she can tell whether an equal one is another, and whether a list that didn't come would have it. */
 async function mayBook(mode: 'in' | 'out', amount: number, earlier: string[], isFresh: boolean) {
-  const movement = `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
+  const movement = nameOf(mode, amount);
   const again = `${movement} уже записано: ${earlier.join(', ')}. Записать ещё одно?`;
   if (earlier.length > 0 && !(await _terminalConfirm(again, 'Записать ещё одно'))) return false;
   // Only now: a try without an answer may have emptied the drawer.
@@ -192,7 +192,10 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   showDrawer();
-  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000, 'cash');
+  const why = answer.error || 'Ответа нет';
+  const unknown = `${why}, но ${nameOf(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
+  // A server that has failed may have booked it before that.
+  if (reply.failure || reply.status >= 500) showToast(unknown, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
   else if (isUnclear) showToast(UNCLEAR, 'warning', 8000, 'cash');
   else {
