@@ -192,8 +192,7 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   showDrawer();
-  const why = answer.error || 'Ответа нет';
-  const unknown = `${why}, но ${nameOf(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
+  const unknown = `${answer.error || 'Ответа нет'}, но ${nameOf(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
   // A server that has failed may have booked it before that.
   if (reply.failure || reply.status >= 500) showToast(unknown, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
