@@ -394,7 +394,11 @@ test('every product of a refund keeps its place, and a double touch is one', asy
   for (const at of [6, 1]) await till.page.mouse.dblclick(before[at]!.left + 40, before[at]!.bottom - 30);
   for (const at of [2, 7]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
   expect(await quantities()).toEqual(['2/2', '3/3', '7/7', '8/8']);
-  for (const at of [1, 2]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
+  await till.page.mouse.dblclick(before[1]!.right - 30, before[1]!.top + 30);
+  // A slow hand puts nothing back either.
+  await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
+  await till.pass(500);
+  await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   for (const _quickly of [1, 2]) await till.page.locator('.refund-row').getByLabel('Меньше').first().click();
   expect(await quantities()).toEqual(['5/7', '8/8']);
   expect(await places()).toEqual(before);

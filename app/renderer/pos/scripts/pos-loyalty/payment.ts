@@ -23,9 +23,6 @@ import {
 } from './receipt.ts';
 import { estimateText } from './screen.ts';
 
-/** The customer still reckons with what went with the window: until it is chosen again, or his receipt ends. */
-const NOTICE_MS = 600_000;
-
 export function loyaltySetBonusSpend(value: unknown): void {
   endToasts('bonuses');
   _loyAllocate(Math.min(amountOf(value), loyaltyMaxSpend()));
@@ -55,7 +52,8 @@ export function loyaltyOnPaymentClose(): void {
   showWindow('loyaltySpendModal', false);
   if (loyaltyBonusSpend === 0) return;
   const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
-  if (!isOpen('paymentModal')) showToast(text, 'warning', NOTICE_MS, 'bonuses');
+  // He still reckons with them, until they are chosen again or his receipt ends.
+  if (!isOpen('paymentModal')) showToast(text, 'warning', 600_000, 'bonuses');
   _loyAllocate(0);
   renderCart();
 }

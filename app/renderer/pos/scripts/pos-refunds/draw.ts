@@ -24,13 +24,13 @@ function renderRefundItems(): void {
   );
 }
 
-let haveKeysChanged = false;
+let newForMs = 0;
 
-/** Choosing and taking off `changes` the keys under the finger: the second half of a double touch presses none of them. */
-function touch(act: () => void, changes = false): (click: MouseEvent) => void {
+/** What it does may put other keys under the finger: for so long a second touch there presses none of them. */
+export function refundTouch(act: () => void, nextMs = 0): (click: MouseEvent) => void {
   return (click) => {
-    const isStray = haveKeysChanged && isSecondTouch(click);
-    haveKeysChanged = changes && !isStray;
+    const isStray = isSecondTouch(click, newForMs);
+    newForMs = isStray ? 0 : nextMs;
     if (!isStray) act();
   };
 }
@@ -54,13 +54,17 @@ function iconKey(sign: string, ariaLabel: string, onclick: (click: MouseEvent) =
 function chosenRow(row: RefundRow, index: number): HTMLElement {
   const box = make(
     'button',
-    { type: 'button', className: 'refund-quantity', onclick: touch(() => window.openRefundNumpad?.(index)) },
+    {
+      type: 'button',
+      className: 'refund-quantity',
+      onclick: refundTouch(() => window.openRefundNumpad?.(index)),
+    },
     make('b', {}, formatWeight(row.refundQuantity)),
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => touch(() => window.changeRefundQty?.(index, delta));
-  const takeOff = touch(() => window.removeRefundItem?.(index), true);
+  const change = (delta: number) => refundTouch(() => window.changeRefundQty?.(index, delta));
+  const takeOff = refundTouch(() => window.removeRefundItem?.(index), 600);
   return make(
     'div',
     { className: 'refund-row refund-choice chosen' },
@@ -78,7 +82,7 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
 }
 
 function soldRow(row: RefundRow, index: number): HTMLElement {
-  const onclick = touch(() => window.restoreRefundItem?.(index), true);
+  const onclick = refundTouch(() => window.restoreRefundItem?.(index), 350);
   return make(
     'button',
     { type: 'button', className: 'refund-row refund-choice', onclick },

@@ -12,9 +12,9 @@ export {
   setRefundQty,
   toggleRefundItem,
 } from './choice.ts';
+export { refundTouch } from './draw.ts';
 export {
   closeRefundNumpad,
-  isMeantForKeypad,
   openRefundNumpad,
   refundNumpadClear,
   refundNumpadConfirm,

@@ -3,14 +3,11 @@ import { find, setShown } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { continued, markOwn, type Own, ownOf } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
-import { isSecondTouch } from '../pos-keys/index.ts';
 import { removeRefundItem, setRefundQty } from './choice.ts';
 import { editableRows } from './state.ts';
 
 let activeNumpadIndex: number | null = null;
 let numpadBuffer = '';
-let closedAt = Number.NEGATIVE_INFINITY;
-const UNREAD_MS = 600;
 
 const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
 
@@ -18,7 +15,7 @@ function show(buffer: string, own: Own | null = null): void {
   numpadBuffer = buffer;
   markOwn('numpadDisplay', own);
   const display = find<HTMLInputElement>('numpadDisplay');
-  if (display) display.value = buffer || '0';
+  if (display) display.value = buffer;
 }
 
 function aimAt(index: number | null): void {
@@ -59,12 +56,7 @@ export function refundNumpadConfirm(): void {
   if (numpadBuffer && !Number(numpadBuffer)) removeRefundItem(activeNumpadIndex);
   else setRefundQty(activeNumpadIndex, numpadBuffer);
   closeRefundNumpad();
-  closedAt = performance.now();
 }
-
-/** "Оформить возврат" lies under the finger that has touched "Применить". */
-export const isMeantForKeypad = (click: MouseEvent) =>
-  isSecondTouch(click, UNREAD_MS) && performance.now() - closedAt < UNREAD_MS;
 
 export function closeRefundNumpad(): void {
   aimAt(null);
