@@ -7,6 +7,9 @@ import { chance, createWeather, oneOf } from './weather.ts';
 
 const BANKS = ['kaspi', 'halyk'] as const;
 
+/** Without payments by card a calm day would pass, too. */
+const ENOUGH = 6;
+
 /**
  * A day of card sales and refunds on both terminals, whose answers are held, lost, late and repeated, while the page
  * dies and the shop's server goes. Afterwards the terminals' ledgers and the shop's records must agree to the tenge,
@@ -22,7 +25,9 @@ export async function chargeStorm({ customers }: { customers: number }) {
     const till = await openTerminalTill(tills, { script: EARS });
     const weather = createWeather(till);
     const cashier = createCashier(till, weather);
-    for (let served = 0; served < customers; served++) await cashier.serve(nextCustomer(till));
+    const { visits, said } = cashier;
+    for (let served = 0; served < customers || compare(till, visits, said).recorded < ENOUGH; served++)
+      await cashier.serve(nextCustomer(till));
 
     weather.calm();
     await cashier.wait(320);
@@ -35,7 +40,7 @@ export async function chargeStorm({ customers }: { customers: number }) {
       refunds: till.refunds().length,
       troubles: weather.counts,
       seconds: Math.round((Date.now() - started) / 1000),
-      ...compare(till, cashier.visits, cashier.said),
+      ...compare(till, visits, said),
     };
   } finally {
     Object.assign(console, { log, error });

@@ -41,6 +41,7 @@ function forMeantLine(change: (line: CartLine) => void): void {
 
 /** For whoever knows it: nothing of it is the till's own any more. */
 export function setQuantity(line: CartLine, quantity: number): void {
+  endToasts('quantity');
   if (quantity > line.quantity) tellDiscount(line);
   Object.assign(line, { quantity, unweighed: false });
   renderCart();

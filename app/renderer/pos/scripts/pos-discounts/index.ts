@@ -18,7 +18,7 @@ import {
   showLineTotal,
   showReceiptTotal,
 } from '../pos-cart/index.ts';
-import { calcItemSum, showToast } from '../pos-core/index.ts';
+import { calcItemSum, endToasts, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { _parseDiscountPct, typePercent } from './percent.ts';
 
@@ -188,5 +188,6 @@ export function closeItemDiscountModal(): void {
 export function resetDiscounts(): void {
   cartDiscountPercent = 0;
   itemDiscounts = {};
+  endToasts('discount');
   window.loyaltyReset?.();
 }

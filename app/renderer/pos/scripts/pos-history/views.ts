@@ -64,7 +64,11 @@ export async function mergedView({ page, query }: Wanted): Promise<View> {
   return {
     rows: [...own.filter((row) => !isListed(row)), ...theirs].sort((a, b) => b._ts! - a._ts!),
     local,
-    empty: answer.error || (query ? 'Нет чеков с этим товаром' : 'Нет продаж за смену'),
+    empty:
+      answer.error ||
+      (query
+        ? 'Нет чеков с этим товаром или номером за сегодня.\nПопробуйте выбрать другую дату.'
+        : 'Нет продаж за смену'),
     paging: {
       page,
       pages: Math.max(1, Math.ceil(count / historyPageSize)),

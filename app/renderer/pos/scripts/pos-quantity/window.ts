@@ -131,7 +131,7 @@ function applyTo(line: CartLine): boolean {
   if (refusal) showToast(refusal, refusal === tooLittle ? 'warning' : 'error');
   else {
     window.setQuantity?.(line, quantity);
-    showToast(`Количество изменено: ${quantity} ${line.unit}`);
+    showToast(`Количество изменено: ${quantity} ${line.unit}`, 'success', 3000, 'quantity');
   }
   return !refusal;
 }

@@ -82,7 +82,7 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
 }
 
 function soldRow(row: RefundRow, index: number): HTMLElement {
-  const onclick = refundTouch(() => window.restoreRefundItem?.(index), 350);
+  const onclick = refundTouch(() => window.restoreRefundItem?.(index), 600);
   return make(
     'button',
     { type: 'button', className: 'refund-row refund-choice', onclick },

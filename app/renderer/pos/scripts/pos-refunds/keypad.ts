@@ -28,7 +28,8 @@ function aimAt(index: number | null): void {
 
 export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
-  if (!row) return;
+  // The touch that took it off had still found the old key.
+  if (!row?.selected) return;
   aimAt(index);
   show(String(row.refundQuantity), 'till');
   find('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
@@ -42,7 +43,9 @@ export function refundNumpadInput(key: string): void {
   const before = isAsOpened ? '' : continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
-  if (Number(typed) > row.quantity || ownOf('numpadDisplay') === 'most') show(String(row.quantity), 'most');
+  // Scales never show the same weight twice: what is a little too much stays as it is typed, and less goes back.
+  const most = isWeightUnit(row.unit) ? row.quantity * 1.1 : row.quantity;
+  if (Number(typed) > most || ownOf('numpadDisplay') === 'most') show(String(row.quantity), 'most');
   else show(typed);
 }
 

@@ -46,7 +46,7 @@ export function takeEarlyScans(): string[] {
 export function refuseEarlyScans(whole: string[]): void {
   if (whole.length === 0) return;
   showToast(
-    'Похоже, отсканирован штрихкод — сумма «Получено» вернулась к прежней. Чтобы добавить товар, закройте окно оплаты',
+    'Похоже, отсканирован штрихкод — сумма «Получено» вернулась к прежней. Чтобы добавить товар или карту клиента, закройте окно оплаты',
     'warning',
   );
 }

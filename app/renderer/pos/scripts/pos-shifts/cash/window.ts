@@ -188,7 +188,7 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const { answer } = reply;
   // The connection may have sent it twice by itself: then the list has now what it lacked before.
   if (answer.duplicate) await loadShiftOperationsHistory();
-  const isNew = operations && findEqual(knownOperations(), amount, numbered).comment !== comment;
+  const isNew = isFresh && findEqual(knownOperations(), amount, numbered).comment !== comment;
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   showDrawer();
