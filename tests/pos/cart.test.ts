@@ -316,8 +316,9 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
   ['is added', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],
   ['has a question of its own while the first is weighed', ['bag', 'bag', 'bag', '1.2', '0.5', '0.3'], ['Введите вес', '1.2 + Сколько добавить?', '1.7 + Сколько добавить?'], [2]],
   ['that is cancelled adds nothing', ['bag', 'bag', '1.2', 'Escape'], ['Введите вес', '1.2 + Сколько добавить?'], [1.2]],
-  ['is not added to a kilogram that nobody has weighed', ['bag', 'bag', 'Escape', '0.5'], ['Введите вес', 'вместо 1 Введите вес'], [0.5]],
-  ['survives a double touch on the first one’s «Отмена»', ['bag', 'bag', 'Отмена', 'Отмена', '0.5'], ['вместо 1 Введите вес'], [0.5]],
+  ['is not added to a kilogram that nobody has weighed', ['bag', 'bag', 'Escape', '0.5'], ['Введите вес', 'Введите вес'], [0.5]],
+  ['survives a double touch on the first one’s «Отмена»', ['bag', 'bag', 'Отмена', 'Отмена', '0.5'], ['Введите вес'], [0.5]],
+  ['that is cancelled like the first leaves nothing', ['bag', 'bag', 'Escape', 'Escape'], ['Введите вес', 'Введите вес'], []],
   ['can be corrected with the first', ['bag', '1.2', 'bag', '0.5', 'F4', '0.7'], ['Введите вес', '1.2 + Сколько добавить?', 'вместо 1.7 Введите вес'], [0.7]],
   ['joins no bag with a label', ['label', 'bag', '0.6', 'label', 'bag', '0.7'], ['Введите вес', '0.6 + Сколько добавить?'], [0.845, 1.3, 0.845]],
   ['is no more than there is', ['bag', '9', 'bag', '1.5', '0.5'], ['Введите вес', '9 + Сколько добавить?', '9 + Сколько добавить?'], [9.5]],
@@ -341,6 +342,23 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
   expect([asked, await quantities(till), await till.openWindows()]).toEqual([questions, weights, []]);
   const refusal = `Недостаточно остатка «${name}»: доступно 1 кг`;
   expect((await till.toasts()).includes(refusal)).toBe(steps.includes('1.5'));
+});
+
+test('a bag that nobody weighs goes as it came: the member stays, and the line before is out of reach', async () => {
+  const till = await openTill({ pos_ask_weight_on_add: true });
+  await till.run(`loyaltyMember = { id: 1, name: 'Роза' }`);
+  for (const before of [true, false]) {
+    if (before) await add(till, product(2));
+    await add(till, product(1, { unit: 'кг' }));
+    await till.press('Escape');
+    await till.press('Delete');
+    expect(await quantities(till)).toEqual(before ? [1] : []);
+    await till.run('cart = []; renderCart()');
+  }
+  expect((await till.toasts())[0]).toBe('Не добавлено: Товар 1');
+  expect(await till.run('loyaltyMember')).toMatchObject({ id: 1 });
+  const told = { product_id: 1, reason: 'Вес не введён' };
+  expect(await till.hostCalls('saveCancelledItem')).toMatchObject([[told], [told]]);
 });
 
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {

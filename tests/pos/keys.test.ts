@@ -30,9 +30,10 @@ async function openTill(
 
 test('"+" and "-" change the selected line, but stay characters while something is typed', async () => {
   const till = await openTill();
-  await till.press('+');
-  expect(await till.value('searchInput')).toBe('+');
-  await till.run(`searchInput.value = ''; selectedIndex = 1`);
+  for (const key of ['+', 'F4']) await till.press(key);
+  expect([await till.value('searchInput'), await till.openWindows()]).toEqual(['', []]);
+  expect(await till.toasts()).toEqual(['Сначала выберите товар в чеке']);
+  await till.run(`selectedIndex = 1; spied.length = 0`);
   await till.press('+');
   await till.press('-');
   expect(await till.spied('increaseQuantity')).toHaveLength(1);
@@ -173,8 +174,9 @@ test('the quantity of a line is typed, checked and applied', async () => {
   expect(await till.run(`document.querySelector('#qtyQuickBtns .active').textContent`)).toBe('0.5');
 });
 
-test('F4 takes the line just scanned, and a letter over a typed number belongs to a scan', async () => {
+test('F4 takes the selected line, and a letter over a typed number belongs to a scan', async () => {
   const till = await openTill();
+  await till.run('selectedIndex = 1');
   await till.press('F4');
   expect(await till.text('qtyModalProduct')).toBe('Яблоки');
   await till.type('12', 100);

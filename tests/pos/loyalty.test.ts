@@ -308,6 +308,21 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   await till.scan(MILK);
   await till.until('cart.length === 1');
   expect(await till.value('loySearchInput')).toBe('');
+  // The next number is his all the same.
+  await till.type('87014442111', 120);
+  expect(await till.value('loySearchInput')).toBe('87014442111');
+});
+
+test('while a member is looked for, the shop’s own codes reach the receipt, and no unknown code makes a product', async () => {
+  const till = await open({ settings: { quick_add_product_enabled: true } });
+  const short = '2710403';
+  await till.run('localSearchMode = false; openLoyaltyModal()');
+  await till.until('document.activeElement === loySearchInput');
+  await till.scan(short);
+  await till.until('cart.length === 1');
+  await till.scan('4870004119995');
+  await till.until(`said.includes('Товар не найден')`);
+  expect(await till.run('cart.map((line) => line.barcode)')).toEqual([short]);
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {

@@ -173,7 +173,11 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
   ['don’t wait for an answer that never comes', ['8 s', '+'], [['Сок', 2]]],
   ['don’t wait for a customer’s card', ['found', 'card', '+'], [['Сок', 1], ['Чай', 2]]],
   ['go into the payment with it', ['+', 'F12', 'found'], [['Сок', 1], ['Чай', 2]]],
-])('"+" and "−" right after a scan %s', async (_, steps, receipt) => {
+  ['give it its quantity', ['F4', '1', '5', 'Enter', 'found'], [['Сок', 1], ['Чай', 15]]],
+  ['give it one that she goes on typing', ['F4', '1', 'found', '5', 'Enter'], [['Сок', 1], ['Чай', 15]]],
+  ['give it, and not the next code', ['F4', '3', 'Enter', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 3], ['Чай 2', 1]]],
+  ['give nothing else a quantity', ['F4', '5', 'Enter', 'not found'], [['Сок', 1]]],
+])('keys right after a scan %s', async (_, steps, receipt) => {
   for (const before of [[], [line(2, { name: 'Сок' })]]) {
     if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
     const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });

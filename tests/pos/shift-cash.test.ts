@@ -199,6 +199,20 @@ describe('cash in and out', () => {
       till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     }
     expect(operations(till)).toHaveLength(2);
+
+    // An equal one that the missing list would have shown doesn't prove that this one is new.
+    await till.run('void openCashOpsModal()');
+    await till.type('8');
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until(`terminalConfirmModal.classList.contains('show')`);
+    till.shop.behave();
+    till.shop.db.exec(`INSERT INTO cash_operations (shift_id, type, amount, comment, created_at)
+      VALUES (1, 'cash_in', 8, '', '${new Date().toISOString()}')`);
+    await till.page.route('**/api/shift/cash-in', (route) => route.fulfill({ json: repeat }), { times: 1 });
+    await till.pass(700);
+    await till.page.click('#terminalConfirmButtons >> text=Записать');
+    await till.until('!isCashMoving()');
+    expect((await till.said()).at(-1)).toMatch(/^Такая операция уже записана/);
   });
 
   test('a late answer holds the page, and leaves the window open that was opened since', async () => {

@@ -31,7 +31,10 @@ const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false 
 const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
 const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
 const customer = `{ id: 1, name: 'Роза', total_debt: 900, current_debt: 900, available: 5000 }`;
-const spend = `storeSettings.loyalty = { enabled: true, max_bonus_payment_percent: 100 };
+const loyalty =
+  'storeSettings.loyalty = { enabled: true, max_bonus_payment_percent: 100, cashier_exact_only: true }';
+const member = `${loyalty}; await openLoyaltyModal()`;
+const spend = `${loyalty};
   loyaltyMember = { id: 1, balance: 500 }; openLoyaltySpendModal()`;
 const notes = `${count}; switchShiftTab('bills')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
@@ -82,7 +85,7 @@ export const windowCases: WindowCase[] = [
   { id: 'pendBlockModal' },
   { id: 'pendingModal', open: 'await openPendingModal()', tabs: true },
   { id: 'pendDeleteModal' },
-  { id: 'loyaltyModal' },
+  { id: 'loyaltyModal', open: member, digits: '#loySearchInput', words: true },
   { id: 'loyaltySpendModal', open: spend, digits: '#loySpendInput', scan: 'ignored' },
   { id: 'pendingSoldWarnModal' },
   { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured', tabs: true },

@@ -12,7 +12,7 @@ async function openTill(): Promise<Till> {
   const till = await tills.open('offline');
   await till.spy('handleSearchKeydown');
   await till.run(
-    `cart = [${JSON.stringify(line)}]; renderCart(); window.note = (what) => (...args) => { spied.push([what, ...args]) }`,
+    `cart = [${JSON.stringify(line)}]; selectItem(0); window.note = (what) => (...args) => { spied.push([what, ...args]) }`,
   );
   return till;
 }

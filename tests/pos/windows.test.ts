@@ -11,7 +11,7 @@ const layouts = { English: '0123456789q', Russian: '0123456789й', Kazakh: 'қ"�
 const HAND = [...'q27<*9<q5', 'Shift'];
 const QUICK_CODE = '4870004110251';
 /** Typed like a hand: only its length gives it away. */
-const SLOW_CODE = '46002233';
+const SLOW_CODE = '46002235';
 const CABLE_CODE = '96385074';
 
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
@@ -78,7 +78,7 @@ async function walk(row: WindowCase, layout: string): Promise<void> {
   await till.pass(1000);
   const byCable = scan && !cable ? [] : [CABLE_CODE];
   expect(await outcome(row)).toEqual({
-    field: scan === 'captured' ? expect.anything() : field,
+    field: scan === 'captured' || row.words ? expect.anything() : field,
     searched: '',
     codes: [...(scan ? [] : [QUICK_CODE, SLOW_CODE]), ...byCable],
   });

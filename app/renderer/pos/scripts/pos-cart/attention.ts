@@ -3,12 +3,12 @@ import type { CartLine } from '../../globals.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { openQtyModalForItem } from '../pos-quantity/index.ts';
+import { renderCart } from './draw.ts';
 import { scrollCartToSelected } from './scroll.ts';
+import { showReceiptTotal } from './sums.ts';
 
 /** For each bag that came while another one's weight was asked, the line that it joins: every bag gets its question. */
 let unweighed: CartLine[] = [];
-/** From the second question on she sees what she replaces: Escape may have meant that the first kilogram is right. */
-const asked = new WeakSet<CartLine>();
 const QUESTION_DELAY_MS = 100;
 
 /** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
@@ -33,9 +33,22 @@ export function focusWeightRowAndAskWeight(index: number, existing = false): voi
     return;
   }
   if (!existing) line.unweighed = true;
-  openQtyModalForItem(null, index, asked.has(line) ? 'next' : 'first');
-  asked.add(line);
+  openQtyModalForItem(null, index, true);
   scrollCartToSelected();
+}
+
+/** Without its weight it has never come, whatever else there is in the receipt. */
+export function dropUnweighed(line: CartLine): void {
+  // Another bag of it may still get one.
+  if (unweighed.includes(line)) return;
+  window.logCancelledItem?.(line, 'Вес не введён').catch(() => undefined);
+  showToast(`Не добавлено: ${line.name}`, 'warning');
+  const selected = cart[selectedIndex];
+  cart = cart.filter((one) => one !== line);
+  // Who presses "УДАЛИТЬ" to be sure must not delete the line before.
+  selectedIndex = selected ? cart.indexOf(selected) : -1;
+  renderCart();
+  showReceiptTotal();
 }
 
 /** The next question, however the last one ended. Lines that are gone meanwhile need none. */

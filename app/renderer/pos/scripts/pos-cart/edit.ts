@@ -5,6 +5,7 @@ import { find } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { discountIdOf, thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import { isSecondTouch } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
@@ -12,7 +13,7 @@ import { showLineTotal, showReceiptTotal } from './sums.ts';
 
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
-  forMeantLine((line) => {
+  stepMeantLine((line) => {
     const quantity = thousandths(line.quantity + (isWeightUnit(line.unit) ? 0.1 : 1));
     const refusal = packMessage(line) ?? limitMessage(line, quantity);
     if (refusal) showToast(refusal, 'error');
@@ -22,21 +23,29 @@ export function increaseQuantity(): void {
 
 /** Never removes the line: at its smallest quantity nothing happens. */
 export function decreaseQuantity(): void {
-  forMeantLine((line) => {
+  stepMeantLine((line) => {
     const [step, least] = isWeightUnit(line.unit) ? [0.1, 0.001] : [1, 1];
     if (line.quantity > least) setQuantity(line, Math.max(least, thousandths(line.quantity - step)));
   });
 }
 
-/** Right after a scan she means the goods that are still being looked up. */
-function forMeantLine(change: (line: CartLine) => void): void {
-  const act = (line?: CartLine) => {
+function stepMeantLine(change: (line: CartLine) => void): void {
+  forMeantLine((line) => {
     if (line?.is_labelled) showToast('Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»', 'error');
     else if (line) change(line);
-  };
+  });
+}
+
+/** Right after a scan she means the goods that are still being looked up: without a line, should none come. */
+export function forMeantLine(act: (line?: CartLine) => void): void {
   const coming = window.goodsUnderWay?.();
-  if (coming) coming.steps.push(act);
-  else act(cart[selectedIndex]);
+  const line = cart[selectedIndex];
+  if (coming) {
+    coming.steps.push(act);
+    return;
+  }
+  if (!line) sayWhy(cart.length > 0 ? 'Сначала выберите товар в чеке' : 'Чек пуст — сначала добавьте товар');
+  act(line);
 }
 
 /** For whoever knows it: nothing of it is the till's own any more. */

@@ -4,13 +4,14 @@ import { wireScrolling } from './scroll.ts';
 export { _addBundleToCart, addToCart } from './add.ts';
 export {
   askWaitingWeights,
+  dropUnweighed,
   focusWeightRowAndAskWeight,
   onQtyModalClosed,
   queueWeightQuestion,
 } from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
-export { decreaseQuantity, deleteSelected, increaseQuantity, setQuantity } from './edit.ts';
+export { decreaseQuantity, deleteSelected, forMeantLine, increaseQuantity, setQuantity } from './edit.ts';
 export { flashCartRow } from './flash.ts';
 export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
 export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';

@@ -14,7 +14,7 @@ export function stepKey(event: KeyboardEvent): boolean {
   // A typed code stays in sight while it is looked up.
   const typing = (text && text !== coming?.query) || _scannerBuffer;
   const shortcut = event.ctrlKey || event.altKey || event.metaKey;
-  if (shortcut || typing || openWindows().length > 0 || !(coming ?? cart[selectedIndex])) return false;
+  if (shortcut || typing || openWindows().length > 0 || !(coming ?? cart[0])) return false;
   take(event);
   // The next code doesn't begin with it.
   forgetKeys();
@@ -50,11 +50,8 @@ function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
   if (step !== 0 && cart[next]) window.selectItem?.(next);
 }
 
-/** After a scan nothing may be selected yet: then it is the line just added. */
 export function openQtyModalFromHotkey(): void {
-  if (!cart[selectedIndex]) selectedIndex = cart.length - 1;
-  if (cart.length > 0) window.showQuantityModal?.();
-  else window.showToast?.('Чек пуст — сначала добавьте товар', 'warning');
+  window.showQuantityModal?.();
 }
 
 function reload(): void {

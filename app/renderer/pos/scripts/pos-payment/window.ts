@@ -50,9 +50,9 @@ export function openPaymentModal(): void {
 
 function openAfterScans(): void {
   const scans = scansUnderWay();
-  // What she has typed meanwhile is lost, and Enter would pay as if it had never been there.
   if (!isWaiting) markOwn('receivedInput', null);
-  else if (!scans && /^\d+$/.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
+  // What she has typed too early is lost, and Enter would pay as if it had never been there.
+  if (!scans && /^\d+$/.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
   showWaiting(scans !== undefined);
   if (!scans) openWithReceipt();
   // A scan may have asked something first, such as a weight.

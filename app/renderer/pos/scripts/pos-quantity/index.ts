@@ -1,4 +1,5 @@
 /** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
+export { showQuantityModal, takeEarlyQuantity } from './key.ts';
 export {
   addToQtyValue,
   applyQuantity,
@@ -7,5 +8,4 @@ export {
   numpadPress,
   openQtyModalForItem,
   setQtyValue,
-  showQuantityModal,
 } from './window.ts';

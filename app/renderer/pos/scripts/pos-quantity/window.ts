@@ -36,7 +36,7 @@ defineWindow('qtyModal', {
 });
 
 /** For a bag that has come, or for whoever changes the quantity herself: she must see what she replaces. */
-export function openQtyModalForItem(event: Event | null, index: number, bag?: 'first' | 'next'): void {
+export function openQtyModalForItem(event: Event | null, index: number, isBag = false): void {
   event?.stopPropagation();
   selectedIndex = index;
   const line = cart[index];
@@ -53,10 +53,10 @@ export function openQtyModalForItem(event: Event | null, index: number, bag?: 'f
     return;
   }
   const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
-  isAdded = Boolean(bag) && !line.unweighed;
+  isAdded = isBag && !line.unweighed;
   setText('qtyModalTitle', isAdded ? 'Сколько добавить?' : kind.title);
   const present = formatWeight(line.quantity);
-  setText('qtyPresent', isAdded ? `${present}\u00a0+` : bag === 'first' ? '' : `вместо\u00a0${present}`);
+  setText('qtyPresent', isAdded ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
   setText('qtyModalProduct', line.name);
   setText('qtyUnit', line.unit ?? '');
   setShown('numpadDot', kind.decimals);
@@ -65,10 +65,6 @@ export function openQtyModalForItem(event: Event | null, index: number, bag?: 'f
   // A scan must find no field to type into, or it would pass both the receipt and this window.
   dropFocus();
   showWindow('qtyModal');
-}
-
-export function showQuantityModal(): void {
-  if (selectedIndex >= 0) openQtyModalForItem(null, selectedIndex);
 }
 
 function quickButton(value: number, usual: number): HTMLElement {
@@ -139,9 +135,11 @@ function applyTo(line: CartLine): boolean {
 export function closeQtyModal(touch?: MouseEvent): void {
   // The next bag's "Отмена" has come under the finger.
   if (isSecondTouch(touch)) return;
+  const line = targetLine();
   _qtyModalLine = undefined;
   dropFocus();
   showWindow('qtyModal', false);
+  if (line?.unweighed) window.dropUnweighed?.(line);
   focusSearchInput();
   window.askWaitingWeights?.();
 }

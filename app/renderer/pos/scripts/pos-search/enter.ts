@@ -56,7 +56,8 @@ export function handleSearchKeydown(event: {
   if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
     _clearPosSearchInput();
     markOwn('receivedInput', 'taken');
-  } else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+  } else if (isTypedByHand(query) && window.takeEarlyQuantity?.(query)) _clearPosSearchInput();
+  else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
@@ -120,13 +121,16 @@ async function takeScan(code: string): Promise<void> {
 
 /** Several pieces one after the other: a new product would be created for each of them. */
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
-  const entry: Entry = { query, scan, steps: [] };
+  const entry: Entry = { query, scan, steps: [], mayCreate: !isOpen('loyaltyModal') };
   latest = entry;
   const lookUpAll = async () => {
     for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
   };
   _scanInFlight.add(query);
-  await awaitBeforePayment(lookUpAll()).finally(() => _scanInFlight.delete(query));
+  await awaitBeforePayment(lookUpAll()).finally(() => {
+    _scanInFlight.delete(query);
+    for (const step of entry.steps.splice(0)) step();
+  });
 }
 
 /** The latest goods, while they are being looked up. */

@@ -13,8 +13,10 @@ import { _collectScan } from '../pos-keys/index.ts';
 export interface Entry {
   query: string;
   scan: boolean;
-  /** "+" and "−" that were pressed before its line was there: if none comes, they change no other. */
-  steps: ((line: CartLine) => void)[];
+  /** What is entered while a customer is looked for may be his phone number or another shop's card. */
+  mayCreate: boolean;
+  /** Keys that were pressed before its line was there: if none comes, they change no other. */
+  steps: ((line?: CartLine) => void)[];
 }
 
 /** The entry in whose name the page acts right now; null for everything that a person does. */

@@ -24,7 +24,7 @@ export async function _processSearchQuery(entry: Entry): Promise<void> {
   const mark = parseDataMatrix(entry.query);
   try {
     const found = await findProducts(mark?.barcode ?? entry.query);
-    if (found.length === 0 && !mark && mayCreate(entry.query)) await quickAddProduct(entry);
+    if (found.length === 0 && !mark && mayCreate(entry)) await quickAddProduct(entry);
     else actFor(entry, () => take(found, mark));
   } catch (error) {
     console.error('[search]', error);
@@ -85,9 +85,9 @@ function giveUp(message: string, kind: 'error' | 'warning'): void {
 }
 
 /** A label of the scales has the price of its bag alone: that of the next one would be another. */
-function mayCreate(code: string): boolean {
-  const isCode = /^\d{4,13}$/.test(code) && !parseWeightBarcode(code);
-  return Boolean(shopRules().quick_add_product_enabled) && isCode;
+function mayCreate({ query, mayCreate }: Entry): boolean {
+  const isCode = /^\d{4,13}$/.test(query) && !parseWeightBarcode(query);
+  return mayCreate && Boolean(shopRules().quick_add_product_enabled) && isCode;
 }
 
 /** Goods that nobody entered yet can be sold at once: the server makes a card, the cashier sets the price. */

@@ -8,7 +8,7 @@ import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { awaitBeforePayment } from '../../pos-search/index.ts';
 import { digitsOf, phoneOf } from '../codes.ts';
 import { loyaltySelectMember, nextChoice } from '../member.ts';
-import { focusSoon, textIn } from './fields.ts';
+import { focusSoon, nextField, textIn } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
 /** A search with so many digits was one for a phone number. */
@@ -21,15 +21,13 @@ export function loyShowCreate(isShown: boolean): void {
   setShown('loyCreate', isShown);
   setShown('loySearchBlock', !isShown);
   showError('');
-  if (!isShown) {
-    focusSoon('loySearchInput');
-    return;
+  if (isShown) {
+    const text = textIn('loySearchInput');
+    const isPhone = digitsOf(text).length >= PHONE_LIKE;
+    setFieldText('loyNewName', isPhone ? '' : text);
+    setFieldText('loyNewPhone', isPhone ? text : '');
   }
-  const text = textIn('loySearchInput');
-  const isPhone = digitsOf(text).length >= PHONE_LIKE;
-  setFieldText('loyNewName', isPhone ? '' : text);
-  setFieldText('loyNewPhone', isPhone ? text : '');
-  focusSoon(textIn('loyNewName') ? 'loyNewPhone' : 'loyNewName');
+  focusSoon(nextField());
 }
 
 export function onLoyaltyCreateKeydown(event: KeyboardEvent): void {

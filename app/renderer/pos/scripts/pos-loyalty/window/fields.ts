@@ -9,6 +9,12 @@ const FOCUS_DELAY_MS = 50;
 export const textIn = (id: string) => fieldText(id).trim();
 export const hasKeyboard = () => document.body.classList.contains('vk-open');
 
+/** The field that she is most likely to fill next. */
+export function nextField(): string {
+  if (isVisible(find('loySearchInput'))) return 'loySearchInput';
+  return textIn('loyNewName') ? 'loyNewPhone' : 'loyNewName';
+}
+
 /** An open keyboard types where the cursor is. */
 export function loyFollowFocus(id: string): void {
   if (hasKeyboard() && _vkTargetInputId !== id) openVirtualKeyboardFor(id);

@@ -18,6 +18,8 @@ import { drawTile } from './tile.ts';
 const FIELD = 'loySearchInput';
 const TYPING_DELAY_MS = 250;
 const PHONE_DIGITS = 10;
+/** The shop's own goods have short ones, but none that could be a phone number. */
+const OWN_CODE = /^(?![78]?7\d{9}$)\d{4,}$/;
 
 const nextSearch = latestOnly();
 let _loySearchPage = 1;
@@ -73,12 +75,13 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     return;
   }
   // Goods: nobody would see that they are missing in the receipt.
-  if (perKey < HAND_MS && isCode(byPlace)) {
+  const isScanned = perKey < HAND_MS && (isCode(byPlace) || OWN_CODE.test(byPlace));
+  const found = isScanned ? [] : await searchAnew();
+  // A slow scanner's code is told by its check digit, once it names nobody.
+  if (isScanned || (found.length === 0 && isCode(byPlace))) {
     clearLoyaltySearch();
-    return searchScannedGoods(byPlace);
-  }
-  const found = await searchAnew();
-  if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
+    searchScannedGoods(byPlace);
+  } else if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
 }
 
 export function loyaltyGoPage(step: number): Promise<LoyaltyMember[]> {

@@ -1,6 +1,7 @@
 /** "Клиент программы лояльности". */
 import { find, setShown, setText } from '../../../lib/dom.ts';
-import { dropFocus } from '../../../lib/focus.ts';
+import { dropFocus, takesText } from '../../../lib/focus.ts';
+import { isCharacter } from '../../../lib/keys.ts';
 import { readText, writeText } from '../../../lib/storage.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { focusSearchInput } from '../../pos-core/index.ts';
@@ -8,14 +9,23 @@ import { closeVirtualKeyboard } from '../../pos-keyboard/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { isLoyaltyEnabled } from '../receipt.ts';
 import { loyShowCreate } from './create.ts';
-import { hasKeyboard } from './fields.ts';
+import { hasKeyboard, nextField } from './fields.ts';
 import { isExactOnly, startSearching, stopSearching } from './search.ts';
 
 const HINTS_KEY = 'pos_loy_hints_hidden';
 
 let areHintsHidden = readText(HINTS_KEY) === '1';
 
-defineWindow('loyaltyModal', { close: closeLoyaltyModal });
+defineWindow('loyaltyModal', {
+  close: closeLoyaltyModal,
+  // Goods that are scanned here, or a touch, take the cursor away, and his number would be looked for among the goods.
+  keys(event) {
+    const { activeElement } = document;
+    const isHere = find('loyaltyModal')?.contains(activeElement) && takesText(activeElement);
+    if (isCharacter(event) && !isHere) find(nextField())?.focus();
+    return false;
+  },
+});
 
 export async function openLoyaltyModal(): Promise<void> {
   if (!isLoyaltyEnabled() || !find('loyaltyModal')) return;
