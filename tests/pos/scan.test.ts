@@ -150,6 +150,7 @@ const between: [string, (till: Till) => Promise<unknown>][] = [
   ['the page loses the focus', (till) => till.run('void (document.hasFocus = () => false)')],
   ['another code comes by the cable', (till) => till.push('scanner:code', { code: bag })],
   ['F12 is pressed', (till) => till.press('F12')],
+  ['F4 is pressed', (till) => till.press('F4')],
   ['Escape is pressed', (till) => till.press('Escape')],
 ];
 
@@ -182,6 +183,33 @@ test.each(between)('a code stays whole when %s', async (_, happens) => {
       `cart.map(({ name }) => name).filter((name) => /^\\d+$/.test(name) && name !== '${bag}')`,
     );
     expect([codes, await till.value('searchInput')], `after ${at} digits`).toEqual([[milk], '']);
+  }
+});
+
+test('F4 in the middle of a code means its goods, and no others when there are none', async () => {
+  const till = await openShop();
+  for (const isKnown of [true, false]) {
+    if (!isKnown)
+      await till.run(
+        'DesktopBridge.getProductByBarcodeOffline = async () => ({ success: true, product: null })',
+      );
+    for (let at = 1; at < milk.length; at += 1) {
+      await till.run(`${nextCustomer}; selectItem(0)`);
+      const pace = at % 2 ? 60 : 4;
+      await till.type(milk.slice(0, at), pace);
+      await till.press('F4');
+      await till.scan(milk.slice(at), pace);
+      await till.pass(150);
+      for (const key of ['1', '5', 'Enter']) {
+        await till.press(key);
+        await till.pass(150);
+      }
+      const quantities = await till.run('cart.map((line) => line.quantity)');
+      expect([quantities, await till.openWindows()], `after ${at} digits`).toEqual([
+        isKnown ? [1, 15] : [1],
+        [],
+      ]);
+    }
   }
 });
 
