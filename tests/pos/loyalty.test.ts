@@ -307,14 +307,13 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   // Goods go into the receipt, whoever is looked for.
   await till.scan(MILK);
   await till.until('cart.length === 1');
-  expect(await till.value('loySearchInput')).toBe('');
-  // The next number is his all the same.
-  await till.type('87014442111', 120);
-  expect(await till.value('loySearchInput')).toBe('87014442111');
+  // What is typed next is his number all the same.
+  await till.type('1');
+  expect(await till.value('loySearchInput')).toBe('777771');
 });
 
 test('while a member is looked for, the shop’s own codes reach the receipt, and no unknown code makes a product', async () => {
-  const till = await open({ settings: { quick_add_product_enabled: true } });
+  const till = await open({ settings: { quick_add_product_enabled: true, pos_ask_weight_on_add: false } });
   const short = '2710403';
   await till.run('localSearchMode = false; openLoyaltyModal()');
   await till.until('document.activeElement === loySearchInput');
@@ -322,7 +321,20 @@ test('while a member is looked for, the shop’s own codes reach the receipt, an
   await till.until('cart.length === 1');
   await till.scan('4870004119995');
   await till.until(`said.includes('Товар не найден')`);
-  expect(await till.run('cart.map((line) => line.barcode)')).toEqual([short]);
+  // Nor is the quick end of a phone number a code, nor a code a customer's name.
+  await till.type('8701444', 120);
+  await till.pass(400);
+  await till.type('1025', 60);
+  await till.press('Enter');
+  await till.pass(500);
+  expect(await till.value('loySearchInput')).toBe('87014441025');
+  await till.page.click('#loyNewBtn');
+  await till.type('Дана', 120);
+  await till.pass(400);
+  await till.scan(MILK);
+  await till.until('cart.length === 2');
+  expect(await till.value('loyNewName')).toBe('Дана');
+  expect(await till.run('cart.map((line) => line.barcode)')).toEqual([short, MILK]);
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {

@@ -8,7 +8,7 @@ import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { awaitBeforePayment } from '../../pos-search/index.ts';
 import { digitsOf, phoneOf } from '../codes.ts';
 import { loyaltySelectMember, nextChoice } from '../member.ts';
-import { focusSoon, nextField, textIn } from './fields.ts';
+import { focusSoon, nextField, takeGoods, textIn } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
 /** A search with so many digits was one for a phone number. */
@@ -33,7 +33,7 @@ export function loyShowCreate(isShown: boolean): void {
 export function onLoyaltyCreateKeydown(event: KeyboardEvent): void {
   if (event.key !== 'Enter') return;
   event.preventDefault();
-  loySubmitCreate();
+  if (!takeGoods((event.target as HTMLElement).id)) loySubmitCreate();
 }
 
 export async function loySubmitCreate(): Promise<void> {

@@ -4,7 +4,6 @@ import { make } from '../../../../lib/elements.ts';
 import { isCode } from '../../../lib/barcode.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
-import { HAND_MS } from '../../../lib/keys.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
@@ -12,14 +11,12 @@ import { _loyExactKey, digitsOf, isLoyaltyCardCode } from '../codes.ts';
 import { type Found, findExactly, findPage } from '../lookup.ts';
 import { loyaltySelectByCode, loyaltySelectMember } from '../member.ts';
 import { getLoyaltySettings } from '../receipt.ts';
-import { textIn } from './fields.ts';
+import { takeGoods, textIn } from './fields.ts';
 import { drawTile } from './tile.ts';
 
 const FIELD = 'loySearchInput';
 const TYPING_DELAY_MS = 250;
 const PHONE_DIGITS = 10;
-/** The shop's own goods have short ones, but none that could be a phone number. */
-const OWN_CODE = /^(?![78]?7\d{9}$)\d{4,}$/;
 
 const nextSearch = latestOnly();
 let _loySearchPage = 1;
@@ -66,7 +63,7 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
   event.preventDefault();
   const text = textIn(FIELD);
   // A scanner types on after what stood there, and in whichever layout is on.
-  const { text: keys, byPlace, perKey } = keyRun();
+  const { text: keys, byPlace } = keyRun();
   const card = [text, text.endsWith(keys) ? byPlace : ''].find(isLoyaltyCardCode);
   if (card) {
     clearTimeout(_loySearchTimer);
@@ -74,11 +71,15 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     await loyaltySelectByCode(card);
     return;
   }
-  // Goods: nobody would see that they are missing in the receipt.
-  const isScanned = perKey < HAND_MS && (isCode(byPlace) || OWN_CODE.test(byPlace));
-  const found = isScanned ? [] : await searchAnew();
+  if (takeGoods(FIELD)) {
+    // Whoever was found, or is still looked for, stays.
+    clearTimeout(_loySearchTimer);
+    setShown('loySearchClear', textIn(FIELD) !== '');
+    return;
+  }
+  const found = await searchAnew();
   // A slow scanner's code is told by its check digit, once it names nobody.
-  if (isScanned || (found.length === 0 && isCode(byPlace))) {
+  if (found.length === 0 && isCode(byPlace)) {
     clearLoyaltySearch();
     searchScannedGoods(byPlace);
   } else if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
