@@ -74,6 +74,10 @@ test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is 
   await till.press('Numpad8');
   await till.press('NumpadDecimal');
   await till.press('Delete');
+  // Before a letter of the search it is that letter's.
+  await till.type('чай');
+  for (const key of ['Home', 'Delete']) await till.press(key);
+  expect(await till.value('searchInput')).toBe('ай');
   await till.press('F12');
   await till.run('searchInput.blur()');
   await till.press('F2');

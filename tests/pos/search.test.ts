@@ -170,13 +170,15 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
   ['are no part of the next code', ['+', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 2], ['Чай 2', 1]]],
   ['change nothing else when it isn’t found', ['+', 'next code', 'not found', 'found'], [['Сок', 1], ['Чай 2', 1]]],
   ['are for the row that is touched', ['touch', '+', 'found'], [['Сок', 2], ['Чай', 1]]],
-  ['don’t wait for an answer that never comes', ['8 s', '+'], [['Сок', 2]]],
+  ['don’t wait for an answer that never comes', ['8 s', 'touch', '+'], [['Сок', 2]]],
   ['don’t wait for a customer’s card', ['found', 'card', '+'], [['Сок', 1], ['Чай', 2]]],
   ['go into the payment with it', ['+', 'F12', 'found'], [['Сок', 1], ['Чай', 2]]],
   ['give it its quantity', ['F4', '1', '5', 'Enter', 'found'], [['Сок', 1], ['Чай', 15]]],
   ['give it one that she goes on typing', ['F4', '1', 'found', '5', 'Enter'], [['Сок', 1], ['Чай', 15]]],
   ['give it, and not the next code', ['F4', '3', 'Enter', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 3], ['Чай 2', 1]]],
-  ['give nothing else a quantity', ['F4', '5', 'Enter', 'not found'], [['Сок', 1]]],
+  ['give each its own', ['F4', '5', 'Enter', 'next code', 'F4', '3', 'Enter', 'found', 'found'], [['Сок', 1], ['Чай', 5], ['Чай 2', 3]]],
+  ['give nothing else a quantity', ['F4', '5', 'Enter', 'not found', 'F4'], [['Сок', 1]]],
+  ['can be taken back', ['F4', '5', 'Escape', 'found'], [['Сок', 1], ['Чай', 1]]],
 ])('keys right after a scan %s', async (_, steps, receipt) => {
   for (const before of [[], [line(2, { name: 'Сок' })]]) {
     if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
@@ -203,6 +205,31 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
       steps.includes('F12') ? ['paymentModal'] : [],
     ]);
   }
+});
+
+test.each([
+  [['F4', '0.5', 'Enter', 'found'], ['Чай 0.5']],
+  [['F4', '0.', 'found', '5', 'Enter'], ['Чай 0.5']],
+  [['F4', '0.5', 'Enter', 'found again'], ['Чай 2']],
+])('a weight that is typed before its goods have come: %j', async (steps, receipt) => {
+  const host = { getStoreSettings: { pos_ask_weight_on_add: true } };
+  const till = await offline({
+    host,
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })`,
+  });
+  const bag = { ...tea, unit: 'кг' };
+  if (steps.includes('found again'))
+    await till.run(`cart = [${JSON.stringify({ ...line(1), quantity: 2, name: 'Чай', unit: 'кг' })}]`);
+  await till.scan(code);
+  for (const step of steps) {
+    await till.pass(100);
+    if (/found/.test(step)) await till.run(`answerLocal(${JSON.stringify(bag)})`);
+    else if (step.startsWith('0')) await till.type(step, 120);
+    else await till.press(step);
+  }
+  await till.pass(200);
+  expect(await till.run('cart.map((line) => line.name + " " + line.quantity)')).toEqual(receipt);
+  expect(await till.openWindows()).toEqual(steps.includes('found again') ? ['qtyModal'] : []);
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {

@@ -2,7 +2,7 @@ import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
 import { isOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
-import { openQtyModalForItem } from '../pos-quantity/index.ts';
+import { askedLine, openQtyModalForItem } from '../pos-quantity/index.ts';
 import { renderCart } from './draw.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { showReceiptTotal } from './sums.ts';
@@ -26,7 +26,9 @@ export function askWaitingWeights(): void {
 export function focusWeightRowAndAskWeight(index: number, existing = false): void {
   const line = cart[index];
   if (!line) return;
-  if (isOpen('qtyModal')) {
+  // "КОЛИЧЕСТВО" was quicker, and has this line by now.
+  const isAsked = !existing && askedLine() === line;
+  if (isOpen('qtyModal') && !isAsked) {
     queueWeightQuestion(line, existing);
     // Else nothing is to be seen of the bag, and she would scan it again.
     if (existing) showToast(`Потом введите: ${line.name}`, 'info');

@@ -1,5 +1,6 @@
 /** The keys of the sale screen itself. */
 import { find } from '../../lib/dom.ts';
+import { searchField } from '../../lib/fields.ts';
 import { take } from '../../lib/keys.ts';
 import { refusedToLeave } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
@@ -43,10 +44,12 @@ export function hotkey(event: KeyboardEvent): void {
 function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
   // Without Num Lock the number block's point is a Delete, too.
   if (ctrlKey || altKey || code === 'NumpadDecimal') return;
+  const field = searchField();
+  const isLetter = field === document.activeElement && field!.selectionStart! < field!.value.length;
   // Held down, it would empty the receipt.
-  if (key === 'Delete' && !repeat && selectedIndex >= 0) window.deleteSelected?.();
+  if (key === 'Delete' && !repeat && !isLetter && selectedIndex >= 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
-  const next = selectedIndex + step;
+  const next = (selectedIndex < 0 && step < 0 ? cart.length : selectedIndex) + step;
   if (step !== 0 && cart[next]) window.selectItem?.(next);
 }
 

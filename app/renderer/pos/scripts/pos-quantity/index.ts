@@ -1,11 +1,12 @@
 /** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
-export { showQuantityModal, takeEarlyQuantity } from './key.ts';
 export {
   addToQtyValue,
   applyQuantity,
+  askedLine,
   closeQtyModal,
   numpadClear,
   numpadPress,
   openQtyModalForItem,
   setQtyValue,
+  showQuantityModal,
 } from './window.ts';

@@ -1,4 +1,5 @@
 import { make } from '../../../lib/elements.ts';
+import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
@@ -7,15 +8,21 @@ import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
-import { isOpen, showWindow } from '../../lib/windows.ts';
+import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
+import { defineWindow, isCodeUnderWay, isSecondTouch } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
 
 /** A scan behind the window moves the selection, and the late answer to a hold takes earlier lines away. */
 let _qtyModalLine: CartLine | undefined;
 /** The scales know nothing of the bags before: what they show joins the line. */
 let isAdded = false;
+/** The goods are still looked up, and get what she has entered by then. */
+let coming: { amount: number } | undefined;
+/** A scanner's next character comes sooner than a hand's first one. */
+const CODE_END_MS = 10;
+const GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
+const NOT_NOTED = 'Количество не записано — введите его ещё раз';
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
@@ -40,7 +47,6 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
   event?.stopPropagation();
   selectedIndex = index;
   const line = cart[index];
-  _qtyModalLine = line;
   if (!line) {
     console.warn('[qty] no line', index);
     return;
@@ -52,20 +58,62 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
     showToast(refusal, 'error');
     return;
   }
-  const kind = kindOf(line.unit, Number(shopRules().pos_liter_quick_qty));
+  _qtyModalLine = line;
   isAdded = isBag && !line.unweighed;
-  setText('qtyModalTitle', isAdded ? 'Сколько добавить?' : kind.title);
   const present = formatWeight(line.quantity);
-  setText('qtyPresent', isAdded ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
-  setText('qtyModalProduct', line.name);
-  setText('qtyUnit', line.unit ?? '');
-  setShown('numpadDot', kind.decimals);
-  setQtyValue('');
+  draw(line, isAdded ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
+}
+
+/** What is typed there already stays: the window was open before its goods came. */
+function draw({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: string): void {
+  const kind = kindOf(unit, Number(shopRules().pos_liter_quick_qty));
+  setText('qtyModalTitle', isAdded ? 'Сколько добавить?' : kind.title);
+  setText('qtyPresent', present);
+  setText('qtyModalProduct', name);
+  setText('qtyUnit', unit);
+  setShown('numpadDot', kind.decimals || coming !== undefined);
+  if (!isOpen('qtyModal')) setQtyValue('');
   find('qtyQuickBtns')?.replaceChildren(...kind.quick.map((value) => quickButton(value, kind.usual)));
   // A scan must find no field to type into, or it would pass both the receipt and this window.
   dropFocus();
   showWindow('qtyModal');
 }
+
+/** Right behind a scan she means its goods, and types on at once. */
+export async function showQuantityModal(): Promise<void> {
+  while (isCodeUnderWay()) await pause(CODE_END_MS);
+  // The goods may have asked something themselves.
+  if (openWindows().length > 0) return;
+  const entry = window.goodsUnderWay?.();
+  if (!entry) {
+    window.forMeantLine?.((line) => line && openQtyModalForItem(null, cart.indexOf(line)));
+    return;
+  }
+  const own = { amount: 0 };
+  coming = own;
+  isAdded = false;
+  draw({ name: 'Товар ещё ищется…', unit: '' }, '');
+  entry.steps.push((line) => {
+    if (coming === own) {
+      coming = undefined;
+      setText('qtyModalProduct', 'Товар не добавлен');
+      if (line) openQtyModalForItem(null, cart.indexOf(line));
+    } else if (own.amount > 0) queueMicrotask(() => applyLate(line, own.amount));
+  });
+}
+
+function applyLate(line: CartLine | undefined, amount: number): void {
+  if (!line) showToast(NOT_NOTED, 'warning');
+  else if (line !== _qtyModalLine) applyTo(line, amount);
+  else {
+    // Its weight is being asked.
+    setQtyValue(amount);
+    applyQuantity();
+  }
+}
+
+/** Whose quantity is being typed. */
+export const askedLine = () => _qtyModalLine;
 
 function quickButton(value: number, usual: number): HTMLElement {
   const className = value === usual ? 'btn active' : 'btn';
@@ -110,20 +158,24 @@ function targetLine(): CartLine | undefined {
 
 export function applyQuantity(): void {
   const line = targetLine();
-  if (!line) showToast('Товара уже нет в чеке — отсканируйте его ещё раз', 'warning');
-  else if (!applyTo(line)) return;
+  const amount = typed();
+  // The next digit begins another number.
+  if (amount > 0) markOwn('qtyInput');
+  if (coming && amount > 0) coming.amount = amount;
+  else if (coming) {
+    showToast('Введите количество', 'warning');
+    return;
+  } else if (!line) showToast(_qtyModalLine ? GONE : NOT_NOTED, 'warning');
+  else if (!applyTo(line, amount, isAdded ? line.quantity : 0)) return;
   closeQtyModal();
 }
 
-function applyTo(line: CartLine): boolean {
-  const amount = typed();
-  const { smallest } = kindOf(line.unit, 0);
+function applyTo(line: CartLine, amount: number, present = 0): boolean {
+  const { smallest, decimals } = kindOf(line.unit, 0);
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
-  const present = isAdded ? line.quantity : 0;
   const quantity = thousandths(present + amount);
-  const refusal = amount < smallest ? tooLittle : limitMessage(line, amount, present);
-  // The next digit begins another number.
-  if (amount > 0) markOwn('qtyInput');
+  const isPossible = amount >= smallest && (decimals || Number.isInteger(amount));
+  const refusal = isPossible ? (packMessage(line) ?? limitMessage(line, amount, present)) : tooLittle;
   if (refusal) showToast(refusal, refusal === tooLittle ? 'warning' : 'error');
   else {
     window.setQuantity?.(line, quantity);
@@ -137,6 +189,7 @@ export function closeQtyModal(touch?: MouseEvent): void {
   if (isSecondTouch(touch)) return;
   const line = targetLine();
   _qtyModalLine = undefined;
+  coming = undefined;
   dropFocus();
   showWindow('qtyModal', false);
   if (line?.unweighed) window.dropUnweighed?.(line);

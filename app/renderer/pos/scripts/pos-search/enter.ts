@@ -7,6 +7,7 @@ import { HAND_MS } from '../../lib/keys.ts';
 import { markOwn } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows } from '../../lib/windows.ts';
+import { renderCart } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import { isCodeUnderWay, keyRun, takeGathered } from '../pos-keys/index.ts';
 import { lookAhead } from './ahead.ts';
@@ -56,8 +57,7 @@ export function handleSearchKeydown(event: {
   if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
     _clearPosSearchInput();
     markOwn('receivedInput', 'taken');
-  } else if (isTypedByHand(query) && window.takeEarlyQuantity?.(query)) _clearPosSearchInput();
-  else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+  } else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) takeScan(query);
@@ -123,6 +123,11 @@ async function takeScan(code: string): Promise<void> {
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   const entry: Entry = { query, scan, steps: [], mayCreate: !isOpen('loyaltyModal') };
   latest = entry;
+  // Whatever becomes of it, she means no earlier line from now on.
+  if (selectedIndex >= 0) {
+    selectedIndex = -1;
+    renderCart();
+  }
   const lookUpAll = async () => {
     for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
   };
