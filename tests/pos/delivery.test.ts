@@ -553,6 +553,8 @@ test.each([
     await till.cashier.post(`${API}/1/deliver`, cash);
     await refundFirst(till, quantity);
     if (isEarlier) {
+      // The till asks for its own day, and stands in its shop: not so where it is tomorrow in Almaty already.
+      till.shop.change({ timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
       await till.cashier.post('/api/shift/close', { closing_cash: 0 });
       await till.cashier.post('/api/shift/open', { opening_cash: 0 });
     }

@@ -11,6 +11,8 @@ import { isSecondTouch } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { showLineTotal, showReceiptTotal } from './sums.ts';
 
+const CHOOSE = 'Сначала выберите товар в чеке';
+
 /** One more of the selected line, or a tenth more of what is weighed. */
 export function increaseQuantity(): void {
   stepMeantLine((line) => {
@@ -44,7 +46,7 @@ export function forMeantLine(act: (line?: CartLine) => void): void {
     coming.steps.push(act);
     return;
   }
-  if (!line) sayWhy(cart.length > 0 ? 'Сначала выберите товар в чеке' : 'Чек пуст — сначала добавьте товар');
+  if (!line) sayWhy(cart.length > 0 ? CHOOSE : 'Чек пуст — сначала добавьте товар');
   act(line);
 }
 
@@ -80,7 +82,7 @@ function deleteOnce(): void {
     // He has left before his first product.
     endTerms();
     renderCart();
-  }
+  } else if (targets.length === 0) sayWhy(CHOOSE);
   if (targets.length === 0) return;
   const names = targets.map((line) => line.name).filter(Boolean);
   const details = { name: names.join(', ').slice(0, 60), count: targets.length };

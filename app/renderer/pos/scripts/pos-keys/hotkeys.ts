@@ -47,7 +47,7 @@ function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
   const field = searchField();
   const isLetter = field === document.activeElement && field!.selectionStart! < field!.value.length;
   // Held down, it would empty the receipt.
-  if (key === 'Delete' && !repeat && !isLetter && selectedIndex >= 0) window.deleteSelected?.();
+  if (key === 'Delete' && !repeat && !isLetter && cart.length > 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
   const next = (selectedIndex < 0 && step < 0 ? cart.length : selectedIndex) + step;
   if (step !== 0 && cart[next]) window.selectItem?.(next);

@@ -22,7 +22,7 @@ let coming: { amount: number } | undefined;
 /** A scanner's next character comes sooner than a hand's first one. */
 const CODE_END_MS = 10;
 const GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
-const NOT_NOTED = 'Количество не записано — введите его ещё раз';
+const NOT_NOTED = 'Количество не записано: товар не добавлен';
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
