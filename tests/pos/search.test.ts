@@ -331,10 +331,14 @@ test.each([
 
 test('a scan behind a text that was typed is the code alone', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
-  for (const typed of ['milk', '12']) {
+  const bag = '2710404';
+  for (const [typed, scanned] of [
+    ['milk', code],
+    ['500', bag],
+  ] as const) {
     await till.type(typed);
     await till.pass(1000);
-    await till.scan(code);
+    await till.scan(scanned);
   }
   // Here the computer stops in the middle of a code.
   await till.type(code.slice(0, 4), 5);
@@ -344,7 +348,9 @@ test('a scan behind a text that was typed is the code alone', async () => {
   await till.pass(1000);
   await till.run(`searchInput.value = '${code[0]}'`);
   await till.scan(code.slice(1));
-  await expect.poll(() => till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(4).fill([code]));
+  await expect
+    .poll(() => till.hostCalls('getProductByBarcodeOffline'))
+    .toEqual([code, bag, code, code].map((own) => [own]));
   expect(await till.value('searchInput')).toBe('');
 });
 

@@ -7,7 +7,8 @@ import { HAND_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
 const PAUSE_MS = 300;
-const SCAN_MIN_LENGTH = 8;
+/** The shop’s own codes are the shortest. */
+const SCAN_MIN_LENGTH = 7;
 
 /** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
 let searched = { text: '', at: 0 };
