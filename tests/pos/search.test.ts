@@ -232,6 +232,19 @@ test.each([
   expect(await till.openWindows()).toEqual(steps.includes('found again') ? ['qtyModal'] : []);
 });
 
+test('a quantity that is entered before its goods have come replaces none that she has not seen', async () => {
+  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+  await till.run(`cart = [${JSON.stringify(line(1, { name: 'Чай', quantity: 3 }))}]; renderCart()`);
+  await till.scan(code);
+  for (const key of ['F4', '2', 'Enter']) await till.press(key);
+  await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  await till.pass(100);
+  expect(await cartOf(till)).toEqual([['Чай', 4]]);
+  expect([await till.text('qtyPresent'), await till.value('qtyInput')]).toEqual(['вместо 4', '2']);
+  await till.press('Enter');
+  expect(await cartOf(till)).toEqual([['Чай', 2]]);
+});
+
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   await till.scan(code);

@@ -3,6 +3,7 @@ import { pause } from '../../../lib/pause.ts';
 import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
+import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
@@ -22,7 +23,7 @@ let coming: { amount: number } | undefined;
 /** A scanner's next character comes sooner than a hand's first one. */
 const CODE_END_MS = 10;
 const GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
-const NOT_NOTED = 'Количество не записано: товар не добавлен';
+const NOT_NOTED = 'Количество не записано';
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
@@ -74,6 +75,8 @@ function draw({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: string):
   setShown('numpadDot', kind.decimals || coming !== undefined);
   if (!isOpen('qtyModal')) setQtyValue('');
   find('qtyQuickBtns')?.replaceChildren(...kind.quick.map((value) => quickButton(value, kind.usual)));
+  // It would lie over these keys, and type into another field.
+  closeShownKeyboard();
   // A scan must find no field to type into, or it would pass both the receipt and this window.
   dropFocus();
   showWindow('qtyModal');
@@ -96,20 +99,28 @@ export async function showQuantityModal(): Promise<void> {
   entry.steps.push((line) => {
     if (coming === own) {
       coming = undefined;
-      setText('qtyModalProduct', 'Товар не добавлен');
+      setText('qtyModalProduct', NOT_NOTED);
       if (line) openQtyModalForItem(null, cart.indexOf(line));
     } else if (own.amount > 0) queueMicrotask(() => applyLate(line, own.amount));
   });
 }
 
 function applyLate(line: CartLine | undefined, amount: number): void {
-  if (!line) showToast(NOT_NOTED, 'warning');
-  else if (line !== _qtyModalLine) applyTo(line, amount);
-  else {
-    // Its weight is being asked.
+  if (line && line === _qtyModalLine) {
+    // Either its weight is being asked, or she types the number anew.
+    if (!line.unweighed) return;
     setQtyValue(amount);
     applyQuantity();
+    return;
   }
+  if (line?.quantity === 1 && !packMessage(line) && applyTo(line, amount)) return;
+  if (!line || isOpen('qtyModal')) {
+    showToast(NOT_NOTED, 'warning');
+    return;
+  }
+  // She must see what she replaces, or why it can't be so many.
+  openQtyModalForItem(null, cart.indexOf(line));
+  setQtyValue(amount);
 }
 
 /** Whose quantity is being typed. */
@@ -175,7 +186,7 @@ function applyTo(line: CartLine, amount: number, present = 0): boolean {
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
   const quantity = thousandths(present + amount);
   const isPossible = amount >= smallest && (decimals || Number.isInteger(amount));
-  const refusal = isPossible ? (packMessage(line) ?? limitMessage(line, amount, present)) : tooLittle;
+  const refusal = isPossible ? limitMessage(line, amount, present) : tooLittle;
   if (refusal) showToast(refusal, refusal === tooLittle ? 'warning' : 'error');
   else {
     window.setQuantity?.(line, quantity);

@@ -82,7 +82,7 @@ export function clearProductSearch(): void {
   const field = searchField();
   if (!field) return;
   empty(field);
-  if (!_vkTargetInputId || _vkTargetInputId === 'searchInput') emptyKeyboard();
+  emptyKeyboard();
   hideResults();
   field.focus();
 }
@@ -97,7 +97,9 @@ export function hideResults(): void {
   find('searchResults')?.classList.remove('show');
 }
 
+/** Unless a customer's number is being typed on it. */
 function emptyKeyboard(): void {
+  if (_vkTargetInputId && _vkTargetInputId !== 'searchInput') return;
   keyboardValue = '';
   updateKeyboardPreview();
 }

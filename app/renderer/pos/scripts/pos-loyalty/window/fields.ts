@@ -4,6 +4,7 @@ import { isDesktop } from '../../../lib/context.ts';
 import { find, isVisible } from '../../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../../lib/fields.ts';
 import { HAND_MS, SCANNER_MS } from '../../../lib/keys.ts';
+import { withoutSeparators } from '../../../lib/mark-code.ts';
 import { openVirtualKeyboardFor } from '../../pos-keyboard/index.ts';
 import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
 
@@ -26,9 +27,10 @@ export function takeGoods(id: string): boolean {
   // The end of a phone number may come quickly, too.
   const isScanned = perKey < HAND_MS && (isCode(byPlace) || (perKey < SCANNER_MS && OWN_CODE.test(byPlace)));
   if (!isScanned) return false;
-  const all = fieldText(id);
+  const all = withoutSeparators(fieldText(id));
   setFieldText(id, all.endsWith(text) ? all.slice(0, -text.length) : '');
   searchScannedGoods(byPlace);
+  focusSoon(id);
   return true;
 }
 

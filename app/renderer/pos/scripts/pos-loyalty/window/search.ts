@@ -79,10 +79,8 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
   }
   const found = await searchAnew();
   // A slow scanner's code is told by its check digit, once it names nobody.
-  if (found.length === 0 && isCode(byPlace)) {
-    clearLoyaltySearch();
-    searchScannedGoods(byPlace);
-  } else if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
+  if (found.length === 0 && isCode(byPlace) && !_loyExactKey(text)) searchScannedGoods(byPlace);
+  else if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
 }
 
 export function loyaltyGoPage(step: number): Promise<LoyaltyMember[]> {
