@@ -347,12 +347,15 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
 test('a bag that nobody weighs goes as it came: the member stays, and the line before is out of reach', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await till.run(`loyaltyMember = { id: 1, name: 'Роза' }`);
-  for (const before of [true, false]) {
-    if (before) await add(till, product(2));
+  for (const before of ['', 'шт.', 'кг']) {
+    if (before)
+      await till.run(
+        `cart = [${JSON.stringify(line(before === 'кг' ? 1 : 2, { quantity: 2, unit: before }))}]`,
+      );
     await add(till, product(1, { unit: 'кг' }));
     await till.press('Escape');
     await till.press('Delete');
-    expect(await quantities(till)).toEqual(before ? [1] : []);
+    expect(await quantities(till), before).toEqual(before ? [2] : []);
     await till.run('cart = []; renderCart()');
   }
   expect((await till.toasts())[0]).toBe('Не добавлено: Товар 1');

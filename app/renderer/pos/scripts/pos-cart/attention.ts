@@ -39,15 +39,17 @@ export function focusWeightRowAndAskWeight(index: number, existing = false): voi
   scrollCartToSelected();
 }
 
-/** Without its weight it has never come, whatever else there is in the receipt. */
-export function dropUnweighed(line: CartLine): void {
-  // Another bag of it may still get one.
+/** "Отмена" at its weight: the bag has never come, and the first of its kind takes its line along. */
+export function refuseBag(line: CartLine): void {
+  // Another one of it may still get a weight.
   if (unweighed.includes(line)) return;
-  window.logCancelledItem?.(line, 'Вес не введён').catch(() => undefined);
   showToast(`Не добавлено: ${line.name}`, 'warning');
-  const selected = cart[selectedIndex];
-  cart = cart.filter((one) => one !== line);
-  // Who presses "УДАЛИТЬ" to be sure must not delete the line before.
+  // Who presses "УДАЛИТЬ" to be sure must not delete what was weighed before.
+  const selected = cart[selectedIndex] === line ? undefined : cart[selectedIndex];
+  if (line.unweighed) {
+    window.logCancelledItem?.(line, 'Вес не введён').catch(() => undefined);
+    cart = cart.filter((one) => one !== line);
+  }
   selectedIndex = selected ? cart.indexOf(selected) : -1;
   renderCart();
   showReceiptTotal();

@@ -4,10 +4,10 @@ import { wireScrolling } from './scroll.ts';
 export { _addBundleToCart, addToCart } from './add.ts';
 export {
   askWaitingWeights,
-  dropUnweighed,
   focusWeightRowAndAskWeight,
   onQtyModalClosed,
   queueWeightQuestion,
+  refuseBag,
 } from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';

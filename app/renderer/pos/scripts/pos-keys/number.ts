@@ -140,10 +140,10 @@ function takeBack(number: NumberField, run: KeyRun, now: number): void {
   passOn(run, now);
 }
 
-/** A sum that was complete before the code is not continued behind it. */
-function giveBack({ pays, field }: NumberField): void {
+/** A number that was complete before the code is not continued behind it: 3 of one and 2 of the next are no 32. */
+function giveBack({ field }: NumberField): void {
   before?.restore();
-  if (pays && !ownOf(field)) markOwn(field, 'short');
+  if (!ownOf(field)) markOwn(field, 'short');
 }
 
 function passOn(run: KeyRun, now: number): void {

@@ -178,6 +178,7 @@ export function applyQuantity(): void {
     return;
   } else if (!line) showToast(_qtyModalLine ? GONE : NOT_NOTED, 'warning');
   else if (!applyTo(line, amount, isAdded ? line.quantity : 0)) return;
+  _qtyModalLine = undefined;
   closeQtyModal();
 }
 
@@ -198,12 +199,12 @@ function applyTo(line: CartLine, amount: number, present = 0): boolean {
 export function closeQtyModal(touch?: MouseEvent): void {
   // The next bag's "Отмена" has come under the finger.
   if (isSecondTouch(touch)) return;
-  const line = targetLine();
+  const cancelled = targetLine();
   _qtyModalLine = undefined;
   coming = undefined;
   dropFocus();
   showWindow('qtyModal', false);
-  if (line?.unweighed) window.dropUnweighed?.(line);
+  if (cancelled && (cancelled.unweighed || isAdded)) window.refuseBag?.(cancelled);
   focusSearchInput();
   window.askWaitingWeights?.();
 }

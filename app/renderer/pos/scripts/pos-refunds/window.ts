@@ -2,6 +2,7 @@ import { askAdminIfWanted } from '../../lib/admin.ts';
 import { amountOf, tenge } from '../../lib/amounts.ts';
 import { find, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { SHORTEST_BARCODE } from '../../lib/own-number.ts';
 import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, showWindow } from '../../lib/windows.ts';
@@ -13,7 +14,7 @@ import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
 import { closeRefundNumpad, keypadNumber, refundNumpadConfirm } from './keypad.ts';
 import type { Refund } from './records.ts';
-import { putIntoWindow, type RefundedSale } from './state.ts';
+import { putIntoWindow, type RefundedSale, saleInWindow } from './state.ts';
 import { type RefundRow, refundRow } from './sums.ts';
 
 defineWindow('refundModal', {
@@ -29,8 +30,10 @@ defineWindow('refundModal', {
 });
 
 /** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
-function dropCode(_code: string, isFinished: boolean): void {
-  if (isFinished) sayWhy('Отметьте в списке, что возвращают');
+function dropCode(code: string, isFinished: boolean): void {
+  const isQuantity = code.length < SHORTEST_BARCODE && saleInWindow()?.rows.some((row) => row.selected);
+  if (isQuantity) sayWhy('Чтобы изменить количество, нажмите на него');
+  else if (isFinished) sayWhy('Отметьте в списке, что возвращают');
 }
 
 /** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
