@@ -69,7 +69,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['a quick weight, then one without its 0', weigh, ['[0.5]', '.7'], 'qtyInput.value', '.7'],
   ['the same of a weight to return', `${refund}; openRefundNumpad(1)`, ['.5'], 'numpadDisplay.value', '0.5'],
   ['the same of a whole weight', `${refund}; openRefundNumpad(2)`, ['.5'], 'numpadDisplay.value', '0.5'],
-  ['a quantity without its Enter, then the next goods and theirs', `${cart(500)}; openQtyModalForItem(null, 0)`, ['3', 'a scan', '2'], 'qtyInput.value', '2'],
+  ['a quantity without its Enter, then the next goods and theirs', weigh, ['3', 'a scan', '0.5'], 'qtyInput.value', '0.5'],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],

@@ -141,9 +141,9 @@ function takeBack(number: NumberField, run: KeyRun, now: number): void {
 }
 
 /** A number that was complete before the code is not continued behind it: 3 of one and 2 of the next are no 32. */
-function giveBack({ field }: NumberField): void {
+function giveBack({ pays, field }: NumberField): void {
   before?.restore();
-  if (!ownOf(field)) markOwn(field, 'short');
+  if (!ownOf(field)) markOwn(field, pays ? 'short' : 'till');
 }
 
 function passOn(run: KeyRun, now: number): void {
