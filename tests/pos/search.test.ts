@@ -232,17 +232,20 @@ test.each([
   expect(await till.openWindows()).toEqual(steps.includes('found again') ? ['qtyModal'] : []);
 });
 
-test('a quantity that is entered before its goods have come replaces none that she has not seen', async () => {
-  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
-  await till.run(`cart = [${JSON.stringify(line(1, { name: 'Чай', quantity: 3 }))}]; renderCart()`);
+test('a quantity that is refused after its goods have come is asked anew', async () => {
+  const settings = { pos_block_sale_without_stock: true };
+  const host = { getStoreSettings: settings };
+  const till = await offline({
+    host,
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })`,
+  });
   await till.scan(code);
-  for (const key of ['F4', '2', 'Enter']) await till.press(key);
-  await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  for (const key of ['F4', '5', 'Enter']) await till.press(key);
+  await till.run(`answerLocal(${JSON.stringify({ ...tea, stock_quantity: 3 })})`);
   await till.pass(100);
-  expect(await cartOf(till)).toEqual([['Чай', 4]]);
-  expect([await till.text('qtyPresent'), await till.value('qtyInput')]).toEqual(['вместо 4', '2']);
-  await till.press('Enter');
-  expect(await cartOf(till)).toEqual([['Чай', 2]]);
+  expect([await till.text('qtyModalProduct'), await till.value('qtyInput')]).toEqual(['Чай', '5']);
+  for (const key of ['3', 'Enter']) await till.press(key);
+  expect(await cartOf(till)).toEqual([['Чай', 3]]);
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {

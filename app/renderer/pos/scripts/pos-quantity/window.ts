@@ -113,12 +113,12 @@ function applyLate(line: CartLine | undefined, amount: number): void {
     applyQuantity();
     return;
   }
-  if (line?.quantity === 1 && !packMessage(line) && applyTo(line, amount)) return;
+  if (line && !packMessage(line) && applyTo(line, amount)) return;
   if (!line || isOpen('qtyModal')) {
     showToast(NOT_NOTED, 'warning');
     return;
   }
-  // She must see what she replaces, or why it can't be so many.
+  // Refused: as if the window had never closed.
   openQtyModalForItem(null, cart.indexOf(line));
   setQtyValue(amount);
 }
