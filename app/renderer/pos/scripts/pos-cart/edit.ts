@@ -82,8 +82,11 @@ function deleteOnce(): void {
     // He has left before his first product.
     endTerms();
     renderCart();
-  } else if (targets.length === 0) sayWhy(CHOOSE);
-  if (targets.length === 0) return;
+  }
+  if (targets.length === 0) {
+    if (cart.length > 0) sayWhy(CHOOSE);
+    return;
+  }
   const names = targets.map((line) => line.name).filter(Boolean);
   const details = { name: names.join(', ').slice(0, 60), count: targets.length };
   askAdminIfWanted('delete_item', details, (admin) => _doDeleteSelected(admin, targets));

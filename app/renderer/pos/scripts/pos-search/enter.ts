@@ -124,10 +124,7 @@ async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   const entry: Entry = { query, scan, steps: [], mayCreate: !isOpen('loyaltyModal') };
   latest = entry;
   // Whatever becomes of it, she means no earlier line from now on.
-  if (selectedIndex >= 0) {
-    selectedIndex = -1;
-    renderCart();
-  }
+  selectedIndex = -1;
   const lookUpAll = async () => {
     for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
   };
@@ -135,6 +132,8 @@ async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   await awaitBeforePayment(lookUpAll()).finally(() => {
     _scanInFlight.delete(query);
     for (const step of entry.steps.splice(0)) step();
+    // Its own line would have drawn the receipt. Twice for each scan would hold up the next.
+    if (selectedIndex < 0 && cart.length > 0) renderCart();
   });
 }
 
