@@ -407,6 +407,22 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     expect(till.sales()).toHaveLength(2);
   });
 
+  test('a message that waited behind another one as the page died is told by the next page', async () => {
+    const till = await paying();
+    await powerCut(till);
+    await till.empty();
+    await till.pass(300_000);
+    await till.ring(4);
+    await till.pay('kaspi');
+    await till.run(`void _terminalAlert('Другое сообщение')`);
+    await till.see('Другое сообщение');
+    await till.pass(3000);
+    await till.reload();
+    await till.ring(4);
+    await till.pay('kaspi');
+    await till.see(UNKNOWN);
+  });
+
   test('a payment that was sent after a message had long stood unread is still waited for', async () => {
     const till = await paying();
     await powerCut(till);

@@ -96,12 +96,14 @@ export const repeatedBy = (op: Operation) => openBefore(op).filter(({ hasConsent
 
 async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult | null> {
   if (earlier.isQuiet || earlier.hasConsent) return null;
-  const wasTold = earlier.isTold;
-  keepOpen(Object.assign(earlier, { isTold: true }));
   if (!mayBeSameCustomer(earlier, op) || recall(op)) {
-    if (!wasTold) await tell(op, unknownEndText(earlier));
+    if (!earlier.isTold) await tell(op, unknownEndText(earlier));
+    // Not sooner: the page may die while the message waits behind another one. Its end may be known by now.
+    earlier.isTold = true;
+    if (isLeftOpen(earlier)) keepOpen(earlier);
     return null;
   }
+  keepOpen(Object.assign(earlier, { isTold: true }));
   const choice = await askAboutEarlier(op, earlier, { status: 'unknown', ambiguous: true, mayRepeat: true });
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
