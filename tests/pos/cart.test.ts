@@ -364,6 +364,21 @@ test('a bag that nobody weighs goes as it came: the member stays, and the line b
   expect(await till.hostCalls('saveCancelledItem')).toMatchObject([[told], [told]]);
 });
 
+test.each([
+  ['F12', '2000'],
+  ['2000', 'F12'],
+])('money that is meant for the payment is no weight (%s, %s, Enter)', async (...keys) => {
+  const till = await openTill({ pos_ask_weight_on_add: true });
+  await add(till, product(1, { unit: 'кг' }));
+  for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
+  await till.press('Enter');
+  expect(await till.toasts()).toEqual(['Сначала введите вес']);
+  await till.press('F12');
+  await till.type('1.25');
+  await till.press('Enter');
+  expect([await quantities(till), await till.openWindows()]).toEqual([[1.25], []]);
+});
+
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await add(till, product(1, { unit: 'кг' }));

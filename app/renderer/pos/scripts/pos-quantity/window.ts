@@ -9,6 +9,7 @@ import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
+import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isCodeUnderWay, isSecondTouch } from '../pos-keys/index.ts';
@@ -24,6 +25,9 @@ let coming: { amount: number } | undefined;
 const CODE_END_MS = 10;
 const GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
 const NOT_NOTED = 'Количество не записано';
+/** F12 was pressed over the question: she believes the payment open, and types the money that she was handed. */
+let isPaying = false;
+const LEAST_SUM = 100;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
@@ -32,6 +36,12 @@ defineWindow('qtyModal', {
     return isOpen('qtyModal') ? 'alone' : 'always';
   },
   enter: applyQuantity,
+  keys({ key }) {
+    if (key !== 'F12') return false;
+    isPaying = true;
+    if (typed() === 0) askFirst();
+    return true;
+  },
   number: {
     field: 'qtyInput',
     press: numpadPress,
@@ -167,9 +177,17 @@ function targetLine(): CartLine | undefined {
   return cart.find((line) => line === _qtyModalLine);
 }
 
+const askFirst = () => sayWhy(`Сначала ${kindOf(targetLine()?.unit, 0).title.toLowerCase()}`);
+
 export function applyQuantity(): void {
   const line = targetLine();
   const amount = typed();
+  if (isPaying && amount >= LEAST_SUM) {
+    isPaying = false;
+    setQtyValue('');
+    askFirst();
+    return;
+  }
   // The next digit begins another number.
   if (amount > 0) markOwn('qtyInput');
   if (coming && amount > 0) coming.amount = amount;
@@ -202,6 +220,7 @@ export function closeQtyModal(touch?: MouseEvent): void {
   const cancelled = targetLine();
   _qtyModalLine = undefined;
   coming = undefined;
+  isPaying = false;
   dropFocus();
   showWindow('qtyModal', false);
   if (cancelled && (cancelled.unweighed || isAdded)) window.refuseBag?.(cancelled);
