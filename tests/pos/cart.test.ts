@@ -372,11 +372,11 @@ test.each([
   await add(till, product(1, { unit: 'кг' }));
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
-  expect(await till.toasts()).toEqual(['Сначала введите вес']);
-  await till.press('F12');
-  await till.type('1.25');
-  await till.press('Enter');
-  expect([await quantities(till), await till.openWindows()]).toEqual([[1.25], []]);
+  expect(await till.toasts()).toEqual(['Оплата ещё не открыта: сначала введите вес']);
+  // Grams are typed again, perhaps with the same keys.
+  await till.type('150');
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  expect([await quantities(till), await till.openWindows()]).toEqual([[150], []]);
 });
 
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {

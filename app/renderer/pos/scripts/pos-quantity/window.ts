@@ -9,9 +9,8 @@ import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { continued, markOwn } from '../../lib/own-number.ts';
-import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
-import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isCodeUnderWay, isSecondTouch } from '../pos-keys/index.ts';
 import { kindOf } from './kinds.ts';
 
@@ -25,8 +24,11 @@ let coming: { amount: number } | undefined;
 const CODE_END_MS = 10;
 const GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
 const NOT_NOTED = 'Количество не записано';
-/** F12 was pressed over the question: she believes the payment open, and types the money that she was handed. */
-let isPaying = false;
+/**
+ * After F12 she believes the payment open, and a large number is the money that she was handed. It is refused only once:
+ * it may be grams.
+ */
+let money: 'expected' | 'refused' | undefined;
 const LEAST_SUM = 100;
 
 defineWindow('qtyModal', {
@@ -38,7 +40,7 @@ defineWindow('qtyModal', {
   enter: applyQuantity,
   keys({ key }) {
     if (key !== 'F12') return false;
-    isPaying = true;
+    money ??= 'expected';
     if (typed() === 0) askFirst();
     return true;
   },
@@ -177,13 +179,17 @@ function targetLine(): CartLine | undefined {
   return cart.find((line) => line === _qtyModalLine);
 }
 
-const askFirst = () => sayWhy(`Сначала ${kindOf(targetLine()?.unit, 0).title.toLowerCase()}`);
+function askFirst(): void {
+  endToasts('payment');
+  const what = kindOf(targetLine()?.unit, 0).title.toLowerCase();
+  showToast(`Оплата ещё не открыта: сначала ${what}`, 'warning', 5000, 'payment');
+}
 
 export function applyQuantity(): void {
   const line = targetLine();
   const amount = typed();
-  if (isPaying && amount >= LEAST_SUM) {
-    isPaying = false;
+  if (money === 'expected' && amount >= LEAST_SUM) {
+    money = 'refused';
     setQtyValue('');
     askFirst();
     return;
@@ -220,7 +226,7 @@ export function closeQtyModal(touch?: MouseEvent): void {
   const cancelled = targetLine();
   _qtyModalLine = undefined;
   coming = undefined;
-  isPaying = false;
+  money = undefined;
   dropFocus();
   showWindow('qtyModal', false);
   if (cancelled && (cancelled.unweighed || isAdded)) window.refuseBag?.(cancelled);
