@@ -14,6 +14,8 @@ export interface Visit {
   saleId?: number;
   /** What was begun on the terminal for him, and how much the till had said by then. */
   deals: { deal: Deal; saidBefore: number }[];
+  /** What she did, and each death of the page: a fault that comes once in thousands of customers leaves nothing else. */
+  steps: string[];
   /** The operation id of its sale or refund. */
   record?: string;
 }
@@ -125,12 +127,15 @@ export function createCashier(till: TerminalTill, weather: Weather) {
     if (await till.run('cart.length === 0')) await till.ring(visit.quantity);
     else if (said.at(-1)?.includes('не меняя чек') && chance(0.3))
       await till.ring(1).then(() => visit.quantity++);
-    await till.pay(isImpatient && chance(0.12) ? 'cash' : visit.bank);
+    const way = isImpatient && chance(0.12) ? 'cash' : visit.bank;
+    visit.steps.push(way);
+    await till.pay(way);
     return true;
   }
 
   async function crash(): Promise<void> {
     weather.count('reload');
+    visits.at(-1)!.steps.push('reload');
     await weather.bringShopBack();
     await till.reload();
   }
@@ -140,10 +145,12 @@ export function createCashier(till: TerminalTill, weather: Weather) {
     const shown = await till.shown();
     await listen();
     const label = shown && answerTo(shown, visit);
-    if (label)
+    if (label) {
+      visit.steps.push(label);
       await till.run(
         `[...document.querySelectorAll('#${shown.id}.show button')].find((one) => one.textContent.trim() === '${label}')?.click()`,
       );
+    }
     if (shown || (await till.run('isProcessingSale || isProcessingRefund'))) return false;
     return !(await till.handlers['get-sale-under-way']()).kept;
   }
@@ -152,8 +159,8 @@ export function createCashier(till: TerminalTill, weather: Weather) {
     visits,
     said,
 
-    async serve(wanted: Omit<Visit, 'deals'>): Promise<void> {
-      const visit: Visit = { ...wanted, deals: [] };
+    async serve(wanted: Omit<Visit, 'deals' | 'steps'>): Promise<void> {
+      const visit: Visit = { ...wanted, deals: [], steps: [] };
       visits.push(visit);
       weather.brew(visit.bank, visit.saleId ? 'refund' : 'payment');
       for (let looks = 0, presses = 0; looks < MOST_LOOKS; looks++) {

@@ -33,7 +33,8 @@ export function compare(till: TerminalTill, visits: Visit[], said: string[]): Ve
     const about = () => {
       const deals = visit.deals.map(({ deal }) => `${deal.kind} ${deal.amount} ${deal.state}`);
       const heard = said.slice(visit.deals[0]?.saidBefore, visits[at + 2]?.deals[0]?.saidBefore).slice(0, 20);
-      return [`customer ${at}, ${visit.bank}: ${deals.join(', ')}`, ...heard].join('\n  ');
+      const what = `customer ${at}, ${visit.bank}: ${deals.join(', ')}`;
+      return [what, visit.steps.join(', '), ...heard].join('\n  ');
     };
 
     const own = moved.findLast(({ deal }) => isRecordOf(record, deal));

@@ -51,7 +51,7 @@ export async function chargeStorm({ customers }: { customers: number }) {
 const givenBack = new Set<unknown>();
 
 /** Few sums, so that one customer's charge fits the next one's receipt. */
-function nextCustomer(till: TerminalTill): Omit<Visit, 'deals'> {
+function nextCustomer(till: TerminalTill): Omit<Visit, 'deals' | 'steps'> {
   const sale = till.sales().find((one) => one.terminal_transaction_id && !givenBack.has(one.operation_id));
   if (!sale || chance(0.75)) return { bank: oneOf(BANKS), quantity: oneOf([2, 3, 4, 7]) };
   givenBack.add(sale.operation_id);
