@@ -377,6 +377,7 @@ test.each([
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect([await quantities(till), await till.openWindows()]).toEqual([[150], []]);
+  expect((await till.toasts()).join()).not.toContain('Оплата ещё не открыта');
 });
 
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {

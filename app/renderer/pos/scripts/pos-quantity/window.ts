@@ -180,9 +180,9 @@ function targetLine(): CartLine | undefined {
 }
 
 function askFirst(): void {
-  endToasts('payment');
+  endToasts('qty-first');
   const what = kindOf(targetLine()?.unit, 0).title.toLowerCase();
-  showToast(`Оплата ещё не открыта: сначала ${what}`, 'warning', 5000, 'payment');
+  showToast(`Оплата ещё не открыта: сначала ${what}`, 'warning', 5000, 'qty-first');
 }
 
 export function applyQuantity(): void {
@@ -227,6 +227,7 @@ export function closeQtyModal(touch?: MouseEvent): void {
   _qtyModalLine = undefined;
   coming = undefined;
   money = undefined;
+  endToasts('qty-first');
   dropFocus();
   showWindow('qtyModal', false);
   if (cancelled && (cancelled.unweighed || isAdded)) window.refuseBag?.(cancelled);
