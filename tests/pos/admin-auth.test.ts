@@ -23,6 +23,7 @@ test('a badge scanned into the window allows the action, once the window has clo
   await ask(till);
   expect(await till.text('adminAuthAction')).toBe('Действие: Удаление позиции: Чай');
   await till.scan('1a234');
+  await till.pass(100);
   await expect
     .poll(() => till.run('allowed'))
     .toEqual([{ admin_id: 2, admin_name: 'Ольга', authorization_id: 5, open: false }]);
@@ -62,6 +63,7 @@ test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
     });
     await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }]; renderCart(); ${open}`);
     await till.type('4321');
+    await till.pass(100);
     const opened = await till.openWindows();
     await till.press('Enter');
     expect([opened, await till.openWindows(), await till.toasts()]).toEqual([
@@ -84,11 +86,56 @@ test('a PIN that is typed after a touch on the keys stays in its window', async 
   expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
 });
 
-test('a barcode is one try, however slow the scanner', async () => {
+test.each<[string, (till: Till) => Promise<unknown>]>([
+  ['a hand', (till) => till.type('1234')],
+  ['a quick hand', (till) => till.type('1234', 70)],
+  [
+    'two quick fingers',
+    async (till) => [await till.type('1', 300), await till.type('2', 60), await till.type('34')],
+  ],
+  [
+    'the same in the Kazakh layout',
+    async (till) => [await till.type('1'), await till.typeInKazakh('234', 60)],
+  ],
+  ['a badge behind a stray digit', async (till) => [await till.type('7', 300), await till.scan('1234')]],
+  [
+    'touches right behind goods',
+    async (till) => {
+      await till.scan('4870004110251');
+      await till.pass(100);
+      for (const key of '1234') await till.page.click(`#adminAuthModal [data-key="${key}"]`);
+    },
+  ],
+  [
+    'a hand, with goods in between',
+    async (till) => {
+      await till.type('12', 300);
+      for (const pace of [5, 60]) {
+        await till.scan('4870004110251', pace);
+        await till.pass(300);
+      }
+      await till.push('scanner:code', { code: '010487000411025121kkk93xQ2m' });
+      await till.type('34');
+    },
+  ],
+])('%s: one attempt, with his PIN', async (_, enter) => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
   await ask(till);
-  await till.scan('4870004110250', 60);
-  expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(1);
+  await enter(till);
+  await till.pass(500);
+  expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
+});
+
+test('goods that are scanned while he is on his way are told at once, and when the window has closed', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  const told = 'Товары не приняты — отсканируйте их ещё раз';
+  await ask(till);
+  await till.scan('4870004110251');
+  await till.pass(100);
+  expect(await till.toasts()).toEqual([`${told}, когда закроется это окно`]);
+  await till.pass(8000);
+  await till.type('1234');
+  expect(await till.toasts()).toEqual([told]);
 });
 
 test('three wrong PINs block for half a minute', async () => {
@@ -97,10 +144,8 @@ test('three wrong PINs block for half a minute', async () => {
   await till.scan('12');
   await till.run('submitAdminAuth()');
   expect(await error(till)).toBe('Введите 4 цифры');
-  // A product's barcode counts once, not three times.
-  await till.scan('344870004110251');
+  await till.type('34');
   expect(await error(till)).toBe('Неверный PIN (попытка 1/3)');
-  await till.pass(100);
   await till.type('1234');
   await till.type('1234');
   expect(await error(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');

@@ -9,7 +9,7 @@ import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, expectLateEnter, forgetKeys, keyRun } from '../pos-keys/index.ts';
+import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -27,6 +27,8 @@ const BLOCK_MS = 30_000;
 const SERVER_TIMEOUT_MS = 3000;
 /** A browser has nobody else to ask. */
 const BROWSER_TIMEOUT_MS = 10_000;
+/** The next key of a scanner has come by then. */
+const KEYS_END_MS = 100;
 
 interface Request {
   actionType: string;
@@ -40,15 +42,18 @@ type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?
 
 /** What the open window asks for. An answer that comes after it has changed is dropped. */
 let _adminAuthState: Request | null = null;
-/** The scan that is being typed has already been tried as a PIN. */
-let scanTried = false;
+/** What stood in the field before the keys that are coming one right after the other. */
+let before = '';
+let keysEnd: ReturnType<typeof setTimeout> | undefined;
+/** Goods that she has scanned while he was on his way. */
+let ignored = '';
 
 // Closed, not only hidden: the answer to a check that is under way must find the request gone.
 defineWindow('adminAuthModal', {
   close: closeAdminAuthModal,
   keys: pinKey,
   scan: 'ignored',
-  serial: takeBadge,
+  serial: takeScan,
 });
 
 export function requireAdminAuth(
@@ -77,6 +82,9 @@ export function closeAdminAuthModal(): void {
   clearEntry();
   _adminAuthState = null;
   focusSearchInput();
+  // She has looked at the goods, not at the screen.
+  if (ignored) tellIgnored(ignored);
+  ignored = '';
 }
 
 export function adminAuthNumpad(key: string): void {
@@ -91,34 +99,45 @@ export function adminAuthNumpad(key: string): void {
 /** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
 function pinKey(event: KeyboardEvent): boolean {
   const key = numberKey(event);
+  if (key !== 'Backspace' && !isCharacter(event)) return false;
+  clearTimeout(keysEnd);
   if (key === 'Backspace') adminAuthNumpad('back');
-  else if (!isCharacter(event)) return false;
-  else if (keyRun(HAND_MS).text.length === 1 || !scanTried) {
-    scanTried = false;
-    if (/\d/.test(key)) adminAuthNumpad(key);
+  else {
+    const field = pinField()!;
+    if (keyRun(HAND_MS).text.length === 1) before = field.value;
+    if (/\d/.test(key) && field.value.length < PIN_LENGTH) field.value += key;
+    keysEnd = setTimeout(endKeys, KEYS_END_MS);
   }
   return true;
 }
 
-/** From the cable, in one piece. */
-function takeBadge(code: string): void {
-  const field = pinField();
-  if (!field) return;
-  field.value = code;
-  onAdminAuthInput();
+function endKeys(): void {
+  const field = pinField()!;
+  const { byPlace } = keyRun(HAND_MS);
+  if (byPlace.length >= PIN_LENGTH) {
+    field.value = before;
+    takeScan(byPlace);
+  } else if (field.value !== before) onAdminAuthInput();
 }
 
-/**
- * Four digits confirm themselves, so a scanned badge needs no key. Whatever follows them in the same breath is a
- * product's barcode: tried four by four, one scan would use up all attempts.
- */
+/** A badge has four digits. Whatever is longer are goods: tried as a PIN, three of them would lock the owner out. */
+function takeScan(code: string): void {
+  const digits = code.replace(/\D/g, '');
+  if (digits.length === PIN_LENGTH) {
+    pinField()!.value = digits;
+    submitAdminAuth();
+  } else {
+    ignored = code;
+    tellIgnored(code);
+  }
+}
+
+/** Four digits confirm themselves. */
 export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
   field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
-  if (field.value.length !== PIN_LENGTH) return;
-  scanTried = true;
-  submitAdminAuth();
+  if (field.value.length === PIN_LENGTH) submitAdminAuth();
 }
 
 export async function submitAdminAuth(): Promise<void> {
@@ -187,6 +206,7 @@ function pinField(): HTMLInputElement | null {
 }
 
 function clearEntry(): void {
+  clearTimeout(keysEnd);
   const field = pinField();
   if (field) field.value = '';
   showError('');

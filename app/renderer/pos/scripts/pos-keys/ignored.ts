@@ -15,7 +15,8 @@ export function tellIgnored(code = ''): void {
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     sayWhy('Карта клиента не принята');
   else if (code) {
-    const when = isOpen('paymentModal') ? ' после оплаты' : ', когда закроется это окно';
+    const whenClosed = openWindows().length > 0 ? ', когда закроется это окно' : '';
+    const when = isOpen('paymentModal') ? ' после оплаты' : whenClosed;
     sayWhy(`Товары не приняты — отсканируйте их ещё раз${when}`, NOTICE_MS);
   }
 }

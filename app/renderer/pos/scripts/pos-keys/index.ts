@@ -9,6 +9,7 @@ import { watchTouches } from './touch.ts';
 export { gatheredText, isCodeUnderWay, posDeliverScannedCode, takeGathered } from './gather.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
+export { tellIgnored } from './ignored.ts';
 export { resetPaymentScanGuard } from './number.ts';
 export { defineWindow } from './registry.ts';
 export { handleKeydown } from './router.ts';
