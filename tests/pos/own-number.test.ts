@@ -38,6 +38,8 @@ const bonuses = `${pay(730)}; loyaltyMember = { id: 1, balance: 300 }; loyaltySe
 const weigh = `${cart(500, 'кг')}; openQtyModalForItem(null, 0)`;
 const counted = `cart = []; await showCloseShiftModal();
   switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
+const salary = `cart = []; storeSettings.pos_skip_salary_step = false; await showCloseShiftModal();
+  storeSettings.pos_skip_salary_step = true`;
 const delivery = `await showDeliveryModal(); switchDeliveryView('new'); showDeliveryPart('recipient')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 3, price: 100 }, { product_id: 2, quantity: 1.5, price: 100, unit: 'кг' },
@@ -70,6 +72,15 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['the same of a weight to return', `${refund}; openRefundNumpad(1)`, ['.5'], 'numpadDisplay.value', '0.5'],
   ['the same of a whole weight', `${refund}; openRefundNumpad(2)`, ['.5'], 'numpadDisplay.value', '0.5'],
   ['a quantity without its Enter, then the next goods and theirs', weigh, ['3', 'a scan', '0.5'], 'qtyInput.value', '0.5'],
+  ['a price that a scan follows', `${cart(500)}; openChangePriceModal(0)`, ['550', 'a scan', '620'], 'changePriceInput.value', '620'],
+  ['the same, and only its last 0 was missing', `${cart(500)}; openChangePriceModal(0)`, ['55', 'a scan', '0'], 'changePriceInput.value', '550'],
+  ['the price of a universal product and a code by the cable', 'openUniversalProductModal()', ['550', 'a code by the cable', '620'], 'universalPriceInput.value', '620'],
+  ['cash that a scan follows', 'await openCashOpsModal()', ['150', 'a scan', '250'], 'cashOpsAmount.value', '250'],
+  ['a salary that a scan follows', salary, ['5000', 'a scan', '7000'], 'salaryAmountInput.value', '7 000'],
+  ['notes that a scan follows', `${counted}; switchShiftTab('bills')`, ['4', 'a scan', '5'], 'bill_500.value', '5'],
+  ['cash received and a code by the cable', pay(480), ['200', 'a code by the cable', '1000'], change, '520₸'],
+  ['Tab between the parts of a payment', pay(1040, 'mixed'), ['500', 'Tab', '540'], '[mixedCashInput.value, mixedCardInput.value]', ['500', '540']],
+  ['Tab from a sum to its comment', 'await openCashOpsModal()', ['500', 'Tab', '2'], '[cashOpsAmount.value, cashOpsComment.value]', ['500', '2']],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],
   ['a typed sum after a look at the notes', counted, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
@@ -107,9 +118,10 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
     const upper = till.page.locator('.modal-overlay.show').last();
     if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
     else if (step.startsWith('#')) await till.page.click(step, { force: true });
-    else if (/^(Backspace|Enter|Numpad\w+)$/.test(step)) await till.press(step);
+    else if (/^(Backspace|Enter|Tab|Numpad\w+)$/.test(step)) await till.press(step);
     else if (step === 'a double touch') await till.page.dblclick('#paymentPayBtn', { force: true });
     else if (step === 'a scan') await till.scan('4870004110251');
+    else if (step === 'a code by the cable') await till.push('scanner:code', { code: '4870004110251' });
     else await till.type(step);
   }
   expect(JSON.parse(spaced(JSON.stringify(await till.run(shown))))).toEqual(meant);
@@ -138,6 +150,8 @@ const hands: [name: string, open: string, keys: [text: string, pause: number][],
   ['two sums that make a barcode', pay(2480), [['1000', 150], ['#paymentPayBtn', 600], ['3480', 150], ['Enter', 900], ['Enter', 0]], ask],
   ['five quick digits', pay(1500), [['12000', 45], ['Enter', 900], ['Enter', 0]], ask],
   ['a sum before F12', `${cart(1777)}; searchInput.focus()`, [['2000', 150], ['F12', 300], ['Enter', 900], ['Enter', 0]], ask],
+  ['a stray digit before F12', `${cart(1777)}; clearProductSearch(); searchInput.focus()`, [['3', 150], ['F12', 300], ['Enter', 900]], 1777],
+  ['a phone number before F12', `${cart(1777)}; searchInput.focus()`, [['87014445566', 150], ['F12', 300], ['Enter', 900]], 1777],
   ['a sum before the window has opened', waiting, [['F12', 300], ['2000', 150], ['', 2000], ['Enter', 0]], ask],
   ['the same, confirmed', waiting, [['F12', 300], ['2000', 150], ['Enter', 300], ['Enter', 2000], ['Enter', 0]], ask],
   ['a bottle before the window has opened', waiting, [['F12', 300], [bottle, 5], ['Enter', 2000], ['Enter', 0]], 1500],

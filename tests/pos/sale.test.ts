@@ -498,6 +498,21 @@ test.each([
   },
 );
 
+test('keys for the next customer’s goods, pressed while a sale waits, are told to be lost', async () => {
+  const till = await openTill('online', { server: catalogue });
+  const answer = await holdSale(till);
+  await startPaying(till);
+  await till.scan(bread);
+  for (const key of ['+', 'F4', '3', 'Enter']) {
+    await till.pass(200);
+    await till.press(key);
+  }
+  const told = ['+', 'F4', '3'].map((key) => `Не записано: ${key} — ещё идёт оплата`);
+  expect(await till.toasts()).toEqual(told);
+  await answer();
+  await expect.poll(() => receipt(till)).toEqual([[2, 1]]);
+});
+
 test('what was said of a bag with a label ends with its sale: its customer has gone', async () => {
   const host = {
     getOnlineStatus: { online: false },

@@ -232,6 +232,28 @@ test.each([
   expect(await till.openWindows()).toEqual(steps.includes('found again') ? ['qtyModal'] : []);
 });
 
+test.each([
+  [
+    'of goods that are in the receipt already says what it replaces',
+    code,
+    5,
+    ['Чай 3', 'Количество изменено: 3 шт. (было 6)'],
+  ],
+  ['is no weight of a labelled bag', '2760357002507', 0, ['Чай 0.25', 'Количество не записано']],
+])('a quantity that is typed before its goods have come %s', async (_, scanned, present, outcome) => {
+  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+  if (present) await till.run(`cart = [${JSON.stringify({ ...line(1), quantity: present, name: 'Чай' })}]`);
+  await till.scan(scanned);
+  for (const key of ['F4', '3', 'Enter']) {
+    await till.pass(100);
+    await till.press(key);
+  }
+  await till.run(`answerLocal(${JSON.stringify({ ...tea, unit: present ? 'шт.' : 'кг' })})`);
+  await till.pass(100);
+  const lines = await till.run<string[]>('cart.map((line) => line.name + " " + line.quantity)');
+  expect([...lines, ...(await till.toasts())]).toEqual(outcome);
+});
+
 test('a quantity that is refused after its goods have come is asked anew', async () => {
   const settings = { pos_block_sale_without_stock: true };
   const host = { getStoreSettings: settings };
@@ -491,6 +513,11 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(await cartOf(till)).toEqual([['Новый', 1]]);
   await enter('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
+  // A sum, typed where no payment was open.
+  await till.pass(3000);
+  await till.type('2500');
+  await till.press('Enter');
+  await expect.poll(() => till.toasts()).toContain('Товар не найден');
   // Its price would be that of this one bag, for every weight.
   await till.pass(3000);
   await enter('2799999012345');
@@ -548,7 +575,9 @@ test('a link from a pack is no product, and nobody is asked for it', async () =>
 
 test('the price check shows the price, logs it and sells nothing', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
-  await till.run('togglePriceCheckMode()');
+  await till.run(
+    `cart = [${JSON.stringify(line(2, { name: 'Сок' }))}]; selectItem(0); togglePriceCheckMode()`,
+  );
   await till.scan(code);
   await till.pass(3000);
   expect(await till.text('priceCheckCountdown')).toBe('Закроется через 2 сек');
@@ -558,7 +587,7 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   expect(await till.openWindows()).toEqual(['priceCheckModal']);
   await till.pass(200);
   expect(await till.openWindows()).toEqual([]);
-  expect(await cartOf(till)).toEqual([]);
+  expect([await cartOf(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
   const checks = await till.hostCalls('savePriceCheck');
   expect(checks).toHaveLength(2);
   expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);

@@ -34,7 +34,7 @@ export function continued(field: string, text: string, key: string): string {
   // What follows at once is no number of its own: 5123 of 300 is no 3. Nor is a 0: behind 20 it makes 200.
   const goesOn = own === 'most' && /^[\d.]/.test(key) && performance.now() - cutAt < TYPING_MS;
   markOwn(field, goesOn ? own : null);
-  if (!own || goesOn || (own === 'short' && key === '0')) return text;
+  if (!own || goesOn || (own === 'short' && /^0+$/.test(key))) return text;
   // Half of the most is nobody's number. And a second point begins the next one: after 0.5, ".7" is no 7.
   return own === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
 }

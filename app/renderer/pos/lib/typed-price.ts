@@ -1,6 +1,10 @@
+import { continued } from './own-number.ts';
+
 /** A price as the number keys make it: one point and at most two digits after it. */
-export function typePrice(text: string, key: string): string {
+export function typePrice(field: string, typed: string, key: string): string {
+  const text = continued(field, typed, key);
   const [, decimals] = text.split('.');
+  if (key === 'back') return text.slice(0, -1);
   if (key === '.' && decimals !== undefined) return text;
   return decimals !== undefined && decimals.length >= 2 ? text : text + key;
 }

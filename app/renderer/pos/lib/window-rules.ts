@@ -46,6 +46,8 @@ export interface NumberField {
   point?: boolean;
   /** The most digits before the point; 7 when unsaid, for the shortest barcode has 8. */
   digits?: number;
+  /** No sum begins with a 0: behind a code it goes on with the one before. */
+  money?: boolean;
   /** Enter moves money here: whatever might be a scan counts as one. */
   pays?: boolean;
   /** Answers how to get back to this moment, where erasing and typing the old text again would not. */

@@ -23,6 +23,7 @@ defineWindow('changePriceModal', {
     press: changePriceNumpadPress,
     erase: changePriceNumpadClear,
     point: true,
+    money: true,
   },
 });
 
@@ -43,11 +44,11 @@ function openWindow(line: CartLine): void {
 }
 
 export function changePriceNumpadPress(key: string): void {
-  show(typePrice(typed, key));
+  show(typePrice('changePriceInput', typed, key));
 }
 
 export function changePriceNumpadClear(): void {
-  show(typed.slice(0, -1));
+  show(typePrice('changePriceInput', typed, 'back'));
 }
 
 function show(text: string): void {

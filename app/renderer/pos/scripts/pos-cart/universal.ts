@@ -27,6 +27,7 @@ defineWindow('universalProductModal', {
     press: universalNumpadPress,
     erase: universalNumpadClear,
     point: true,
+    money: true,
   },
 });
 
@@ -54,11 +55,11 @@ export function closeUniversalProductModal(): void {
 }
 
 export function universalNumpadPress(key: string): void {
-  show(typePrice(typed, key));
+  show(typePrice('universalPriceInput', typed, key));
 }
 
 export function universalNumpadClear(): void {
-  show(typed.slice(0, -1));
+  show(typePrice('universalPriceInput', typed, 'back'));
 }
 
 function show(text: string): void {

@@ -8,6 +8,7 @@ import { searchField } from '../../lib/fields.ts';
 import { HAND_MS, isCharacter, SCANNER_MS } from '../../lib/keys.ts';
 import { withoutSeparators } from '../../lib/mark-code.ts';
 import { openWindows } from '../../lib/windows.ts';
+import { completeNumber } from './number.ts';
 import { isTyping, keyRun, PAUSE_MS } from './run.ts';
 import { _collectScan, _deliverScannedValue } from './scanner.ts';
 
@@ -73,6 +74,7 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
   const value = String(code ?? '').trim();
   if (!value) return;
   if (isInField && isTyping()) moveToTrap(keyRun().text);
+  completeNumber();
   _deliverScannedValue(value, true, source);
 }
 

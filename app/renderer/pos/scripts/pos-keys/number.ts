@@ -9,8 +9,9 @@ import { HAND_MS, isCharacter, numberKey, SCANNER_MS, take } from '../../lib/key
 import { markOwn, ownOf, SHORTEST_BARCODE } from '../../lib/own-number.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
+import { openWindows } from '../../lib/windows.ts';
 import { tellIgnored } from './ignored.ts';
-import { wayOf } from './registry.ts';
+import { rulesOf, wayOf } from './registry.ts';
 import { forgetKeys, type KeyRun, keyRun, keyRunFrom, PAUSE_MS } from './run.ts';
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
 
@@ -140,10 +141,14 @@ function takeBack(number: NumberField, run: KeyRun, now: number): void {
   passOn(run, now);
 }
 
-/** A number that was complete before the code is not continued behind it: 3 of one and 2 of the next are no 32. */
-function giveBack({ pays, field }: NumberField): void {
+function giveBack(number: NumberField): void {
   before?.restore();
-  if (!ownOf(field)) markOwn(field, pays ? 'short' : 'till');
+  completeNumber(number);
+}
+
+/** A number that was complete before a code is not continued behind it: 3 of one and 2 of the next are no 32. */
+export function completeNumber(number = rulesOf(openWindows().at(-1)?.id).number): void {
+  if (number && !ownOf(number.field)) markOwn(number.field, number.pays || number.money ? 'short' : 'till');
 }
 
 function passOn(run: KeyRun, now: number): void {

@@ -8,7 +8,13 @@ import { openWindows } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { inputs, setTyped, typedText } from './amounts.ts';
 import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
-import { closePaymentModal, paymentNumpadPress, paymentStays, updatePaymentDisplay } from './window.ts';
+import {
+  closePaymentModal,
+  paymentNumpadPress,
+  paymentStays,
+  selectPaymentInput,
+  updatePaymentDisplay,
+} from './window.ts';
 
 const amount: NumberField = {
   get field() {
@@ -29,6 +35,16 @@ defineWindow('paymentModal', {
   stays: paymentStays,
   enter() {
     if (!window._posTerminalBusy) window.completeSale?.();
+  },
+  tab() {
+    const isCash = currentPaymentInput === 'mixedCash';
+    if (paymentMethod === 'mixed' && !isProcessingSale)
+      selectPaymentInput(isCash ? 'mixedCard' : 'mixedCash');
+  },
+  keys({ key }) {
+    const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
+    if (isForNext) window.tellNotNoted?.(key);
+    return isForNext;
   },
   get number() {
     return isProcessingSale ? undefined : amount;

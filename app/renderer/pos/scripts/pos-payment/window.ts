@@ -51,8 +51,9 @@ export function openPaymentModal(): void {
 function openAfterScans(): void {
   const scans = scansUnderWay();
   if (!isWaiting) markOwn('receivedInput', null);
-  // What she has typed too early is lost, and Enter would pay as if it had never been there.
-  if (!scans && /^\d+$/.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
+  // A sum that she has typed too early is lost, and Enter would pay as if it had never been there.
+  const mayBeSum = isWaiting ? /^\d+$/ : /^\d{3,7}$/;
+  if (!scans && mayBeSum.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
   showWaiting(scans !== undefined);
   if (!scans) openWithReceipt();
   // A scan may have asked something first, such as a weight.

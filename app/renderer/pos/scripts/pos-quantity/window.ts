@@ -125,8 +125,8 @@ function applyLate(line: CartLine | undefined, amount: number): void {
     applyQuantity();
     return;
   }
-  if (line && !packMessage(line) && applyTo(line, amount)) return;
-  if (!line || isOpen('qtyModal')) {
+  if (line && !line.is_labelled && !packMessage(line) && applyTo(line, amount, 0, line.quantity)) return;
+  if (!line || line.is_labelled || isOpen('qtyModal')) {
     showToast(NOT_NOTED, 'warning');
     return;
   }
@@ -206,7 +206,8 @@ export function applyQuantity(): void {
   closeQtyModal();
 }
 
-function applyTo(line: CartLine, amount: number, present = 0): boolean {
+/** `unseen` is a quantity that she has not had before her eyes. */
+function applyTo(line: CartLine, amount: number, present = 0, unseen = 1): boolean {
   const { smallest, decimals } = kindOf(line.unit, 0);
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallest}` : 'Введите количество';
   const quantity = thousandths(present + amount);
@@ -215,7 +216,8 @@ function applyTo(line: CartLine, amount: number, present = 0): boolean {
   if (refusal) showToast(refusal, refusal === tooLittle ? 'warning' : 'error');
   else {
     window.setQuantity?.(line, quantity);
-    showToast(`Количество изменено: ${quantity} ${line.unit}`, 'success', 3000, 'quantity');
+    const replaced = unseen === 1 ? '' : ` (было ${formatWeight(unseen)})`;
+    showToast(`Количество изменено: ${quantity} ${line.unit}${replaced}`, 'success', 3000, 'quantity');
   }
   return !refusal;
 }

@@ -14,9 +14,15 @@ const SHORTEST_CODE = 4;
 
 let codes: string[] = [];
 
-/** What a hand types meanwhile goes nowhere. */
+/** What a hand types meanwhile goes nowhere: the next customer's goods have no line yet that it could change. */
 export function keepTypedScan(code: string, finished: boolean): void {
-  if (finished && code.length >= SHORTEST_CODE && keyRun().perKey < HAND_MS) keepEarlyScan(code);
+  const isTyped = keyRun().perKey >= HAND_MS;
+  if (isTyped) tellNotNoted(code);
+  else if (finished && code.length >= SHORTEST_CODE) keepEarlyScan(code);
+}
+
+export function tellNotNoted(typed: string): void {
+  sayWhy(`Не записано: ${typed} — ещё идёт оплата`);
 }
 
 export function keepEarlyScan(scanned: string): void {

@@ -121,10 +121,10 @@ async function takeScan(code: string): Promise<void> {
 
 /** Several pieces one after the other: a new product would be created for each of them. */
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
-  const entry: Entry = { query, scan, steps: [], mayCreate: !isOpen('loyaltyModal') };
+  const entry: Entry = { query, scan, steps: [], mayCreate: scan && !isOpen('loyaltyModal') };
   latest = entry;
   // Whatever becomes of it, she means no earlier line from now on.
-  selectedIndex = -1;
+  if (!priceCheckMode) selectedIndex = -1;
   const lookUpAll = async () => {
     for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
   };

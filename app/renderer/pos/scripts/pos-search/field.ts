@@ -13,7 +13,7 @@ import { _collectScan } from '../pos-keys/index.ts';
 export interface Entry {
   query: string;
   scan: boolean;
-  /** What is entered while a customer is looked for may be his phone number or another shop's card. */
+  /** A short number that a hand types may be a sum, and what is entered while a customer is looked for his phone's. */
   mayCreate: boolean;
   /** Keys that were pressed before its line was there: if none comes, they change no other. */
   steps: ((line?: CartLine) => void)[];

@@ -1,5 +1,6 @@
 import { fieldAmount } from '../../lib/fields.ts';
 import { formatNumber } from '../../lib/format.ts';
+import { continued } from '../../lib/own-number.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 
 /** The largest amount is 999 999 999. */
@@ -14,6 +15,11 @@ export function typeAmount(text: string, key: string): string {
   return typed.length > MAX_DIGITS ? digits : typed;
 }
 
+/** The same for a field, where a new amount may begin. */
+export function typeInto(field: string, key: string): string {
+  return typeAmount(continued(field, fieldAmount(field), key), key);
+}
+
 export function groupDigits(digits: string): string {
   return digits && formatNumber(Number(digits));
 }
@@ -25,5 +31,6 @@ export function amountIn(id: string): number {
 
 /** An amount that the keyboard types through the function of its number keys. */
 export function amountField(field: string, press: (key: string) => void): NumberField {
-  return { field, press, erase: () => press('backspace'), clear: () => press('clear'), digits: MAX_DIGITS };
+  const [erase, clear] = [() => press('backspace'), () => press('clear')];
+  return { field, press, erase, clear, digits: MAX_DIGITS, money: true };
 }

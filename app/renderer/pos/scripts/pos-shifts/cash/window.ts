@@ -3,10 +3,10 @@
 import { make } from '../../../../lib/elements.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { find, isVisible, setText } from '../../../lib/dom.ts';
-import { fieldText } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
+import { markLeft } from '../../../lib/own-number.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -17,7 +17,7 @@ import { checkCurrentShift } from '../check.ts';
 import { sendMoney } from '../close/unsent.ts';
 import { isRefusedWithoutServer } from '../gates.ts';
 import { fetchOperations, type ShiftOperation } from '../server.ts';
-import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { amountField, amountIn, groupDigits, typeInto } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
@@ -42,6 +42,10 @@ defineWindow('cashOpsModal', {
   close: closeCashOpsModal,
   number: amountField('cashOpsAmount', cashOpsNumpad),
   scan: 'ignored',
+  tab() {
+    markLeft('cashOpsAmount');
+    find('cashOpsComment')?.focus();
+  },
 });
 
 async function isRefused(): Promise<boolean> {
@@ -113,7 +117,7 @@ function labelSubmit(): void {
 }
 
 export function cashOpsNumpad(key: string): void {
-  const digits = typeAmount(fieldText('cashOpsAmount'), key);
+  const digits = typeInto('cashOpsAmount', key);
   setField('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
 }
 

@@ -5,13 +5,13 @@
 
 import { tengeNodes } from '../../../lib/amounts.ts';
 import { find } from '../../../lib/dom.ts';
-import { fieldAmount, fieldText } from '../../../lib/fields.ts';
+import { fieldAmount } from '../../../lib/fields.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import { continued, markLeft, markOwn, ownOf } from '../../../lib/own-number.ts';
 import { markActive } from '../../../lib/parts.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
-import { amountField, amountIn, groupDigits, typeAmount } from '../typed-amount.ts';
+import { amountField, amountIn, groupDigits, typeInto } from '../typed-amount.ts';
 
 const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
 const coinDenominations = [100, 50, 20, 10, 5];
@@ -61,7 +61,7 @@ export function setClosingCash(digits: string): void {
 }
 
 export function amountNumpadPress(key: string): void {
-  setClosingCash(typeAmount(continued('closingCashInput', fieldText('closingCashInput'), key), key));
+  setClosingCash(typeInto('closingCashInput', key));
   validateCloseShiftButton();
 }
 
@@ -104,7 +104,7 @@ function markSelectedRow(): HTMLElement | undefined {
 export function billNumpadPress(key: string): void {
   if (currentBillInput === null) selectBillInput(denominations[0]!);
   const denomination = currentBillInput!;
-  const count = countField(denomination)?.value ?? '';
+  const count = continued(`bill_${denomination}`, countField(denomination)?.value ?? '', key);
   let typed = _billFreshEntry || count === '0' ? key : count + key;
   if (key === 'clear') typed = '';
   else if (key === 'backspace') typed = count.slice(0, -1);

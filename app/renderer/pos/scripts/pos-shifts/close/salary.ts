@@ -1,11 +1,10 @@
 /** The salary's form in the closing window. */
 
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
-import { fieldText } from '../../../lib/fields.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import type { NumberField } from '../../../lib/window-rules.ts';
 import { fetchOperations } from '../server.ts';
-import { amountField, groupDigits, typeAmount } from '../typed-amount.ts';
+import { amountField, groupDigits, typeInto } from '../typed-amount.ts';
 
 /** How a salary is known among the other money taken out. */
 export const SALARY = 'Заработная плата';
@@ -39,7 +38,7 @@ export function resetSalary(): void {
 }
 
 export function salaryNumpadPress(key: string): void {
-  showSalary(typeAmount(fieldText('salaryAmountInput'), key));
+  showSalary(typeInto('salaryAmountInput', key));
 }
 
 /** Nobody else may get these digits: as a barcode, a typed salary becomes a new product. */
