@@ -161,6 +161,30 @@ test('a bundle goes through its wizard into the order, not into the receipt', as
   expect(await till.run('[cart.length, deliveryProductSearch.value]')).toEqual([0, '']);
 });
 
+test('a second touch on a found product takes another one of it, not what its category has there', async () => {
+  const till = await openList(0);
+  for (const key of ['Новый заказ', 'Молочные продукты']) await press(till, key);
+  const search = async (text: string) => {
+    await till.page.locator('#deliveryProductSearch').fill(text);
+    await till.until(`deliveryProductResults.textContent.includes('${text}')`, 100);
+  };
+  await search('Хлеб');
+  const { x, y } = (await till.page.locator('#deliveryProductResults button').first().boundingBox())!;
+  for (const pause of [0, 700, 700]) {
+    await till.pass(pause);
+    await till.page.mouse.click(x + 20, y + 20);
+    expect(await till.value('deliveryProductSearch')).toBe('');
+  }
+  expect(await till.text('deliveryCart')).toMatch(/^Хлеб[^=]* × 3 шт\. = [\d ]+ ₸3$/);
+  // What is searched meanwhile stays.
+  await search('Кефир');
+  await till.pass(1000);
+  expect(await till.isShown('deliveryProductResults')).toBe(true);
+  await press(till, /^Кефир/);
+  await till.pass(1000);
+  expect(await till.isShown('deliveryProductsGrid')).toBe(true);
+});
+
 test('the categories are shown again at a touch, whatever was searched for', async () => {
   const till = await openList(0);
   await press(till, 'Новый заказ');

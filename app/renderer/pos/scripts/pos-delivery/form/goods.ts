@@ -2,7 +2,7 @@
 
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { find, isVisible, setShown } from '../../../lib/dom.ts';
-import { setFieldText } from '../../../lib/fields.ts';
+import { fieldText, setFieldText } from '../../../lib/fields.ts';
 import { barcodeOfPack } from '../../../lib/mark-code.ts';
 import { sayIn } from '../../../lib/parts.ts';
 import type { ScanWay } from '../../../lib/window-rules.ts';
@@ -12,7 +12,12 @@ import { showDeliveryPart } from './recipient.ts';
 import { _deliveryProductsCache, showTiles } from './tiles.ts';
 import { typedSearch } from './typed-search.ts';
 
+const FIELD = 'deliveryProductSearch';
 const RESULTS = 'deliveryProductResults';
+/** So long a second touch on a found product means the same one. */
+const STAY_MS = 1000;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
 
 const search = typedSearch<{ products: Product[] }>('/api/pos/search', ({ products }) => {
   if (products?.length) showTiles(RESULTS, products);
@@ -33,7 +38,7 @@ export function searchProductForDelivery(text: string): void {
 /** Who scans over a new order means the order: behind the orders the goods would wait unseen for the next customer. */
 export function wayOfScans(): ScanWay {
   if (!isVisible(find('deliveryFormView'))) return 'ignored';
-  const field = find<HTMLInputElement>('deliveryProductSearch')!;
+  const field = find<HTMLInputElement>(FIELD)!;
   return (code, finished) => {
     if (!isVisible(field)) {
       // Keys that missed the recipient's fields.
@@ -49,8 +54,16 @@ export function wayOfScans(): ScanWay {
 }
 
 export function _clearProductSearch(): void {
-  setFieldText('deliveryProductSearch', '');
+  setFieldText(FIELD, '');
   searchProductForDelivery('');
+}
+
+/** The categories would come back under the finger. */
+function endProductSearchSoon(): void {
+  setFieldText(FIELD, '');
+  search('');
+  clearTimeout(timer);
+  timer = setTimeout(() => fieldText(FIELD) || searchProductForDelivery(''), STAY_MS);
 }
 
 export function addProductToDelivery(productId: number): void {
@@ -58,7 +71,7 @@ export function addProductToDelivery(productId: number): void {
   if (!product) return;
   const add = (chosen: ChosenComponent[]) => {
     _addProductToDeliveryCart(product, 1, chosen);
-    _clearProductSearch();
+    endProductSearchSoon();
   };
   if (!needsChoice(product) || !window.openBundleChoiceModal) add([]);
   else window.openBundleChoiceModal(product, (chosen) => chosen && add(chosen));
