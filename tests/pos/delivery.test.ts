@@ -477,15 +477,22 @@ test('a payment that never arrived can be repeated after the minute', async () =
   ]);
 });
 
-test('a double touch on a card’s key does not pay by the key that appears under it', async () => {
+test('a double touch on a card’s key, however slow, does not pay by the key that appears under it', async () => {
   const till = await openList(5);
   const { x, y } = (await till.page.locator('.dlv-money').last().boundingBox())!;
-  await till.page.mouse.dblclick(x + 20, y + 30);
+  const touchAfter = async (ms: number) => {
+    await till.pass(ms);
+    await till.page.mouse.click(x + 20, y + 30);
+  };
+  for (const pause of [0, 0, 400, 390]) await touchAfter(pause);
   const under = await till.run(
     `{ const key = document.elementFromPoint(${x + 20}, ${y + 30}); [key.id, key.disabled] }`,
   );
   expect(under).toEqual(['deliveryPaymentSubmitBtn', false]);
   expect(till.sent(`${API}/1`)).toBe(0);
+  // By now she has seen the sum, and means it.
+  await touchAfter(400);
+  await hears(till, 'Заказ оплачен');
 });
 
 test('a double touch on "Удалить" takes one line from the order, not the next one too', async () => {

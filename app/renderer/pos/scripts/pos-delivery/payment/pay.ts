@@ -22,6 +22,8 @@ import {
 } from './window.ts';
 
 const LOOK_EVERY_MS = 5000;
+/** Who touches again sooner has not read the sum. */
+const UNREAD_MS = 800;
 /** For what changes whether the cashier keeps the money. */
 const LONG_TOAST_MS = 8000;
 
@@ -29,8 +31,7 @@ const tokens = tokenKeeper(() => posClientToken());
 
 export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   const payment = shownPayment();
-  // The key appears under the finger that has opened the window from the lowest card.
-  if (!payment || isSecondTouch(click) || running.has(payment.orderId)) return;
+  if (!payment || isUnread(payment, click) || running.has(payment.orderId)) return;
   running.set(payment.orderId, cart.length === 0 ? window.loyaltyMember : null);
   drawPayment();
   try {
@@ -43,6 +44,12 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
     running.delete(payment.orderId);
     drawPayment();
   }
+}
+
+/** The key appears under the finger that has opened the window from the lowest card. */
+function isUnread({ openedAt }: Payment, click?: MouseEvent): boolean {
+  const isNew = performance.now() - openedAt < UNREAD_MS;
+  return isSecondTouch(click, isNew ? Number.POSITIVE_INFINITY : undefined);
 }
 
 /** Another till may have taken the money or cancelled the order since the list came. */

@@ -13,6 +13,7 @@ export interface Payment {
   total: number;
   method: 'cash' | 'card';
   bankId: number | null;
+  openedAt: number;
 }
 
 let shown: Payment | undefined;
@@ -23,7 +24,8 @@ defineWindow('deliveryPaymentModal', { close: closeDeliveryPaymentModal });
 export const shownPayment = (): Payment | undefined => shown && { ...shown };
 
 export function openDeliveryPayment(orderId: number, total: number): void {
-  shown = { orderId, total, method: 'cash', bankId: getRelevantBankAccounts()[0]?.id ?? null };
+  const bankId = getRelevantBankAccounts()[0]?.id ?? null;
+  shown = { orderId, total, method: 'cash', bankId, openedAt: performance.now() };
   drawPayment();
   window.cdShowCartTotal?.(total);
   dropFocus();
