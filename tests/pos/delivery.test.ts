@@ -504,6 +504,24 @@ test('a double touch on "Удалить" takes one line from the order, not the 
   expect(await rows.locator('.slip-name').allTextContents()).toEqual([expect.stringMatching(/^Кефир/)]);
 });
 
+test('one "−" too many on a line takes nothing off the next one', async () => {
+  const till = await openList(0);
+  for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Молоко 2,5%', /^Кефир/, /^Айран/])
+    await press(till, key);
+  const names = till.page.locator('#deliveryCart .slip-name');
+  const { x, y } = (await till.page.getByTitle('Уменьшить').first().boundingBox())!;
+  const left = async (...pauses: number[]) => {
+    for (const pause of pauses) {
+      await till.pass(pause);
+      await till.page.mouse.click(x + 20, y + 20);
+    }
+    return (await names.allTextContents()).map((name) => name.split(' ')[0]);
+  };
+  expect(await left(1000, 400, 400)).toEqual(['Кефир', 'Айран']);
+  // The next touch is meant: nobody has to wait for the key.
+  expect(await left(400)).toEqual(['Айран']);
+});
+
 /** Keeps the page's requests for this path from the shop until the result is called. */
 async function hold(till: ShiftTill, path: string): Promise<() => void> {
   const { promise, resolve } = Promise.withResolvers<void>();

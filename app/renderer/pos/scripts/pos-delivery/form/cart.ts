@@ -6,9 +6,13 @@ import { find, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
 import { markOwn } from '../../../lib/own-number.ts';
 import { icon, markActive, signKey } from '../../../lib/parts.ts';
+import { isSecondTouch } from '../../pos-keys/index.ts';
 import { type DeliveryCartLine, draft, lineTotal, plainLineOf } from './draft.ts';
 import { _refreshDeliveryTileBadges, priceOf, unitOf } from './tiles.ts';
 import { readCost } from './typed.ts';
+
+/** A hand that counts its touches leaves no longer pause. */
+const SLOW_TOUCH_MS = 600;
 
 export function _addProductToDeliveryCart(
   product: Product,
@@ -32,7 +36,12 @@ export function updateDeliveryCartQty(index: number, step: number): void {
   if (!line) return;
   line.quantity += step;
   if (line.quantity > 0) _renderDeliveryCart();
-  else removeFromDeliveryCart(index);
+  else {
+    removeFromDeliveryCart(index);
+    // One touch too many would be the next line's, which comes up under the finger.
+    const swallow = (next: MouseEvent) => isSecondTouch(next, SLOW_TOUCH_MS) && next.stopPropagation();
+    find('deliveryCart')?.addEventListener('click', swallow, { capture: true, once: true });
+  }
 }
 
 export function removeFromDeliveryCart(index: number): void {
