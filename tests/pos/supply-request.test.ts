@@ -74,6 +74,29 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   expect(await till.openWindows()).toEqual([]);
 });
 
+test('goods are found by a scan and by typing, also when the search has lost its cursor', async () => {
+  const till = await openTill();
+  await till.run('openSupplyRequestModal()');
+  await press(till, 'Завтра');
+  await till.scan(MILK);
+  await hears(till, 'Товары для заявки сканируйте на шаге «Товары»');
+  await press(till, 'Жайлау', 'Айран 2,5%');
+  for (const [code, name] of [
+    [MILK, 'Молоко 2,5%'],
+    ['4870004110267', 'Молоко 3,2%'],
+  ] as const) {
+    await till.scan(code);
+    expect(await till.text('csrProductsGrid')).toMatch(new RegExp(`^${name}[^%]*$`));
+    await press(till, name);
+  }
+  await till.type('ай');
+  await till.pass(400);
+  await till.type('ран');
+  expect(await till.value('csrProductSearch')).toBe('айран');
+  expect(await till.text('csrCartCount')).toBe('3');
+  expect(await till.run('[cart.length, searchInput.value]')).toEqual([0, '']);
+});
+
 test('a draft comes back whole and is saved as itself; one in the administrator’s hands is out of reach', async () => {
   const till = await openTill();
   await draft(till, [1]);

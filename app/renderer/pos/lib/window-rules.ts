@@ -25,7 +25,7 @@ export interface WindowRules {
   serial?: ScanWay;
   /**
    * A function sees every key first while the window is the upper one, and answers true when it took it.
-   * `own`: while the window is open, keys reach its text fields and nothing else, not even Escape or F1.
+   * `own`: while the window is open, keys reach its text fields and its `scan`, nothing else, not even Escape or F1.
    */
   keys?: 'own' | ((event: KeyboardEvent) => boolean);
 }

@@ -47,14 +47,18 @@ export function csrFilterProducts(text: string): void {
   _renderProductsGrid();
 }
 
-/** From the cable, which passes no window's keys: the goods would be sold behind the request. */
-export function findScannedGoods(code: string): void {
-  if (openWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(find(FIELD))) {
-    sayWhy('Товары для заявки сканируйте на шаге «Товары»');
+/** From the cable, and from the keyboard when the search has no cursor: nothing is sold behind the request. */
+export function findScannedGoods(code: string, finished: boolean): void {
+  const field = find<HTMLInputElement>(FIELD)!;
+  if (openWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(field)) {
+    if (finished) sayWhy('Товары для заявки сканируйте на шаге «Товары»');
     return;
   }
+  field.focus();
   setFieldText(FIELD, code);
   csrFilterProducts(code);
+  // The next code replaces a whole one, and the next letter joins a begun word.
+  if (finished) field.select();
 }
 
 export function _renderProductsGrid(): void {

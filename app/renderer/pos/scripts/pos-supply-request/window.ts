@@ -12,7 +12,7 @@ import { loadSuppliers } from './supplier.ts';
 import { _resetWizardState } from './wizard.ts';
 
 // A request of forty lines is not lost to one Escape, and what is scanned for it is not sold.
-defineWindow('supplyRequestModal', { keys: 'own', serial: findScannedGoods });
+defineWindow('supplyRequestModal', { keys: 'own', scan: findScannedGoods, serial: findScannedGoods });
 
 export async function openSupplyRequestModal(): Promise<void> {
   if (window.isOnline === false) return showToast('Создание заявок доступно только в онлайн-режиме', 'error');
