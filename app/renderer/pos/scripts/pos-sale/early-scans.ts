@@ -17,12 +17,13 @@ let codes: string[] = [];
 /** What a hand types meanwhile goes nowhere: the next customer's goods have no line yet that it could change. */
 export function keepTypedScan(code: string, finished: boolean): void {
   const isTyped = keyRun().perKey >= HAND_MS;
-  if (isTyped) tellNotNoted(code);
+  // It may be a PIN, for keys that do nothing now.
+  if (isTyped) tellNotNoted('набранное');
   else if (finished && code.length >= SHORTEST_CODE) keepEarlyScan(code);
 }
 
-export function tellNotNoted(typed: string): void {
-  sayWhy(`Не записано: ${typed} — ещё идёт оплата`);
+export function tellNotNoted(what: string): void {
+  sayWhy(`Не записано: ${what} — ещё идёт оплата`);
 }
 
 export function keepEarlyScan(scanned: string): void {
