@@ -23,7 +23,8 @@ function read(): Payment | string {
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
   const isMixed = paymentMethod === 'mixed';
   // There "БЕЗ СДАЧИ" would take from the card what the customer has paid in cash.
-  if (ownOf(`${currentPaymentInput}Input`) === 'taken')
+  const inputs = isMixed ? ['mixedCash', 'mixedCard'] : [currentPaymentInput];
+  if (inputs.some((input) => ownOf(`${input}Input`) === 'taken'))
     return `Наберите сумму заново${isMixed ? '' : ' или нажмите «БЕЗ СДАЧИ»'}`;
   if (isMixed) return readMixed();
   // An untouched field pays the exact total.
