@@ -97,6 +97,17 @@ test.each<[string, (till: Till) => Promise<unknown>]>([
     'the same in the Kazakh layout',
     async (till) => [await till.type('1'), await till.typeInKazakh('234', 60)],
   ],
+  ['a hand that hits the last key twice', (till) => till.type('12344', 90)],
+  [
+    'a hand behind a scanner that has paused for a moment',
+    async (till) => {
+      await till.type('4870', 60);
+      await till.pass(30);
+      await till.scan('004110251', 60);
+      await till.pass(300);
+      await till.type('1234');
+    },
+  ],
   ['a badge behind a stray digit', async (till) => [await till.type('7', 300), await till.scan('1234')]],
   [
     'touches right behind goods',
@@ -133,8 +144,8 @@ test('goods that are scanned while he is on his way are told at once, and when t
   await till.scan('4870004110251');
   await till.pass(100);
   expect(await till.toasts()).toEqual([`${told}, когда закроется это окно`]);
-  await till.pass(8000);
   await till.type('1234');
+  await till.pass(100);
   expect(await till.toasts()).toEqual([told]);
 });
 
@@ -177,6 +188,10 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   await expect.poll(() => error(till)).toBe(text);
   await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
   expect(await till.run('allowed.length')).toBe(checkedHere);
+  if (!text || edition === 'online') return;
+  const asked = till.asked.length;
+  await till.type('1234');
+  expect(till.asked.length).toBeGreaterThan(asked);
 });
 
 test.each([

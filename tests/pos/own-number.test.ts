@@ -144,6 +144,7 @@ const hands: [name: string, open: string, keys: [text: string, pause: number][],
   ['the same of a mixed payment', pay(1400, 'mixed'), [['1000', 150], [bottle, 5], ['Enter', 900], ['Enter', 0]], 'Наберите сумму заново'],
   ['the same, and on to the card', pay(1400, 'mixed'), [['1000', 150], [bottle, 5], ['Enter', 900], ['Tab', 200], ['Enter', 0]], 'Наберите сумму заново'],
   ['the same, and the card takes it all', pay(1400, 'mixed'), [['1000', 150], [bottle, 5], ['Enter', 900], ['Tab', 200], ['1400', 150], ['Enter', 0]], 0],
+  ['goods that the cable reads while she types', pay(1500), [['2', 200], ['cable', 200], ['000', 150], ['Enter', 0]], 2000],
   ['a sum right behind a bottle', pay(1500), [[bottle, 5], ['Enter', 200], ['2000', 100], ['Enter', 0]], 2000],
   ['a sum typed again after a bottle', pay(400), [['500', 150], ['', 600], [bottle, 5], ['Enter', 300], ['500', 100], ['Enter', 0]], 500],
   ['a sum with a label of the shop behind it', pay(1500), [['2000', 150], ['', 800], ['2587990717', 8], ['Enter', 1500], ['Enter', 0]], 2000],
@@ -170,6 +171,7 @@ test.each(hands)('%s: paid, or asked for', async (_, open, keys, outcome) => {
     if (/^\d/.test(text)) await till.type(text, pause);
     else {
       if (text.startsWith('#')) await till.page.click(text, { force: true });
+      else if (text === 'cable') await till.push('scanner:code', { code: bottle });
       else if (text) await till.press(text);
       await till.pass(pause);
     }

@@ -501,6 +501,7 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   const till = await tills.open('online', {
     data: { storeSettings: { quick_add_product_enabled: true } },
     server: {
+      '/api/pos/quick-add/4870': { body: product(8, { name: 'Короткий', price: 0, quick_added: true }) },
       '/api/pos/quick-add/12345678': { body: product(9, { name: 'Новый', price: 0, quick_added: true }) },
     },
   });
@@ -518,11 +519,14 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   await till.type('2500');
   await till.press('Enter');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
+  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
+  await till.scan('4870', 60);
+  await expect.poll(() => till.toasts()).toContain('Товар создан: Короткий');
   // Its price would be that of this one bag, for every weight.
   await till.pass(3000);
   await enter('2799999012345');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
+  expect(askedFor(till, '/api/pos/quick-add')).toBe(2);
 });
 
 test('a scanned code sells no product whose barcode merely contains it', async () => {

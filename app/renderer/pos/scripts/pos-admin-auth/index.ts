@@ -8,7 +8,7 @@ import { find, setText } from '../../lib/dom.ts';
 import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
-import { focusSearchInput, posClientToken } from '../pos-core/index.ts';
+import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
 import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
@@ -83,6 +83,7 @@ export function closeAdminAuthModal(): void {
   _adminAuthState = null;
   focusSearchInput();
   // She has looked at the goods, not at the screen.
+  endToasts('ignored');
   if (ignored) tellIgnored(ignored);
   ignored = '';
 }
@@ -104,7 +105,8 @@ function pinKey(event: KeyboardEvent): boolean {
   if (key === 'Backspace') adminAuthNumpad('back');
   else {
     const field = pinField()!;
-    if (keyRun(HAND_MS).text.length === 1) before = field.value;
+    // A whole one has been tried, or has just become part of a code.
+    if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
     if (/\d/.test(key) && field.value.length < PIN_LENGTH) field.value += key;
     keysEnd = setTimeout(endKeys, KEYS_END_MS);
   }
@@ -117,7 +119,7 @@ function endKeys(): void {
   if (byPlace.length >= PIN_LENGTH) {
     field.value = before;
     takeScan(byPlace);
-  } else if (field.value !== before) onAdminAuthInput();
+  } else onAdminAuthInput();
 }
 
 /** A badge has four digits. Whatever is longer are goods: tried as a PIN, three of them would lock the owner out. */

@@ -74,7 +74,8 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
   const value = String(code ?? '').trim();
   if (!value) return;
   if (isInField && isTyping()) moveToTrap(keyRun().text);
-  completeNumber();
+  // The goods may lie before the scanner while she types.
+  if (!isTyping(AMOUNT_PAUSE_MS)) completeNumber();
   _deliverScannedValue(value, true, source);
 }
 

@@ -17,6 +17,6 @@ export function tellIgnored(code = ''): void {
   else if (code) {
     const whenClosed = openWindows().length > 0 ? ', когда закроется это окно' : '';
     const when = isOpen('paymentModal') ? ' после оплаты' : whenClosed;
-    sayWhy(`Товары не приняты — отсканируйте их ещё раз${when}`, NOTICE_MS);
+    sayWhy(`Товары не приняты — отсканируйте их ещё раз${when}`, NOTICE_MS, 'ignored');
   }
 }

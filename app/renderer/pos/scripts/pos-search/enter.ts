@@ -121,7 +121,8 @@ async function takeScan(code: string): Promise<void> {
 
 /** Several pieces one after the other: a new product would be created for each of them. */
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
-  const entry: Entry = { query, scan, steps: [], mayCreate: scan && !isOpen('loyaltyModal') };
+  const mayCreate = (scan || !isTypedByHand(query)) && !isOpen('loyaltyModal');
+  const entry: Entry = { query, scan, steps: [], mayCreate };
   latest = entry;
   // Whatever becomes of it, she means no earlier line from now on.
   if (!priceCheckMode) selectedIndex = -1;

@@ -6,7 +6,7 @@ import { find, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { latestOnly } from '../../../lib/latest.ts';
-import { markLeft } from '../../../lib/own-number.ts';
+import { markOwn } from '../../../lib/own-number.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -43,7 +43,7 @@ defineWindow('cashOpsModal', {
   number: amountField('cashOpsAmount', cashOpsNumpad),
   scan: 'ignored',
   tab() {
-    markLeft('cashOpsAmount');
+    markOwn('cashOpsAmount', 'short');
     find('cashOpsComment')?.focus();
   },
 });
