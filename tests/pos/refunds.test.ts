@@ -401,8 +401,14 @@ test('every product of a refund keeps its place, and a double touch is one', asy
   await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   for (const _quickly of [1, 2]) await till.page.locator('.refund-row').getByLabel('Меньше').first().click();
   expect(await quantities()).toEqual(['5/7', '8/8']);
+  // Of quick touches where "−" comes, the first alone is no "−".
+  for (const _quickly of [1, 2, 3]) {
+    await till.page.mouse.click(before[3]!.left + 40, before[3]!.bottom - 30);
+    await till.pass(400);
+  }
+  expect(await quantities()).toEqual(['2/4', '5/7', '8/8']);
   expect(await places()).toEqual(before);
-  expect(await textsOf(till, '.refund-sums > b')).toEqual(['Сумма возврата (позиций: 2 из 12):']);
+  expect(await textsOf(till, '.refund-sums > b')).toEqual(['Сумма возврата (позиций: 3 из 12):']);
 
   till.shop.misbehave({ path: REFUND, ...gateway, times: 1 });
   await submit(till);

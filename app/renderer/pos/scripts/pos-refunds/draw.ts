@@ -63,7 +63,11 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => refundTouch(() => window.changeRefundQty?.(index, delta));
+  const change = (delta: number) => (click: MouseEvent) => {
+    // The long pause is for "×", which takes the whole row away. Here a touch so late is meant.
+    if (!isSecondTouch(click)) newForMs = 0;
+    refundTouch(() => window.changeRefundQty?.(index, delta))(click);
+  };
   const takeOff = refundTouch(() => window.removeRefundItem?.(index), 600);
   return make(
     'div',
