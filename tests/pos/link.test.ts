@@ -122,4 +122,13 @@ test('the host brings the till back only at a quiet moment', async () => {
   // The online page never came.
   await till.pass(20_000);
   expect(await covered()).toBe(false);
+
+  await till.run('showLastSale(1000, 40)');
+  await till.press('Shift');
+  await till.pass(59_000);
+  await ask();
+  expect(await covered()).toBe(false);
+  await till.pass(1000);
+  await ask();
+  expect(await covered()).toBe(true);
 });

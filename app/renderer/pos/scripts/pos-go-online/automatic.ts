@@ -1,12 +1,14 @@
 /** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
 
 import { pause } from '../../../lib/pause.ts';
-import { find } from '../../lib/dom.ts';
+import { find, isVisible } from '../../lib/dom.ts';
 import { isPageHeld } from '../../lib/way-out.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
 const QUIET_MS = 10_000;
+/** The change vanishes with the page, and she may still be counting it out. */
+const CHANGE_MS = 60_000;
 /** Scans and touches in this time still call the return off. */
 const PAUSE_MS = 800;
 const NAVIGATION_MS = 20_000;
@@ -39,7 +41,8 @@ function _initAutoOnlineBridge(): void {
 function _autoOnlineSafeNow(): boolean {
   const [first] = openWindows();
   const working = isPageHeld() || (first !== undefined && first.id !== 'goOnlineModal');
-  return _goOnlineCartCount() === 0 && !working && Date.now() - _lastUserActivityAt >= QUIET_MS;
+  const quietMs = isVisible(find('changeDue')) ? CHANGE_MS : QUIET_MS;
+  return _goOnlineCartCount() === 0 && !working && Date.now() - _lastUserActivityAt >= quietMs;
 }
 
 async function returnOnline(): Promise<void> {
