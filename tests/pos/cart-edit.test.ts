@@ -69,6 +69,21 @@ test('ticked lines go before the selected one, and every removal is logged', asy
   );
 });
 
+test('a deletion names each product once, with the packs that are gone', async () => {
+  const gone = [
+    line(1, { mark_code: 'A' }),
+    line(1, { mark_code: 'B' }),
+    // Of a weighed bag its weight is no number of packs.
+    line(2, { unit: 'кг', quantity: 2, is_labelled: true }),
+    line(3, { quantity: 12 }),
+    line(4, { quantity: 5 }),
+    line(5),
+  ];
+  const till = await openTill(gone.map((one) => ({ ...one, selected: true })));
+  await till.run('deleteSelected()');
+  expect(await till.toasts()).toEqual(['Удалено: Товар 1 × 2, Товар 2, Товар 3 × 12 и ещё 6']);
+});
+
 test.each([
   ['deleteSelected()', 'delete_item', []],
   ['openChangePriceModal(0)', 'change_price', ['changePriceModal']],

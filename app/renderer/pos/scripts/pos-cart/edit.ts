@@ -2,7 +2,7 @@ import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { askAdminIfWanted } from '../../lib/admin.ts';
 import { find } from '../../lib/dom.ts';
-import { isWeightUnit } from '../../lib/format.ts';
+import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { discountIdOf, thousandths } from '../../lib/line.ts';
 import { limitMessage, packMessage } from '../../lib/line-limits.ts';
 import { sayWhy } from '../../lib/say-why.ts';
@@ -100,7 +100,7 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   for (const line of gone) {
     window.logCancelledItem?.(line, 'Удалено из корзины', admin).catch(() => undefined);
   }
-  sayDeleted(gone.map((line) => line.name));
+  sayDeleted(gone);
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => !gone.includes(line));
   if (gone.some((line) => line.selected)) {
@@ -132,9 +132,16 @@ export function tellDiscount(line: CartLine): void {
 }
 
 /** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */
-function sayDeleted(names: string[]): void {
+function sayDeleted(lines: CartLine[]): void {
   endToasts('deleted');
-  const more = names.length > 3 ? ` и ещё ${names.length - 3}` : '';
+  const packs = new Map<string, number>();
+  for (const { name, unit, quantity } of lines) {
+    // A weighed bag is one, whatever it weighs.
+    packs.set(name, (packs.get(name) ?? 0) + (isWeightUnit(unit) ? 1 : quantity));
+  }
+  const names = [...packs].map(([name, count]) => (count === 1 ? name : `${name} × ${formatWeight(count)}`));
+  const rest = [...packs.values()].slice(3).reduce((sum, count) => sum + count, 0);
+  const more = rest > 0 ? ` и ещё ${formatWeight(rest)}` : '';
   showToast(`Удалено: ${names.slice(0, 3).join(', ')}${more}`, 'success', 3000, 'deleted');
 }
 
