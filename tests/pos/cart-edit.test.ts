@@ -151,6 +151,18 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
   ]);
 });
 
+test('a new price holds for every pack of its product, and a universal one for its own line alone', async () => {
+  const pack = (own: string) => line(1, { mark_code: own });
+  const typed = (price: number) => line(9, { price, is_universal: true });
+  const loose = line(0, { product_id: null });
+  const till = await openTill([pack('A'), line(2), pack('B'), typed(50), typed(70), loose, loose], {
+    pos_allow_price_edit: true,
+  });
+  for (const index of [0, 3, 5])
+    await till.run(`openChangePriceModal(${index}); changePriceNumpadPress('8'); applyChangePrice()`);
+  expect(await till.run('cart.map((line) => line.price)')).toEqual([8, 100, 8, 8, 70, 8, 100]);
+});
+
 test('discounts on the receipt and on a product keep each other out', async () => {
   const till = await openTill([line(1, { price: 1999 }), line(2, { price: 1001 })], {
     pos_allow_discount: true,

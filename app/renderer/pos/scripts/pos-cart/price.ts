@@ -67,11 +67,12 @@ export async function applyChangePrice(): Promise<void> {
   const line = repriced && cart.includes(repriced) ? repriced : null;
   closeChangePriceModal();
   if (!line) return;
-  line.price = price;
-  renderCart();
-  showLineTotal(line);
   // The universal product stands for many things, each with a price of its own.
   const isLinesOwn = !line.product_id || line.is_universal;
+  const isSameProduct = (one: CartLine) => one.product_id === line.product_id && !one.is_universal;
+  for (const one of isLinesOwn ? [line] : cart.filter(isSameProduct)) one.price = price;
+  renderCart();
+  showLineTotal(line);
   if (isLinesOwn || (await saveOnServer(line.product_id, price))) showToast('Цена обновлена');
   else showToast('Цена изменена только в этом чеке: сервер её не принял', 'warning');
 }
