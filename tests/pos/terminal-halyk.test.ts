@@ -401,6 +401,22 @@ test('a terminal that no longer tells how a payment has ended stops the next cus
   expect(till.sales()).toHaveLength(2);
 });
 
+test('a payment of unknown end is told by each next page until the cashier has answered', async () => {
+  const till = await paying((halyk) => halyk.customer('bank-silent'));
+  await till.see(UNCLEAR);
+  for (const quantity of [3, 4]) {
+    await till.reload();
+    await till.pass(300_000);
+    await till.ring(quantity);
+    await till.pay('halyk');
+    await till.see(UNKNOWN);
+  }
+  await leave(till);
+  till.halyk.customer('card');
+  await till.pay('halyk');
+  await till.until('cart.length === 0 && !isProcessingSale');
+});
+
 test('a QR bill is asked for until it is paid', async () => {
   const till = await paying((halyk) => halyk.customer('leave-qr'));
   await till.see('клиент ещё может его оплатить');

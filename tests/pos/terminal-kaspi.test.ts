@@ -407,20 +407,61 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     expect(till.sales()).toHaveLength(2);
   });
 
-  test('a message that waited behind another one as the page died is told by the next page', async () => {
+  test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
+    [
+      'a message waits behind another one',
+      async (till) => {
+        await till.empty();
+        await till.ring(4);
+        await till.pay('kaspi');
+        await till.run(`void _terminalAlert('Другое сообщение')`);
+        await till.see('Другое сообщение');
+        await till.pass(3000);
+      },
+    ],
+    [
+      'its question stands',
+      async (till) => {
+        await till.pay('kaspi');
+        await till.see(UNKNOWN);
+      },
+    ],
+    [
+      'its repetition is being paid',
+      async (till) => {
+        till.kaspi.customer();
+        await till.pay('kaspi');
+        await till.see(UNKNOWN);
+        await till.pass(7000);
+        await till.choose('Повторить');
+        await till.see(WAITING);
+        await till.kaspi.restart();
+      },
+    ],
+    [
+      'the answer to "Проверить статус" is unread',
+      async (till) => {
+        till.kaspi.customer('bank-silent');
+        till.kaspi.misbehave({ path: '/v2/actualize', fault: 'html-502' });
+        await till.pay('kaspi');
+        await till.see(UNKNOWN);
+        await till.pass(7000);
+        await till.choose('Повторить');
+        await till.choose('Проверить статус');
+        await till.see('Деньги могли уже списаться');
+      },
+    ],
+  ])('a page that dies while %s leaves the next one to tell of the money', async (_, until) => {
     const till = await paying();
     await powerCut(till);
-    await till.empty();
+    await till.pass(300_000);
+    await until(till);
+    await till.reload();
     await till.pass(300_000);
     await till.ring(4);
     await till.pay('kaspi');
-    await till.run(`void _terminalAlert('Другое сообщение')`);
-    await till.see('Другое сообщение');
-    await till.pass(3000);
-    await till.reload();
-    await till.ring(4);
-    await till.pay('kaspi');
     await till.see(UNKNOWN);
+    await till.choose('Понятно');
   });
 
   test('a payment that was sent after a message had long stood unread is still waited for', async () => {

@@ -27,7 +27,7 @@ export interface Attempt {
   isPart?: boolean;
   /** Its receipt was held, and may have been to the terminal before that. */
   isRestored?: boolean;
-  /** The cashier has seen a window that names its sum and says that its end is unknown. */
+  /** The cashier has answered a window that names its sum and says that its end is unknown. */
   isTold?: boolean;
   /** She has then asked for a new operation all the same. */
   hasConsent?: boolean;

@@ -2,7 +2,7 @@
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { foundBefore, isExpired, offerUnclaimed, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, isLeftOpen, keepOpen, openBefore, openOfCustomer } from '../memory/open.ts';
+import { closeAttempt, isLeftOpen, keepOpen, keepTold, openBefore, openOfCustomer } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { UNCLAIMED_TTL_MS } from '../memory/unclaimed.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
@@ -119,8 +119,8 @@ async function _halykCheckUnresolved(op: Operation, until: UntilCancel, last?: H
 
 /** Her "Повторить" holds for the next press, too: a terminal that never tells would shut everybody out. */
 async function askOnce(op: Operation, earlier: Attempt): End {
-  keepOpen(Object.assign(earlier, { isTold: true }));
   const choice = await askAboutEarlier(op, earlier, { ambiguous: true, mayRepeat: true });
+  keepTold(earlier);
   earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
   // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.

@@ -109,8 +109,9 @@ async function checkStatus(op: Operation): Promise<TerminalResult> {
   const state = await actualize(op.terminal, op.number);
   if (state.status === 'success') return kaspiSuccess(op, state);
   if (state.status === 'fail') nothingMoved(op);
+  // Until she has read it, her question has no answer.
   else
-    _terminalAlert(
+    await _terminalAlert(
       `Деньги могли уже ${isRefund(op) ? 'вернуться клиенту' : 'списаться'}. ${unknownEndText(op)}`,
     );
   return { cancelled: true };

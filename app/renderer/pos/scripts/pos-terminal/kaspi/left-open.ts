@@ -6,7 +6,7 @@ import { showToast } from '../../pos-core/index.ts';
 import { bankOf } from '../../pos-payment/index.ts';
 import { _terminalById } from '../list.ts';
 import { type Found, foundBefore, foundLate, isExpired, tell, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, isLeftOpen, isStillNoted, keepOpen, openBefore } from '../memory/open.ts';
+import { closeAttempt, isLeftOpen, isStillNoted, keepTold, openBefore } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { recall } from '../memory/unclaimed.ts';
 import {
@@ -98,13 +98,11 @@ async function warnOf(op: Operation, earlier: Attempt): Promise<TerminalResult |
   if (earlier.isQuiet || earlier.hasConsent) return null;
   if (!mayBeSameCustomer(earlier, op) || recall(op)) {
     if (!earlier.isTold) await tell(op, unknownEndText(earlier));
-    // Not sooner: the page may die while the message waits behind another one. Its end may be known by now.
-    earlier.isTold = true;
-    if (isLeftOpen(earlier)) keepOpen(earlier);
+    keepTold(earlier);
     return null;
   }
-  keepOpen(Object.assign(earlier, { isTold: true }));
   const choice = await askAboutEarlier(op, earlier, { status: 'unknown', ambiguous: true, mayRepeat: true });
+  keepTold(earlier);
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
   showTerminalWaitModal(op);

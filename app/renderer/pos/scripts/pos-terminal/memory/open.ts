@@ -25,6 +25,12 @@ export function keepOpen(attempt: Attempt): void {
   store();
 }
 
+/** Only once she has answered: the page may die with the question. Its end may be known by then. */
+export function keepTold(attempt: Attempt): void {
+  attempt.isTold = true;
+  store();
+}
+
 /** It is about to be sent, perhaps after the cashier has stood before a question for minutes. */
 export function keepSent(op: Operation): void {
   keepOpen(Object.assign(op, { stage: 'request', unknownOutcome: true, startedAt: Date.now() }));

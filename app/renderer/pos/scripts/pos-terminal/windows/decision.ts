@@ -46,7 +46,6 @@ export function decideForCashier(result: TerminalResult): boolean {
 export function waitTerminalUserAction(op: Operation, decision: Decision): Promise<Choice> {
   const { ambiguous = false, hint } = decision;
   hideTerminalWaitModal();
-  if (ambiguous) op.isTold = true;
   byId('terminalActionAmount').replaceChildren(...tengeNodes(decision.amount ?? op.amount));
   setText('terminalActionError', decision.error || 'Операция не завершена');
   byId('terminalActionModal').classList.toggle('unclear', ambiguous);
@@ -62,6 +61,8 @@ export function waitTerminalUserAction(op: Operation, decision: Decision): Promi
       _terminalActionClose = null;
       stopCountdown();
       show('terminalActionModal', false);
+      // What is asked before it is sent is about an earlier one.
+      if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
       if (ambiguous) track(op, 'ambiguous_choice', { choice: nameOf(choice), status: decision.status ?? '' });
       resolve(choice);
     };
