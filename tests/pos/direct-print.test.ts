@@ -251,6 +251,11 @@ test('a receipt printer on USB changes to raster once, and the server can take t
   await till.run('escposAutoRaster()');
   expect(await stored(till)).toMatchObject({ raster: false, cut: false });
   expect(await stored(till)).not.toHaveProperty('autoRaster');
+
+  const tellsOfDrawer = () => till.isShown('escposDriverHint');
+  expect(await tellsOfDrawer()).toBe(true);
+  await till.page.selectOption('#escposMode', '1');
+  expect(await tellsOfDrawer()).toBe(false);
 });
 
 test("nothing is decided offline, for the wrong tape, or over the cashier's own choice", async () => {

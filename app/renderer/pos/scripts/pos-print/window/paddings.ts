@@ -17,6 +17,7 @@ export function showPrinterPaddings(): void {
 export function printerPaddingVisibility(): void {
   const mode = chosenMode();
   setShown('printerPaddingBlock', mode === '0');
+  setShown('escposDriverHint', mode === '0');
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-text-only')) part.hidden = mode === '2';
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-raster-only'))
     part.hidden = mode !== '2';
