@@ -234,6 +234,24 @@ describe('a repayment', () => {
     expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
   });
 
+  test('keeps its sum while it is being sent, whatever is typed and touched', async () => {
+    const till = await openTill();
+    const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
+    await till.page.route(`**${BAKYT.path}`, async (route) => {
+      await answered;
+      await route.continue();
+    });
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await till.type('7');
+    for (const key of ['+1 000', 'Карта', 'Под расчёт'])
+      await till.page.locator('#debtPaymentForm').getByText(key).click({ force: true });
+    expect(await till.value('debtPaymentAmount')).toBe('500');
+    answer();
+    await till.until(`said.includes('Долг погашен: 500 ₸')`);
+    expect(entries(till)).toEqual(['1 500 cash']);
+  });
+
   test('by card names the chosen bank, and on its paper the receipt that it covers', async () => {
     const till = await openTill();
     await sell(till.shop, till.cashier, { method: 'debt', more: { customer_id: ROZA.id } });

@@ -58,13 +58,14 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
  */
 export async function repeatRepayment(note: Noted, endsShift = false): Promise<void> {
   if (isRecording(note.id)) return;
-  const sent = await whileRecording(note.id, async () => {
+  const repeat = async () => {
     const { answer } = await askServer<{ shift: object }>('/api/shift/current', {
       timeoutMs: SHIFT_TIMEOUT_MS,
     });
     const isOpen = answer.shift || (endsShift && answer.shift === undefined);
     return isOpen ? repayments.send<PaperRepayment>(note) : null;
-  });
+  };
+  const sent = await whileRecording(note.id, repeat, false);
   if (sent) tell(sent, false);
 }
 

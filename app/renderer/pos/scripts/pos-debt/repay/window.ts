@@ -16,8 +16,10 @@ import { amountField, fillForm, readForm } from './form.ts';
 export const WAIT_TEXT = 'Погашение записывается — дождитесь ответа';
 const WINDOW = 'debtPaymentModal';
 const step = latestOnly();
-/** The customers whose repayment is being recorded. It stops nobody else's. */
-const recording = new Set<number>();
+/** The customers whose repayment is being recorded, and whether from the form. It stops nobody else's. */
+const recording = new Map<number, boolean>();
+/** What she sees must stay what she has sent: the notice speaks of it. */
+const isFormSent = () => recording.get(readForm()?.id ?? 0) === true;
 
 defineWindow(WINDOW, {
   close: closeDebtPaymentModal,
@@ -25,7 +27,7 @@ defineWindow(WINDOW, {
     if (readForm()) window.confirmDebtPayment?.();
   },
   get number() {
-    return readForm() ? amountField : undefined;
+    return readForm() && !isFormSent() ? amountField : undefined;
   },
   scan: 'ignored',
   serial: 'ignored',
@@ -119,8 +121,12 @@ function showStep(debtor: Debtor | null): void {
 
 export const isRecording = (id: number) => recording.has(id);
 
-export async function whileRecording<Result>(id: number, record: () => Promise<Result>): Promise<Result> {
-  recording.add(id);
+export async function whileRecording<Result>(
+  id: number,
+  record: () => Promise<Result>,
+  isFromForm = true,
+): Promise<Result> {
+  recording.set(id, isFromForm);
   drawBusy();
   try {
     return await record();
@@ -135,6 +141,7 @@ function drawBusy(): void {
   const button = find<HTMLButtonElement>('debtPaymentConfirmBtn')!;
   button.disabled = form !== null && recording.has(form.id);
   button.title = button.disabled ? WAIT_TEXT : '';
+  for (const part of document.querySelectorAll<HTMLElement>('.repay-choice')) part.inert = isFormSent();
 }
 
 /** This customer's debt has changed under the open window: the sum that it shows must not be paid once more. */
