@@ -205,6 +205,10 @@ test('while a refund is out its window stays; saved here at last, it is the one 
   for (const key of ['Escape', 'F5']) await till.press(key);
   await till.page.locator('#refundModal').getByText('Отмена').click();
   await till.run('removeRefundItem(0)');
+  await till.scan(MILK);
+  expect((await till.said()).at(-1)).toBe(
+    'Товары не приняты — отсканируйте их ещё раз после возврата, во вкладке «Продажи»',
+  );
   expect([await till.openWindows(), await till.spied(), await till.text('refundTotal')]).toEqual([
     ['refundModal'],
     [],

@@ -15,8 +15,13 @@ export function tellIgnored(code = ''): void {
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     sayWhy('Карта клиента не принята');
   else if (code) {
-    const whenClosed = openWindows().length > 0 ? ', когда закроется это окно' : '';
-    const when = isOpen('paymentModal') ? ' после оплаты' : whenClosed;
-    sayWhy(`Товары не приняты — отсканируйте их ещё раз${when}`, NOTICE_MS, 'ignored');
+    sayWhy(`Товары не приняты — отсканируйте их ещё раз${whenAgain()}`, NOTICE_MS, 'ignored');
   }
+}
+
+function whenAgain(): string {
+  if (isOpen('paymentModal')) return ' после оплаты';
+  // The history follows it, and would search its receipts for them.
+  if (isProcessingRefund) return ' после возврата, во вкладке «Продажи»';
+  return openWindows().length > 0 ? ', когда закроется это окно' : '';
 }

@@ -25,8 +25,12 @@ defineWindow('refundModal', {
   get number() {
     return keypadNumber();
   },
-  scan: dropCode,
-  serial: dropCode,
+  get scan() {
+    return isProcessingRefund ? 'ignored' : dropCode;
+  },
+  get serial() {
+    return isProcessingRefund ? 'ignored' : dropCode;
+  },
 });
 
 /** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
