@@ -1,5 +1,5 @@
 /** Critical actions behind an administrator's PIN. */
-import { expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import type { ServerAnswer, Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -86,55 +86,59 @@ test('a PIN that is typed after a touch on the keys stays in its window', async 
   expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
 });
 
-test.each<[string, (till: Till) => Promise<unknown>]>([
-  ['a hand', (till) => till.type('1234')],
-  ['a quick hand', (till) => till.type('1234', 70)],
-  [
-    'two quick fingers',
-    async (till) => [await till.type('1', 300), await till.type('2', 60), await till.type('34')],
-  ],
-  [
-    'the same in the Kazakh layout',
-    async (till) => [await till.type('1'), await till.typeInKazakh('234', 60)],
-  ],
-  ['a hand that hits the last key twice', (till) => till.type('12344', 90)],
-  [
-    'a hand behind a scanner that has paused for a moment',
-    async (till) => {
-      await till.type('4870', 60);
-      await till.pass(30);
-      await till.scan('004110251', 60);
-      await till.pass(300);
-      await till.type('1234');
-    },
-  ],
-  ['a badge behind a stray digit', async (till) => [await till.type('7', 300), await till.scan('1234')]],
-  [
-    'touches right behind goods',
-    async (till) => {
-      await till.scan('4870004110251');
-      await till.pass(100);
-      for (const key of '1234') await till.page.click(`#adminAuthModal [data-key="${key}"]`);
-    },
-  ],
-  [
-    'a hand, with goods in between',
-    async (till) => {
-      await till.type('12', 300);
-      for (const pace of [5, 60]) {
-        await till.scan('4870004110251', pace);
+describe('one attempt, with his PIN, for', () => {
+  let till: Till;
+  beforeAll(async () => {
+    till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
+  });
+
+  test.each<[string, () => Promise<unknown>]>([
+    ['a hand', () => till.type('1234')],
+    ['a quick hand', () => till.type('1234', 70)],
+    [
+      'two quick fingers',
+      async () => [await till.type('1', 300), await till.type('2', 60), await till.type('34')],
+    ],
+    ['the same in the Kazakh layout', async () => [await till.type('1'), await till.typeInKazakh('234', 60)]],
+    ['a hand that hits the last key twice', () => till.type('12344', 90)],
+    [
+      'a hand behind a scanner that has paused for a moment',
+      async () => {
+        await till.type('4870', 60);
+        await till.pass(30);
+        await till.scan('004110251', 60);
         await till.pass(300);
-      }
-      await till.push('scanner:code', { code: '010487000411025121kkk93xQ2m' });
-      await till.type('34');
-    },
-  ],
-])('%s: one attempt, with his PIN', async (_, enter) => {
-  const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
-  await ask(till);
-  await enter(till);
-  await till.pass(500);
-  expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
+        await till.type('1234');
+      },
+    ],
+    ['a badge behind a stray digit', async () => [await till.type('7', 300), await till.scan('1234')]],
+    [
+      'touches right behind goods',
+      async () => {
+        await till.scan('4870004110251');
+        await till.pass(100);
+        for (const key of '1234') await till.page.click(`#adminAuthModal [data-key="${key}"]`);
+      },
+    ],
+    [
+      'a hand, with goods in between',
+      async () => {
+        await till.type('12', 300);
+        for (const pace of [5, 60]) {
+          await till.scan('4870004110251', pace);
+          await till.pass(300);
+        }
+        await till.push('scanner:code', { code: '010487000411025121kkk93xQ2m' });
+        await till.type('34');
+      },
+    ],
+  ])('%s', async (_, enter) => {
+    await till.run('calls.length = 0');
+    await ask(till);
+    await enter();
+    await till.pass(500);
+    expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
+  });
 });
 
 test('goods that are scanned while he is on his way are told at once, and when the window has closed', async () => {

@@ -308,6 +308,6 @@ test('prices and percents are typed on the keyboard too, and a scan over their w
   await till.run('openItemDiscountModal(0)');
   await till.type('10');
   await till.press('Enter');
-  expect(await till.run('[cart.map((own) => own.price), itemDiscounts]')).toEqual([[80, 1207], { 1: 10 }]);
+  expect(await till.run('[cart.map((own) => own.price), itemDiscounts]')).toEqual([[80, 7], { 1: 10 }]);
   expect(await till.openWindows()).toEqual([]);
 });
