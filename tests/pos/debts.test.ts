@@ -243,7 +243,8 @@ describe('a repayment', () => {
     });
     await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
-    await till.type('7');
+    await till.type('7', 400);
+    expect(await till.toasts()).toEqual(['Погашение записывается — дождитесь ответа']);
     for (const key of ['+1 000', 'Карта', 'Под расчёт'])
       await till.page.locator('#debtPaymentForm').getByText(key).click({ force: true });
     expect(await till.value('debtPaymentAmount')).toBe('500');
@@ -373,6 +374,16 @@ describe('a repayment', () => {
     await till.page.unrouteAll();
     for (let turn = 0; turn < 6; turn++) await till.pass(5000);
     expect(entries(till)).toEqual([]);
+  });
+
+  test('that is refused is typed anew, not continued', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
+    await fillRepayment(till, BAKYT.name, '500');
+    await touch(till, 'ПОГАСИТЬ');
+    await till.until('said.length === 1');
+    await till.type('300');
+    expect(await till.value('debtPaymentAmount')).toBe('300');
   });
 
   test('that is refused after she has left it is to be given back, and nothing says otherwise', async () => {

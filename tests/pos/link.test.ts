@@ -125,7 +125,7 @@ test('the host brings the till back only at a quiet moment', async () => {
 
   await till.run('showLastSale(1000, 40)');
   await till.press('Shift');
-  await till.pass(59_000);
+  await till.pass(19_000);
   await ask();
   expect(await covered()).toBe(false);
   await till.pass(1000);

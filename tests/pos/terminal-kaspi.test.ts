@@ -536,9 +536,11 @@ test('"Проверить статус" finds a payment that has ended meanwhile
   await till.kaspi.unplug();
   await till.choose('Проверить статус');
   await till.see('Деньги могли уже списаться');
-  await till.choose('Понятно');
   await till.kaspi.plugIn();
-  await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+  // He pays while she reads: she must not take the sum in another way.
+  for (let step = 0; step < 20; step += 1) await till.pass(500);
+  await till.choose('Понятно');
+  expect((await till.shown())?.text).toContain('оплата на 5 000 ₸ ПРОШЛА');
 });
 
 test.each([true, false])(

@@ -7,8 +7,8 @@ import { openWindows } from '../../lib/windows.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
 const QUIET_MS = 10_000;
-/** The change vanishes with the page, and she may still be counting it out. */
-const CHANGE_MS = 60_000;
+/** The change vanishes with the page, and she may still be counting it out. In a rush no pause is longer. */
+const CHANGE_MS = 20_000;
 /** Scans and touches in this time still call the return off. */
 const PAUSE_MS = 800;
 const NAVIGATION_MS = 20_000;

@@ -4,6 +4,8 @@ import { tengeNodes } from '../../../lib/amounts.ts';
 import { find, setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
+import { markOwn, ownOf } from '../../../lib/own-number.ts';
+import { sayWhy } from '../../../lib/say-why.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showReceiptTotal } from '../../pos-cart/index.ts';
 import { defineWindow, isSecondTouch, resetPaymentScanGuard } from '../../pos-keys/index.ts';
@@ -15,6 +17,7 @@ import { amountField, fillForm, readForm } from './form.ts';
 
 export const WAIT_TEXT = 'Погашение записывается — дождитесь ответа';
 const WINDOW = 'debtPaymentModal';
+const AMOUNT = 'debtPaymentAmount';
 const step = latestOnly();
 /** The customers whose repayment is being recorded, and whether from the form. It stops nobody else's. */
 const recording = new Map<number, boolean>();
@@ -29,9 +32,16 @@ defineWindow(WINDOW, {
   get number() {
     return readForm() && !isFormSent() ? amountField : undefined;
   },
-  scan: 'ignored',
-  serial: 'ignored',
+  get scan() {
+    return wayOfCodes();
+  },
+  get serial() {
+    return wayOfCodes();
+  },
 });
+
+/** Also for what a hand types then. */
+const wayOfCodes = () => (isFormSent() ? () => sayWhy(WAIT_TEXT) : 'ignored');
 
 export const debtors = createSheet<Debtor>({
   ids: {
@@ -131,6 +141,8 @@ export async function whileRecording<Result>(
   try {
     return await record();
   } finally {
+    // Refused, it is typed anew: 500, then 300, is no 500 300.
+    if (isFormSent() && !ownOf(AMOUNT)) markOwn(AMOUNT);
     recording.delete(id);
     drawBusy();
   }

@@ -5,12 +5,12 @@ import { _terminalAlert, endToasts, showToast } from '../../pos-core/index.ts';
 import { bankOf } from '../../pos-payment/index.ts';
 import { _isDesktopTerminal } from '../list.ts';
 import { offerUnclaimed, unknownEndText } from '../memory/found.ts';
-import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
+import { closeAttempt, keepOpen, keepSent, keepTold } from '../memory/open.ts';
 import { askAboutEarlier } from '../memory/question.ts';
 import { type Attempt, isRefund, mayBeSameCustomer, type Operation } from '../operation.ts';
 import { runOperation } from '../run.ts';
 import { log, trackFailure } from '../telemetry.ts';
-import { type Decision, waitTerminalUserAction } from '../windows/decision.ts';
+import { type Choice, type Decision, waitTerminalUserAction } from '../windows/decision.ts';
 import { hideTerminalWaitModal, setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
 import { repeatedBy, settleEarlier, watchLeftOpen } from './left-open.ts';
 import { actualize, askProcess, isFinal, kaspiSuccess, terminalRequest } from './request.ts';
@@ -105,16 +105,18 @@ async function unclear(op: Operation, question: Decision, running?: Attempt): Pr
   return choice;
 }
 
-async function checkStatus(op: Operation): Promise<TerminalResult> {
+async function checkStatus(op: Operation): Promise<Choice> {
   const state = await actualize(op.terminal, op.number);
   if (state.status === 'success') return kaspiSuccess(op, state);
-  if (state.status === 'fail') nothingMoved(op);
-  // Until she has read it, her question has no answer.
-  else
-    await _terminalAlert(
-      `Деньги могли уже ${isRefund(op) ? 'вернуться клиенту' : 'списаться'}. ${unknownEndText(op)}`,
-    );
-  return { cancelled: true };
+  if (state.status === 'fail') {
+    nothingMoved(op);
+    return { cancelled: true };
+  }
+  // Nobody waits for it: the customer may pay while she reads, and she must hear of that at once.
+  _terminalAlert(
+    `Деньги могли уже ${isRefund(op) ? 'вернуться клиенту' : 'списаться'}. ${unknownEndText(op)}`,
+  ).then(() => keepTold(op));
+  return { cancelled: true, recheck: true };
 }
 
 /** Null when the cashier has stopped waiting. A final answer that was under way by then still counts. */

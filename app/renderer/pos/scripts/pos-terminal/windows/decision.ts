@@ -14,6 +14,7 @@ import { hideTerminalWaitModal } from './wait.ts';
 export const REFUNDED_BY_HAND = 'Возврат сделан на терминале';
 const LOCK_SECONDS = 7;
 
+/** After a `recheck` she has not heard yet how it may have ended. */
 export type Choice = TerminalResult & { recheck?: true };
 
 export interface Decision {
