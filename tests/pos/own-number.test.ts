@@ -80,6 +80,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['notes that a scan follows', `${counted}; switchShiftTab('bills')`, ['4', 'a scan', '5'], 'bill_500.value', '5'],
   ['cash received and a code by the cable', pay(480), ['200', 'a code by the cable', '1000'], change, '520₸'],
   ['Tab between the parts of a payment', pay(1040, 'mixed'), ['500', 'Tab', '540'], '[mixedCashInput.value, mixedCardInput.value]', ['500', '540']],
+  ['a card’s part that is erased to type it anew', pay(2190, 'mixed'), ['2000', 'Tab', 'Backspace', 'Backspace', 'Backspace'], '[mixedCashInput.value, paymentPayBtn.disabled]', ['2000', true]],
   ['Tab from a sum to its comment', 'await openCashOpsModal()', ['500', 'Tab', '2'], '[cashOpsAmount.value, cashOpsComment.value]', ['500', '2']],
   ['decimals of a piece', `${cart(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
   ['counted notes, then a typed sum', counted, ['1550'], 'closingCashInput.value', '1 550'],

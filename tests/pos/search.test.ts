@@ -254,6 +254,20 @@ test.each([
   expect([...lines, ...(await till.toasts())]).toEqual(outcome);
 });
 
+test('the goods that were scanned last are meant, whichever answer comes last', async () => {
+  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+  await till.scan(code);
+  await till.scan('4870004110268');
+  await till.run(`waiting.reverse(); answerLocal(${JSON.stringify({ ...tea, id: 3, name: 'Сок' })})`);
+  await till.run(`answerLocal(${JSON.stringify(tea)})`);
+  await till.pass(100);
+  await till.press('+');
+  expect(await cartOf(till)).toEqual([
+    ['Сок', 2],
+    ['Чай', 1],
+  ]);
+});
+
 test('a quantity that is refused after its goods have come is asked anew', async () => {
   const settings = { pos_block_sale_without_stock: true };
   const host = { getStoreSettings: settings };

@@ -7,7 +7,7 @@ import type { AdminAuth } from '../../../../records/people.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { openWindows, showWindow } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
 import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
 
@@ -82,9 +82,9 @@ export function closeAdminAuthModal(): void {
   clearEntry();
   _adminAuthState = null;
   focusSearchInput();
-  // She has looked at the goods, not at the screen.
   endToasts('ignored');
-  if (ignored) tellIgnored(ignored);
+  // She has looked at the goods, not at the screen. What is scanned over a receipt of the past is no sale.
+  if (ignored && openWindows().length === 0) tellIgnored(ignored);
   ignored = '';
 }
 

@@ -49,7 +49,8 @@ function sideToFill(typed?: string): Side | null {
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTyped('mixedCash', _mixedNote);
-      _mixedCashManual = getMixedSplit().state !== 'short';
+      // While the card's part is typed anew, he has still given no more.
+      _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
   }

@@ -109,6 +109,7 @@ async function takeScan(code: string): Promise<void> {
   const { gap, isEcho } = repeatOf(code);
   const dropped = inFlight || isEcho;
 
+  endToasts('ignored');
   // At once: the next code may already be on its way into the field.
   _clearPosSearchInput();
   if (gap < REPEAT_NOTE_MS) noteRepeat(dropped);
@@ -123,6 +124,7 @@ async function takeScan(code: string): Promise<void> {
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   const mayCreate = (scan || !isTypedByHand(query)) && !isOpen('loyaltyModal');
   const entry: Entry = { query, scan, steps: [], mayCreate };
+  leaveGoodsUnderWay();
   latest = entry;
   // Whatever becomes of it, she means no earlier line from now on.
   if (!priceCheckMode) selectedIndex = -1;
@@ -145,6 +147,7 @@ export function goodsUnderWay(): Entry | undefined {
 
 /** Whoever touches a row means that one. */
 export function leaveGoodsUnderWay(): void {
+  if (latest) latest.isOvertaken = true;
   latest = undefined;
 }
 

@@ -5,6 +5,7 @@ import { find, setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
 import { latestOnly } from '../../lib/latest.ts';
 import { openWindows } from '../../lib/windows.ts';
+import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { updateKeyboardPreview } from '../pos-keyboard/index.ts';
 import { _collectScan } from '../pos-keys/index.ts';
@@ -17,6 +18,8 @@ export interface Entry {
   mayCreate: boolean;
   /** Keys that were pressed before its line was there: if none comes, they change no other. */
   steps: ((line?: CartLine) => void)[];
+  /** She has scanned or touched something else since, and means that. */
+  isOvertaken?: boolean;
 }
 
 /** The entry in whose name the page acts right now; null for everything that a person does. */
@@ -25,6 +28,7 @@ const nextSearch = latestOnly();
 
 /** Runs what follows a lookup. Whatever it clears, the start of the next code stays. */
 export function actFor(entry: Entry, action: () => void): void {
+  const meant = entry.isOvertaken ? cart[selectedIndex] : undefined;
   _scanClearExpect = entry;
   try {
     action();
@@ -32,6 +36,9 @@ export function actFor(entry: Entry, action: () => void): void {
   } finally {
     _scanClearExpect = null;
   }
+  if (!meant || openWindows().length > 0) return;
+  selectedIndex = cart.indexOf(meant);
+  renderCart();
 }
 
 /** Over a window nobody sees the new line, and would scan the goods again. What a person picks needs no word. */
