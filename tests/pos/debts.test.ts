@@ -386,6 +386,14 @@ describe('a repayment', () => {
     expect(await till.value('debtPaymentAmount')).toBe('300');
   });
 
+  test('that is refused after a card has paid it names the sum that is to be given back', async () => {
+    const till = await openTill();
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
+    await fillRepayment(till, BAKYT.name, '500');
+    for (const key of ['Карта', 'ПОГАСИТЬ']) await touch(till, key);
+    await hears(till, `Погашение 500 ₸ (${BAKYT.name}) не записано`);
+  });
+
   test('that is refused after she has left it is to be given back, and nothing says otherwise', async () => {
     const till = await openTill();
     const no = { success: false, error: 'Нельзя' };

@@ -47,6 +47,12 @@ describe('a charge whose sale is refused', () => {
     return till;
   }
 
+  test('is to be given back at once when its receipt is deleted', async () => {
+    const till = await refused();
+    await till.run('closePaymentModal(); selectItem(0); deleteSelected()');
+    expect((await till.toasts()).join()).toContain('Верните покупателю 5 000 ₸ на терминале');
+  });
+
   test('pays for the same receipt at the next press, and keeps it from being held', async () => {
     const till = await refused();
     await till.run('closePaymentModal(); holdCurrentReceipt()');

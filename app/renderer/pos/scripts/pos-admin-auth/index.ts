@@ -151,6 +151,7 @@ export async function submitAdminAuth(): Promise<void> {
     showError(blocked ? 'Заблокировано на 30 секунд после 3 неудачных попыток' : 'Введите 4 цифры');
     return;
   }
+  showError('');
   let answer: Answer;
   try {
     answer = await verify(pin, request);

@@ -28,7 +28,7 @@ export function handleKeydown(event: KeyboardEvent): void {
   if (gatherKey(event) || (_scannerBuffer && trapKey(event))) return;
   const open = openWindows();
   const upper = open.at(-1);
-  if (open.some(({ id }) => rulesOf(id).keys === 'own')) keepInWindow(event, upper!);
+  if (open.some(({ id }) => rulesOf(id).keys === 'own')) keepInWindow(event);
   else if (upper ? windowKey(event, upper) : screenKey(event)) return;
   else if (event.key === 'Escape') closeAll();
   else hotkey(event);
@@ -67,9 +67,9 @@ function windowKey(event: KeyboardEvent, upper: Element): boolean {
 }
 
 /** What no field and no `scan` of the window takes goes nowhere: not into the search, a button or the browser's help. */
-function keepInWindow(event: KeyboardEvent, upper: Element): void {
+function keepInWindow(event: KeyboardEvent): void {
   if (!document.activeElement?.closest('.modal-overlay.show')) dropFocus();
-  if (rulesOf(upper.id).scan && trapKey(event)) return;
+  if (wayOf('scan') !== 'goods' && trapKey(event)) return;
   const types = isCharacter(event) || event.key === 'Enter';
   if (types ? !takesText(document.activeElement) : /^F[15]$/.test(event.key)) event.preventDefault();
 }

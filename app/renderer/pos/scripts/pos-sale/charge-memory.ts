@@ -111,8 +111,14 @@ export function takeOrphaned(operationId: string, amount: number, accountId?: nu
 
 /** Its receipt is over, and the next one may be put aside. */
 export function endCharge(): void {
+  const parts = _terminalPaidFor ? partsOf(_terminalPaidFor) : [];
   orphanCharge();
   orphaned = null;
+  // He still stands here: the next payment would tell of it too late.
+  if (parts.length > 0) {
+    const text = `Терминал уже списал деньги за этот чек. Верните покупателю ${parts.map(where).join(' и ')}`;
+    warn(text, 15_000, ORPHAN_WARNING_MS);
+  }
 }
 
 export function addOrphanCharge(orphan: Orphan): void {

@@ -11,6 +11,8 @@ import { keyRun } from '../pos-keys/index.ts';
 import { repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
+/** Until the next receipt is there, also on a slow line. */
+const NOTICE_MS = 8000;
 
 let codes: string[] = [];
 
@@ -23,7 +25,7 @@ export function keepTypedScan(code: string, finished: boolean): void {
 }
 
 export function tellNotNoted(what: string): void {
-  sayWhy(`Не записано: ${what} — ещё идёт оплата`);
+  sayWhy(`Не записано: ${what} — ещё идёт оплата`, NOTICE_MS);
 }
 
 export function keepEarlyScan(scanned: string): void {

@@ -51,14 +51,14 @@ export function csrFilterProducts(text: string): void {
 export function findScannedGoods(code: string, finished: boolean): void {
   const field = find<HTMLInputElement>(FIELD)!;
   if (openWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(field)) {
-    if (finished) sayWhy('Товары для заявки сканируйте на шаге «Товары»');
+    // A hand types no more digits into a quantity.
+    if (finished && code.length > 4) sayWhy('Товары для заявки сканируйте на шаге «Товары»');
     return;
   }
-  field.focus();
+  // The next letter joins a begun word. A whole code is replaced by the next one.
+  if (!finished) field.focus();
   setFieldText(FIELD, code);
   csrFilterProducts(code);
-  // The next code replaces a whole one, and the next letter joins a begun word.
-  if (finished) field.select();
 }
 
 export function _renderProductsGrid(): void {

@@ -116,7 +116,9 @@ function tell(sent: Sent<PaperRepayment, Noted>, byHand: boolean): void {
     }
   } else if (sent.outcome === 'refused') {
     const reason = sent.answer.error || 'Ошибка погашения';
-    if (isAtTill && !sent.isRepeat) showToast(reason, 'error');
+    // What a card has paid already is on no screen.
+    const isCash = note.payment_method === 'cash';
+    if (isAtTill && !sent.isRepeat && isCash) showToast(reason, 'error', 6000);
     else {
       const text = `${which} не записано: ${reason}\nВерните деньги или погасите долг заново`;
       showToast(text, 'error', LATE_NOTICE_MS, noticeOf(note));

@@ -3,9 +3,11 @@ import { make } from '../../../../lib/elements.ts';
 import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
-import { continued, markOwn, ownOf } from '../../../lib/own-number.ts';
+import { continued, markOwn, ownOf, SHORTEST_BARCODE } from '../../../lib/own-number.ts';
 import { icon, key, markActive } from '../../../lib/parts.ts';
+import { sayWhy } from '../../../lib/say-why.ts';
 import { showToast } from '../../pos-core/index.ts';
+import { keyRun } from '../../pos-keys/index.ts';
 import { draft } from './draft.ts';
 import { formatPhone } from './typed.ts';
 import { typedSearch } from './typed-search.ts';
@@ -99,6 +101,15 @@ export function watchForm(): void {
   cost?.addEventListener('click', () => {
     cost.select();
     markOwn(cost.id);
+  });
+  let before = '';
+  cost?.addEventListener('beforeinput', () => {
+    if (keyRun().text.length < 2) before = cost.value;
+  });
+  cost?.addEventListener('input', () => {
+    if (keyRun().text.length < SHORTEST_BARCODE) return;
+    cost.value = before;
+    sayWhy('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
   });
   form?.addEventListener('beforeinput', ({ target, data }) => {
     if (!(target instanceof HTMLInputElement) || !ownOf(target.id)) return;
