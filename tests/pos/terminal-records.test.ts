@@ -37,6 +37,37 @@ async function paid(till: TerminalTill, by: Bank | 'cash') {
   await till.idle();
 }
 
+test.each(['kaspi', 'halyk'] as const)(
+  'money of a customer who has gone is told by the next page, when this one dies before she has read of it (%s)',
+  async (bank) => {
+    for (const isRead of [true, false]) {
+      const till = await open();
+      await till.ring();
+      till[bank].customer('pin');
+      if (bank === 'halyk') till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
+      await till.pay(bank);
+      await expect.poll(() => till[bank].asked.some((what) => /payment|purchase/.test(what))).toBe(true);
+      await till.choose('Отменить');
+      if (bank === 'halyk') {
+        await till.see('С кассы отменить не удалось');
+        await till.pass(8000);
+        for (const answer of ['Закрыть ожидание', 'Отменить']) await till.choose(answer);
+      }
+      await till.idle();
+      await till.empty();
+      await till.ring(4);
+      till[bank].act('card');
+      await till.see('ПРОШЛОГО покупателя', 200);
+      if (isRead) await till.choose('Понятно');
+      await till.reload();
+      await till.ring(4);
+      await till.pay('cash');
+      if (isRead) await till.until('cart.length === 0');
+      else await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
+    }
+  },
+);
+
 describe('a charge whose sale is refused', () => {
   async function refused(options?: ShiftTillOptions) {
     const till = await open(options);

@@ -15,8 +15,6 @@ export function tellIgnored(code = ''): void {
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     sayWhy('Карта клиента не принята');
   else if (code) {
-    // For each scan anew: the first one's time would end too early.
-    window.endToasts?.('ignored');
     sayWhy(`Товары не приняты — отсканируйте их ещё раз${whenAgain()}`, NOTICE_MS, 'ignored');
   }
 }

@@ -73,7 +73,7 @@ export function rememberCharge(charge: Charge): void {
 }
 
 /** Its sale is there after all, or under way again. */
-export function dropOrphanOf(charge: Charge): void {
+export function dropOrphanOf(charge: Pick<Charge, 'operationId'>): void {
   _terminalOrphans = _terminalOrphans.filter(({ operationId }) => operationId !== charge.operationId);
   note();
 }

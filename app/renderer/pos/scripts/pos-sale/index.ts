@@ -8,6 +8,7 @@ export { stoppedByUnusedCharge } from './charge.ts';
 export {
   _warnTerminalChargedNoSale,
   addOrphanCharge,
+  dropOrphanOf,
   orphanCharge,
   refusedForUnrecordedCharge,
 } from './charge-memory.ts';

@@ -3,6 +3,7 @@ import { make } from '../../../../lib/elements.ts';
 import { counted } from '../../../../lib/plural.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
+import { HAND_MS } from '../../../lib/keys.ts';
 import { continued, markOwn, ownOf, SHORTEST_BARCODE } from '../../../lib/own-number.ts';
 import { icon, key, markActive } from '../../../lib/parts.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
@@ -106,8 +107,10 @@ export function watchForm(): void {
   cost?.addEventListener('beforeinput', () => {
     if (keyRun().text.length < 2) before = cost.value;
   });
-  cost?.addEventListener('input', () => {
-    if (keyRun().text.length < SHORTEST_BARCODE) return;
+  cost?.addEventListener('input', ({ timeStamp }) => {
+    const { text, lastAt } = keyRun();
+    // The keys of a screen are in no run: the latest one is older than they.
+    if (text.length < SHORTEST_BARCODE || timeStamp - lastAt > HAND_MS) return;
     cost.value = before;
     sayWhy('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
   });

@@ -3,7 +3,7 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { tenge } from '../../../lib/amounts.ts';
 import { _terminalAlert, _terminalDialog, endToasts, messagesRead } from '../../pos-core/index.ts';
 import { bankOf } from '../../pos-payment/index.ts';
-import { addOrphanCharge } from '../../pos-sale/index.ts';
+import { addOrphanCharge, dropOrphanOf } from '../../pos-sale/index.ts';
 import { _terminalById } from '../list.ts';
 import {
   type Attempt,
@@ -114,6 +114,14 @@ function rememberFound(attempt: Attempt, found: Found): void {
   remember({ terminalId, operation, amount, refundRrn, receiptSeq, ...found, at: Date.now() });
 }
 
+/** The customer has gone, and nothing else is kept of his money: should the page die, the next one tells of it. */
+async function keepUntilRead(attempt: Attempt, message: Promise<unknown>): Promise<void> {
+  const operationId = `unread ${attempt.startedAt}`;
+  addOrphanCharge({ amount: attempt.amount, accountId: accountOf(attempt), operationId });
+  await message;
+  dropOrphanOf({ operationId });
+}
+
 /** Whether the offer that follows says it all. */
 const isOffered = (earlier: Attempt, op: Operation) =>
   isSameDeal(earlier, op) && !isExpired(earlier) && !op.declinedUnclaimed;
@@ -134,9 +142,10 @@ export function foundLate(attempt: Attempt & Pick<Operation, 'finished'>, found:
     // Not remembered: this money must never close another customer's receipt.
     track(attempt, 'late_success', { amount, choice: 'other_cart' });
     const isFromBefore = attempt.receiptSeq === undefined && isYoung(attempt);
+    const message = _terminalAlert(goneText(attempt, found.text));
     if (isFromBefore || attempt.receiptSeq === now.receiptSeq || globalThis._restoredPendingNumber)
       addOrphanCharge({ amount, accountId: accountOf(attempt) });
-    _terminalAlert(goneText(attempt, found.text));
+    else keepUntilRead(attempt, message);
     return;
   }
   rememberFound(attempt, found);
@@ -166,7 +175,9 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
     message = `Терминал сообщает: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND}`;
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment(earlier, 'на эту же сумму')}`;
-  await tell(op, message);
+  const told = tell(op, message);
+  const isOthers = !isClaimable && !isRefund(earlier) && !mayBeSameCustomer(earlier, op);
+  await (isOthers ? keepUntilRead(earlier, told) : told);
 }
 
 /** A message in the midst of an operation. */
