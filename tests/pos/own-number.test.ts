@@ -92,7 +92,7 @@ const rows: [name: string, open: string, steps: string[], shown: string, meant: 
   ['too little, told by a touch, then the rest of it', pay(1500), ['20', '#paymentPayBtn', '00'], change, '500₸'],
   ['too little, then a note', pay(1500), ['500', 'Enter', '[+2 000]'], change, '1 000₸'],
   ['too little, then one digit less', pay(1500), ['1000', 'Enter', 'Backspace'], 'receivedInput.value', '100'],
-  ['the same, with a scan behind it', delivery, ['#deliveryCostInput', '75', 'a scan', '0'], 'deliveryCostInput.value', '750'],
+  ['the same, with a scan behind it', delivery, ['#deliveryCostInput', '75', 'a scan'], '[deliveryCostInput.value, deliveryCartTotal.textContent]', ['75', '75 ₸']],
   ['the same, typed again later', delivery, ['#deliveryCostInput', '700', '#deliveryAddress', '#deliveryCostInput', '500'], 'deliveryCostInput.value', '500'],
   ['the same, erased first', delivery, ['#deliveryCostInput', '700', '#deliveryCostInput', 'Backspace', '500'], 'deliveryCostInput.value', '500'],
   ['more bonuses than he has', bonuses, ['3000', 'Backspace', '250'], 'loySpendInput.value', '250'],

@@ -107,13 +107,15 @@ export function watchForm(): void {
   cost?.addEventListener('beforeinput', () => {
     if (keyRun().text.length < 2) before = cost.value;
   });
-  cost?.addEventListener('input', ({ timeStamp }) => {
+  // Ahead of the field's own listener, which reckons the order's total.
+  const giveBack = ({ timeStamp }: Event) => {
     const { text, lastAt } = keyRun();
     // The keys of a screen are in no run: the latest one is older than they.
     if (text.length < SHORTEST_BARCODE || timeStamp - lastAt > HAND_MS) return;
-    cost.value = before;
+    cost!.value = before;
     sayWhy('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
-  });
+  };
+  cost?.addEventListener('input', giveBack, { capture: true });
   form?.addEventListener('beforeinput', ({ target, data }) => {
     if (!(target instanceof HTMLInputElement) || !ownOf(target.id)) return;
     target.value = continued(target.id, target.value, data ?? '');
