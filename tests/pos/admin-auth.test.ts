@@ -192,7 +192,8 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   await expect.poll(() => error(till)).toBe(text);
   await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
   expect(await till.run('allowed.length')).toBe(checkedHere);
-  if (!text || edition === 'online') return;
+  if (text !== 'Ошибка сети') return;
+  // He types it again.
   const asked = till.asked.length;
   await till.type('1234');
   expect(till.asked.length).toBeGreaterThan(asked);

@@ -25,11 +25,20 @@ function renderRefundItems(): void {
 }
 
 let newForMs = 0;
+/** Who counts with "−" and "+" touches sooner than somebody who means "×". */
+const STEP_MS = 350;
 
-/** What it does may put other keys under the finger: for so long a second touch there presses none of them. */
-export function refundTouch(act: () => void, nextMs = 0): (click: MouseEvent) => void {
+/**
+ * What it does may put other keys under the finger: for so long a second touch there presses none of them, and this one
+ * for `mostMs`.
+ */
+export function refundTouch(
+  act: () => void,
+  nextMs = 0,
+  mostMs = Number.POSITIVE_INFINITY,
+): (click: MouseEvent) => void {
   return (click) => {
-    const isStray = isSecondTouch(click, newForMs);
+    const isStray = isSecondTouch(click, Math.min(newForMs, mostMs));
     newForMs = isStray ? 0 : nextMs;
     if (!isStray) act();
   };
@@ -63,11 +72,7 @@ function chosenRow(row: RefundRow, index: number): HTMLElement {
     make('small', {}, `/${formatWeight(row.quantity)}`),
   );
   box.dataset.index = String(index);
-  const change = (delta: number) => (click: MouseEvent) => {
-    // The long pause is for "×", which takes the whole row away. Here a touch so late is meant.
-    if (!isSecondTouch(click)) newForMs = 0;
-    refundTouch(() => window.changeRefundQty?.(index, delta))(click);
-  };
+  const change = (delta: number) => refundTouch(() => window.changeRefundQty?.(index, delta), 0, STEP_MS);
   const takeOff = refundTouch(() => window.removeRefundItem?.(index), 600);
   return make(
     'div',

@@ -176,7 +176,7 @@ export async function foundBefore(op: Operation, earlier: Attempt, found: Found)
   } else if (isClaimable)
     message = `Терминал сообщает: прошлая оплата на ${what} ${recordPayment(earlier, 'на эту же сумму')}`;
   const told = tell(op, message);
-  const isOthers = !isClaimable && !isRefund(earlier) && !mayBeSameCustomer(earlier, op);
+  const isOthers = !isClaimable && !mayBeSameCustomer(earlier, op);
   await (isOthers ? keepUntilRead(earlier, told) : told);
 }
 
