@@ -215,6 +215,21 @@ test.each([
     .toEqual([allowed, text]);
 });
 
+test('a key too many behind a PIN whose answer is under way is no second attempt', async () => {
+  const till = await tills.open('offline');
+  await till.run(`window.asked = [];
+    DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
+  await ask(till);
+  for (const attempt of [1, 2]) {
+    await till.type('123445', 200);
+    await till.run('answer({ success: false })');
+    expect([await till.run('asked.length'), await error(till)]).toEqual([
+      attempt,
+      `Неверный PIN (попытка ${attempt}/3)`,
+    ]);
+  }
+});
+
 test('what Escape cancelled never runs, even when the right answer is under way', async () => {
   const till = await tills.open('offline');
   await till.run(

@@ -244,7 +244,11 @@ describe('a repayment', () => {
     await fillRepayment(till, BAKYT.name, '500');
     await touch(till, 'ПОГАСИТЬ');
     await till.type('7', 400);
-    expect(await till.toasts()).toEqual(['Погашение записывается — дождитесь ответа']);
+    await till.scan(MILK);
+    expect(await till.toasts()).toEqual([
+      'Погашение записывается — дождитесь ответа',
+      'Товары не приняты — отсканируйте их ещё раз, когда закроется это окно',
+    ]);
     for (const key of ['+1 000', 'Карта', 'Под расчёт'])
       await till.page.locator('#debtPaymentForm').getByText(key).click({ force: true });
     expect(await till.value('debtPaymentAmount')).toBe('500');

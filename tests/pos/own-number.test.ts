@@ -129,6 +129,16 @@ test.each(rows)('%s', async (_, open, steps, shown, meant) => {
   expect(JSON.parse(spaced(JSON.stringify(await till.run(shown))))).toEqual(meant);
 });
 
+test('a weight that is typed while its bag lies before a scanner by cable', async () => {
+  await start(`${cart(900, 'кг')}; openQtyModalForItem(null, 0)`);
+  for (const key of ['', '1', '.', '', '2', '', '5']) {
+    await till.push('scanner:code', { code: '4870004110251' });
+    await till.pass(600);
+    await till.type(key);
+  }
+  expect(await till.value('qtyInput')).toBe('1.25');
+});
+
 const bottle = '4870004110250';
 /** F12 finds a scan that is still being looked up. */
 const waiting = `${cart(1500)}; searchInput.focus(); addEventListener('keydown',

@@ -507,7 +507,7 @@ test('keys for the next customer’s goods, pressed while a sale waits, are told
     await till.pass(200);
     await till.press(key);
   }
-  const told = ['+', 'F4', 'набранное'].map((key) => `Не записано: ${key} — ещё идёт оплата`);
+  const told = ['+', 'F4', 'набранное'].map((key) => `Не записано: ${key} — шла оплата`);
   expect(await till.toasts()).toEqual(told);
   await answer();
   await expect.poll(() => receipt(till)).toEqual([[2, 1]]);

@@ -10,7 +10,7 @@ beforeAll(() => {
 });
 
 const WAITING = 'Ожидание клиента';
-const SCAN_AGAIN = 'Товары не приняты — отсканируйте их ещё раз после оплаты';
+const [MILK, BREAD] = ['4870004110250', '4870004110267'];
 const UNCLEAR = 'мог уже принять оплату';
 
 async function paying(options?: ShiftTillOptions, prepare?: (till: TerminalTill) => unknown) {
@@ -40,9 +40,6 @@ test.each([true, false])(
     for (const key of ['Escape', 'Enter', 'F5']) await till.press(key);
     await till.type('12');
     await till.pass(1000);
-    expect(await till.said()).not.toContain(SCAN_AGAIN);
-    for (const code of ['4870004110250', '4870004110267', '4870004110250']) await till.scan(code);
-    expect((await till.said()).filter((text) => text === SCAN_AGAIN)).toHaveLength(1);
     expect(await till.openWindows()).toEqual(['paymentModal', 'terminalWaitModal']);
     expect(await till.said()).toContain('Идёт операция на терминале — дождитесь её завершения');
     expect(await till.run('startTerminalPayment(getTerminals()[1], 10)')).toEqual({ cancelled: true });
@@ -59,6 +56,73 @@ test.each([true, false])(
     expect([await till.run('terminalOperationAlive()'), await till.notes()]).toEqual([false, []]);
   },
 );
+
+describe('goods that are scanned while a card is awaited', () => {
+  const BEING_PAID = 'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты';
+  const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
+  const keys = (till: TerminalTill, code: string) => till.scan(code);
+  const cable = (till: TerminalTill, code: string) =>
+    till.run(`posDeliverScannedCode(${JSON.stringify(code)}, 'serial')`);
+  const quantities = (till: TerminalTill) =>
+    till.run('cart.map(({ barcode, quantity }) => [barcode, quantity])');
+
+  test.each([
+    ['kaspi', keys],
+    ['halyk', cable],
+  ] as const)('are the next customer’s, but what he is just paying for (%s)', async (bank, scan) => {
+    const till = await openTerminalTill(tills);
+    await till.ring();
+    await till.pay(bank);
+    await till.see('5 000₸');
+    await scan(till, BREAD);
+    expect(await till.toasts()).toEqual([FOR_NEXT]);
+    for (let reading = 0; reading < 4; reading += 1) {
+      await till.pass(700);
+      await scan(till, MILK);
+    }
+    expect(await till.toasts()).toEqual([FOR_NEXT, BEING_PAID]);
+    for (const key of ['+', 'F4']) await till.press(key);
+    expect(await till.toasts()).toContain('Не записано: F4 — шла оплата');
+    till[bank].act('card');
+    await till.until('cart.length > 0 && !isProcessingSale && !paymentModal.classList.contains("show")', 100);
+    expect(await quantities(till)).toEqual([[BREAD, 1]]);
+    expect(await till.toasts()).not.toContain(FOR_NEXT);
+    expect(till.sales()).toMatchObject([{ total: 5000 }]);
+  });
+
+  test('are refused at once when no sale comes of it', async () => {
+    const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
+    await till.see('Недостаточно средств');
+    await till.scan(BREAD);
+    await till.choose('Отменить');
+    await till.idle();
+    expect(await till.toasts()).toEqual(['Товары не приняты — отсканируйте их ещё раз после оплаты']);
+    expect(await quantities(till)).toEqual([[MILK, 10]]);
+  });
+
+  test('are told from his by their own codes, where they have any', async () => {
+    const till = await paying();
+    await till.see(WAITING);
+    const pack = (serial: string) => `010${MILK}21${serial}93abcd`;
+    const his = {
+      bag: { barcode: '2710012', quantity: 1.25 },
+      pack: { barcode: MILK, mark_code: pack('kkkkkkkk') },
+    };
+    const codes: [keyof typeof his, code: string, isHis: boolean][] = [
+      ['bag', '2710012012502', true],
+      ['bag', '2710012008000', false],
+      ['pack', `010${MILK}21kkkkkkkk\u001d93abcd`, true],
+      ['pack', MILK, true],
+      ['pack', pack('mmmmmmmm'), false],
+    ];
+    for (const [line, code, isHis] of codes) {
+      await till.run(`Object.assign(cart[0], ${JSON.stringify(his[line])})`);
+      await cable(till, code);
+      expect([code, (await till.toasts()).includes(BEING_PAID)]).toEqual([code, isHis]);
+      await till.pass(8000);
+    }
+  });
+});
 
 test('only the card part goes to the terminal, and only for goods that the shop will sell', async () => {
   const refusal = { path: '/api/pos/sale/precheck', fault: 'refuse', times: 1 } as const;

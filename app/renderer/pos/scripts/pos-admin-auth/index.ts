@@ -36,6 +36,8 @@ interface Request {
   onSuccess: ((auth: AdminAuth) => void) | null;
   attempts: number;
   blockedUntil: number;
+  /** The PINs whose answers are under way: a hasty key more is no second attempt. */
+  asked: Set<string>;
 }
 
 type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
@@ -67,6 +69,7 @@ export function requireAdminAuth(
     onSuccess: typeof onSuccess === 'function' ? onSuccess : null,
     attempts: 0,
     blockedUntil: 0,
+    asked: new Set(),
   };
   const name = details?.name ? `: ${details.name}` : '';
   setText('adminAuthAction', `Действие: ${ACTION_LABELS[actionType] ?? actionType}${name}`);
@@ -151,6 +154,8 @@ export async function submitAdminAuth(): Promise<void> {
     showError(blocked ? 'Заблокировано на 30 секунд после 3 неудачных попыток' : 'Введите 4 цифры');
     return;
   }
+  if (request.asked.has(pin)) return;
+  request.asked.add(pin);
   showError('');
   let answer: Answer;
   try {
@@ -159,6 +164,8 @@ export async function submitAdminAuth(): Promise<void> {
     console.error('submitAdminAuth:', error);
     if (request === _adminAuthState) showError('Ошибка сети');
     return;
+  } finally {
+    request.asked.delete(pin);
   }
   if (request !== _adminAuthState) return;
   if (answer.success === true) {

@@ -14,7 +14,12 @@ export { renderCart } from './draw.ts';
 export { decreaseQuantity, deleteSelected, forMeantLine, increaseQuantity, setQuantity } from './edit.ts';
 export { flashCartRow } from './flash.ts';
 export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
-export { _addToCartMarkUnreadable, addScannedMarkedProduct, addToCartWithMarkCode } from './marked.ts';
+export {
+  _addToCartMarkUnreadable,
+  addScannedMarkedProduct,
+  addToCartWithMarkCode,
+  isSamePack,
+} from './marked.ts';
 export {
   applyChangePrice,
   changePriceNumpadClear,

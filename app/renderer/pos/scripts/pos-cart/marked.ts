@@ -47,7 +47,7 @@ export function addToCartWithMarkCode(product: Incoming, code: string): false | 
 }
 
 /** One scanner sends the separators within a code, another drops them. */
-function isSamePack(one: string, other: string): boolean {
+export function isSamePack(one: string, other: string): boolean {
   return withoutSeparators(one) === withoutSeparators(other);
 }
 

@@ -14,10 +14,13 @@ import { _collectScan, _deliverScannedValue } from './scanner.ts';
 
 /** A cashier may look for the next digit of an amount so long. */
 const AMOUNT_PAUSE_MS = 500;
+/** Goods that lie before a scanner are read again sooner than this. */
+const READ_AGAIN_MS = 1000;
 
 /** The latest character went into the search, and what is collected follows it there. */
 let isInField = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let last = { code: '', at: 0 };
 
 /** True when the key is left to the field's own listeners. */
 export function gatherKey(event: KeyboardEvent): boolean {
@@ -74,8 +77,11 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
   const value = String(code ?? '').trim();
   if (!value) return;
   if (isInField && isTyping()) moveToTrap(keyRun().text);
+  const at = performance.now();
+  const isReadAgain = value === last.code && at - last.at < READ_AGAIN_MS;
+  last = { code: value, at };
   // The goods may lie before the scanner while she types.
-  if (!isTyping(AMOUNT_PAUSE_MS)) completeNumber();
+  if (!isReadAgain && !isTyping(AMOUNT_PAUSE_MS)) completeNumber();
   _deliverScannedValue(value, true, source);
 }
 

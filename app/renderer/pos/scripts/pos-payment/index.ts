@@ -1,5 +1,4 @@
 /** How a receipt is paid: the payment window with its amounts and bank accounts. It records nothing itself. */
-import './keys.ts';
 
 Object.assign(globalThis, {
   currentPaymentInput: 'received',
@@ -29,6 +28,7 @@ export {
   refundByHandText,
 } from './by-hand.ts';
 export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-markup.ts';
+export { tellKeyForNext } from './keys.ts';
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {
   clearPaymentAmount,

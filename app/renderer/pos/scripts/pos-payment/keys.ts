@@ -3,8 +3,7 @@
  * that the window shows would be wrong.
  */
 import { markOwn, ownOf } from '../../lib/own-number.ts';
-import type { NumberField, ScanWay } from '../../lib/window-rules.ts';
-import { openWindows } from '../../lib/windows.ts';
+import type { NumberField } from '../../lib/window-rules.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { inputs, setTyped, typedText } from './amounts.ts';
 import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
@@ -41,25 +40,24 @@ defineWindow('paymentModal', {
     if (paymentMethod === 'mixed' && !isProcessingSale)
       selectPaymentInput(isCash ? 'mixedCard' : 'mixedCash');
   },
-  keys({ key }) {
-    const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
-    if (isForNext) window.tellNotNoted?.(key);
-    return isForNext;
-  },
+  keys: tellKeyForNext,
   get number() {
     return isProcessingSale ? undefined : amount;
   },
+  // While the sale waits for its card or its answer, the cashier already scans for the next customer.
   get scan() {
-    return whileSelling(window.keepTypedScan);
+    return (isProcessingSale && window.keepTypedScan) || 'ignored';
   },
   get serial() {
-    return whileSelling(window.keepEarlyScan);
+    return (isProcessingSale && window.keepEarlyScan) || 'ignored';
   },
 });
 
-/** While the sale waits for its answer, the cashier already scans for the next customer. Not under another window. */
-function whileSelling(keep: ScanWay | undefined): ScanWay {
-  return (isProcessingSale && openWindows().length === 1 && keep) || 'ignored';
+/** His goods have no line yet that it could change. */
+export function tellKeyForNext({ key }: KeyboardEvent): boolean {
+  const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
+  if (isForNext) window.tellNotNoted?.(key);
+  return isForNext;
 }
 
 /** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */

@@ -1,18 +1,23 @@
 /**
- * While a sale waits for its answer the cashier already scans for the next customer. The payment window lies over
- * the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept here
- * until the receipt is free.
+ * While a sale waits for its card or its answer the cashier already scans for the next customer. The payment window
+ * lies over the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept
+ * here until the receipt is free.
  */
 import { digitsOf } from '../../lib/barcode.ts';
 import { HAND_MS } from '../../lib/keys.ts';
+import { readMarkCode } from '../../lib/mark-code.ts';
 import { sayWhy } from '../../lib/say-why.ts';
-import { showToast } from '../pos-core/index.ts';
-import { keyRun } from '../pos-keys/index.ts';
-import { repeatOf } from '../pos-search/index.ts';
+import { openWindows } from '../../lib/windows.ts';
+import { isSamePack } from '../pos-cart/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
+import { keyRun, tellIgnored } from '../pos-keys/index.ts';
+import { parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 /** Until the next receipt is there, also on a slow line. */
 const NOTICE_MS = 8000;
+/** For what ends with the sale. */
+const SALE_MS = 60_000;
 
 let codes: string[] = [];
 
@@ -21,11 +26,13 @@ export function keepTypedScan(code: string, finished: boolean): void {
   const isTyped = keyRun().perKey >= HAND_MS;
   // It may be a PIN, for keys that do nothing now.
   if (isTyped) tellNotNoted('набранное');
-  else if (finished && code.length >= SHORTEST_CODE) keepEarlyScan(code);
+  else if (code.length < SHORTEST_CODE) return;
+  else if (finished) keepEarlyScan(code);
+  else tellIgnored(code);
 }
 
 export function tellNotNoted(what: string): void {
-  sayWhy(`Не записано: ${what} — ещё идёт оплата`, NOTICE_MS);
+  sayWhy(`Не записано: ${what} — шла оплата`, NOTICE_MS);
 }
 
 export function keepEarlyScan(scanned: string): void {
@@ -35,13 +42,39 @@ export function keepEarlyScan(scanned: string): void {
     showToast('Карта клиента не принята: идёт оплата', 'warning');
     return;
   }
+  const isCardAwaited = openWindows().length > 1;
+  if (isCardAwaited && isBeingPaid(code)) {
+    sayWhy(
+      'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты',
+      NOTICE_MS,
+      'ignored',
+    );
+    return;
+  }
   if (repeatOf(code).isEcho) return;
-  if (codes.includes(code)) sayWhy('Тот же товар ещё раз — он добавится в следующий чек');
+  // It may be the gum of the one who is paying.
+  if (isCardAwaited) sayWhy('Отсканированное войдёт в следующий чек', SALE_MS, 'early');
+  if (codes.includes(code)) sayWhy('Тот же товар ещё раз — он добавится в следующий чек', undefined, 'early');
   codes.push(code);
+}
+
+/**
+ * He puts his goods into the bag while his card is awaited, and a scanner that is always on reads them again. Packs and
+ * bags with codes of their own are told from the next customer's.
+ */
+function isBeingPaid(code: string): boolean {
+  const label = parseWeightBarcode(code);
+  const pack = readMarkCode(code)?.mark;
+  return cart.some(({ barcode, quantity, mark_code }) => {
+    if (label) return barcode === label.baseBarcode && quantity === label.weight;
+    if (pack && mark_code) return isSamePack(mark_code, pack.fullCode);
+    return barcode === (pack?.barcode ?? code);
+  });
 }
 
 /** Ends the keeping. A code that is being scanned right now goes on; what a hand has begun does not. */
 export function takeEarlyScans(): string[] {
+  endToasts('early');
   const { text, perKey, lastAt } = keyRun();
   // The first character alone tells only by the silence after it.
   const pace = text.length === 1 ? performance.now() - lastAt : perKey;
@@ -52,10 +85,6 @@ export function takeEarlyScans(): string[] {
 }
 
 /** The receipt stayed, and with it its customer: what was scanned is not in it. */
-export function refuseEarlyScans(whole: string[]): void {
-  if (whole.length === 0) return;
-  showToast(
-    'Похоже, отсканирован штрихкод — сумма «Получено» вернулась к прежней. Чтобы добавить товар или карту клиента, закройте окно оплаты',
-    'warning',
-  );
+export function refuseEarlyScans([code]: string[]): void {
+  if (code) tellIgnored(code);
 }

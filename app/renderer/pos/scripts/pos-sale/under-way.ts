@@ -33,12 +33,12 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     console.error('[sale]', error);
     showToast('Ошибка', 'error');
   } finally {
+    // Still there only when the receipt was not closed.
+    refuseEarlyScans(takeEarlyScans());
     isProcessingSale = false;
     running = undefined;
     endBusy();
     leaveAmounts();
-    // Still there only when the receipt was not closed.
-    refuseEarlyScans(takeEarlyScans());
     if (!wasOpen && isOpen('paymentModal')) closePaymentModal();
     end();
   }

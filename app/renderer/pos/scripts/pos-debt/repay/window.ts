@@ -4,11 +4,11 @@ import { tengeNodes } from '../../../lib/amounts.ts';
 import { find, setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { latestOnly } from '../../../lib/latest.ts';
-import { markOwn, ownOf } from '../../../lib/own-number.ts';
+import { markOwn, ownOf, SHORTEST_BARCODE } from '../../../lib/own-number.ts';
 import { sayWhy } from '../../../lib/say-why.ts';
 import { isOpen, showWindow } from '../../../lib/windows.ts';
 import { showReceiptTotal } from '../../pos-cart/index.ts';
-import { defineWindow, isSecondTouch, resetPaymentScanGuard } from '../../pos-keys/index.ts';
+import { defineWindow, isSecondTouch, resetPaymentScanGuard, tellIgnored } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
 import { type Debtor, lessUnsentRepayments } from '../customers.ts';
 import { nameOf, phoneOf } from '../parts.ts';
@@ -41,7 +41,12 @@ defineWindow(WINDOW, {
 });
 
 /** Also for what a hand types then. */
-const wayOfCodes = () => (isFormSent() ? () => sayWhy(WAIT_TEXT) : 'ignored');
+const wayOfCodes = () => (isFormSent() ? tellWhileSent : 'ignored');
+
+function tellWhileSent(code: string): void {
+  if (code.length < SHORTEST_BARCODE) sayWhy(WAIT_TEXT);
+  else tellIgnored(code);
+}
 
 export const debtors = createSheet<Debtor>({
   ids: {
