@@ -222,12 +222,18 @@ test('a key too many behind a PIN whose answer is under way is no second attempt
   await ask(till);
   for (const attempt of [1, 2]) {
     await till.type('123445', 200);
-    await till.run('answer({ success: false })');
     expect([await till.run('asked.length'), await error(till)]).toEqual([
       attempt,
-      `Неверный PIN (попытка ${attempt}/3)`,
+      'PIN проверяется — подождите',
     ]);
+    await till.run('answer({ success: false })');
+    expect(await error(till)).toBe(`Неверный PIN (попытка ${attempt}/3)`);
   }
+  // Whoever waits in vain erases it, and is not ignored.
+  await till.type('1234', 200);
+  await till.press('Backspace');
+  await till.type('4', 200);
+  expect(await till.run('asked')).toEqual(['1234', '1234', '1234', '1234']);
 });
 
 test('what Escape cancelled never runs, even when the right answer is under way', async () => {

@@ -60,7 +60,9 @@ test.each([true, false])(
 describe('goods that are scanned while a card is awaited', () => {
   const BEING_PAID = 'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты';
   const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
-  const keys = (till: TerminalTill, code: string) => till.scan(code);
+  const further = '4600000000015';
+  /** Some scanners are no quicker than a hand. */
+  const keys = (till: TerminalTill, code: string) => till.scan(code, 90);
   const cable = (till: TerminalTill, code: string) =>
     till.run(`posDeliverScannedCode(${JSON.stringify(code)}, 'serial')`);
   const quantities = (till: TerminalTill) =>
@@ -70,15 +72,22 @@ describe('goods that are scanned while a card is awaited', () => {
     ['kaspi', keys],
     ['halyk', cable],
   ] as const)('are the next customer’s, but what he is just paying for (%s)', async (bank, scan) => {
-    const till = await openTerminalTill(tills);
-    await till.ring();
+    const till = await openTerminalTill(tills, {
+      before: ({ db }) =>
+        void db
+          .prepare('INSERT INTO product_codes SELECT ?, id FROM products WHERE barcode = ?')
+          .run(further, MILK),
+    });
+    await till.ring(9);
+    await till.scan(further);
+    await till.until('cart[0].quantity === 10');
     await till.pay(bank);
     await till.see('5 000₸');
     await scan(till, BREAD);
     expect(await till.toasts()).toEqual([FOR_NEXT]);
-    for (let reading = 0; reading < 4; reading += 1) {
+    for (const reading of [MILK, further, further]) {
       await till.pass(700);
-      await scan(till, MILK);
+      await scan(till, reading);
     }
     expect(await till.toasts()).toEqual([FOR_NEXT, BEING_PAID]);
     for (const key of ['+', 'F4']) await till.press(key);
@@ -119,7 +128,7 @@ describe('goods that are scanned while a card is awaited', () => {
       await till.run(`Object.assign(cart[0], ${JSON.stringify(his[line])})`);
       await cable(till, code);
       expect([code, (await till.toasts()).includes(BEING_PAID)]).toEqual([code, isHis]);
-      await till.pass(8000);
+      await till.run(`endToasts('ignored')`);
     }
   });
 });

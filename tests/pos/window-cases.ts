@@ -39,8 +39,10 @@ const spend = `${loyalty};
 const notes = `${count}; switchShiftTab('bills')`;
 const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
-const overRequest = (id: string) =>
-  `for (const open of [supplyRequestModal, ${id}]) open.classList.add('show')`;
+const over = (below: string) => (id: string) =>
+  `for (const open of [${below}, ${id}]) open.classList.add('show')`;
+const overRequest = over('supplyRequestModal');
+const overPayment = over('paymentModal');
 
 // biome-ignore format: a table
 export const windowCases: WindowCase[] = [
@@ -109,8 +111,8 @@ export const windowCases: WindowCase[] = [
   { id: 'terminalHelpModal', open: 'openTerminalHelpModal()' },
   { id: 'customerDisplaySettingsModal', open: 'await openCustomerDisplayModal()' },
   { id: 'scannerHwModal', open: 'await openScannerHwModal()', digits: 'nowhere', scan: 'ignored' },
-  { id: 'terminalWaitModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'terminalActionModal', digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'terminalWaitModal', open: overPayment('terminalWaitModal'), digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'terminalActionModal', open: overPayment('terminalActionModal'), digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },
   { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true, notice: true },
 ];

@@ -36,8 +36,8 @@ interface Request {
   onSuccess: ((auth: AdminAuth) => void) | null;
   attempts: number;
   blockedUntil: number;
-  /** The PINs whose answers are under way: a hasty key more is no second attempt. */
-  asked: Set<string>;
+  /** The PIN whose answer is under way: a hasty key behind it is no second attempt, one that was erased first is. */
+  asked: string;
 }
 
 type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
@@ -69,7 +69,7 @@ export function requireAdminAuth(
     onSuccess: typeof onSuccess === 'function' ? onSuccess : null,
     attempts: 0,
     blockedUntil: 0,
-    asked: new Set(),
+    asked: '',
   };
   const name = details?.name ? `: ${details.name}` : '';
   setText('adminAuthAction', `Действие: ${ACTION_LABELS[actionType] ?? actionType}${name}`);
@@ -143,6 +143,7 @@ export function onAdminAuthInput(): void {
   if (!field) return;
   field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
   if (field.value.length === PIN_LENGTH) submitAdminAuth();
+  else if (_adminAuthState) _adminAuthState.asked = '';
 }
 
 export async function submitAdminAuth(): Promise<void> {
@@ -154,8 +155,9 @@ export async function submitAdminAuth(): Promise<void> {
     showError(blocked ? 'Заблокировано на 30 секунд после 3 неудачных попыток' : 'Введите 4 цифры');
     return;
   }
-  if (request.asked.has(pin)) return;
-  request.asked.add(pin);
+  // Typed once more, its digits would fall into the window that it opens.
+  if (pin === request.asked) return showError('PIN проверяется — подождите');
+  request.asked = pin;
   showError('');
   let answer: Answer;
   try {
@@ -165,7 +167,7 @@ export async function submitAdminAuth(): Promise<void> {
     if (request === _adminAuthState) showError('Ошибка сети');
     return;
   } finally {
-    request.asked.delete(pin);
+    request.asked = '';
   }
   if (request !== _adminAuthState) return;
   if (answer.success === true) {

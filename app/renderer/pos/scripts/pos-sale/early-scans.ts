@@ -3,27 +3,28 @@
  * lies over the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept
  * here until the receipt is free.
  */
-import { digitsOf } from '../../lib/barcode.ts';
+import { digitsOf, isCode } from '../../lib/barcode.ts';
 import { HAND_MS } from '../../lib/keys.ts';
 import { readMarkCode } from '../../lib/mark-code.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
-import { endToasts, showToast } from '../pos-core/index.ts';
+import { endToasts } from '../pos-core/index.ts';
 import { keyRun, tellIgnored } from '../pos-keys/index.ts';
-import { parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
+import { codeOf, parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 /** Until the next receipt is there, also on a slow line. */
 const NOTICE_MS = 8000;
-/** For what ends with the sale. */
-const SALE_MS = 60_000;
+/** What is told of the next receipt while a card is awaited must still stand when that receipt is there. */
+const LONG_NOTICE_MS = 60_000;
 
 let codes: string[] = [];
 
 /** What a hand types meanwhile goes nowhere: the next customer's goods have no line yet that it could change. */
 export function keepTypedScan(code: string, finished: boolean): void {
-  const isTyped = keyRun().perKey >= HAND_MS;
+  // Some scanners are no quicker than a hand.
+  const isTyped = keyRun().perKey >= HAND_MS && !isCode(code);
   // It may be a PIN, for keys that do nothing now.
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
@@ -39,21 +40,21 @@ export function keepEarlyScan(scanned: string): void {
   const code = digitsOf(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // It may be this customer's, shown too late.
-    showToast('Карта клиента не принята: идёт оплата', 'warning');
+    sayWhy('Карта клиента не принята: шла оплата', LONG_NOTICE_MS, 'ignored');
     return;
   }
   const isCardAwaited = openWindows().length > 1;
   if (isCardAwaited && isBeingPaid(code)) {
     sayWhy(
       'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты',
-      NOTICE_MS,
+      LONG_NOTICE_MS,
       'ignored',
     );
     return;
   }
   if (repeatOf(code).isEcho) return;
   // It may be the gum of the one who is paying.
-  if (isCardAwaited) sayWhy('Отсканированное войдёт в следующий чек', SALE_MS, 'early');
+  if (isCardAwaited) sayWhy('Отсканированное войдёт в следующий чек', LONG_NOTICE_MS, 'early');
   if (codes.includes(code)) sayWhy('Тот же товар ещё раз — он добавится в следующий чек', undefined, 'early');
   codes.push(code);
 }
@@ -65,7 +66,9 @@ export function keepEarlyScan(scanned: string): void {
 function isBeingPaid(code: string): boolean {
   const label = parseWeightBarcode(code);
   const pack = readMarkCode(code)?.mark;
-  return cart.some(({ barcode, quantity, mark_code }) => {
+  return cart.some((line) => {
+    const { barcode, quantity, mark_code } = line;
+    if (codeOf(line) === code) return true;
     if (label) return barcode === label.baseBarcode && quantity === label.weight;
     if (pack && mark_code) return isSamePack(mark_code, pack.fullCode);
     return barcode === (pack?.barcode ?? code);

@@ -8,7 +8,13 @@ export {
   scansUnderWay,
   takeKeptScans,
 } from './enter.ts';
-export { _clearPosSearchInput, clearProductSearch, clearProductSearchInput, noteScanned } from './field.ts';
+export {
+  _clearPosSearchInput,
+  clearProductSearch,
+  clearProductSearchInput,
+  codeOf,
+  noteScanned,
+} from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export {
   _localProductToPos,
