@@ -168,8 +168,10 @@ test('three wrong PINs block for half a minute', async () => {
   expect(await error(till)).toBe('Заблокировано на 30 секунд после 3 неудачных попыток');
   expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(3);
   await till.pass(30_000);
-  await till.run(`hostAnswers.verifyAdminPinOffline = ${JSON.stringify(right)}; submitAdminAuth()`);
+  await till.run(`hostAnswers.verifyAdminPinOffline = ${JSON.stringify(right)}`);
+  await till.type('4321');
   expect(await till.run('allowed.length')).toBe(1);
+  expect((await till.hostCalls('verifyAdminPinOffline')).at(-1)?.[0]).toBe('4321');
 });
 
 test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
@@ -193,10 +195,9 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
   expect(await till.run('allowed.length')).toBe(checkedHere);
   if (text !== 'Ошибка сети') return;
-  // He types it again.
-  const asked = till.asked.length;
-  await till.type('1234');
-  expect(till.asked.length).toBeGreaterThan(asked);
+  // It was the wrong one.
+  await till.type('4321');
+  expect(till.asked.at(-1)).toMatchObject({ path, body: { pin: '4321' } });
 });
 
 test.each([
@@ -234,6 +235,19 @@ test('a key too many behind a PIN whose answer is under way is no second attempt
   await till.press('Backspace');
   await till.type('4', 200);
   expect(await till.run('asked')).toEqual(['1234', '1234', '1234', '1234']);
+});
+
+test('a refusal that comes while he is typing the next PIN takes no digit of it', async () => {
+  const till = await tills.open('offline');
+  await till.run(`window.asked = [];
+    DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
+  await ask(till);
+  await till.type('1234');
+  for (let digit = 0; digit < 4; digit += 1) await till.press('Backspace');
+  await till.type('43');
+  await till.run('answer({ success: false })');
+  await till.type('21');
+  expect(await till.run('asked')).toEqual(['1234', '4321']);
 });
 
 test('what Escape cancelled never runs, even when the right answer is under way', async () => {

@@ -149,28 +149,23 @@ export function onAdminAuthInput(): void {
 export async function submitAdminAuth(): Promise<void> {
   const request = _adminAuthState;
   if (!request) return;
-  const pin = pinField()?.value.trim() ?? '';
-  const blocked = Date.now() < request.blockedUntil;
-  if (blocked || pin.length !== PIN_LENGTH) {
-    showError(blocked ? 'Заблокировано на 30 секунд после 3 неудачных попыток' : 'Введите 4 цифры');
-    return;
+  const field = pinField()!;
+  if (Date.now() < request.blockedUntil) {
+    field.value = '';
+    return showError('Заблокировано на 30 секунд после 3 неудачных попыток');
   }
+  const pin = field.value.trim();
+  if (pin.length !== PIN_LENGTH) return showError('Введите 4 цифры');
   // Typed once more, its digits would fall into the window that it opens.
   if (pin === request.asked) return showError('PIN проверяется — подождите');
   request.asked = pin;
   showError('');
-  let answer: Answer;
-  try {
-    answer = await verify(pin, request);
-  } catch (error) {
-    console.error('submitAdminAuth:', error);
-    if (request === _adminAuthState) showError('Ошибка сети');
-    return;
-  } finally {
-    request.asked = '';
-  }
+  const answer = await verify(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;
-  if (answer.success === true) {
+  // The next digit begins the next PIN, unless he has begun it already.
+  if (pin === request.asked) field.value = request.asked = '';
+  if (!answer) showError('Ошибка сети');
+  else if (answer.success === true) {
     closeAdminAuthModal();
     expectLateEnter();
     request.onSuccess?.({
@@ -183,8 +178,6 @@ export async function submitAdminAuth(): Promise<void> {
 
 function refuse(request: Request, answer: Answer): void {
   request.attempts += 1;
-  const field = pinField();
-  if (field) field.value = '';
   const shaken = document.querySelector('#adminAuthModal .modal');
   shaken?.classList.add('shake');
   setTimeout(() => shaken?.classList.remove('shake'), 400);
