@@ -60,7 +60,7 @@ test.each([true, false])(
 describe('goods that are scanned while a card is awaited', () => {
   const BEING_PAID = 'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты';
   const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
-  const further = '4600000000015';
+  const further = ['4600000000015', '4600000000022'];
   /** Some scanners are no quicker than a hand. */
   const keys = (till: TerminalTill, code: string) => till.scan(code, 90);
   const cable = (till: TerminalTill, code: string) =>
@@ -73,19 +73,19 @@ describe('goods that are scanned while a card is awaited', () => {
     ['halyk', cable],
   ] as const)('are the next customer’s, but what he is just paying for (%s)', async (bank, scan) => {
     const till = await openTerminalTill(tills, {
-      before: ({ db }) =>
-        void db
-          .prepare('INSERT INTO product_codes SELECT ?, id FROM products WHERE barcode = ?')
-          .run(further, MILK),
+      before({ db }) {
+        const add = db.prepare('INSERT INTO product_codes SELECT ?, id FROM products WHERE barcode = ?');
+        for (const code of further) add.run(code, MILK);
+      },
     });
-    await till.ring(9);
-    await till.scan(further);
+    await till.ring(8);
+    for (const code of further) await till.scan(code);
     await till.until('cart[0].quantity === 10');
     await till.pay(bank);
     await till.see('5 000₸');
     await scan(till, BREAD);
     expect(await till.toasts()).toEqual([FOR_NEXT]);
-    for (const reading of [MILK, further, further]) {
+    for (const reading of [MILK, ...further, ...further]) {
       await till.pass(700);
       await scan(till, reading);
     }

@@ -11,7 +11,7 @@ import { openWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
 import { endToasts } from '../pos-core/index.ts';
 import { keyRun, tellIgnored } from '../pos-keys/index.ts';
-import { codeOf, parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
+import { isCodeOf, parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 /** Until the next receipt is there, also on a slow line. */
@@ -66,12 +66,11 @@ export function keepEarlyScan(scanned: string): void {
 function isBeingPaid(code: string): boolean {
   const label = parseWeightBarcode(code);
   const pack = readMarkCode(code)?.mark;
+  const barcode = label?.baseBarcode ?? pack?.barcode ?? code;
   return cart.some((line) => {
-    const { barcode, quantity, mark_code } = line;
-    if (codeOf(line) === code) return true;
-    if (label) return barcode === label.baseBarcode && quantity === label.weight;
-    if (pack && mark_code) return isSamePack(mark_code, pack.fullCode);
-    return barcode === (pack?.barcode ?? code);
+    if (pack && line.mark_code) return isSamePack(line.mark_code, pack.fullCode);
+    const isSameProduct = line.barcode === barcode || isCodeOf(line, code);
+    return isSameProduct && (!label || line.quantity === label.weight);
   });
 }
 

@@ -25,8 +25,8 @@ export interface Entry {
 /** The entry in whose name the page acts right now; null for everything that a person does. */
 let _scanClearExpect: Entry | null = null;
 const nextSearch = latestOnly();
-/** A product has further codes than the barcode that its line shows. */
-const codes = new WeakMap<CartLine, string>();
+/** What has been scanned so far: a product has further codes than the barcode that its line shows. */
+const products = new Map<string, number>();
 
 /** Runs what follows a lookup. Whatever it clears, the start of the next code stays. */
 export function actFor(entry: Entry, action: () => void): void {
@@ -46,13 +46,13 @@ export function actFor(entry: Entry, action: () => void): void {
 /** Over a window nobody sees the new line, and would scan the goods again. What a person picks needs no word. */
 export function noteScanned(line: CartLine): void {
   if (!_scanClearExpect) return;
-  codes.set(line, _scanClearExpect.query);
+  products.set(_scanClearExpect.query, line.product_id);
   if (openWindows().length > 0) showToast(`Добавлено: ${line.name}`);
   for (const step of _scanClearExpect.steps.splice(0)) step(line);
 }
 
-/** What was last scanned for this line. */
-export const codeOf = (line: CartLine) => codes.get(line);
+/** Whether this code has brought the line's product before. */
+export const isCodeOf = (line: CartLine, code: string) => products.get(code) === line.product_id;
 
 /** A window that opened in the middle of the next code would take the rest for a weight: it belongs together. */
 function followNextScan(): void {

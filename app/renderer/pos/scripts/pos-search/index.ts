@@ -12,7 +12,7 @@ export {
   _clearPosSearchInput,
   clearProductSearch,
   clearProductSearchInput,
-  codeOf,
+  isCodeOf,
   noteScanned,
 } from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
