@@ -442,8 +442,8 @@ async function holdSale(till: Till): Promise<() => Promise<void>> {
   };
 }
 
-const bread = '4870000000002';
-const milk = '4870000000003';
+const bread = '4870000000005';
+const milk = '4870000000012';
 const catalogue = {
   [`/api/pos/product/${bread}`]: { body: product(2) },
   [`/api/pos/product/${milk}`]: { body: product(3) },
@@ -497,6 +497,17 @@ test.each([
     expect(await till.value('searchInput')).toBe('');
   },
 );
+
+test('the code of a scanner that is no quicker than a hand stays whole when the window closes in the middle of it', async () => {
+  const till = await openTill('online', { server: catalogue });
+  const answer = await holdSale(till);
+  await startPaying(till);
+  await till.type(milk.slice(0, 6), 90);
+  await answer();
+  await till.type(milk.slice(6), 90);
+  await till.press('Enter');
+  await expect.poll(() => receipt(till)).toEqual([[3, 1]]);
+});
 
 test('keys for the next customer’s goods, pressed while a sale waits, are told to be lost', async () => {
   const till = await openTill('online', { server: catalogue });

@@ -2,7 +2,7 @@
  * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
  * name ends. What stood there before must not spoil the code.
  */
-import { codeAtEnd } from '../../lib/barcode.ts';
+import { codeAtEnd, isCode } from '../../lib/barcode.ts';
 import { HAND_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
@@ -39,7 +39,8 @@ export function noteKey(key: string, text: string): void {
  */
 export function enteredText(text: string): string {
   const run = keyRunFrom(first).text;
-  const isScan = isFast && run.length >= SCAN_MIN_LENGTH;
+  // Some scanners are no quicker than a hand.
+  const isScan = isCode(run) || (isFast && run.length >= SCAN_MIN_LENGTH);
   const isBehind = earlier !== '' && text === earlier + run;
   const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEnd(text, run) : text;
   isFast = false;
