@@ -810,6 +810,9 @@ test('digits typed by hand while a sale waits go nowhere', async () => {
   const till = await openTill('online');
   const answer = await holdSale(till);
   await startPaying(till);
+  // Nothing shows them, and she types them once more: together they would pass for a short barcode.
+  await till.type('5000');
+  await till.pass(400);
   await till.type('5000');
   await till.press('Enter');
   await till.type('5');

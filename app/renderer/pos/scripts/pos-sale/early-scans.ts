@@ -23,8 +23,9 @@ let codes: string[] = [];
 
 /** What a hand types meanwhile goes nowhere: the next customer's goods have no line yet that it could change. */
 export function keepTypedScan(code: string, finished: boolean): void {
-  // Some scanners are no quicker than a hand.
-  const isTyped = keyRun().perKey >= HAND_MS && !isCode(code);
+  const { byPlace, perKey } = keyRun();
+  // Some scanners are no quicker than a hand, but none pauses within a code.
+  const isTyped = perKey >= HAND_MS && !isCode(byPlace);
   // It may be a PIN, for keys that do nothing now.
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
