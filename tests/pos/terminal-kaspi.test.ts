@@ -97,6 +97,12 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await quantities(till)).toEqual([[BREAD, 1]]);
     expect(await till.toasts()).not.toContain(FOR_NEXT);
     expect(till.sales()).toMatchObject([{ total: 5000 }]);
+    // It still lacks the milk, and she scans on without looking.
+    await till.scan(BREAD);
+    expect(await till.toasts()).toContain(BEING_PAID);
+    await till.pay('cash');
+    await till.idle();
+    expect(await till.toasts()).not.toContain(BEING_PAID);
   });
 
   test('are refused at once when no sale comes of it', async () => {
@@ -128,7 +134,7 @@ describe('goods that are scanned while a card is awaited', () => {
       await till.run(`Object.assign(cart[0], ${JSON.stringify(his[line])})`);
       await cable(till, code);
       expect([code, (await till.toasts()).includes(BEING_PAID)]).toEqual([code, isHis]);
-      await till.run(`endToasts('ignored')`);
+      await till.run(`endToasts('paid')`);
     }
   });
 });

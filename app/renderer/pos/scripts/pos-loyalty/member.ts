@@ -40,6 +40,8 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
     return;
   }
   nextChoice();
+  // However he was found, his card is no longer one that was not taken.
+  endToasts('card');
   setMember(member);
   drawSums();
   window.closeLoyaltyModal?.();

@@ -41,7 +41,7 @@ export function keepEarlyScan(scanned: string): void {
   const code = digitsOf(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // It may be this customer's, shown too late.
-    sayWhy('Карта клиента не принята: шла оплата', LONG_NOTICE_MS, 'ignored');
+    sayWhy('Карта клиента не принята: шла оплата', LONG_NOTICE_MS, 'card');
     return;
   }
   const isCardAwaited = openWindows().length > 1;
@@ -49,7 +49,7 @@ export function keepEarlyScan(scanned: string): void {
     sayWhy(
       'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты',
       LONG_NOTICE_MS,
-      'ignored',
+      'paid',
     );
     return;
   }

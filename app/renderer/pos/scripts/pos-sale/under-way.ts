@@ -20,8 +20,7 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     end = resolve;
   });
   isProcessingSale = true;
-  endToasts('payment');
-  endToasts('label');
+  for (const name of ['payment', 'label', 'paid']) endToasts(name);
   // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');

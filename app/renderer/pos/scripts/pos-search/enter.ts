@@ -54,7 +54,6 @@ export function handleSearchKeydown(event: {
   if (openWindows().length > 0) dropFocus();
   const query = digitsOf(enteredText(text));
   if (!query) return;
-  endToasts('ignored');
   if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
     _clearPosSearchInput();
     markOwn('receivedInput', 'taken');
@@ -109,6 +108,8 @@ async function takeScan(code: string): Promise<void> {
   const inFlight = _scanInFlight.has(code);
   const { gap, isEcho } = repeatOf(code);
   const dropped = inFlight || isEcho;
+
+  endToasts('ignored');
   // At once: the next code may already be on its way into the field.
   _clearPosSearchInput();
   if (gap < REPEAT_NOTE_MS) noteRepeat(dropped);
