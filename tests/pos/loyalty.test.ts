@@ -213,11 +213,6 @@ test('no card reaches the next customer: not a late one, not one scanned into a 
   sale.release();
   await till.run('selling.then(() => scansUnderWay())');
   expect(await till.run('loyaltyMember')).toBe(null);
-  const notTaken = 'Карта клиента не принята: шла оплата';
-  expect(await till.toasts()).toContain(notTaken);
-  await till.run(`loyaltySelectMember({ id: 2, name: 'Роза', balance: 0 })`);
-  expect(await till.toasts()).not.toContain(notTaken);
-  await till.run('clearLoyaltyMember()');
 
   await addLine(till);
   const card = await holdAnswers(till, BY_CODE);

@@ -100,8 +100,8 @@ describe('goods that are scanned while a card is awaited', () => {
     // It still lacks the milk, and she scans on without looking.
     await till.scan(BREAD);
     expect(await till.toasts()).toContain(BEING_PAID);
-    await till.pay('cash');
-    await till.idle();
+    await till.press('F12');
+    await till.until('paymentModal.classList.contains("show")');
     expect(await till.toasts()).not.toContain(BEING_PAID);
   });
 

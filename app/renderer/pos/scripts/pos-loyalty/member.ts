@@ -40,8 +40,6 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
     return;
   }
   nextChoice();
-  // However he was found, his card is no longer one that was not taken.
-  endToasts('card');
   setMember(member);
   drawSums();
   window.closeLoyaltyModal?.();

@@ -9,7 +9,7 @@ import { readMarkCode } from '../../lib/mark-code.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
-import { endToasts } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { keyRun, tellIgnored } from '../pos-keys/index.ts';
 import { isCodeOf, parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
 
@@ -41,7 +41,7 @@ export function keepEarlyScan(scanned: string): void {
   const code = digitsOf(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // It may be this customer's, shown too late.
-    sayWhy('Карта клиента не принята: шла оплата', LONG_NOTICE_MS, 'card');
+    showToast('Карта клиента не принята: идёт оплата', 'warning');
     return;
   }
   const isCardAwaited = openWindows().length > 1;
@@ -89,5 +89,8 @@ export function takeEarlyScans(): string[] {
 
 /** The receipt stayed, and with it its customer: what was scanned is not in it. */
 export function refuseEarlyScans([code]: string[]): void {
-  if (code) tellIgnored(code);
+  if (!code) return;
+  // Whoever does what that notice says scans one thing, and forgets the others.
+  endToasts('paid');
+  tellIgnored(code);
 }

@@ -20,7 +20,8 @@ export async function whileSelling(attempt: () => Promise<void>): Promise<void> 
     end = resolve;
   });
   isProcessingSale = true;
-  for (const name of ['payment', 'label', 'paid']) endToasts(name);
+  endToasts('payment');
+  endToasts('label');
   // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
   const wasOpen = isOpen('paymentModal');
   showWindow('paymentModal');
