@@ -52,9 +52,14 @@ test('a badge is no code in the window that it has opened', async () => {
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
-test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
-  'a hand’s Enter after the PIN ends nothing in the window of %s, and the next one does',
-  async (open) => {
+test.each([
+  ['Enter', 'openCartDiscountModal()', ''],
+  ['Enter', 'openChangePriceModal(0)', ''],
+  ['second PIN', 'openCartDiscountModal()', '4321'],
+  ['digit too many', 'openChangePriceModal(0)', '1'],
+])(
+  'a hand’s %s after the PIN changes and ends nothing in the window of %s, and the next number does',
+  async (_, open, more) => {
     const rules = { pos_require_admin_for_actions: true, pos_allow_discount: true };
     const till = await tills.open('online', {
       host: { verifyAdminPinOffline: right },
@@ -65,15 +70,19 @@ test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
     await till.type('4321');
     await till.pass(100);
     const opened = await till.openWindows();
+    await till.type(more, 300);
     await till.press('Enter');
-    expect([opened, await till.openWindows(), await till.toasts()]).toEqual([
+    expect([opened, await till.openWindows(), await till.run('getCartTotal()')]).toEqual([
       [expect.stringMatching(/Discount|Price/)],
       opened,
-      [],
+      100,
     ]);
     await till.type('5');
     await till.press('Enter');
-    expect(await till.openWindows()).toEqual([]);
+    expect([await till.openWindows(), await till.run('getCartTotal()')]).toEqual([
+      [],
+      open.includes('Price') ? 5 : 95,
+    ]);
   },
 );
 

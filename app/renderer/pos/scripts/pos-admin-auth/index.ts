@@ -9,7 +9,7 @@ import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { openWindows, showWindow } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
+import { defineWindow, expectLateKeys, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -167,7 +167,7 @@ export async function submitAdminAuth(): Promise<void> {
   if (!answer) showError('Ошибка сети');
   else if (answer.success === true) {
     closeAdminAuthModal();
-    expectLateEnter();
+    expectLateKeys();
     request.onSuccess?.({
       admin_id: answer.admin_id!,
       admin_name: answer.admin_name!,
