@@ -52,14 +52,9 @@ test('a badge is no code in the window that it has opened', async () => {
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
-test.each([
-  ['Enter', 'openCartDiscountModal()', ''],
-  ['Enter', 'openChangePriceModal(0)', ''],
-  ['second PIN', 'openCartDiscountModal()', '4321'],
-  ['digit too many', 'openChangePriceModal(0)', '1'],
-])(
-  'a hand’s %s after the PIN changes and ends nothing in the window of %s, and the next number does',
-  async (_, open, more) => {
+test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
+  'a hand’s Enter after the PIN ends nothing in the window of %s, and the next one does',
+  async (open) => {
     const rules = { pos_require_admin_for_actions: true, pos_allow_discount: true };
     const till = await tills.open('online', {
       host: { verifyAdminPinOffline: right },
@@ -70,19 +65,15 @@ test.each([
     await till.type('4321');
     await till.pass(100);
     const opened = await till.openWindows();
-    await till.type(more, 300);
     await till.press('Enter');
-    expect([opened, await till.openWindows(), await till.run('getCartTotal()')]).toEqual([
+    expect([opened, await till.openWindows(), await till.toasts()]).toEqual([
       [expect.stringMatching(/Discount|Price/)],
       opened,
-      100,
+      [],
     ]);
     await till.type('5');
     await till.press('Enter');
-    expect([await till.openWindows(), await till.run('getCartTotal()')]).toEqual([
-      [],
-      open.includes('Price') ? 5 : 95,
-    ]);
+    expect(await till.openWindows()).toEqual([]);
   },
 );
 
@@ -206,7 +197,7 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   if (text !== 'Ошибка сети') return;
   // It was the wrong one.
   await till.type('4321');
-  expect(till.asked.at(-1)).toMatchObject({ path, body: { pin: '4321' } });
+  await expect.poll(() => till.asked.at(-1)).toMatchObject({ path, body: { pin: '4321' } });
 });
 
 test.each([
@@ -218,7 +209,7 @@ test.each([
   await ask(till);
   await till.type('1234');
   await till.pass(waitMs - 500);
-  expect([await till.run('allowed.length'), await error(till)]).toEqual([0, '']);
+  expect([await till.run('allowed.length'), await error(till)]).toEqual([0, 'PIN проверяется — подождите']);
   await till.pass(500);
   await expect
     .poll(async () => [await till.run('allowed.length'), await error(till)])

@@ -9,7 +9,7 @@ import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { openWindows, showWindow } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, expectLateKeys, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
+import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -156,10 +156,10 @@ export async function submitAdminAuth(): Promise<void> {
   }
   const pin = field.value.trim();
   if (pin.length !== PIN_LENGTH) return showError('Введите 4 цифры');
-  // Typed once more, its digits would fall into the window that it opens.
-  if (pin === request.asked) return showError('PIN проверяется — подождите');
+  if (pin === request.asked) return;
   request.asked = pin;
-  showError('');
+  // Typed once more, its digits would fall into the window that it opens.
+  showError('PIN проверяется — подождите');
   const answer = await verify(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;
   // The next digit begins the next PIN, unless he has begun it already.
@@ -167,7 +167,7 @@ export async function submitAdminAuth(): Promise<void> {
   if (!answer) showError('Ошибка сети');
   else if (answer.success === true) {
     closeAdminAuthModal();
-    expectLateKeys();
+    expectLateEnter();
     request.onSuccess?.({
       admin_id: answer.admin_id!,
       admin_name: answer.admin_name!,

@@ -13,7 +13,7 @@ export { tellIgnored } from './ignored.ts';
 export { resetPaymentScanGuard } from './number.ts';
 export { defineWindow } from './registry.ts';
 export { handleKeydown } from './router.ts';
-export { endKeyRun, expectLateKeys, forgetKeys, keyRun, keyRunFrom } from './run.ts';
+export { endKeyRun, expectLateEnter, forgetKeys, keyRun, keyRunFrom } from './run.ts';
 export {
   _collectScan,
   _deliverScannedValue,

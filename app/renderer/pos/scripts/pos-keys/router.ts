@@ -11,7 +11,7 @@ import { hotkey, stepKey } from './hotkeys.ts';
 import { isDeaf } from './no-focus.ts';
 import { takeBackCutCode, typeNumber } from './number.ts';
 import { rulesOf, wayOf } from './registry.ts';
-import { isLateKey, noteKey } from './run.ts';
+import { isLateEnter, noteKey } from './run.ts';
 import { trapKey } from './scanner.ts';
 import { forgetTouch } from './touch.ts';
 
@@ -19,7 +19,7 @@ export function handleKeydown(event: KeyboardEvent): void {
   readNumberBlock(event);
   noteKey(event);
   forgetTouch();
-  if (isLateKey(event, Boolean(rulesOf(openWindows().at(-1)?.id).number))) {
+  if (isLateEnter(event)) {
     take(event);
     return;
   }

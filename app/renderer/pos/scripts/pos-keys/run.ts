@@ -12,8 +12,6 @@ const FAST_MS = 50;
 const MOST_KEYS = 4096;
 /** From a PIN's last digit, which confirms it, to the Enter that a hand adds. */
 const LATE_ENTER_MS = 1500;
-/** Nobody reads a window and types a number sooner: these digits are the PIN's, once more or one too many. */
-const LATE_DIGIT_MS = 600;
 
 export interface KeyRun {
   text: string;
@@ -35,7 +33,7 @@ let count = 0;
 let ended = false;
 /** After a longer pause the next character begins another run. */
 let mayPauseMs = Number.POSITIVE_INFINITY;
-let lateSince = Number.NEGATIVE_INFINITY;
+let lateEnterUntil = 0;
 
 /** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
 export function noteKey(event: KeyboardEvent): void {
@@ -64,18 +62,16 @@ export function forgetKeys(): void {
   keys = [];
 }
 
-/** For a window that closes by itself: what follows was its own, and would change the next one's number or apply it. */
-export function expectLateKeys(): void {
-  lateSince = performance.now();
+/** For a window that closes by itself: an Enter that follows was its own, and would apply the next one untouched. */
+export function expectLateEnter(): void {
+  lateEnterUntil = performance.now() + LATE_ENTER_MS;
 }
 
-/** Enter ends them, and so does a pause. Where no number is typed, the digits may be a scanner's. */
-export function isLateKey(event: KeyboardEvent, isForNumber: boolean): boolean {
-  const afterMs = event.timeStamp - lateSince;
-  const isLateDigit = isForNumber && isCharacter(event) && afterMs < LATE_DIGIT_MS;
-  lateSince = isLateDigit ? event.timeStamp : Number.NEGATIVE_INFINITY;
-  if (isLateDigit) endKeyRun();
-  return isLateDigit || (event.key === 'Enter' && afterMs < LATE_ENTER_MS);
+/** Only the very next key can be it. */
+export function isLateEnter({ key, timeStamp }: KeyboardEvent): boolean {
+  const isLate = key === 'Enter' && timeStamp < lateEnterUntil;
+  lateEnterUntil = 0;
+  return isLate;
 }
 
 /** Whether a scanner may be in the middle of a code, or whoever pauses no longer than this. */
