@@ -69,6 +69,23 @@ test('the device keeps its register, and the right PIN opens the POS page', asyn
   expect(await page.getByText('Введите PIN-код').isVisible()).toBe(false);
 });
 
+test('a card that is touched twice opens one window, and a key too many in it keeps nobody out', async () => {
+  shop.db.exec('DELETE FROM registers WHERE id > 1');
+  const { page, sent } = await openLogin();
+  // Both halves of the touch come in the page's first moments, when nothing can be touched yet.
+  await page.waitForTimeout(400);
+  await page.getByRole('button', { name: 'Ерлан Касымов' }).dblclick({ delay: 10 });
+  await page.waitForTimeout(400);
+  for (const key of '1123') await page.keyboard.press(`Numpad${key}`);
+  await page.getByText('Неверный PIN').waitFor();
+  await page.keyboard.type('4');
+  await page.waitForTimeout(600);
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/pos');
+  expect(sent).toMatchObject([{ pin: '1123' }, { pin: '1234' }]);
+});
+
 test('a locked cashier stays out, one without a PIN comes in, and failures are told', async () => {
   shop.db.exec('UPDATE people SET locked = 1 WHERE id = 2; DELETE FROM registers WHERE id > 1');
   const { page, sent, messages } = await openLogin();

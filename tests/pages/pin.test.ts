@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import type { Handlers } from '../../app/bridge/contract.ts';
 import { localPages, soon } from './window.ts';
 
@@ -40,6 +40,63 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
     ['login', 7, '1111'],
     ['login', 7, '1234'],
   ]);
+});
+
+describe('who has mistyped gets in with the right PIN', () => {
+  // The pause after each key, and until she has read that it was refused.
+  const hands = [
+    ['quick', 120, 700],
+    ['slow', 800, 2000],
+  ] as const;
+  const slips = [
+    ['a key hit twice', '11234', ['1123', '1234']],
+    ['a key left out', '134', ['1341', '1234']],
+    ['a wrong key', '1235', ['1235', '1234']],
+  ] as const;
+
+  test.each(
+    hands.flatMap(([hand, pace, reading]) => slips.map((slip) => [hand, ...slip, pace, reading] as const)),
+  )('a %s hand, %s', async (_hand, _slip, typed, tried, pace, reading) => {
+    const { page, calls } = await openPage('pin', till({ login: (_, pin) => ({ success: pin === '1234' }) }));
+    const type = async (digits: string) => {
+      for (const digit of digits) {
+        await page.keyboard.press(digit);
+        // The answer is there before the next key.
+        await page.locator('#busy:not(.show)').waitFor({ state: 'attached' });
+        await page.clock.runFor(pace);
+      }
+      await page.clock.runFor(reading - pace);
+    };
+    await page.getByText('Айгерим').waitFor();
+    await type(typed);
+    for (let attempt = 0; attempt < 3 && !calls.some(([name]) => name === 'navigate-to'); attempt += 1)
+      await type('1234').catch(() => {});
+    expect(calls.filter(([name]) => name === 'login').map(([, , pin]) => pin)).toEqual(tried);
+  });
+
+  test('nothing that is left of the refused one is kept from whoever erases it', async () => {
+    const { page, calls } = await openPage('pin', till({ login: () => ({ success: false }) }));
+    await page.getByText('Айгерим').waitFor();
+    await page.keyboard.type('0000');
+    await page.getByText('Неверный PIN').waitFor();
+    await page.keyboard.type('123');
+    await page.keyboard.press('Backspace');
+    await page.clock.runFor(2000);
+    await page.keyboard.type('34');
+    await soon(() => expect(calls).toContainEqual(['login', 7, '1234']));
+  });
+});
+
+test('a PIN is typed in the Kazakh layout, and on a number block without Num Lock', async () => {
+  const { page, calls } = await openPage('pin', till({ login: () => ({ success: true }) }));
+  await page.getByText('Айгерим').waitFor();
+  for (const [key, code] of [
+    ['"', 'Digit1'],
+    ['ә', 'Digit2'],
+  ])
+    await page.locator('body').dispatchEvent('keydown', { key, code });
+  for (const key of ['Numpad3', 'Numpad0']) await page.keyboard.press(key);
+  await soon(() => expect(calls).toContainEqual(['login', 7, '1230']));
 });
 
 test('without the server the till checks the PIN itself and says what a refusal may mean', async () => {

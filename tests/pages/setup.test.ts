@@ -33,7 +33,8 @@ test('six digits bind the till, after a wrong code too, and though the browser s
   // On the connection of the wrong code.
   shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
-  await page.keyboard.type(`${code.slice(1)}9`);
+  // The number block as it is after a restart, without Num Lock.
+  for (const digit of `${code.slice(1)}9`) await page.keyboard.press(`Numpad${digit}`);
   const { shop_code, token, shop_name } = shop.settings();
   await page.getByText(`Подключено: ${shop_name} · Касса 1`).waitFor();
   await page.clock.runFor(1200);

@@ -100,6 +100,15 @@ describe('one attempt, with his PIN, for', () => {
       async () => [await till.type('1', 300), await till.type('2', 60), await till.type('34')],
     ],
     ['the same in the Kazakh layout', async () => [await till.type('1'), await till.typeInKazakh('234', 60)]],
+    [
+      'the number block without Num Lock',
+      async () => {
+        for (const key of '1234') {
+          await till.press(`Numpad${key}`);
+          await till.pass(120);
+        }
+      },
+    ],
     ['a hand that hits the last key twice', () => till.type('12344', 90)],
     [
       'a hand behind a scanner that has paused for a moment',
@@ -151,6 +160,28 @@ test('goods that are scanned while he is on his way are told at once, and when t
   await till.type('1234');
   await till.pass(100);
   expect(await till.toasts()).toEqual([told]);
+});
+
+test.each([
+  ['a key too many', '11234', '1123'],
+  ['a key too few', '134', '1341'],
+])('behind %s the next PIN is his own', async (_, typed, tried) => {
+  const till = await tills.open('offline');
+  await till.run(`window.asked = [];
+    DesktopBridge.verifyAdminPinOffline = async (pin) => { asked.push(pin); return { success: pin === '1234' } }`);
+  for (const [pace, reading] of [
+    [150, 700],
+    [800, 2000],
+  ] as const) {
+    await ask(till);
+    await till.run('asked.length = 0');
+    for (const pin of [typed, '1234', '1234']) {
+      if ((await till.openWindows()).length === 0) break;
+      await till.type(pin, pace);
+      await till.pass(reading - pace);
+    }
+    expect([await till.run('asked'), await till.openWindows()]).toEqual([[tried, '1234'], []]);
+  }
 });
 
 test('three wrong PINs block for half a minute', async () => {

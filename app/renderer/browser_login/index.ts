@@ -1,4 +1,6 @@
 import { byId, make } from '../lib/elements.ts';
+import { beginsPin, pinRefused } from '../lib/next-pin.ts';
+import { numberKey } from '../pos/lib/keys.ts';
 import { askServer, NO_TIMEOUT } from '../pos/lib/server.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
 
@@ -25,6 +27,11 @@ function show(id: string, shown: boolean): void {
 
 function isOpen(id: string): boolean {
   return getComputedStyle(byId(id)).display !== 'none';
+}
+
+/** The second half of a double touch was meant for the card that has opened the window. */
+function isBeside({ target, currentTarget, detail }: UIEvent): boolean {
+  return target === currentTarget && detail < 2;
 }
 
 function showError(message: string): void {
@@ -107,8 +114,8 @@ function storeRegister(register: Register): void {
 }
 
 /** Called for a click, it acts only when the click landed beside the window. */
-export function closeRegisterModal(event?: Event): void {
-  if (event && event.target !== byId('registerModal')) return;
+export function closeRegisterModal(click?: UIEvent): void {
+  if (click && !isBeside(click)) return;
   show('registerModal', false);
 }
 
@@ -127,14 +134,15 @@ function showPinModal(cashier: BrowserCashier): void {
 }
 
 /** Called for a click, it acts only when the click landed beside the window. */
-export function closePinModal(event?: Event): void {
-  if (event && event.target !== byId('pinModal')) return;
+export function closePinModal(click?: UIEvent): void {
+  if (click && !isBeside(click)) return;
   show('pinModal', false);
   resetPin();
 }
 
 function resetPin(): void {
   clearTimeout(submitTimer);
+  pinRefused(false);
   pinCode = '';
   drawDots();
 }
@@ -144,8 +152,9 @@ function drawDots(): void {
 }
 
 export function pinInput(digit: string | number): void {
+  const isFirst = beginsPin();
   if (pinCode.length === PIN_LENGTH) return;
-  pinCode += digit;
+  pinCode = isFirst ? `${digit}` : pinCode + digit;
   drawDots();
   if (pinCode.length === PIN_LENGTH) submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_MS);
 }
@@ -153,6 +162,7 @@ export function pinInput(digit: string | number): void {
 export function pinDelete(): void {
   if (!pinCode) return;
   clearTimeout(submitTimer);
+  pinRefused(false);
   pinCode = pinCode.slice(0, -1);
   drawDots();
   byId('pinError').textContent = '';
@@ -163,6 +173,7 @@ function showPinError(message: string): void {
   if (selectedCashier && !isOpen('pinModal')) showPinModal(selectedCashier);
   byId('pinError').textContent = message;
   pinCode = '';
+  pinRefused();
   for (let at = 0; at < PIN_LENGTH; at++) byId(`dot${at}`).className = 'wrong';
   setTimeout(drawDots, WRONG_MS);
 }
@@ -191,10 +202,12 @@ async function loginCashier(pin: string | null): Promise<void> {
 
 document.addEventListener('keydown', (event) => {
   if (isOpen('pinModal')) {
-    if (/^[0-9]$/.test(event.key)) pinInput(event.key);
+    const key = numberKey(event);
+    if (/^\d$/.test(key)) pinInput(key);
     else if (event.key === 'Backspace') pinDelete();
     else if (event.key === 'Escape') closePinModal();
-    else return;
+    // The cashier's card still has the focus: Enter behind the PIN would press it, and begin anew.
+    else if (event.key !== 'Enter') return;
     event.preventDefault();
   } else if (event.key === 'Escape' && isOpen('registerModal')) closeRegisterModal();
 });

@@ -3,7 +3,9 @@ import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { getInitials } from '../lib/initials.ts';
+import { beginsPin, pinRefused } from '../lib/next-pin.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
+import { numberKey } from '../pos/lib/keys.ts';
 
 const PIN_LENGTH = 4;
 const ERROR_MS = 1500;
@@ -69,20 +71,23 @@ function drawDots(): void {
 }
 
 function addDigit(digit: string): void {
+  const isFirst = beginsPin();
   if (isProcessing || pin.length === PIN_LENGTH) return;
-  pin += digit;
+  pin = isFirst ? digit : pin + digit;
   drawDots();
   if (pin.length === PIN_LENGTH) submitPin();
 }
 
 function removeDigit(): void {
   if (isProcessing || !pin) return;
+  pinRefused(false);
   pin = pin.slice(0, -1);
   drawDots();
 }
 
 function clearPin(): void {
   if (isProcessing) return;
+  pinRefused(false);
   pin = '';
   drawDots();
 }
@@ -141,6 +146,7 @@ async function openPos(bridge: Host): Promise<void> {
 /** The refusal stays in sight for a moment, while the next PIN can be typed at once. */
 function showError(message: string): void {
   pin = '';
+  pinRefused();
   errorLine.textContent = message;
   errorLine.hidden = false;
   (message.length <= ONE_LINE ? dots : byId('signIn')).after(errorLine);
@@ -170,10 +176,11 @@ async function goBack(): Promise<void> {
 listenToNumberKeys({ digit: addDigit, back: removeDigit, clear: clearPin });
 byId('other').addEventListener('click', goBack);
 document.addEventListener('keydown', (event) => {
-  if (isProcessing || event.ctrlKey || event.altKey || event.metaKey) return;
-  if (/^[0-9]$/.test(event.key)) addDigit(event.key);
+  if (event.ctrlKey || event.altKey || event.metaKey) return;
+  const key = numberKey(event);
+  if (/^\d$/.test(key)) addDigit(key);
   else if (event.key === 'Backspace') removeDigit();
   else if (event.key.toLowerCase() === 'c') clearPin();
-  else if (event.key === 'Escape') goBack();
+  else if (event.key === 'Escape' && !isProcessing) goBack();
 });
 whenBridge(initApi);

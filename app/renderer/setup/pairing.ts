@@ -3,6 +3,7 @@ import type { Host } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
 import { pause } from '../lib/pause.ts';
+import { numberKey } from '../pos/lib/keys.ts';
 import { expectSaved, pairWith } from './save.ts';
 import { fields, fillFields, isShown, type StatusKind, showOnly, showStatus } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS, pairServers, serverToSave } from './servers.ts';
@@ -176,7 +177,8 @@ export function listenToPairing(goBack: () => void): void {
   byId('codeBack').addEventListener('click', goBack);
   document.addEventListener('keydown', (event) => {
     if (!isShown('stepCode') || event.ctrlKey || event.altKey || event.metaKey) return;
-    if (/^[0-9]$/.test(event.key)) pairAddDigit(event.key);
+    const key = numberKey(event);
+    if (/^\d$/.test(key)) pairAddDigit(key);
     else if (event.key === 'Backspace') pairBackspace();
     else if (event.key === 'Delete') pairClear();
     else if (event.key === 'Escape' && !pairBusy) goBack();

@@ -8,9 +8,12 @@ export function isCharacter(event: KeyboardEvent): boolean {
   return event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
 }
 
-/** Where only numbers are typed: the Kazakh layout has letters and signs on the row of the digits. */
+/**
+ * Where only numbers are typed: the Kazakh layout has letters and signs on the row of the digits, and without Num Lock,
+ * as after a restart, the number block sends arrows.
+ */
 export function numberKey({ key, code, shiftKey }: KeyboardEvent): string {
-  const digit = /^Digit(\d)$/.exec(code)?.[1];
+  const digit = /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1];
   return digit && !shiftKey ? digit : key;
 }
 

@@ -4,6 +4,7 @@
  */
 
 import type { AdminAuth } from '../../../../records/people.ts';
+import { beginsPin, pinRefused } from '../../../lib/next-pin.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
@@ -94,20 +95,27 @@ export function closeAdminAuthModal(): void {
 export function adminAuthNumpad(key: string): void {
   const field = pinField();
   if (!field) return;
-  if (key === 'clear') field.value = '';
-  else if (key === 'back') field.value = field.value.slice(0, -1);
-  else if (field.value.length < PIN_LENGTH) field.value += key;
+  if (/\d/.test(key)) {
+    if (beginsPin()) field.value = '';
+    if (field.value.length < PIN_LENGTH) field.value += key;
+  } else {
+    pinRefused(false);
+    field.value = key === 'back' ? field.value.slice(0, -1) : '';
+  }
   onAdminAuthInput();
 }
 
 /** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
 function pinKey(event: KeyboardEvent): boolean {
   const key = numberKey(event);
-  if (key !== 'Backspace' && !isCharacter(event)) return false;
+  const mayBeScanned = isCharacter(event);
+  // Without Num Lock a digit of the number block is no character.
+  if (!mayBeScanned && key !== 'Backspace' && key === event.key) return false;
   clearTimeout(keysEnd);
-  if (key === 'Backspace') adminAuthNumpad('back');
+  if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
   else {
     const field = pinField()!;
+    if (/\d/.test(key) && beginsPin()) field.value = '';
     // A whole one has been tried, or has just become part of a code.
     if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
     if (/\d/.test(key) && field.value.length < PIN_LENGTH) field.value += key;
@@ -152,6 +160,7 @@ export async function submitAdminAuth(): Promise<void> {
   const field = pinField()!;
   if (Date.now() < request.blockedUntil) {
     field.value = '';
+    pinRefused();
     return showError('Заблокировано на 30 секунд после 3 неудачных попыток');
   }
   const pin = field.value.trim();
@@ -163,7 +172,10 @@ export async function submitAdminAuth(): Promise<void> {
   const answer = await verify(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;
   // The next digit begins the next PIN, unless he has begun it already.
-  if (pin === request.asked) field.value = request.asked = '';
+  if (pin === request.asked) {
+    field.value = request.asked = '';
+    pinRefused();
+  }
   if (!answer) showError('Ошибка сети');
   else if (answer.success === true) {
     closeAdminAuthModal();
@@ -214,6 +226,7 @@ function clearEntry(): void {
   clearTimeout(keysEnd);
   const field = pinField();
   if (field) field.value = '';
+  pinRefused(false);
   showError('');
 }
 
