@@ -105,14 +105,25 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await till.toasts()).not.toContain(BEING_PAID);
   });
 
-  test('are refused at once when no sale comes of it', async () => {
+  test('are refused at once when no sale comes of it, and that is told until the next receipt is paid', async () => {
     const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
     await till.scan(BREAD);
     await till.choose('Отменить');
     await till.idle();
-    expect(await till.toasts()).toEqual(['Товары не приняты — отсканируйте их ещё раз после оплаты']);
+    const refused = 'Товары не приняты — отсканируйте их ещё раз после оплаты';
+    expect(await till.toasts()).toEqual([refused]);
     expect(await quantities(till)).toEqual([[MILK, 10]]);
+    // The same customer pays in another way, and takes his time.
+    await till.press('Escape');
+    await till.pass(20_000);
+    await till.pay('cash');
+    await till.idle();
+    await till.scan(BREAD);
+    expect(await till.toasts()).toContain(refused);
+    await till.press('F12');
+    await till.until('paymentModal.classList.contains("show")');
+    expect(await till.toasts()).not.toContain(refused);
   });
 
   test('are told from his by their own codes, where they have any', async () => {

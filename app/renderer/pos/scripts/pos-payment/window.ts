@@ -73,8 +73,8 @@ function showWaiting(waiting: boolean): void {
 function openWithReceipt(): void {
   if (_shiftLockActive || refuseUnpayable()) return;
   forgetLastSale();
-  // Over this customer's payment it would speak of the one after him.
-  endToasts('paid');
+  // Over the next customer's payment it would speak of the one after him.
+  if (!window.isPaidAgain?.()) endToasts('paid');
   window.cdShowCartTotal?.(getCartTotal());
   setTyped('received', '0');
   resetPaymentScanGuard();

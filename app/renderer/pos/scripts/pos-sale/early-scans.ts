@@ -92,5 +92,7 @@ export function refuseEarlyScans([code]: string[]): void {
   if (!code) return;
   // Whoever does what that notice says scans one thing, and forgets the others.
   endToasts('paid');
-  tellIgnored(code);
+  endToasts('ignored');
+  // What is scanned during a second try begins the next receipt, and looks like all of it.
+  tellIgnored(code, LONG_NOTICE_MS, 'paid');
 }

@@ -16,7 +16,7 @@ export { completeSale } from './complete.ts';
 export { keepEarlyScan, keepTypedScan, tellNotNoted } from './early-scans.ts';
 export { completeSaleWithOfd } from './fiscal.ts';
 export { refusedForUnansweredSale } from './in-doubt.ts';
-export { forgetOperation } from './operation.ts';
+export { forgetOperation, isPaidAgain } from './operation.ts';
 export { saleUnderWay } from './under-way.ts';
 
 watchLeaving();

@@ -27,6 +27,9 @@ export function getOperationId(): string {
   return _lastOperationId;
 }
 
+/** The payment of this receipt has been tried before, be it with other goods. */
+export const isPaidAgain = () => _lastOperationId !== null;
+
 /** These lines were already sent under this id, by a page that is gone. */
 export function adoptOperation(id: string, lines: CartLine[]): void {
   _lastOperationId = id;
