@@ -543,6 +543,31 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(askedFor(till, '/api/pos/quick-add')).toBe(2);
 });
 
+test('a sum that is typed into the search sells no product whose barcode merely contains it', async () => {
+  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
+  const found = (name: string, barcode: string) =>
+    till.run(`DesktopBridge.searchProductsOffline = async () =>
+      (${JSON.stringify({ success: true, products: [product(3, { name, barcode })] })})`);
+  const enter = async (text: string) => {
+    await till.run('clearProductSearch()');
+    await till.type(text);
+    await till.press('Enter');
+    await till.pass(100);
+  };
+  await found('Кофе', '5012500123405');
+  await enter('2500');
+  expect([await cartOf(till), await till.page.locator('.search-result:visible').count()]).toEqual([[], 1]);
+  await till.page.click('.search-result');
+  expect(await cartOf(till)).toEqual([['Кофе', 1]]);
+  // By the end of its barcode, by a further code, and by a number in its name.
+  await enter('3405');
+  await found('Кофе', '4870004110251');
+  await enter('2500');
+  await found('Кофе 2500', '5012500123405');
+  await enter('2500');
+  expect(await cartOf(till)).toEqual([['Кофе', 4]]);
+});
+
 test('a scanned code sells no product whose barcode merely contains it', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
   const inCatalogue = (barcode: string) =>

@@ -25,7 +25,7 @@ export async function _processSearchQuery(entry: Entry): Promise<void> {
   try {
     const found = await findProducts(mark?.barcode ?? entry.query);
     if (found.length === 0 && !mark && mayCreate(entry)) await quickAddProduct(entry);
-    else actFor(entry, () => take(found, mark));
+    else actFor(entry, () => take(entry, found, mark));
   } catch (error) {
     console.error('[search]', error);
     actFor(entry, () => giveUp('Ошибка поиска', 'error'));
@@ -46,12 +46,18 @@ function isPartOf(barcode: string | undefined, code: string): boolean {
   return after !== undefined && /[^0]/.test(before + after);
 }
 
-function take(found: Product[], mark: MarkCode | null): void {
+/** Money that she has typed before F12 also stands within barcodes. Who means a product types the end of its code. */
+function mayBeMoney({ query, scan }: Entry, { barcode, name }: Product): boolean {
+  const isWithin = barcode?.includes(query) && !barcode.endsWith(query) && !name.includes(query);
+  return !scan && /^\d+$/.test(query) && Boolean(isWithin);
+}
+
+function take(entry: Entry, found: Product[], mark: MarkCode | null): void {
   const [product] = found;
   if (!product) {
     if (mark) trackMarkScanMiss('pos.mark.not_found', mark);
     giveUp(mark ? `Товар не найден (ШК: ${mark.barcode})` : 'Товар не найден', 'warning');
-  } else if (found.length > 1) {
+  } else if (found.length > 1 || mayBeMoney(entry, product)) {
     if (mark) reportChoice(found.length, mark);
     showResults(found, mark);
   } else if (priceCheckMode) showPriceCheckResult(product);
