@@ -25,9 +25,16 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
 
   await till.run('openDebtPaymentModal()');
   expect(await tiles()).toBe(45);
-  await till.page.fill('#debtCustomerSearchInput', '144');
-  await till.press('Enter');
-  await expect.poll(tiles).toBe(1);
+  for (const [said, found] of [
+    ['01144', 1],
+    ['8 (701) 14', 5],
+    ['8 702', 0],
+    ['144', 1],
+  ] as const) {
+    await till.page.fill('#debtCustomerSearchInput', said);
+    await till.press('Enter');
+    await expect.poll(tiles).toBe(found);
+  }
   for (const text of ['Клиент 45', 'Под расчёт', 'ПОГАСИТЬ'])
     await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
   await expect.poll(() => till.openWindows()).toEqual([]);

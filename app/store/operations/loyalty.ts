@@ -1,5 +1,6 @@
 import { inTurns } from '../../records/long-list.ts';
 import type { LoyaltyMember } from '../../records/people.ts';
+import { phoneDigits } from '../../records/phone.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { unsentEffects } from '../balances.ts';
 import { afterOthers } from '../catalogue-writes.ts';
@@ -58,7 +59,10 @@ function toEntry(member: LoyaltyMember): Entry {
 
 /** By phone, name or card; the empty text finds all. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
-  return searchList(db, membersInForce(db), wordsOf(query), limit);
+  const search = (words: string[]) => searchList<LoyaltyMember>(db, membersInForce(db), words, limit);
+  const found = search(wordsOf(query));
+  const digits = phoneDigits(query);
+  return found.length === 0 && digits ? search([digits]) : found;
 }
 
 /** By card code, or by the ten digits of the phone number. */

@@ -1,5 +1,6 @@
 /** A customer in the forms that the two lists show. */
 import type { Customer } from '../../../../records/people.ts';
+import { phoneDigits } from '../../../../records/phone.ts';
 import { hundredths } from '../../lib/money.ts';
 
 export const PAGE_SIZE = 20;
@@ -38,8 +39,11 @@ export function asBuyer({ id, name, phone, current_debt, debt_limit, debt_blocke
 
 export function matching<Row extends Person>(rows: Row[], query: string): Row[] {
   const lower = query.toLowerCase();
+  const digits = phoneDigits(query);
+  const hasDigits = (phone: string) => digits && phone.replace(/\D/g, '').includes(digits);
   return rows.filter(
-    ({ name, phone }) => (name ?? '').toLowerCase().includes(lower) || phone?.includes(query),
+    ({ name, phone }) =>
+      (name ?? '').toLowerCase().includes(lower) || (phone && (phone.includes(query) || hasDigits(phone))),
   );
 }
 
