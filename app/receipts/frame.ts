@@ -85,8 +85,10 @@ export function checkBlock(
 }
 
 export function footer({ footer_text }: Shop): Line[] {
+  // Run together, the lines would break where they fill the tape: in the middle of a phone number.
+  const lines = `${footer_text || ''}`.split('\n').filter((line) => line.trim());
   return [
-    ...when(footer_text, centred(`${footer_text}`, { as: 'footer' })),
+    ...lines.map((line) => centred(line.trim(), { as: 'footer' })),
     centred(MAKER_SITE.toUpperCase(), { as: 'maker' }),
   ];
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { courierLines, type PaperOrder } from './courier.ts';
+import { footer } from './frame.ts';
 import { type PaperRefund, refundLines } from './refund.ts';
 import { repaymentLines } from './repayment.ts';
 import { direct, driver } from './signs.ts';
@@ -72,6 +73,11 @@ TORVEL.EXAMPLE`);
       expect.arrayContaining(['   GTIN: 2700001', '  * 2x Самса', 'ОФД: АО "Jusan Bank"', '[code]']),
     );
   });
+});
+
+test('a closing text keeps its lines', () => {
+  const footer_text = 'Рахмет!\r\n\r\nТел.: 8 727 712-35-08\n';
+  expect(said(footer({ footer_text }))).toEqual(['Рахмет!', 'Тел.: 8 727 712-35-08', 'TORVEL.EXAMPLE']);
 });
 
 test('a repayment lists the receipts that it covers, and what was handed over only beside change', () => {

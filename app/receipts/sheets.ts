@@ -23,7 +23,7 @@ p { font-size: 12px; }
 .autonomous { font-style: italic; }
 .site, .maker { font-weight: 700; }
 .fiscal-title { margin: 6px 0; }
-.footer { margin-top: 6px; }`;
+:not(.footer) + .footer { margin-top: 6px; }`;
 
 export const saleSheet = (sale: PaperSale, feed = 2): Sheet => ({
   title: `Чек №${saleNumber(sale)}`,

@@ -100,8 +100,15 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
 
 test('in a browser the paper goes to the print dialog, and one way leads out', async () => {
   const till = await openCounted(false);
+  // Some servers send their sums as texts.
+  await till.page.route(`**${close}`, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace('"cash_difference":0', '"cash_difference":"0.00"');
+    await route.fulfill({ response, body });
+  });
   await till.page.click('#closeShiftBtn');
   await till.until(`document.querySelector('.print-frame')?.contentDocument?.title === 'Закрытие смены'`);
+  expect([await till.isShown('scStatusOk'), await till.isShown('scStatusWarn')]).toEqual([true, false]);
   await till.until(`!document.querySelector('.print-frame')`, 500);
   expect(await till.isShown('scExitAppBtn')).toBe(false);
   await till.page.click('#scToCashiersBtn >> text=Выйти из кассы');

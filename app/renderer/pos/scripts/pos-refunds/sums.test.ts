@@ -24,6 +24,8 @@ test.each<[string, Partial<HistoryLine>, number, number]>([
   ['a line without a total', { quantity: 2, price: 480 }, 2, 960],
   ['a line whose total of 0 is none', { quantity: 0.846, price: 690, total: 0 }, 0.846, 584],
   ['a line that its discount made free', { quantity: 2, price: 480, total: 0, discount: 960 }, 2, 0],
+  ['the same, its sums sent as texts', { total: '0.00', discount: '480.00' } as never, 1, 0],
+  ['a discounted line without a total', { quantity: 2, price: 480, discount: 100 }, 2, 960],
   ['a line that the rounding made free', { quantity: 0.02, price: 480, total: 0 }, 0.02, 0],
 ])('%s goes back as it was paid', (_, line, back, total) => {
   expect(refundSums([row(line, back)], {}).total).toBe(total);

@@ -35,7 +35,7 @@ export function refundRow(line: HistoryLine): RefundRow {
   const price = amountOf(line.price);
   const cost = quantity * price;
   // A total of 0 may be a missing one, unless a discount made the line free, or the rounding to 10 ₸.
-  const isFree = line.total === 0 && (amountOf(line.discount) > 0 || cost < 10);
+  const isFree = Number.parseFloat(`${line.total}`) === 0 && (amountOf(line.discount) > 0 || cost < 10);
   return {
     product_id: line.product_id,
     sale_item_id: line.id,

@@ -1,5 +1,6 @@
 /** "Смена закрыта": the shift's figures, until the cashier takes one of the ways out. */
 
+import { amountOf } from '../../../lib/amounts.ts';
 import { cashier } from '../../../lib/context.ts';
 import { find, setShown, setText } from '../../../lib/dom.ts';
 import { formatDateTime } from '../../../lib/format.ts';
@@ -38,7 +39,7 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
   setMoney('scSalesTotal', summary.total_sales);
   setRow('scRefundsTotalRow', 'scRefundsTotal', summary.total_refunds, '−');
   setMoney('scNetRevenue', revenue);
-  showDifference(summary.cash_difference || 0);
+  showDifference(amountOf(summary.cash_difference));
 
   setMoney('receiptOpeningCash', summary.opening_cash);
   setMoney('receiptSalesCashFlow', summary.sales_cash);
