@@ -16,7 +16,9 @@ test('the shop sells about 300 products, each with a valid code', () => {
   expect(products.length).toBeGreaterThan(280);
   for (const { name, barcode, price, is_universal } of products) {
     const code = String(barcode);
-    const valid = code.length === 7 ? code.startsWith('27') : ean13(code.slice(0, 12)) === code;
+    // The weights of a short code are those of its end.
+    const whole = code.padStart(13, '0');
+    const valid = code.length === 7 ? code.startsWith('27') : ean13(whole.slice(0, 12)) === whole;
     expect(valid && (is_universal || Number(price) > 0), String(name)).toBeTruthy();
   }
 });
