@@ -383,3 +383,20 @@ test('a new member is made once, with a phone that nobody else has', async () =>
     2,
   ]);
 });
+
+test('by a number that lacks a digit Enter chooses nobody: it may be somebody else’s', async () => {
+  const till = await open();
+  const owner = { id: 1, name: 'Айнур Байжанова', phone: '+7 701 444 20 10', card_code: '9900000000015' };
+  const json = { success: true, members: [owner], pages: 1 };
+  await till.page.route('**/api/pos/loyalty/search?**', (route) => route.fulfill({ json }));
+  await till.run('openLoyaltyModal()');
+  for (const [number, member] of [
+    ['8 701 444 20 1', null],
+    ['8 701 444 20 10', 1],
+  ] as const) {
+    await till.page.fill('#loySearchInput', number);
+    await till.press('Enter');
+    await till.pass(500);
+    expect(await till.run('loyaltyMember?.id ?? null')).toBe(member);
+  }
+});

@@ -555,8 +555,15 @@ test('a sum that is typed into the search sells no product whose barcode merely 
     await till.pass(100);
   };
   await found('Кофе', '5012500123405');
-  await enter('2500');
-  expect([await cartOf(till), await till.page.locator('.search-result:visible').count()]).toEqual([[], 1]);
+  for (const sum of ['250012', '2500']) {
+    await enter(sum);
+    expect([await cartOf(till), await till.page.locator('.search-result:visible').count()]).toEqual([[], 1]);
+  }
+  // She types it once more: 25002500 would be a code.
+  await till.type('2500');
+  expect(await till.value('searchInput')).toBe('2500');
+  await till.press('Enter');
+  await till.pass(100);
   await till.page.click('.search-result');
   expect(await cartOf(till)).toEqual([['Кофе', 1]]);
   // By the end of its barcode, by a further code, and by a number in its name.

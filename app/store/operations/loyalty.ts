@@ -60,9 +60,11 @@ function toEntry(member: LoyaltyMember): Entry {
 /** By phone, name or card; the empty text finds all. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
   const search = (words: string[]) => searchList<LoyaltyMember>(db, membersInForce(db), words, limit);
-  const found = search(wordsOf(query));
   const digits = phoneDigits(query);
-  return found.length === 0 && digits ? search([digits]) : found;
+  if (!digits) return search(wordsOf(query));
+  // Looked for one by one, the groups of a number also stand in a stranger's.
+  const found = search([digits]);
+  return found.length > 0 ? found : search([query.trim()]);
 }
 
 /** By card code, or by the ten digits of the phone number. */

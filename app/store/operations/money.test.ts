@@ -286,7 +286,7 @@ test('debts and bonuses count what the server does not know yet, before and afte
   expect(now()).toEqual([500, 101.5]);
   expect(operations.getCustomersWithDebt(db)).toMatchObject([{ debt_blocked: 1, debt_limit: 0 }]);
   expect(operations.getLoyaltyMemberByCode(db, '7011234567')).toMatchObject({ id: 9 });
-  const said = ['8 701 123 45 67', '+7 (701) 123', '87011', '4567', '23 45', '8 701 123 45 68', '8 (дом)'];
+  const said = ['8 701 123 45 67', '+7 (701) 123', '87011', '4567', '23 45', '701 234 56 70', '8 (дом)'];
   expect(said.map((text) => operations.searchLoyaltyMembers(db, text).length)).toEqual([1, 1, 1, 1, 1, 0, 0]);
 });
 

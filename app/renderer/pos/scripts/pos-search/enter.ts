@@ -78,7 +78,9 @@ function isTypedByHand(query: string): boolean {
 /** Long numbers and long codes, and whatever came faster than a hand types. */
 function isScan(query: string): boolean {
   return (
-    /^\d{6,}$/.test(query) || query.length >= 20 || (window.posInputWasScanSpeed?.(query.length) ?? false)
+    (/^\d{6,}$/.test(query) && !isTypedByHand(query)) ||
+    query.length >= 20 ||
+    (window.posInputWasScanSpeed?.(query.length) ?? false)
   );
 }
 

@@ -3,6 +3,7 @@
 import type { Product } from '../../../../records/product.ts';
 import { isWholeBarcode } from '../../lib/barcode.ts';
 import { shopRules } from '../../lib/context.ts';
+import { searchField } from '../../lib/fields.ts';
 import { type MarkCode, readAdvertisingLink } from '../../lib/mark-code.ts';
 import { askServer } from '../../lib/server.ts';
 import { track } from '../../lib/track.ts';
@@ -60,6 +61,8 @@ function take(entry: Entry, found: Product[], mark: MarkCode | null): void {
   } else if (found.length > 1 || mayBeMoney(entry, product)) {
     if (mark) reportChoice(found.length, mark);
     showResults(found, mark);
+    // What she types or scans next is a number of its own, not the rest of this one.
+    if (!entry.scan && /^\d+$/.test(entry.query)) searchField()?.select();
   } else if (priceCheckMode) showPriceCheckResult(product);
   else if (mark) addScannedMarkedProduct(product, mark);
   else addToCart(product);

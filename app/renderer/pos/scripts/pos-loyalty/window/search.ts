@@ -7,7 +7,7 @@ import { setFieldText } from '../../../lib/fields.ts';
 import { latestOnly } from '../../../lib/latest.ts';
 import { isOpen } from '../../../lib/windows.ts';
 import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
-import { _loyExactKey, digitsOf, isLoyaltyCardCode } from '../codes.ts';
+import { _loyExactKey, isLoyaltyCardCode, phoneOf } from '../codes.ts';
 import { type Found, findExactly, findPage } from '../lookup.ts';
 import { loyaltySelectByCode, loyaltySelectMember } from '../member.ts';
 import { getLoyaltySettings } from '../receipt.ts';
@@ -16,7 +16,6 @@ import { drawTile } from './tile.ts';
 
 const FIELD = 'loySearchInput';
 const TYPING_DELAY_MS = 250;
-const PHONE_DIGITS = 10;
 
 const nextSearch = latestOnly();
 let _loySearchPage = 1;
@@ -80,7 +79,13 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
   const found = await searchAnew();
   // A slow scanner's code is told by its check digit, once it names nobody.
   if (found.length === 0 && isCode(byPlace) && !_loyExactKey(text)) searchScannedGoods(byPlace);
-  else if (found.length === 1 && digitsOf(text).length >= PHONE_DIGITS) loyaltySelectMember(found[0]);
+  else if (found.length === 1 && isNamed(found[0]!, text)) loyaltySelectMember(found[0]);
+}
+
+/** A number that lacks a digit may be somebody else's. */
+function isNamed({ phone }: LoyaltyMember, text: string): boolean {
+  const key = _loyExactKey(text);
+  return key !== null && (phoneOf(phone ?? '') ?? key) === key;
 }
 
 export function loyaltyGoPage(step: number): Promise<LoyaltyMember[]> {
