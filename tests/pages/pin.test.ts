@@ -74,15 +74,21 @@ describe('who has mistyped gets in with the right PIN', () => {
     expect(calls.filter(([name]) => name === 'login').map(([, , pin]) => pin)).toEqual(tried);
   });
 
-  test('nothing that is left of the refused one is kept from whoever erases it', async () => {
+  test.each([
+    ['begins at once, and hesitates', ['1', 650, '234', 500]],
+    ['types it whole at once', ['1234', 500]],
+    ['has begun wrong, and erases', ['123', 'Backspace', 2000, '34']],
+    ['erases what is left', ['4', 600, 'Backspace', '1234']],
+  ])('though she %s', async (_, steps) => {
     const { page, calls } = await openPage('pin', till({ login: () => ({ success: false }) }));
     await page.getByText('Айгерим').waitFor();
-    await page.keyboard.type('0000');
+    await page.keyboard.type('1235');
     await page.getByText('Неверный PIN').waitFor();
-    await page.keyboard.type('123');
-    await page.keyboard.press('Backspace');
-    await page.clock.runFor(2000);
-    await page.keyboard.type('34');
+    for (const step of steps) {
+      if (typeof step === 'number') await page.clock.runFor(step);
+      else if (step === 'Backspace') await page.keyboard.press(step);
+      else await page.keyboard.type(step);
+    }
     await soon(() => expect(calls).toContainEqual(['login', 7, '1234']));
   });
 });

@@ -192,10 +192,12 @@ test('three wrong PINs block for half a minute', async () => {
   expect(await error(till)).toBe('Введите 4 цифры');
   await till.type('34');
   expect(await error(till)).toBe('Неверный PIN (попытка 1/3)');
-  await till.type('1234');
-  await till.type('1234');
+  // He reads that first.
+  const typeAnew = async () => [await till.pass(500), await till.type('1234')];
+  await typeAnew();
+  await typeAnew();
   expect(await error(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');
-  await till.type('1234');
+  await typeAnew();
   expect(await error(till)).toBe('Заблокировано на 30 секунд после 3 неудачных попыток');
   expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(3);
   await till.pass(30_000);
@@ -227,6 +229,7 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   expect(await till.run('allowed.length')).toBe(checkedHere);
   if (text !== 'Ошибка сети') return;
   // It was the wrong one.
+  await till.pass(500);
   await till.type('4321');
   await expect.poll(() => till.asked.at(-1)).toMatchObject({ path, body: { pin: '4321' } });
 });
@@ -260,6 +263,7 @@ test('a key too many behind a PIN whose answer is under way is no second attempt
     ]);
     await till.run('answer({ success: false })');
     expect(await error(till)).toBe(`Неверный PIN (попытка ${attempt}/3)`);
+    await till.pass(500);
   }
   // Whoever waits in vain erases it, and is not ignored.
   await till.type('1234', 200);

@@ -1,5 +1,5 @@
 import { byId, make } from '../lib/elements.ts';
-import { beginsPin, pinRefused } from '../lib/next-pin.ts';
+import { onceTyped, pinRefused, withDigit } from '../lib/next-pin.ts';
 import { numberKey } from '../pos/lib/keys.ts';
 import { askServer, NO_TIMEOUT } from '../pos/lib/server.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
@@ -152,11 +152,15 @@ function drawDots(): void {
 }
 
 export function pinInput(digit: string | number): void {
-  const isFirst = beginsPin();
-  if (pinCode.length === PIN_LENGTH) return;
-  pinCode = isFirst ? `${digit}` : pinCode + digit;
+  const next = withDigit(pinCode, `${digit}`);
+  if (isOpen('loadingOverlay')) return;
+  pinCode = next;
   drawDots();
-  if (pinCode.length === PIN_LENGTH) submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_MS);
+  clearTimeout(submitTimer);
+  if (pinCode.length < PIN_LENGTH) return;
+  onceTyped(() => {
+    submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_MS);
+  });
 }
 
 export function pinDelete(): void {

@@ -1,29 +1,44 @@
 /**
- * Whoever has hit a key too many or too few types on while the PIN is refused. What that leaves in the field would spoil
- * the right PIN, and the rest of that one the next.
+ * Whoever has hit a key too many or too few types on while the PIN is refused, and that would spoil the right one. So
+ * behind a refusal the last four digits are the PIN: at once where a pause stands before them, else when one follows.
  */
-
-/** No quick hand pauses so long within its PIN … */
-const PAUSE_MS = 500;
-/** … and a slow one not so much longer than before its last key. */
+const PIN_LENGTH = 4;
+const SHORTEST_MS = 500;
+const LONGEST_MS = 1500;
+/** A slow hand pauses before each digit, but never so much longer than before the last one. */
 const LONGER = 1.5;
 
 let isRefused = false;
 let lastAt = Number.NEGATIVE_INFINITY;
-let pause = 0;
+let gap = 0;
+/** Digits since the latest pause. Behind a refusal it is no number until there was one. */
+let sincePause = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** False once the cashier erases: what stands there then is what she wants. */
+const pauseMs = () => Math.min(LONGEST_MS, Math.max(SHORTEST_MS, LONGER * gap));
+const isCertain = () => !isRefused || sincePause === PIN_LENGTH;
+
+/** False once the cashier erases or leaves: what stands there then is what she wants. */
 export function pinRefused(refused = true): void {
   isRefused = refused;
+  sincePause = Number.NaN;
+  clearTimeout(timer);
 }
 
-/** Asked at every digit, also one that comes too late: whether the next PIN begins with it, whatever stands there. */
-export function beginsPin(): boolean {
+/** The PIN with one more digit, to be asked also for those that come while it is checked. */
+export function withDigit(pin: string, digit: string): string {
   const now = performance.now();
-  const usual = pause;
-  pause = now - lastAt;
+  const hasPaused = now - lastAt >= pauseMs();
+  gap = now - lastAt;
   lastAt = now;
-  const begins = isRefused && pause >= Math.max(PAUSE_MS, LONGER * usual);
-  if (begins) isRefused = false;
-  return begins;
+  if (pin.length === PIN_LENGTH && isCertain()) return pin;
+  sincePause = hasPaused ? 1 : sincePause + 1;
+  return (pin + digit).slice(-PIN_LENGTH);
+}
+
+/** Sends a whole PIN, unless it may go on. */
+export function onceTyped(send: () => void): void {
+  clearTimeout(timer);
+  if (isCertain()) send();
+  else timer = setTimeout(send, pauseMs());
 }

@@ -3,7 +3,7 @@ import { errorText } from '../../records/result.ts';
 import { type Host, whenBridge } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { getInitials } from '../lib/initials.ts';
-import { beginsPin, pinRefused } from '../lib/next-pin.ts';
+import { onceTyped, pinRefused, withDigit } from '../lib/next-pin.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
 import { numberKey } from '../pos/lib/keys.ts';
 
@@ -71,11 +71,11 @@ function drawDots(): void {
 }
 
 function addDigit(digit: string): void {
-  const isFirst = beginsPin();
-  if (isProcessing || pin.length === PIN_LENGTH) return;
-  pin = isFirst ? digit : pin + digit;
+  const next = withDigit(pin, digit);
+  if (isProcessing || isLeaving) return;
+  pin = next;
   drawDots();
-  if (pin.length === PIN_LENGTH) submitPin();
+  if (pin.length === PIN_LENGTH) onceTyped(submitPin);
 }
 
 function removeDigit(): void {
@@ -165,6 +165,7 @@ function showError(message: string): void {
 
 async function goBack(): Promise<void> {
   if (!host) return;
+  pinRefused(false);
   try {
     await host.logout();
   } catch (error) {

@@ -12,9 +12,9 @@ export function isCharacter(event: KeyboardEvent): boolean {
  * Where only numbers are typed: the Kazakh layout has letters and signs on the row of the digits, and without Num Lock,
  * as after a restart, the number block sends arrows.
  */
-export function numberKey({ key, code, shiftKey }: KeyboardEvent): string {
+export function numberKey({ key, code, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): string {
   const digit = /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1];
-  return digit && !shiftKey ? digit : key;
+  return digit && !(shiftKey || ctrlKey || altKey || metaKey) ? digit : key;
 }
 
 /** Keeps a key from the focused element and from everybody who listens later. */

@@ -4,7 +4,7 @@
  */
 
 import type { AdminAuth } from '../../../../records/people.ts';
-import { beginsPin, pinRefused } from '../../../lib/next-pin.ts';
+import { onceTyped, pinRefused, withDigit } from '../../../lib/next-pin.ts';
 import { find, setText } from '../../lib/dom.ts';
 import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
@@ -95,14 +95,18 @@ export function closeAdminAuthModal(): void {
 export function adminAuthNumpad(key: string): void {
   const field = pinField();
   if (!field) return;
-  if (/\d/.test(key)) {
-    if (beginsPin()) field.value = '';
-    if (field.value.length < PIN_LENGTH) field.value += key;
-  } else {
+  if (/\d/.test(key)) addDigit(field, key);
+  else {
     pinRefused(false);
     field.value = key === 'back' ? field.value.slice(0, -1) : '';
   }
   onAdminAuthInput();
+}
+
+/** Behind a PIN that is being checked it is a hasty key. */
+function addDigit(field: HTMLInputElement, digit: string): void {
+  const next = withDigit(field.value, digit);
+  if (!_adminAuthState?.asked) field.value = next;
 }
 
 /** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
@@ -115,10 +119,9 @@ function pinKey(event: KeyboardEvent): boolean {
   if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
   else {
     const field = pinField()!;
-    if (/\d/.test(key) && beginsPin()) field.value = '';
     // A whole one has been tried, or has just become part of a code.
     if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
-    if (/\d/.test(key) && field.value.length < PIN_LENGTH) field.value += key;
+    if (/\d/.test(key)) addDigit(field, key);
     keysEnd = setTimeout(endKeys, KEYS_END_MS);
   }
   return true;
@@ -150,7 +153,7 @@ export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
   field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
-  if (field.value.length === PIN_LENGTH) submitAdminAuth();
+  if (field.value.length === PIN_LENGTH) onceTyped(submitAdminAuth);
   else if (_adminAuthState) _adminAuthState.asked = '';
 }
 
