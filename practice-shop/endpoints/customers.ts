@@ -1,4 +1,5 @@
 import type { Customer } from '../../app/records/people.ts';
+import { phoneDigits } from '../../app/records/phone.ts';
 import { hundredths } from '../../app/renderer/pos/lib/money.ts';
 import { fold, wordsOf } from '../../app/store/words.ts';
 import { type CashierCall, forCashiers } from '../guards.ts';
@@ -12,7 +13,7 @@ function allCustomers({ db }: CashierCall): Customer[] {
 
 function pageOf({ query }: CashierCall, customers: Customer[], form: (customer: Customer) => object): object {
   const text = fold(query.get('q') ?? '').trim();
-  const digits = /^[\d+ ]+$/.test(text) && text.replace(/\D/g, '');
+  const digits = phoneDigits(text);
   const found = customers.filter(
     ({ name, phone }) => fold(name).includes(text) || (digits && phone?.replace(/\D/g, '').includes(digits)),
   );
