@@ -153,7 +153,7 @@ function drawDots(): void {
 
 export function pinInput(digit: string | number): void {
   const next = withDigit(pinCode, `${digit}`);
-  if (isOpen('loadingOverlay')) return;
+  if (next === pinCode) return;
   pinCode = next;
   drawDots();
   clearTimeout(submitTimer);
@@ -183,6 +183,7 @@ function showPinError(message: string): void {
 }
 
 async function loginCashier(pin: string | null): Promise<void> {
+  pinRefused(false);
   show('loadingOverlay', true);
   const body = { cashier_id: selectedCashier?.id, pin, cash_register_id: selectedRegisterId };
   const { status, answer, failure } = await askServer('/pos/cashier-login', { body, timeoutMs: NO_TIMEOUT });

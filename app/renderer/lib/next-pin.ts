@@ -18,14 +18,14 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 const pauseMs = () => Math.min(LONGEST_MS, Math.max(SHORTEST_MS, LONGER * gap));
 const isCertain = () => !isRefused || sincePause === PIN_LENGTH;
 
-/** False once the cashier erases or leaves: what stands there then is what she wants. */
+/** False once the PIN is sent, or she erases or leaves: what stands there then is what she wants. */
 export function pinRefused(refused = true): void {
   isRefused = refused;
   sincePause = Number.NaN;
   clearTimeout(timer);
 }
 
-/** The PIN with one more digit, to be asked also for those that come while it is checked. */
+/** The PIN with one more digit; the same when that comes too late. */
 export function withDigit(pin: string, digit: string): string {
   const now = performance.now();
   const hasPaused = now - lastAt >= pauseMs();

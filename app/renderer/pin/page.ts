@@ -72,7 +72,7 @@ function drawDots(): void {
 
 function addDigit(digit: string): void {
   const next = withDigit(pin, digit);
-  if (isProcessing || isLeaving) return;
+  if (next === pin) return;
   pin = next;
   drawDots();
   if (pin.length === PIN_LENGTH) onceTyped(submitPin);
@@ -93,6 +93,7 @@ function clearPin(): void {
 }
 
 async function submitPin(): Promise<void> {
+  pinRefused(false);
   errorLine.hidden = true;
   if (!host) return showError('Приложение не инициализировано');
   isProcessing = true;

@@ -95,18 +95,12 @@ export function closeAdminAuthModal(): void {
 export function adminAuthNumpad(key: string): void {
   const field = pinField();
   if (!field) return;
-  if (/\d/.test(key)) addDigit(field, key);
+  if (/\d/.test(key)) field.value = withDigit(field.value, key);
   else {
     pinRefused(false);
     field.value = key === 'back' ? field.value.slice(0, -1) : '';
   }
   onAdminAuthInput();
-}
-
-/** Behind a PIN that is being checked it is a hasty key. */
-function addDigit(field: HTMLInputElement, digit: string): void {
-  const next = withDigit(field.value, digit);
-  if (!_adminAuthState?.asked) field.value = next;
 }
 
 /** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
@@ -121,7 +115,7 @@ function pinKey(event: KeyboardEvent): boolean {
     const field = pinField()!;
     // A whole one has been tried, or has just become part of a code.
     if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
-    if (/\d/.test(key)) addDigit(field, key);
+    if (/\d/.test(key)) field.value = withDigit(field.value, key);
     keysEnd = setTimeout(endKeys, KEYS_END_MS);
   }
   return true;
@@ -170,6 +164,7 @@ export async function submitAdminAuth(): Promise<void> {
   if (pin.length !== PIN_LENGTH) return showError('Введите 4 цифры');
   if (pin === request.asked) return;
   request.asked = pin;
+  pinRefused(false);
   // Typed once more, its digits would fall into the window that it opens.
   showError('PIN проверяется — подождите');
   const answer = await verify(pin, request).catch((error) => console.error('submitAdminAuth:', error));
