@@ -184,6 +184,17 @@ test.each([
   }
 });
 
+test('goods that are scanned right behind a hasty second PIN are no attempt', async () => {
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
+  await ask(till);
+  await till.type('12351234');
+  // The wait for a further digit ends in the middle of the code.
+  await till.pass(330);
+  await till.scan('4870004110251', 20);
+  await till.pass(2000);
+  expect((await till.hostCalls('verifyAdminPinOffline')).map(([pin]) => pin)).toEqual(['1235']);
+});
+
 test('three wrong PINs block for half a minute', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
   await ask(till);

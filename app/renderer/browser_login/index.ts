@@ -30,8 +30,8 @@ function isOpen(id: string): boolean {
 }
 
 /** The second half of a double touch was meant for the card that has opened the window. */
-function isBeside({ target, currentTarget, detail }: UIEvent): boolean {
-  return target === currentTarget && detail < 2;
+function isBeside(id: string, { target, detail }: UIEvent): boolean {
+  return target === byId(id) && detail < 2;
 }
 
 function showError(message: string): void {
@@ -115,7 +115,7 @@ function storeRegister(register: Register): void {
 
 /** Called for a click, it acts only when the click landed beside the window. */
 export function closeRegisterModal(click?: UIEvent): void {
-  if (click && !isBeside(click)) return;
+  if (click && !isBeside('registerModal', click)) return;
   show('registerModal', false);
 }
 
@@ -135,7 +135,7 @@ function showPinModal(cashier: BrowserCashier): void {
 
 /** Called for a click, it acts only when the click landed beside the window. */
 export function closePinModal(click?: UIEvent): void {
-  if (click && !isBeside(click)) return;
+  if (click && !isBeside('pinModal', click)) return;
   show('pinModal', false);
   resetPin();
 }
@@ -153,7 +153,7 @@ function drawDots(): void {
 
 export function pinInput(digit: string | number): void {
   const next = withDigit(pinCode, `${digit}`);
-  if (next === pinCode) return;
+  if (next === null) return;
   pinCode = next;
   drawDots();
   clearTimeout(submitTimer);

@@ -25,13 +25,14 @@ export function pinRefused(refused = true): void {
   clearTimeout(timer);
 }
 
-/** The PIN with one more digit; the same when that comes too late. */
-export function withDigit(pin: string, digit: string): string {
+/** The PIN with one more digit, and null for one that comes too late. Whoever gets a whole one calls `onceTyped`. */
+export function withDigit(pin: string, digit: string): string | null {
   const now = performance.now();
   const hasPaused = now - lastAt >= pauseMs();
   gap = now - lastAt;
   lastAt = now;
-  if (pin.length === PIN_LENGTH && isCertain()) return pin;
+  if (pin.length === PIN_LENGTH && isCertain()) return null;
+  clearTimeout(timer);
   sincePause = hasPaused ? 1 : sincePause + 1;
   return (pin + digit).slice(-PIN_LENGTH);
 }

@@ -72,7 +72,7 @@ function drawDots(): void {
 
 function addDigit(digit: string): void {
   const next = withDigit(pin, digit);
-  if (next === pin) return;
+  if (next === null) return;
   pin = next;
   drawDots();
   if (pin.length === PIN_LENGTH) onceTyped(submitPin);

@@ -95,7 +95,7 @@ export function closeAdminAuthModal(): void {
 export function adminAuthNumpad(key: string): void {
   const field = pinField();
   if (!field) return;
-  if (/\d/.test(key)) field.value = withDigit(field.value, key);
+  if (/\d/.test(key)) field.value = withDigit(field.value, key) ?? field.value;
   else {
     pinRefused(false);
     field.value = key === 'back' ? field.value.slice(0, -1) : '';
@@ -115,7 +115,7 @@ function pinKey(event: KeyboardEvent): boolean {
     const field = pinField()!;
     // A whole one has been tried, or has just become part of a code.
     if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
-    if (/\d/.test(key)) field.value = withDigit(field.value, key);
+    if (/\d/.test(key)) field.value = withDigit(field.value, key) ?? field.value;
     keysEnd = setTimeout(endKeys, KEYS_END_MS);
   }
   return true;

@@ -47,10 +47,13 @@ function isPartOf(barcode: string | undefined, code: string): boolean {
   return after !== undefined && /[^0]/.test(before + after);
 }
 
+const isTypedNumber = ({ query, scan }: Entry) => !scan && /^\d+$/.test(query);
+
 /** Money that she has typed before F12 also stands within barcodes. Who means a product types the end of its code. */
-function mayBeMoney({ query, scan }: Entry, { barcode, name }: Product): boolean {
-  const isWithin = barcode?.includes(query) && !barcode.endsWith(query) && !name.includes(query);
-  return !scan && /^\d+$/.test(query) && Boolean(isWithin);
+function mayBeMoney(entry: Entry, { barcode, name }: Product): boolean {
+  const { query } = entry;
+  const isWithin = Boolean(barcode?.includes(query)) && !barcode.endsWith(query);
+  return isTypedNumber(entry) && isWithin && !name.includes(query);
 }
 
 function take(entry: Entry, found: Product[], mark: MarkCode | null): void {
@@ -62,7 +65,7 @@ function take(entry: Entry, found: Product[], mark: MarkCode | null): void {
     if (mark) reportChoice(found.length, mark);
     showResults(found, mark);
     // What she types or scans next is a number of its own, not the rest of this one.
-    if (!entry.scan && /^\d+$/.test(entry.query)) searchField()?.select();
+    if (isTypedNumber(entry)) searchField()?.select();
   } else if (priceCheckMode) showPriceCheckResult(product);
   else if (mark) addScannedMarkedProduct(product, mark);
   else addToCart(product);
