@@ -58,7 +58,7 @@ test.each([true, false])(
 );
 
 describe('goods that are scanned while a card is awaited', () => {
-  const BEING_PAID = 'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты';
+  const INCOMPLETE = 'Новый чек может быть неполным — сверьте его с товарами';
   const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
   const further = ['4600000000015', '4600000000022'];
   /** Some scanners are no quicker than a hand. */
@@ -89,7 +89,7 @@ describe('goods that are scanned while a card is awaited', () => {
       await till.pass(700);
       await scan(till, reading);
     }
-    expect(await till.toasts()).toEqual([FOR_NEXT, BEING_PAID]);
+    expect(await till.toasts()).toEqual([FOR_NEXT, INCOMPLETE]);
     for (const key of ['+', 'F4']) await till.press(key);
     expect(await till.toasts()).toContain('Не записано: F4 — шла оплата');
     till[bank].act('card');
@@ -99,10 +99,10 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(till.sales()).toMatchObject([{ total: 5000 }]);
     // It still lacks the milk, and she scans on without looking.
     await till.scan(BREAD);
-    expect(await till.toasts()).toContain(BEING_PAID);
+    expect(await till.toasts()).toContain(INCOMPLETE);
     await till.press('F12');
     await till.until('paymentModal.classList.contains("show")');
-    expect(await till.toasts()).not.toContain(BEING_PAID);
+    expect(await till.toasts()).not.toContain(INCOMPLETE);
   });
 
   test('are refused at once when no sale comes of it, and that is told until the next receipt is paid', async () => {
@@ -111,8 +111,7 @@ describe('goods that are scanned while a card is awaited', () => {
     await till.scan(BREAD);
     await till.choose('Отменить');
     await till.idle();
-    const refused = 'Товары не приняты — отсканируйте их ещё раз после оплаты';
-    expect(await till.toasts()).toEqual([refused]);
+    expect(await till.toasts()).toEqual([INCOMPLETE]);
     expect(await quantities(till)).toEqual([[MILK, 10]]);
     // The same customer pays in another way, and takes his time.
     await till.press('Escape');
@@ -120,10 +119,10 @@ describe('goods that are scanned while a card is awaited', () => {
     await till.pay('cash');
     await till.idle();
     await till.scan(BREAD);
-    expect(await till.toasts()).toContain(refused);
+    expect(await till.toasts()).toContain(INCOMPLETE);
     await till.press('F12');
     await till.until('paymentModal.classList.contains("show")');
-    expect(await till.toasts()).not.toContain(refused);
+    expect(await till.toasts()).not.toContain(INCOMPLETE);
   });
 
   test('are told from his by their own codes, where they have any', async () => {
@@ -144,9 +143,16 @@ describe('goods that are scanned while a card is awaited', () => {
     for (const [line, code, isHis] of codes) {
       await till.run(`Object.assign(cart[0], ${JSON.stringify(his[line])})`);
       await cable(till, code);
-      expect([code, (await till.toasts()).includes(BEING_PAID)]).toEqual([code, isHis]);
+      expect([code, (await till.toasts()).includes(INCOMPLETE)]).toEqual([code, isHis]);
       await till.run(`endToasts('paid')`);
     }
+    // He takes his time, and each refusal is told for a minute.
+    for (const pause of [0, 50_000]) {
+      await till.pass(pause);
+      await cable(till, MILK);
+    }
+    await till.pass(20_000);
+    expect(await till.toasts()).toContain(INCOMPLETE);
   });
 });
 

@@ -8,15 +8,13 @@ const NUMBER_IS_BACK =
 const NOTICE_MS = 8000;
 
 /** The scanner has beeped, and the cashier may believe that the goods are in the receipt. A hand types no `code`. */
-export function tellIgnored(code = '', durationMs = NOTICE_MS, name = 'ignored'): void {
+export function tellIgnored(code = ''): void {
   const { number } = rulesOf(openWindows().at(-1)?.id);
   if (number) sayWhy(number.notice ?? NUMBER_IS_BACK);
   // Scanned again after the payment, this customer's card would be the next one's.
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     sayWhy('Карта клиента не принята');
-  else if (code) {
-    sayWhy(`Товары не приняты — отсканируйте их ещё раз${whenAgain()}`, durationMs, name);
-  }
+  else if (code) sayWhy(`Товары не приняты — отсканируйте их ещё раз${whenAgain()}`, NOTICE_MS, 'ignored');
 }
 
 function whenAgain(): string {

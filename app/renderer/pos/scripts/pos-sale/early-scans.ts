@@ -46,11 +46,7 @@ export function keepEarlyScan(scanned: string): void {
   }
   const isCardAwaited = openWindows().length > 1;
   if (isCardAwaited && isBeingPaid(code)) {
-    sayWhy(
-      'Этот товар уже оплачивается — следующему покупателю отсканируйте его после оплаты',
-      LONG_NOTICE_MS,
-      'paid',
-    );
+    tellIncomplete();
     return;
   }
   if (repeatOf(code).isEcho) return;
@@ -88,11 +84,13 @@ export function takeEarlyScans(): string[] {
 }
 
 /** The receipt stayed, and with it its customer: what was scanned is not in it. */
-export function refuseEarlyScans([code]: string[]): void {
-  if (!code) return;
-  // Whoever does what that notice says scans one thing, and forgets the others.
-  endToasts('paid');
+export function refuseEarlyScans(codes: string[]): void {
+  if (codes.length > 0) tellIncomplete();
+}
+
+/** True before they are scanned again and after it: who was told to scan them anew charged them twice. */
+function tellIncomplete(): void {
   endToasts('ignored');
-  // What is scanned during a second try begins the next receipt, and looks like all of it.
-  tellIgnored(code, LONG_NOTICE_MS, 'paid');
+  endToasts('paid');
+  showToast('Новый чек может быть неполным — сверьте его с товарами', 'warning', LONG_NOTICE_MS, 'paid');
 }
