@@ -76,6 +76,20 @@ test('a late answer takes only what was there at the press, and closes a payment
   ]);
   expect([await till.openWindows(), await till.run('cartDiscountPercent')]).toEqual([[], 5]);
 
+  // The line that is chosen meanwhile stays it, though the ones above it leave.
+  const third = await holdAnswers(till, HOLD);
+  await till.run('void holdCurrentReceipt()');
+  await third.arrived;
+  await till.run(`for (const id of [901, 902]) addToCart({ id, name: String(id), price: 10, unit: 'шт.' });
+    selectItem(1)`);
+  third.release();
+  await till.until('cart.length === 2');
+  await till.press('+');
+  expect(await till.run('cart.map(({ name, quantity }) => [name, quantity])')).toEqual([
+    ['901', 2],
+    ['902', 1],
+  ]);
+
   // Without later goods it was for those that are parked.
   const again = await holdAnswers(till, HOLD);
   await till.run('void holdCurrentReceipt()');

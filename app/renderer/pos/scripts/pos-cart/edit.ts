@@ -59,6 +59,17 @@ export function setQuantity(line: CartLine, quantity: number): void {
   showLineTotal(line);
 }
 
+/** Sold or parked goods leave the receipt. Lines that came meanwhile stay, and so does what a line has grown by. */
+export function takeOut(goods: Map<CartLine, number>): void {
+  const selected = cart[selectedIndex];
+  cart = cart.filter((line) => {
+    const left = thousandths(line.quantity - (goods.get(line) ?? 0));
+    if (left > 0) line.quantity = left;
+    return left > 0;
+  });
+  selectedIndex = selected ? cart.indexOf(selected) : -1;
+}
+
 /** So many touches followed the first one before anybody could see what it did. */
 let quickTouches = 0;
 

@@ -11,7 +11,14 @@ export {
 } from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
 export { renderCart } from './draw.ts';
-export { decreaseQuantity, deleteSelected, forMeantLine, increaseQuantity, setQuantity } from './edit.ts';
+export {
+  decreaseQuantity,
+  deleteSelected,
+  forMeantLine,
+  increaseQuantity,
+  setQuantity,
+  takeOut,
+} from './edit.ts';
 export { flashCartRow } from './flash.ts';
 export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
 export {

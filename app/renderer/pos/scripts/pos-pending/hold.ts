@@ -1,10 +1,9 @@
 /** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
 import { isCutOff } from '../../lib/context.ts';
-import { thousandths } from '../../lib/line.ts';
 import { parkingLoss } from '../../lib/parking-loss.ts';
 import { sayWhy } from '../../lib/say-why.ts';
 import { isOpen } from '../../lib/windows.ts';
-import { forgetLastSale, renderCart, showReceiptTotal } from '../pos-cart/index.ts';
+import { forgetLastSale, renderCart, showReceiptTotal, takeOut } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { refusedForUnansweredSale, refusedForUnrecordedCharge, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
@@ -114,13 +113,8 @@ async function hold(attempt: Attempt): Promise<void> {
 }
 
 function _pendingDropHeld({ lines }: Attempt): void {
-  const guarded = posFlag('pending_cart_guard') ? cart : [];
-  cart = guarded.filter((line) => {
-    const left = thousandths(line.quantity - (lines.get(line) ?? 0));
-    if (left > 0) line.quantity = left;
-    return left > 0;
-  });
-  selectedIndex = Math.min(selectedIndex, cart.length - 1);
+  if (!posFlag('pending_cart_guard')) cart = [];
+  takeOut(lines);
   if (cart.length > 0) shelf.track('pos.pending.cart_guard', { action: 'hold', kept: cart.length });
 }
 

@@ -1,5 +1,4 @@
-import { thousandths } from '../../lib/line.ts';
-import { renderCart, showLastSale } from '../pos-cart/index.ts';
+import { renderCart, showLastSale, takeOut } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { resetDiscounts } from '../pos-discounts/index.ts';
 import { closePaidWindow } from '../pos-payment/index.ts';
@@ -14,7 +13,7 @@ export function closeReceipt(sale: Sale, recorded: Recorded): void {
   const scans = takeEarlyScans();
   const steps = [
     // First what keeps these goods from being paid for twice.
-    () => removeSold(sale),
+    () => takeOut(sale.sold),
     () => sale.charge && chargeRecorded(),
     endChargeWarning,
     warnOfSecondPayment,
@@ -48,17 +47,6 @@ function note(error: unknown): void {
 
 /** What was handed over in cash: a second bank's part is none. */
 const noteOf = ({ received, banks }: Sale) => (banks.bank_account_id_left ? 0 : received);
-
-/** Lines that came meanwhile stay, and so does what a sold line has grown by. */
-function removeSold({ sold }: Sale): void {
-  const selected = cart[selectedIndex];
-  cart = cart.filter((line) => {
-    const left = thousandths(line.quantity - (sold.get(line) ?? 0));
-    if (left > 0) line.quantity = left;
-    return left > 0;
-  });
-  selectedIndex = selected ? cart.indexOf(selected) : -1;
-}
 
 function forgetChoices(): void {
   selectedBankAccountId = null;
