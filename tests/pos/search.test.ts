@@ -179,6 +179,7 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
   ['give each its own', ['F4', '5', 'Enter', 'next code', 'F4', '3', 'Enter', 'found', 'found'], [['Сок', 1], ['Чай', 5], ['Чай 2', 3]]],
   ['give nothing else a quantity', ['F4', '5', 'Enter', 'not found', 'F4'], [['Сок', 1]]],
   ['can be taken back', ['F4', '5', 'Escape', 'found'], [['Сок', 1], ['Чай', 1]]],
+  ['ask the price of the next goods', ['price check', 'found'], [['Сок', 1], ['Чай', 1]]],
 ])('keys right after a scan %s', async (_, steps, receipt) => {
   for (const before of [[], [line(2, { name: 'Сок' })]]) {
     if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
@@ -194,6 +195,7 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
       else if (step === 'next code') await till.scan('4870004110268');
       else if (step === 'touch') await till.page.click('.cart-name');
       else if (step === '8 s') await till.pass(8000);
+      else if (step === 'price check') await till.run('togglePriceCheckMode()');
       else if (step === 'card') await till.run('void awaitBeforePayment(new Promise(() => {}))');
       else await till.press(step);
       if (/found/.test(step)) next = { ...tea, id: 3, name: 'Чай 2', barcode: '4870004110268' };
@@ -516,6 +518,7 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
     data: { storeSettings: { quick_add_product_enabled: true } },
     server: {
       '/api/pos/quick-add/4870': { body: product(8, { name: 'Короткий', price: 0, quick_added: true }) },
+      '/api/pos/quick-add/4607046290011': { body: product(7, { name: 'Порванный', quick_added: true }) },
       '/api/pos/quick-add/12345678': { body: product(9, { name: 'Новый', price: 0, quick_added: true }) },
     },
   });
@@ -536,11 +539,25 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
   await till.scan('4870', 60);
   await expect.poll(() => till.toasts()).toContain('Товар создан: Короткий');
+  const typeGroups = async (...groups: string[]) => {
+    for (const group of groups) {
+      await till.type(group);
+      await till.pass(600);
+    }
+    await till.press('Enter');
+  };
+  // A torn barcode, typed as it is printed.
+  await typeGroups('4', '607046', '290011');
+  await expect.poll(() => till.toasts()).toContain('Товар создан: Порванный');
+  // A sum, typed twice.
+  await till.pass(3000);
+  await typeGroups('5000', '5000');
+  await expect.poll(() => till.toasts()).toContain('Товар не найден');
   // Its price would be that of this one bag, for every weight.
   await till.pass(3000);
   await enter('2799999012345');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  expect(askedFor(till, '/api/pos/quick-add')).toBe(2);
+  expect(askedFor(till, '/api/pos/quick-add')).toBe(3);
 });
 
 test('a sum that is typed into the search sells no product whose barcode merely contains it', async () => {
@@ -573,6 +590,19 @@ test('a sum that is typed into the search sells no product whose barcode merely 
   await found('Кофе 2500', '5012500123405');
   await enter('2500');
   expect(await cartOf(till)).toEqual([['Кофе', 4]]);
+});
+
+test('what is typed while a number is looked up stays whole', async () => {
+  const till = await offline();
+  await till.run(`cart = [${JSON.stringify(line(2))}]; _shiftLockActive = false; renderCart(); ${slowDatabase}
+    DesktopBridge.searchProductsOffline = async () =>
+      (${JSON.stringify({ success: true, products: [tea, product(3)] })})`);
+  await till.type('700');
+  for (const key of ['Enter', 'F12']) await till.press(key);
+  await till.type('20');
+  await till.run('answerLocal(null)');
+  await till.type('00');
+  expect(await till.value('searchInput')).toBe('7002000');
 });
 
 test('a scanned code sells no product whose barcode merely contains it', async () => {
@@ -638,8 +668,14 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   await till.pass(200);
   expect(await till.openWindows()).toEqual([]);
   expect([await cartOf(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
+  // The answer comes when she sells again.
+  await till.run(slowDatabase);
+  await till.scan(code);
+  await till.run(`togglePriceCheckMode(); answerLocal(${JSON.stringify(tea)})`);
+  await expect.poll(() => till.openWindows()).toEqual(['priceCheckModal']);
+  expect(await cartOf(till)).toEqual([['Сок', 1]]);
   const checks = await till.hostCalls('savePriceCheck');
-  expect(checks).toHaveLength(2);
+  expect(checks).toHaveLength(3);
   expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);
 });
 

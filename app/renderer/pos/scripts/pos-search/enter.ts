@@ -1,6 +1,6 @@
 /** The Enter key of the search field, which every delivered scan presses too. */
 import { pause } from '../../../lib/pause.ts';
-import { digitsOf } from '../../lib/barcode.ts';
+import { digitsOf, isCode } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { HAND_MS } from '../../lib/keys.ts';
@@ -69,10 +69,11 @@ export function handleSearchKeydown(event: {
   }
 }
 
-/** No number of money is as long as a barcode. */
+/** No number of money is as long as a barcode, also one that is typed in groups. Eight digits may be a sum, twice. */
 function isTypedByHand(query: string): boolean {
   const { text, perKey } = keyRun();
-  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !/^\d{8,}$/.test(text);
+  const isBarcode = /^\d{8,}$/.test(text) || (query.length > 8 && isCode(query));
+  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !isBarcode;
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
@@ -125,7 +126,7 @@ async function takeScan(code: string): Promise<void> {
 /** Several pieces one after the other: a new product would be created for each of them. */
 async function lookUp(query: string, scan: boolean, pieces = 1): Promise<void> {
   const mayCreate = (scan || !isTypedByHand(query)) && !isOpen('loyaltyModal');
-  const entry: Entry = { query, scan, steps: [], mayCreate };
+  const entry: Entry = { query, scan, steps: [], mayCreate, isPriceCheck: priceCheckMode };
   leaveGoodsUnderWay();
   latest = entry;
   // Whatever becomes of it, she means no earlier line from now on.

@@ -16,6 +16,8 @@ export interface Entry {
   scan: boolean;
   /** A short number that a hand types may be a sum, and what is entered while a customer is looked for his phone's. */
   mayCreate: boolean;
+  /** The price alone was asked for, whatever she has touched since. */
+  isPriceCheck: boolean;
   /** Keys that were pressed before its line was there: if none comes, they change no other. */
   steps: ((line?: CartLine) => void)[];
   /** She has scanned or touched something else since, and means that. */

@@ -64,9 +64,10 @@ function take(entry: Entry, found: Product[], mark: MarkCode | null): void {
   } else if (found.length > 1 || mayBeMoney(entry, product)) {
     if (mark) reportChoice(found.length, mark);
     showResults(found, mark);
-    // What she types or scans next is a number of its own, not the rest of this one.
-    if (isTypedNumber(entry)) searchField()?.select();
-  } else if (priceCheckMode) showPriceCheckResult(product);
+    // What she types or scans next is a number of its own, not the rest of this one. It may have begun already.
+    const field = searchField();
+    if (isTypedNumber(entry) && field?.value === entry.query) field.select();
+  } else if (entry.isPriceCheck) showPriceCheckResult(product);
   else if (mark) addScannedMarkedProduct(product, mark);
   else addToCart(product);
 }
@@ -118,7 +119,7 @@ async function quickAddProduct(entry: Entry): Promise<void> {
       giveUp('Товар не найден', 'warning');
       return;
     }
-    if (priceCheckMode) showPriceCheckResult(product);
+    if (entry.isPriceCheck) showPriceCheckResult(product);
     else addToCart(product);
     showToast(`${product.quick_added === true ? 'Товар создан' : 'Товар найден'}: ${product.name}`);
   });
