@@ -64,6 +64,10 @@ test('the till is killed before a refund is answered: started again, it tells th
   async function startAgain() {
     await place.till.kill();
     await place.start();
+    await place.cashier.arriveAt(/select_cashier\.html$/);
+    // Where a busy machine answers its first questions late, the till opens its own page, which can't ask the server.
+    const status = () => place.page.evaluate('DesktopBridge.getOnlineStatus()');
+    await expect.poll(status, { timeout: 60_000 }).toMatchObject({ online: true });
     await place.cashier.signIn();
   }
   await startAgain();
