@@ -58,19 +58,20 @@ describe('who has mistyped gets in with the right PIN', () => {
     hands.flatMap(([hand, pace, reading]) => slips.map((slip) => [hand, ...slip, pace, reading] as const)),
   )('a %s hand, %s', async (_hand, _slip, typed, tried, pace, reading) => {
     const { page, calls } = await openPage('pin', till({ login: (_, pin) => ({ success: pin === '1234' }) }));
+    const isIn = () => calls.some(([name]) => name === 'navigate-to');
     const type = async (digits: string) => {
       for (const digit of digits) {
         await page.keyboard.press(digit);
-        // The answer is there before the next key.
-        await page.locator('#busy:not(.show)').waitFor({ state: 'attached' });
+        // The answer is there before the next key. Behind the right PIN the page stays busy.
+        await soon(async () => expect(isIn() || (await page.locator('#busy.show').count()) === 0).toBe(true));
+        if (isIn()) return;
         await page.clock.runFor(pace);
       }
       await page.clock.runFor(reading - pace);
     };
     await page.getByText('Айгерим').waitFor();
     await type(typed);
-    for (let attempt = 0; attempt < 3 && !calls.some(([name]) => name === 'navigate-to'); attempt += 1)
-      await type('1234').catch(() => {});
+    for (let attempt = 0; attempt < 3 && !isIn(); attempt += 1) await type('1234');
     expect(calls.filter(([name]) => name === 'login').map(([, , pin]) => pin)).toEqual(tried);
   });
 
