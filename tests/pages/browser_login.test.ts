@@ -72,16 +72,21 @@ test('the device keeps its register, and the right PIN opens the POS page', asyn
 test('a card that is touched twice opens one window, and a key too many in it keeps nobody out', async () => {
   shop.db.exec('DELETE FROM registers WHERE id > 1');
   const { page, sent } = await openLogin();
+  // A busy machine would stretch the pauses by which the page tells one PIN from the next.
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(1000);
   // Both halves of the touch come in the page's first moments, when nothing can be touched yet.
-  await page.waitForTimeout(400);
+  await page.evaluate('Promise.all(document.getAnimations().map(({ finished }) => finished))');
   await page.getByRole('button', { name: 'Ерлан Касымов' }).dblclick({ delay: 10 });
-  await page.waitForTimeout(400);
+  await page.clock.runFor(400);
   for (const key of '1123') await page.keyboard.press(`Numpad${key}`);
+  await page.clock.runFor(150);
   await page.getByText('Неверный PIN').waitFor();
   await page.keyboard.type('4');
-  await page.waitForTimeout(600);
+  await page.clock.runFor(600);
   await page.keyboard.type('1234');
   await page.keyboard.press('Enter');
+  await page.clock.runFor(150);
   await page.waitForURL('**/pos');
   expect(sent).toMatchObject([{ pin: '1123' }, { pin: '1234' }]);
 });

@@ -449,7 +449,7 @@ const catalogue = {
   [`/api/pos/product/${milk}`]: { body: product(3) },
   '/api/pos/product/2760357': { body: product(4, { unit: 'кг' }) },
 };
-const receipt = (till: Till) => till.run('cart.map((line) => [line.product_id, line.quantity])');
+const receipt = (till: Till) => till.run<number[][]>('cart.map((line) => [line.product_id, line.quantity])');
 
 test.each([
   ['online', 5],
@@ -485,13 +485,14 @@ test.each([
     await till.type(milk.slice(6), pace);
     await till.press('Enter');
     await till.page.getByText('Товар 3').waitFor();
+    // Codes are looked up side by side: the quicker answer stands first.
     await expect
-      .poll(() => receipt(till))
+      .poll(async () => (await receipt(till)).sort())
       .toEqual([
         [2, 2],
-        [4, 0.25],
-        [4, 0.25],
         [3, 1],
+        [4, 0.25],
+        [4, 0.25],
       ]);
     expect(sent(till)).toHaveLength(1);
     expect(await till.value('searchInput')).toBe('');
