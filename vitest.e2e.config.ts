@@ -16,6 +16,7 @@ const cores = availableParallelism();
 /** The tests in a real browser: `--project pages` or `--project window` runs one half. */
 export default defineConfig({
   test: {
+    globalSetup: 'tests/built-pages.ts',
     projects: [
       {
         test: {

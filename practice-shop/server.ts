@@ -23,8 +23,6 @@ export interface ShopOptions {
   /** How many products the shop sells; it never has fewer than the 300 or so of its own. */
   products?: number;
   settings?: Partial<Settings>;
-  /** Where the built pages lie. */
-  pages?: string;
 }
 
 const pack = promisify(gzip);
@@ -70,7 +68,7 @@ export class OtherVersion extends Error {}
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
-  const pages = options.pages ?? join(import.meta.dirname, '..', 'build', 'renderer');
+  const pages = join(import.meta.dirname, '..', 'build', 'renderer');
   const faults = createFaults();
   const requests: LogEntry[] = [];
 

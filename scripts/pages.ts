@@ -14,9 +14,9 @@ const rendererOutput = join(root, 'build', 'renderer');
 /**
  * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
  * becomes a classic script of the POS pages, every one of `site/scripts/` a script of the shop's web site.
- * Answers the names of the files written. A test that names its pages, or "site", doesn't wait for the others.
+ * Answers the names of the files written.
  */
-export async function buildPages(output = rendererOutput, only?: readonly string[]): Promise<string[]> {
+export async function buildPages(output = rendererOutput): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
   await mkdir(join(output, 'static', 'js'), { recursive: true });
   await cp(join(source, 'static'), join(output, 'static'), { recursive: true });
@@ -28,7 +28,7 @@ export async function buildPages(output = rendererOutput, only?: readonly string
 
   for (const page of await folders(source)) {
     const markup = join(source, page, 'page.html');
-    if (!existsSync(markup) || (only && !only.includes(page))) continue;
+    if (!existsSync(markup)) continue;
     await writeFile(join(output, `${page}.html`), posEdition(await joinFragments(markup), page, names));
     written.push(`${page}.html`);
     const script = join(source, page, 'page.ts');
@@ -38,7 +38,7 @@ export async function buildPages(output = rendererOutput, only?: readonly string
     const folder = join(posFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
-  for (const name of !only || only.includes('site') ? await folders(siteFolder) : []) {
+  for (const name of await folders(siteFolder)) {
     const folder = join(siteFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }

@@ -7,7 +7,6 @@ const checks = {
   'Types of the pages': 'tsc --noEmit -p app/renderer',
   'Types of the site': 'tsc --noEmit -p app/renderer/site',
   'Types of their tests': 'tsc --noEmit -p app/renderer/tsconfig.tests.json',
-  'Build of the pages': 'node scripts/build.ts',
   'Unit tests': 'vitest run --passWithNoTests',
   'Whole program': 'vitest run --passWithNoTests --config vitest.e2e.config.ts',
   Windows: 'node scripts/test-windows.mjs',

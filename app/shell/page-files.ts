@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
-const BUILT_IN_PAGES = resolve(import.meta.dirname, '../../build/renderer');
+export const BUILT_IN_PAGES = resolve(import.meta.dirname, '../../build/renderer');
 
 /** Where the till's own pages lie: an installed page bundle stands before those that came with the program. */
 export function pageFolders(userDataPath: string): [installed: string, builtIn: string] {

@@ -1,26 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'till-login-'));
 let shop: Shop;
 let browser: Browser;
 
 beforeAll(async () => {
-  await buildPages(folder);
   browser = await launchBrowser();
 });
-afterAll(async () => {
-  await browser?.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(() => browser?.close());
 beforeEach(async () => {
-  shop = await createShop({ pages: folder });
+  shop = await createShop();
 });
 afterEach(() => shop.close());
 

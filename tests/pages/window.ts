@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
@@ -7,7 +5,7 @@ import { afterAll, beforeAll, vi } from 'vitest';
 import type { Handlers, Payload, PushName, RequestName } from '../../app/bridge/contract.ts';
 import { BINDING, bridgeScript, RECEIVER } from '../../app/bridge/page-script.ts';
 import { errorText } from '../../app/records/result.ts';
-import { buildPages } from '../../scripts/pages.ts';
+import { BUILT_IN_PAGES } from '../../app/shell/page-files.ts';
 import { launchBrowser } from '../browser.ts';
 
 export interface LocalPage {
@@ -34,17 +32,12 @@ interface Options {
  * for the test. A request without a handler is absent, as on a real host.
  */
 export function localPages(): (name: string, host: Handlers, options?: Options) => Promise<LocalPage> {
-  const folder = mkdtempSync(join(tmpdir(), 'till-pages-'));
   let browser: Browser;
 
   beforeAll(async () => {
-    await buildPages(folder);
     browser = await launchBrowser();
   });
-  afterAll(async () => {
-    await browser?.close();
-    rmSync(folder, { recursive: true, force: true });
-  });
+  afterAll(() => browser?.close());
 
   return async (name, host, { lateBridge = false, width = 1024, height = 768 } = {}) => {
     const context = await browser.newContext({ viewport: { width, height }, hasTouch: true });
@@ -68,7 +61,7 @@ export function localPages(): (name: string, host: Handlers, options?: Options) 
     // Time stands still until the test moves it, however slow the machine is.
     await page.clock.install({ time: '2025-12-26T07:00:00Z' });
     await page.clock.pauseAt('2025-12-26T08:00:01Z');
-    await page.goto(pathToFileURL(join(folder, `${name}.html`)).href);
+    await page.goto(pathToFileURL(join(BUILT_IN_PAGES, `${name}.html`)).href);
     if (lateBridge) await page.evaluate(script);
     return {
       page,

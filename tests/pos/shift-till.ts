@@ -1,12 +1,8 @@
 /** A POS page served by the practice shop, whose shifts are real, in a browser with a faked host. */
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import { type Client, createClient } from '../../practice-shop/client.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
-import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
 import { openInOwnTime, watchAnswers } from './answers.ts';
 import { Till } from './till.ts';
@@ -106,8 +102,6 @@ export interface ShiftTills {
 }
 
 export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<void> }> {
-  const pages = await mkdtemp(join(tmpdir(), 'torvel-shift-'));
-  await buildPages(pages, ['pos_online']);
   const browser: Browser = await launchBrowser();
   let last: ShiftTill | undefined;
 
@@ -122,7 +116,7 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
   return {
     async open({ desktop = false, settings, before, host = {}, script, size } = {}) {
       await clear();
-      const shop = await createShop({ pages, settings });
+      const shop = await createShop({ settings });
       const cashier = createClient(shop);
       const session = await cashier.signIn();
       await before?.(shop, cashier);
@@ -147,7 +141,6 @@ export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<
     async stop() {
       await clear();
       await browser.close();
-      await rm(pages, { recursive: true });
     },
   };
 }

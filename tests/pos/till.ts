@@ -3,13 +3,12 @@
  * be replaced with `spy`, so that a test sees where a key or a scan ends.
  */
 
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, CDPSession, Locator, Page } from 'playwright-core';
 import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
-import { buildPages } from '../../scripts/pages.ts';
+import { BUILT_IN_PAGES } from '../../app/shell/page-files.ts';
 import { launchBrowser } from '../browser.ts';
 import { answersIn, openInOwnTime, watchAnswers } from './answers.ts';
 
@@ -159,27 +158,22 @@ export class Till {
   }
 }
 
-/** One browser and one build for a test file; one page at a time. */
+/** One browser for a test file; one page at a time. */
 export async function startTills(): Promise<{
   open(edition: Edition, options?: TillOptions): Promise<Till>;
   stop(): Promise<void>;
 }> {
-  const folder = await mkdtemp(join(tmpdir(), 'torvel-pos-'));
-  await buildPages(folder, ['pos_offline', 'pos_online']);
   const browser: Browser = await launchBrowser();
   return {
     async open(edition, options = {}) {
       for (const earlier of browser.contexts()) await earlier.close();
-      return open(browser, folder, edition, options);
+      return open(browser, edition, options);
     },
-    async stop() {
-      await browser.close();
-      await rm(folder, { recursive: true });
-    },
+    stop: () => browser.close(),
   };
 }
 
-async function open(browser: Browser, folder: string, edition: Edition, options: TillOptions): Promise<Till> {
+async function open(browser: Browser, edition: Edition, options: TillOptions): Promise<Till> {
   const context = await browser.newContext({ viewport: options.size ?? { width: 1024, height: 768 } });
   const page = await context.newPage();
   const till = new Till(page);
@@ -189,8 +183,8 @@ async function open(browser: Browser, folder: string, edition: Edition, options:
   if (edition !== 'browser') await page.addInitScript(fakeHost(options));
   if (options.before) await page.addInitScript(options.before);
 
-  if (edition !== 'offline') await serve(till, folder, options);
-  const url = edition === 'offline' ? `file://${join(folder, 'pos_offline.html')}` : `${origin}/pos`;
+  if (edition !== 'offline') await serve(till, options);
+  const url = edition === 'offline' ? `file://${join(BUILT_IN_PAGES, 'pos_offline.html')}` : `${origin}/pos`;
   await openInOwnTime(page, url, Date.parse(options.time ?? '2026-12-21T14:05:00'), 5000);
   return till;
 }
@@ -223,7 +217,7 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
   }`;
 }
 
-async function serve(till: Till, folder: string, { server = {}, data = {} }: TillOptions): Promise<void> {
+async function serve(till: Till, { server = {}, data = {} }: TillOptions): Promise<void> {
   const constants = {
     storeSettings: {},
     currentUser: { id: 7, username: 'aigerim', full_name: 'Айгерим', display_name: 'Айгерим' },
@@ -233,7 +227,7 @@ async function serve(till: Till, folder: string, { server = {}, data = {} }: Til
   const script = Object.entries(constants).map(
     ([name, value]) => `const ${name} = ${JSON.stringify(value)};`,
   );
-  const document = (await readFile(join(folder, 'pos_online.html'), 'utf8')).replace(
+  const document = (await readFile(join(BUILT_IN_PAGES, 'pos_online.html'), 'utf8')).replace(
     '<!-- page-data -->',
     () => `<script>${script.join('\n')}</script>`,
   );
@@ -241,7 +235,7 @@ async function serve(till: Till, folder: string, { server = {}, data = {} }: Til
     const request = route.request();
     const path = new URL(request.url()).pathname;
     if (path === '/pos') return route.fulfill({ contentType: 'text/html', body: document });
-    if (path.startsWith('/static/')) return route.fulfill({ path: join(folder, path) });
+    if (path.startsWith('/static/')) return route.fulfill({ path: join(BUILT_IN_PAGES, path) });
     const text = request.postData();
     const body = text?.startsWith('{') ? JSON.parse(text) : text;
     till.asked.push({ method: request.method(), path, body });

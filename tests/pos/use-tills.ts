@@ -1,4 +1,4 @@
-/** One browser and one build of the pages for all tests of a file. */
+/** One browser for all tests of a file. */
 import { afterAll, beforeAll } from 'vitest';
 import { startShiftTills } from './shift-till.ts';
 import { startTills } from './till.ts';

@@ -1,17 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { buildPages } from '../../scripts/pages.ts';
 import { launchBrowser } from '../browser.ts';
 
 const START = Date.parse('2026-03-08T09:00:00Z');
 
 /** For each test a new shop and a browser tab. An exception in the page fails the test. */
 export function useSite() {
-  const folder = mkdtempSync(join(tmpdir(), 'till-site-'));
   let browser: Browser;
   let thrown: string[];
 
@@ -46,14 +41,11 @@ export function useSite() {
   };
 
   beforeAll(async () => {
-    [browser] = await Promise.all([launchBrowser(), buildPages(folder, ['site'])]);
+    browser = await launchBrowser();
   });
-  afterAll(async () => {
-    await browser?.close();
-    rmSync(folder, { recursive: true, force: true });
-  });
+  afterAll(() => browser?.close());
   beforeEach(async () => {
-    site.shop = await createShop({ pages: folder });
+    site.shop = await createShop();
     site.page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
     thrown = [];
     site.logged = [];
