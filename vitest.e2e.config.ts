@@ -17,6 +17,7 @@ const cores = availableParallelism();
 export default defineConfig({
   test: {
     globalSetup: 'tests/built-pages.ts',
+    silent: 'passed-only',
     projects: [
       {
         test: {
