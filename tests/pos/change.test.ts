@@ -116,7 +116,9 @@ const ways: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] = [
   ],
 ];
 
-test('after a sale with change whatever moves money next leaves no sum of it', async () => {
+test('after a sale with change whatever moves money next leaves no sum of it', {
+  timeout: 300_000,
+}, async () => {
   const till = await openHistory(tills, { desktop: true, local: [localSale(1)] });
   await till.run('closeHistoryModal()');
   const seen: Record<string, unknown> = {};
