@@ -58,7 +58,7 @@ test.each([true, false])(
 );
 
 describe('goods that are scanned while a card is awaited', () => {
-  const INCOMPLETE = 'Новый чек может быть неполным — сверьте его с товарами';
+  const INCOMPLETE = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
   const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
   const further = ['4600000000015', '4600000000022'];
   /** Some scanners are no quicker than a hand. */
@@ -109,7 +109,12 @@ describe('goods that are scanned while a card is awaited', () => {
     const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
     await till.scan(BREAD);
-    await till.choose('Отменить');
+    // She is asked whether he has paid after all, and scans on.
+    await till.choose('Без терминала');
+    await till.see('Клиент оплатил картой?');
+    await till.scan(MILK);
+    expect(await till.toasts()).toEqual([FOR_NEXT, INCOMPLETE]);
+    for (const answer of ['Отмена', 'Отменить']) await till.choose(answer);
     await till.idle();
     expect(await till.toasts()).toEqual([INCOMPLETE]);
     expect(await quantities(till)).toEqual([[MILK, 10]]);

@@ -14,6 +14,7 @@ export function tellIgnored(code = ''): void {
   // Scanned again after the payment, this customer's card would be the next one's.
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     sayWhy('Карта клиента не принята');
+  else if (code && isProcessingSale) window.tellIncomplete?.();
   else if (code) sayWhy(`Товары не приняты — отсканируйте их ещё раз${whenAgain()}`, NOTICE_MS, 'ignored');
 }
 

@@ -88,9 +88,13 @@ export function refuseEarlyScans(codes: string[]): void {
   if (codes.length > 0) tellIncomplete();
 }
 
-/** True before they are scanned again and after it: who was told to scan them anew charged them twice. */
-function tellIncomplete(): void {
+/**
+ * True before they are scanned again and after it: who was told to scan them anew charged them twice. And beside the
+ * receipt that has stayed it must not be taken for that one.
+ */
+export function tellIncomplete(): void {
   endToasts('ignored');
   endToasts('paid');
-  showToast('Новый чек может быть неполным — сверьте его с товарами', 'warning', LONG_NOTICE_MS, 'paid');
+  const text = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
+  showToast(text, 'warning', LONG_NOTICE_MS, 'paid');
 }

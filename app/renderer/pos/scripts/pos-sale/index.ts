@@ -13,7 +13,7 @@ export {
   refusedForUnrecordedCharge,
 } from './charge-memory.ts';
 export { completeSale } from './complete.ts';
-export { keepEarlyScan, keepTypedScan, tellNotNoted } from './early-scans.ts';
+export { keepEarlyScan, keepTypedScan, tellIncomplete, tellNotNoted } from './early-scans.ts';
 export { completeSaleWithOfd } from './fiscal.ts';
 export { refusedForUnansweredSale } from './in-doubt.ts';
 export { forgetOperation, isPaidAgain } from './operation.ts';
