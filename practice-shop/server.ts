@@ -1,9 +1,9 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
 import { controls } from './control.ts';
 import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
@@ -68,7 +68,7 @@ export class OtherVersion extends Error {}
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
-  const pages = join(import.meta.dirname, '..', 'build', 'renderer');
+  const pages = BUILT_IN_PAGES;
   const faults = createFaults();
   const requests: LogEntry[] = [];
 

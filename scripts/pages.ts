@@ -3,20 +3,20 @@ import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs
 import { join, relative, resolve, sep } from 'node:path';
 import { rolldown } from 'rolldown';
 import { posScripts } from '../app/renderer/pos/order.ts';
+import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
 import { iconStyles } from './icons.ts';
 
 const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'app', 'renderer');
 const posFolder = join(source, 'pos', 'scripts');
 const siteFolder = join(source, 'site', 'scripts');
-const rendererOutput = join(root, 'build', 'renderer');
 
 /**
  * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
  * becomes a classic script of the POS pages, every one of `site/scripts/` a script of the shop's web site.
  * Answers the names of the files written.
  */
-export async function buildPages(output = rendererOutput): Promise<string[]> {
+export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
   await mkdir(join(output, 'static', 'js'), { recursive: true });
   await cp(join(source, 'static'), join(output, 'static'), { recursive: true });

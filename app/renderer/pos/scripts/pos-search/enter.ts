@@ -72,8 +72,8 @@ export function handleSearchKeydown(event: {
 /** No number of money is as long as a barcode, also one that is typed in groups. Eight digits may be a sum, twice. */
 function isTypedByHand(query: string): boolean {
   const { text, perKey } = keyRun();
-  const isBarcode = /^\d{8,}$/.test(text) || (query.length > 8 && isCode(query));
-  return text !== '' && query.endsWith(text) && perKey >= HAND_MS && !isBarcode;
+  const isByHand = text !== '' && query.endsWith(text) && perKey >= HAND_MS;
+  return isByHand && !/^\d{8,}$/.test(text) && !(query.length > 8 && isCode(query));
 }
 
 /** Long numbers and long codes, and whatever came faster than a hand types. */
