@@ -100,6 +100,35 @@ test('a late answer takes only what was there at the press, and closes a payment
   expect(await till.run('[cartDiscountPercent, itemDiscounts]')).toEqual([0, {}]);
 });
 
+test.each<[parking: string, total: number, left: string[]]>([
+  ['succeeds', 390, ['waits']],
+  ['is refused', 1350, []],
+  ['never ends', 1350, ['restore']],
+])('no sale mixes parked goods with new ones until the parking %s', async (parking, total, left) => {
+  const till = await open({ desktop: false });
+  if (parking === 'is refused')
+    till.shop.misbehave({ path: HOLD, fault: 'refuse', status: 409, body: { error: 'Смена закрыта' } });
+  const answers = await holdAnswers(till, HOLD);
+  await addLine(till, 2);
+  await till.run('void holdCurrentReceipt()');
+  await answers.arrived;
+  await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  await till.run('completeSaleWithOfd()');
+  expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
+
+  if (parking === 'never ends') await till.pass(30_000);
+  else answers.release();
+  // The window shows the sum of both customers, so an impatient Enter must not pay that sum.
+  await till.until(`!paymentModal.classList.contains('show')`);
+  await till.press('Enter');
+  expect(till.sent('/api/pos/sale')).toBe(0);
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  await till.until('cart.length === 0');
+  expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
+  await eventually(() => atShop(till)).toEqual(left);
+});
+
 test.each([true, false])(
   'a receipt that is paid while its hold hangs leaves the list (program: %s)',
   async (desktop) => {

@@ -26,6 +26,14 @@ let latest = Promise.resolve();
 
 export const isHolding = () => holding === 'starting' || (holding !== null && !holding.isOver);
 
+/** True while the cart has goods that are being parked, and goods that were added after the press. */
+export function hasHeldAndNewGoods(): boolean {
+  if (holding === null || holding === 'starting' || holding.isOver) return false;
+  const { lines } = holding;
+  const hasNew = cart.some((line) => line.quantity > (lines.get(line) ?? 0));
+  return hasNew && cart.some((line) => lines.has(line));
+}
+
 /** Who presses "Отложить и выйти" while it is under way waits for the same end. */
 export function holdCurrentReceipt(): Promise<void> {
   if (!isHolding()) latest = startHold();
@@ -58,6 +66,8 @@ async function startHold(): Promise<void> {
 async function whileHolding(attempt: Attempt): Promise<void> {
   const release = () => {
     if (holding !== attempt) return;
+    // The parking has failed or has no answer. An impatient Enter would now sell the goods of both customers.
+    if (hasHeldAndNewGoods()) _pendingClosePaymentOnCartChange();
     holding = null;
     showWaiting(false);
   };

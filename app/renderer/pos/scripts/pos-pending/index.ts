@@ -30,7 +30,7 @@ export {
   pendDeleteConfirm,
 } from './delete.ts';
 export { closePendingModal, pendingGoPage, updatePendingBadge, updatePendingModalState } from './draw.ts';
-export { holdCurrentReceipt } from './hold.ts';
+export { hasHeldAndNewGoods, holdCurrentReceipt } from './hold.ts';
 export { loadPendingReceipts, loadPendingReceiptsOffline } from './load.ts';
 export { resetRestoredPendingLink, restorePendingReceipt, restoreUnderWay } from './restore.ts';
 export {

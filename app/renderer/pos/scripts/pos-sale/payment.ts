@@ -17,6 +17,7 @@ export function readPayment(): Payment | string {
 }
 
 function read(): Payment | string {
+  if (window.hasHeldAndNewGoods?.()) return 'Прошлый чек ещё откладывается — подождите';
   const total = getCartTotal();
   const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
