@@ -130,6 +130,20 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await till.toasts()).not.toContain(INCOMPLETE);
   });
 
+  test('are not reported as missing when a scanner without Enter reads a loyalty card', async () => {
+    const till = await paying();
+    await till.see(WAITING);
+    for (const [code, notice] of [
+      ['9900000000011', 'Карта клиента не принята'],
+      [BREAD, INCOMPLETE],
+    ]) {
+      await till.type(code!, 10);
+      await till.pass(1000);
+      expect(await till.toasts()).toContain(notice);
+      expect((await till.toasts()).includes(INCOMPLETE)).toBe(notice === INCOMPLETE);
+    }
+  });
+
   test('are told from his by their own codes, where they have any', async () => {
     const till = await paying();
     await till.see(WAITING);

@@ -10,7 +10,7 @@ import { sayWhy } from '../../lib/say-why.ts';
 import { openWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
-import { keyRun } from '../pos-keys/index.ts';
+import { keyRun, tellIgnored } from '../pos-keys/index.ts';
 import { isCodeOf, parseWeightBarcode, repeatOf } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
@@ -30,7 +30,7 @@ export function keepTypedScan(code: string, finished: boolean): void {
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
   else if (finished) keepEarlyScan(code);
-  else tellIncomplete();
+  else tellIgnored(code);
 }
 
 export function tellNotNoted(what: string): void {
