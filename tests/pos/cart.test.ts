@@ -372,12 +372,14 @@ test.each([
   await add(till, product(1, { unit: 'кг' }));
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
-  expect(await till.toasts()).toEqual(['Оплата ещё не открыта: сначала введите вес']);
+  expect(await till.toasts()).toEqual([
+    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Введите вес',
+  ]);
   // Grams are typed again, perhaps with the same keys.
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect([await quantities(till), await till.openWindows()]).toEqual([[150], []]);
-  expect((await till.toasts()).join()).not.toContain('Оплата ещё не открыта');
+  expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
 });
 
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {

@@ -179,10 +179,13 @@ function targetLine(): CartLine | undefined {
   return cart.find((line) => line === _qtyModalLine);
 }
 
-function askFirst(): void {
+function askFirst(refused?: number): void {
   endToasts('qty-first');
-  const what = kindOf(targetLine()?.unit, 0).title.toLowerCase();
-  showToast(`Оплата ещё не открыта: сначала ${what}`, 'warning', 5000, 'qty-first');
+  const { title } = kindOf(targetLine()?.unit, 0);
+  const text = refused
+    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. ${title}`
+    : `Оплата ещё не открыта: сначала ${title.toLowerCase()}`;
+  showToast(text, 'warning', 5000, 'qty-first');
 }
 
 export function applyQuantity(): void {
@@ -191,7 +194,7 @@ export function applyQuantity(): void {
   if (money === 'expected' && amount >= LEAST_SUM) {
     money = 'refused';
     setQtyValue('');
-    askFirst();
+    askFirst(amount);
     return;
   }
   // The next digit begins another number.
