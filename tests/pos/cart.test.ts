@@ -373,7 +373,7 @@ test.each([
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
   expect(await till.toasts()).toEqual([
-    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Введите вес',
+    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Если это не сумма, введите ещё раз',
   ]);
   // Grams are typed again, perhaps with the same keys.
   await till.type('150');

@@ -181,10 +181,9 @@ function targetLine(): CartLine | undefined {
 
 function askFirst(refused?: number): void {
   endToasts('qty-first');
-  const { title } = kindOf(targetLine()?.unit, 0);
   const text = refused
-    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. ${title}`
-    : `Оплата ещё не открыта: сначала ${title.toLowerCase()}`;
+    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. Если это не сумма, введите ещё раз`
+    : `Оплата ещё не открыта: сначала ${kindOf(targetLine()?.unit, 0).title.toLowerCase()}`;
   showToast(text, 'warning', 5000, 'qty-first');
 }
 
