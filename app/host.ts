@@ -208,7 +208,7 @@ export interface Sync {
   applySyncParams(raw: unknown): void;
   refMarksReset(reason: string): void;
   refMarksDropMoney(): void;
-  /** Grows with each of those drops: a list that was asked for before one shows old debts. */
+  /** Grows with each of those drops: a list that was asked for before one shows old debts and bonuses. */
   moneyEpoch(): number;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;

@@ -46,8 +46,11 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' 
 
     'get-customers-count': async () => ({ count: await host.database.getCustomersCount() }),
 
-    'sync-loyalty-members': () =>
-      pull(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer()),
+    'sync-loyalty-members'() {
+      // A page asks after a refund. A list that was requested before the refund must not be stored.
+      host.sync.refMarksDropMoney();
+      return pull(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer());
+    },
 
     'search-loyalty-members-offline': (query, limit) =>
       logged(
@@ -62,8 +65,11 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' 
     'get-loyalty-member-by-id-offline': (id) =>
       logged('get-loyalty-member-by-id-offline', () => host.database.getLoyaltyMemberById(id), null),
 
-    'set-loyalty-member-balance-offline': (id, balance) =>
-      guarded(() => host.database.setLoyaltyMemberBalanceLocal(id, balance)),
+    'set-loyalty-member-balance-offline'(id, balance) {
+      // The server has just booked a sale. A list that is under way may have the old balance.
+      host.sync.refMarksDropMoney();
+      return guarded(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
+    },
 
     'get-loyalty-members-count': () => valueOr(() => host.database.getLoyaltyMembersCount(), 0),
 

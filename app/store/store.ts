@@ -25,6 +25,8 @@ export interface Store {
   catalogueWork: Promise<unknown>;
   /** The promotions by product, once somebody asked. */
   promotions: Map<number, Promo> | null;
+  /** Grows when the server may have changed a member's balance. A list from before the change is outdated. */
+  balanceChanges: number;
   /** Open save batches of all callers together. */
   batches: number;
   /** Some commit may not have reached the disk yet. */
@@ -42,6 +44,7 @@ export function openStore(file: string): Store {
     movesToRepeat: null,
     catalogueWork: Promise.resolve(),
     promotions: null,
+    balanceChanges: 0,
     batches: 0,
     unflushed: false,
     flushesEachCommit: true,

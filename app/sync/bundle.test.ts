@@ -110,8 +110,10 @@ test('what happened at the till during the request outdates only the lists it to
   meanwhile = () => bundle.refMarksDropMoney();
   await bundle.syncRefsBundle();
   expect(await till.database.getCustomersCount()).toBe(0);
+  expect(await till.database.getLoyaltyMembersCount()).toBe(0);
   meanwhile = () => {};
   expect(await known()).toEqual(NAMES.filter((name) => !MONEY.includes(name)));
+  expect(await till.database.getLoyaltyMembersCount()).toBe(1);
 
   bundle.refMarksReset('связь вернулась');
   data.shift_sales = { success: true, shift: null, sales: [] };

@@ -183,8 +183,9 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   /** Stores one list and remembers its mark, if the answer still matches what the till knows by now. */
   async function storeList(name: RefName, entry: RefBundleEntry, moment: Moment): Promise<boolean> {
     const data = asRecord(entry.data);
-    // The till's own debts are newer than this list's; the next one has them.
-    if (!data || (name === 'customers' && moment.moneyEpoch !== refMoneyEpoch)) {
+    // The till's own debts and bonuses are newer than those of this list. The next list has them.
+    const hasBalances = name === 'customers' || name === 'loyalty';
+    if (!data || (hasBalances && moment.moneyEpoch !== refMoneyEpoch)) {
       forget(name, moment);
       return false;
     }

@@ -1,9 +1,11 @@
-/** The till's own list of customers never forgets a debt or a repayment that the server has taken. */
+/** The till's own lists never forget a debt, a repayment or spent bonuses that the server has taken. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestTill, page, someSale, type TestTill } from './test-till.ts';
 
 const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
 const list = { success: true, customers: [{ ...customer, current_debt: 1000 }] };
+const member = { id: 9, card_code: 'K9', name: 'Дана', phone: null, status: 'active' };
+const members = (balance: number) => [{ ...member, discount_percent: 0, bonus_percent: 1, balance }];
 const payment = {
   customer_id: 5,
   amount: 400,
@@ -26,10 +28,12 @@ beforeEach(async () => {
   till.state.isOnline = true;
   till.answers['sync-debt-payment'] = { success: true };
   await till.database.syncCustomers(list.customers);
+  await till.database.syncLoyaltyMembers(members(100));
 });
 afterEach(() => till.close());
 
 const debt = async () => (await till.database.getCustomerById(5))?.current_debt;
+const bonuses = async () => (await till.database.getLoyaltyMemberById(9))?.balance;
 
 async function repay(): Promise<void> {
   await till.handlers['save-offline-debt-payment']!(payment);
@@ -47,6 +51,22 @@ async function sellHere(): Promise<void> {
 async function repayOnline(): Promise<void> {
   till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 300 }] };
   await till.handlers['sync-customers']!();
+}
+
+async function spendBonusesHere(): Promise<void> {
+  const loyalty = { member_id: 9, bonus_spent: 100 };
+  await till.handlers['save-offline-sale']!(someSale(1, { loyalty }) as never);
+  till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
+  await till.uploads.syncOfflineSales();
+}
+
+/** The server has answered the sale with the member's new balance. */
+const spendBonusesOnline = async () => till.handlers['set-loyalty-member-balance-offline']!(9, 0);
+
+/** The page has booked the refund with the server, and asks for the new list. */
+async function refundOnline(): Promise<void> {
+  till.answers['loyalty-members'] = { success: true, members: members(30) };
+  await till.handlers['sync-loyalty-members']!();
 }
 
 test('a record that is handed in again counts once, also when it has gone up meanwhile', async () => {
@@ -67,6 +87,23 @@ test.each([
   await till.sync.syncCustomersFromServer();
   expect(await debt()).toBe(1000);
 });
+
+test.each([
+  ['the upload of a sale that spends bonuses', spendBonusesHere, 0],
+  ['a sale with the server that spends bonuses', spendBonusesOnline, 0],
+  ['a refund with the server', refundOnline, 30],
+])(
+  'a list of members that was under way during %s is not stored; the next one is',
+  async (_, happen, left) => {
+    const answer = { success: true, members: members(100) };
+    till.answers['loyalty-members'] = () => happen().then(() => answer);
+    await till.sync.syncLoyaltyMembersFromServer();
+    expect(await bonuses()).toBe(left);
+    till.answers['loyalty-members'] = answer;
+    await till.sync.syncLoyaltyMembersFromServer();
+    expect(await bonuses()).toBe(100);
+  },
+);
 
 test.each([
   [{ success: false, error: 'Клиент не найден' }, 'for nobody'],

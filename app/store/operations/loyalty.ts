@@ -21,12 +21,14 @@ import { fold, phoneKey, wordsOf } from '../words.ts';
 
 /**
  * Replaces the members; the balances then count the bonuses of sales that the server does not have yet. The new
- * list grows unseen, portion by portion, while the till sells with the old one.
+ * list grows unseen, portion by portion, while the till sells with the old one. If the server books a sale
+ * meanwhile, the old list stays, because the new list may have the balance from before this sale.
  */
 export function syncLoyaltyMembers(
   db: Store,
   members: LoyaltyMember[],
 ): Promise<IpcResult & Unusable & { count: number }> {
+  const { balanceChanges } = db;
   return afterOthers(db, async () => {
     const { rows, odd } = sift(members, (row) => isListed(row) && isCode(row.card_code) && isCode(row.phone));
     const old = membersInForce(db);
@@ -35,6 +37,10 @@ export function syncLoyaltyMembers(
     await clearListInTurns(db, next);
     for await (const some of inTurns(rows))
       change(db, () => appendToList(db, next, some.map(toEntry)), false);
+    if (balanceChanges !== db.balanceChanges) {
+      await clearListInTurns(db, next);
+      return { success: false, count: 0, error: 'Список участников лояльности устарел' };
+    }
     change(db, () => {
       for (const [id, bonus] of unsentEffects(db, 'member')) addInList(db, next, id, 'balance', bonus);
       putSetting(db, 'members', next);
@@ -80,6 +86,7 @@ export function getLoyaltyMemberById(db: Store, memberId: number): LoyaltyMember
 
 /** `balance` is what the server reported after a sale; it knows nothing of the sales that still wait here. */
 export function setLoyaltyMemberBalanceLocal(db: Store, memberId: number, balance: number): IpcResult {
+  db.balanceChanges++;
   const unsent = unsentEffects(db, 'member').get(memberId) ?? 0;
   setInList(db, membersInForce(db), memberId, 'balance', Math.round((balance + unsent) * 100) / 100);
   return { success: true };

@@ -331,6 +331,26 @@ test('a long list of members lets sales pass, which count in the old and in the 
   expect(operations.searchLoyaltyMembers(db, 'K9', 1)).toMatchObject([{ id: 9, balance: 40 }]);
 });
 
+test('members whose storing has begun before a sale was sent do not bring its bonuses back', async () => {
+  const db = testStore();
+  const member = { id: 9, card_code: 'K9', name: 'Дана', phone: null, status: 'active' };
+  const members = [{ ...member, discount_percent: 0, bonus_percent: 1, balance: 300 }];
+  const balance = () => operations.getLoyaltyMemberById(db, 9)?.balance;
+  await operations.syncLoyaltyMembers(db, members);
+  operations.saveSaleWithStock(db, sale({ loyalty: { member_id: 9, bonus_spent: 200 } }));
+  for (const [happen, left] of [
+    [() => operations.markSaleSynced(db, FIRST, 70), 100],
+    [() => operations.setLoyaltyMemberBalanceLocal(db, 9, 50), 50],
+  ] as const) {
+    const storing = operations.syncLoyaltyMembers(db, members);
+    happen();
+    expect(await storing).toMatchObject({ success: false });
+    expect(balance()).toBe(left);
+  }
+  expect(await operations.syncLoyaltyMembers(db, members)).toMatchObject({ success: true });
+  expect(balance()).toBe(300);
+});
+
 test('the queue keeps a refused sale with its first refusal, and never gives a number twice', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();

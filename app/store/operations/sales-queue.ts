@@ -38,6 +38,7 @@ export function markSaleSynced(db: Store, sale: Uploaded, serverId?: number | nu
     // The server's own list may have brought this sale already, as a row of its own.
     run(db, 'DELETE FROM sales WHERE server_sale_id = ? AND id <> ?', serverId ?? null, id);
     run(db, 'UPDATE sales SET synced = 1, server_sale_id = ? WHERE id = ?', serverId ?? null, id);
+    db.balanceChanges++;
   });
   return { success: true };
 }

@@ -1,7 +1,7 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import { withOddRowsReported } from '../odd-rows.ts';
-import { type ListsHost, pullList } from './pull.ts';
+import { type Apply, type ListsHost, pullList } from './pull.ts';
 
 /** Cashiers, customers and loyalty members, whom the till must know when the server is away. */
 export function createPeopleLists(host: ListsHost) {
@@ -10,6 +10,15 @@ export function createPeopleLists(host: ListsHost) {
     count: 0,
     error: data.error || text,
   });
+
+  /**
+   * Call this function before the request. If the server takes a sale, a refund or a repayment during the
+   * request, the list is not stored, because it may show the debts and bonuses from before.
+   */
+  function unlessOutdated(apply: Apply, text: string): Apply {
+    const epoch = host.sync.moneyEpoch();
+    return async (data) => (epoch === host.sync.moneyEpoch() ? apply(data) : refused({}, text));
+  }
 
   function syncCashiersFromServer(): Promise<SyncResult> {
     return pullList(host, '/api/cashier-app/cashiers-offline', applyCashiersData, { count: 0 });
@@ -24,11 +33,8 @@ export function createPeopleLists(host: ListsHost) {
     return withOddRowsReported(host, 'cashiers', result);
   }
 
-  /** A list that was under way while the server took a debt or a repayment would undo it here. */
   function syncCustomersFromServer(): Promise<SyncResult> {
-    const epoch = host.sync.moneyEpoch();
-    const apply = async (data: ServerAnswer) =>
-      epoch === host.sync.moneyEpoch() ? applyCustomersData(data) : refused({}, 'Список клиентов устарел');
+    const apply = unlessOutdated(applyCustomersData, 'Список клиентов устарел');
     return pullList(host, '/api/cashier-app/customers', apply, { count: 0 });
   }
 
@@ -41,25 +47,31 @@ export function createPeopleLists(host: ListsHost) {
     if (!host.config.load().server_url) {
       return { success: false, count: 0, error: 'Нет адреса сервера' };
     }
-    return pullList(host, '/api/cashier-app/loyalty-members', applyLoyaltyData, { count: 0 });
+    const apply = unlessOutdated(applyLoyaltyData, 'Список участников лояльности устарел');
+    return pullList(host, '/api/cashier-app/loyalty-members', apply, { count: 0 });
   }
 
   /** A programme that is off leaves no members; a server without the endpoint leaves the lists alone. */
   async function applyLoyaltyData(data: ServerAnswer): Promise<SyncResult> {
     if (data.success !== true) return refused(data, 'Ошибка получения клиентов лояльности');
-    if (typeof data.settings === 'object' && data.settings !== null) {
-      try {
-        await host.database.setLoyaltySettings(data.settings);
-      } catch (error) {
-        console.error('Правила лояльности не сохранены:', errorText(error));
-      }
-    }
     const enabled = data.enabled !== false;
     const members = enabled && Array.isArray(data.members) ? data.members : [];
-    return {
-      ...withOddRowsReported(host, 'members', await host.database.syncLoyaltyMembers(members)),
-      enabled,
-    };
+    try {
+      // The members go before the rules: the caller has just checked that the balances are not outdated.
+      const result = await host.database.syncLoyaltyMembers(members);
+      return { ...withOddRowsReported(host, 'members', result), enabled };
+    } finally {
+      await storeLoyaltyRules(data);
+    }
+  }
+
+  async function storeLoyaltyRules({ settings }: ServerAnswer): Promise<void> {
+    if (typeof settings !== 'object' || settings === null) return;
+    try {
+      await host.database.setLoyaltySettings(settings);
+    } catch (error) {
+      console.error('Правила лояльности не сохранены:', errorText(error));
+    }
   }
 
   return {

@@ -24,13 +24,13 @@ export async function noteRecorded(refund: Refund, answer: Answer<RefundAnswer>)
 }
 
 /** Nor may a debt that was written off be asked for again, or bonuses that were taken back be spent. */
-function renewOwnLists({ sale }: Refund): void {
+async function renewOwnLists({ sale }: Refund): Promise<void> {
   const host = window.DesktopBridge;
   const complain = (error: unknown) => console.error('[refund] list not renewed:', error);
-  if (sale.payment_method === 'debt') host?.syncCustomers?.().catch(complain);
-  if (!sale.loyalty) return;
-  host?.syncLoyaltyMembers?.().catch(complain);
-  loyaltyReadAnew().catch(complain);
+  if (sale.loyalty) loyaltyReadAnew().catch(complain);
+  // One list after the other, because each request makes a list outdated that is still under way.
+  if (sale.payment_method === 'debt') await host?.syncCustomers?.().catch(complain);
+  if (sale.loyalty) await host?.syncLoyaltyMembers?.().catch(complain);
 }
 
 export function printRecorded(refund: Refund, { refund_id, refund_data }: Answer<RefundAnswer>): void {
