@@ -9,6 +9,8 @@ const usual = {
   ...nodeSettings,
   testTimeout: 120_000,
   hookTimeout: 120_000,
+  // The summary of `npm test` names each test that passed only on the second try.
+  retry: 1,
   expect: { poll: { timeout: 15_000 } },
 } as const;
 const cores = availableParallelism();

@@ -1,6 +1,6 @@
 /** `npm test`: everything that must hold, one check after the other, and a summary. */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import { provideDisplay, root, run, setUp } from './setup.mjs';
 
 const report = join(root, 'build', 'test-report.json');
@@ -28,26 +28,41 @@ for (const [name, command] of Object.entries(checks)) {
   const started = Date.now();
   const code = await run(...command.split(' '));
   const seconds = ((Date.now() - started) / 1000).toFixed(1);
-  results.push({ name, passed: code === 0, seconds, failedTests: failedTests() });
+  results.push({ name, passed: code === 0, seconds, tests: testsToName() });
 }
 
-/** Those of the latest check, each with its file. A file that could not begin stands alone. */
-function failedTests() {
+/** The latest check's tests that failed, and those that passed only on the second try. */
+function testsToName() {
   if (!existsSync(report)) return [];
-  const hasFailed = ({ status }) => status === 'failed';
-  return JSON.parse(readFileSync(report, 'utf8'))
-    .testResults.filter(hasFailed)
-    .flatMap(({ name, assertionResults }) => {
-      const tests = assertionResults.filter(hasFailed).map(({ fullName }) => `: ${fullName.trim()}`);
-      return (tests.length ? tests : ['']).map((test) => relative(root, name) + test);
-    });
+  return JSON.parse(readFileSync(report, 'utf8')).testResults.flatMap(
+    ({ name, status, assertionResults }) => {
+      const file = relative(root, name);
+      const failed = assertionResults.filter((test) => test.status === 'failed');
+      // Vitest keeps the errors of the first try when the second try passes.
+      const retried = assertionResults.filter(
+        (test) => test.status === 'passed' && test.failureMessages.length,
+      );
+      return [
+        // A file can also fail outside its tests, for example while it is loaded.
+        ...(status === 'failed' && failed.length === 0 ? [file] : []),
+        ...failed.map((test) => `${file}: ${test.fullName.trim()}`),
+        ...retried.map((test) => `${file}: ${test.fullName.trim()}\n${firstTry(test, basename(name))}`),
+      ];
+    },
+  );
+}
+
+function firstTry({ failureMessages: [error] }, fileName) {
+  const [message, ...stack] = error.split('\n');
+  const place = stack.find((line) => line.includes(fileName))?.trim() ?? '';
+  return `      passed on the second try. The first try failed: ${message} ${place}`;
 }
 
 const failed = results.filter((result) => !result.passed).length;
 console.log('\n── Summary');
-for (const { name, passed, seconds, failedTests } of results) {
+for (const { name, passed, seconds, tests } of results) {
   console.log(`${passed ? '✔' : '✘'} ${name.padEnd(20)} ${seconds.padStart(6)} s`);
-  for (const test of failedTests) console.log(`    ${test}`);
+  for (const test of tests) console.log(`    ${test}`);
 }
 console.log(`\nChecks: ${results.length - failed} passed, ${failed} failed`);
 process.exit(failed ? 1 : 0);
