@@ -1,10 +1,18 @@
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, beforeEach } from 'vitest';
 import { Workplace, type WorkplaceOptions } from './workplace.ts';
 
 /** One workplace for the tests of a file, or of a `describe`. */
 export function useWorkplace(options?: WorkplaceOptions): Workplace {
   const place = new Workplace();
+  let firstTest: string | undefined;
   beforeAll(() => place.open(options));
+  beforeEach(async ({ task }) => {
+    firstTest ??= task.id;
+    // Only the first test gets a new workplace for its second try: later tests may need what earlier tests did.
+    if (task.id !== firstTest || !task.result?.retryCount) return;
+    await place.close();
+    await place.open(options);
+  });
   afterAll(() => place.close());
   return place;
 }

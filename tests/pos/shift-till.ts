@@ -101,19 +101,31 @@ export interface ShiftTills {
   open(options?: ShiftTillOptions): Promise<ShiftTill>;
 }
 
-export async function startShiftTills(): Promise<ShiftTills & { stop(): Promise<void> }> {
+export async function startShiftTills(): Promise<
+  ShiftTills & {
+    /** Throws each error once. The next `open` and `stop` throw the errors that are left. */
+    throwPageErrors(): void;
+    stop(): Promise<void>;
+  }
+> {
   const browser: Browser = await launchBrowser();
   let last: ShiftTill | undefined;
 
   async function clear(): Promise<void> {
     for (const earlier of browser.contexts()) await earlier.close();
-    await last?.shop.close();
-    const errors = last?.errors ?? [];
+    const closed = last;
     last = undefined;
+    await closed?.shop.close();
+    throwErrorsOf(closed);
+  }
+
+  function throwErrorsOf(till?: ShiftTill): void {
+    const errors = till?.errors.splice(0) ?? [];
     if (errors.length) throw new Error(`The page failed: ${errors.join('; ')}`);
   }
 
   return {
+    throwPageErrors: () => throwErrorsOf(last),
     async open({ desktop = false, settings, before, host = {}, script, size } = {}) {
       await clear();
       const shop = await createShop({ settings });

@@ -1,5 +1,5 @@
 /** One browser for all tests of a file. */
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, afterEach, beforeAll } from 'vitest';
 import { startShiftTills } from './shift-till.ts';
 import { startTills } from './till.ts';
 
@@ -10,12 +10,14 @@ export const useTills = () => forTheFile(startTills);
 export const useShiftTills = () => forTheFile(startShiftTills);
 
 function forTheFile<Asked extends unknown[], Opened>(
-  start: () => Promise<{ open(...asked: Asked): Opened; stop(): Promise<void> }>,
+  start: () => Promise<{ open(...asked: Asked): Opened; throwPageErrors?(): void; stop(): Promise<void> }>,
 ): { open(...asked: Asked): Opened } {
   let tills: Awaited<ReturnType<typeof start>>;
   beforeAll(async () => {
     tills = await start();
   });
+  // The next test must not fail for these errors: it would pass on its second try, and so hide them.
+  afterEach(() => tills.throwPageErrors?.());
   afterAll(() => tills.stop());
   return { open: (...asked) => tills.open(...asked) };
 }
