@@ -1,11 +1,14 @@
 /**
- * The page's time is moved by the test, but the shop answers in real time: on a busy computer a request would run
- * into its timeout before it had even arrived. So the page's time waits for the answers that are on their way.
+ * The test moves the page's time, but the shop and the host answer in real time. On a busy computer a request would
+ * run into its timeout before it had even arrived. So the page's time waits for the answers that are on their way.
  */
 import type { Page } from 'playwright-core';
 
 /** An answer that takes longer is held back on purpose, and is not waited for again. */
 const HELD_BACK_MS = 1500;
+
+/** The limit for a host method whose earlier answer was held back: its next answers probably are, too. */
+const HELD_BACK_AGAIN_MS = 100;
 
 /** The moments after loading in which a page asks its first questions. */
 const FIRST_STEPS_MS = [0, 100, 100];
@@ -24,22 +27,45 @@ export async function openInOwnTime(page: Page, url: string, time: number, thenM
   await answersIn(page);
 }
 
-/** Must come before the page's clock is installed, for it keeps a real timer. */
+/**
+ * Must come before the page's clock is installed, because it keeps a real timer. A fake host is watched when its
+ * bridge goes through `watchHost` in the page.
+ */
 export async function watchAnswers(page: Page): Promise<void> {
   await page.addInitScript(`{
-    const [ask, later] = [fetch, setTimeout];
+    const [ask, later, cancel] = [fetch, setTimeout, clearTimeout];
     const awaited = new Set();
-    window.fetch = (...question) => {
-      const answer = ask(...question);
+    const limits = {};
+    const watch = (answer, limit, onLimit) => {
       const end = new Promise((resolve) => {
-        later(resolve, ${HELD_BACK_MS});
-        answer.then((response) => response.clone().arrayBuffer()).then(resolve, resolve);
+        const timer = later(() => resolve(onLimit?.()), limit);
+        const stop = () => resolve(cancel(timer));
+        answer.then(stop, stop);
       });
       // One turn more: the page reads its own copy, and may ask the next question.
       const read = end.then(() => new Promise((resolve) => later(resolve))).then(() => awaited.delete(read));
       awaited.add(read);
+    };
+    window.fetch = (...question) => {
+      const answer = ask(...question);
+      watch(answer.then((response) => response.clone().arrayBuffer()), ${HELD_BACK_MS});
       return answer;
     };
+    // A proxy also watches the methods that a test replaces later.
+    window.watchHost = (bridge) => new Proxy(bridge, {
+      get(methods, name) {
+        const member = methods[name];
+        if (typeof member === 'object') return member && watchHost(member);
+        if (typeof member !== 'function') return member;
+        return (...args) => {
+          const answer = member(...args);
+          if (!(answer instanceof Promise)) return answer;
+          watch(answer, limits[name] ?? ${HELD_BACK_MS}, () => (limits[name] = ${HELD_BACK_AGAIN_MS}));
+          // The page gets a promise of its own. Otherwise the browser would not report an error that the page ignores.
+          return answer.then();
+        };
+      },
+    });
     window.answersIn = async () => {
       while (awaited.size > 0) await Promise.all(awaited);
     };

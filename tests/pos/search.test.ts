@@ -115,8 +115,12 @@ test('ten scans a second: none is lost, none counts twice, and none spoils the n
 test('a repeated code counts when a hand repeated it, not when it came by two ways', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
   await till.spy('posScanNoteRepeat');
-  const again = (pause: number, text = code) =>
-    till.pass(pause).then(() => till.run(`posDeliverScannedCode('${text}', 'serial')`));
+  const again = async (pause: number, text = code) => {
+    await till.pass(pause);
+    await till.run(`posDeliverScannedCode('${text}', 'serial')`);
+    // Waits until the host has answered which product it is.
+    await till.pass(0);
+  };
   await again(0);
   await again(50);
   expect(await cartOf(till)).toEqual([['Чай', 1]]);
@@ -625,7 +629,11 @@ test('a scanned code sells no product whose barcode merely contains it', async (
 
 test('a marking code goes with its product, an unreadable one is told about', async () => {
   const till = await offline({ host: { getProductByBarcodeOffline: local } });
-  const scan = (text: string) => till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);
+  const scan = async (text: string) => {
+    await till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);
+    // Waits until the host has answered which product it is.
+    await till.pass(0);
+  };
   const pack = '04870004110251abcdefgA0B1xQ2m';
   await scan(pack);
   await scan(pack.replace('abc', 'әbc'));

@@ -39,7 +39,7 @@ const fakeHost = `{
     if (hostAnswers[name] === 'fails') throw new Error(name + ' fails');
     return hostAnswers[name] ?? { success: true };
   };
-  window.DesktopBridge = Object.fromEntries(methods.map((name) => [name, call(name)]));
+  window.DesktopBridge = watchHost(Object.fromEntries(methods.map((name) => [name, call(name)])));
 }`;
 
 /** Toasts go after seconds, and with them what the till has said. */

@@ -90,10 +90,14 @@ export class Till {
     return this.run(`spied${name ? `.filter(([own]) => own === '${name}')` : ''}`);
   }
 
-  /** The page's time stands still between these calls, so no test depends on how busy the computer is. */
+  /**
+   * The page's time stands still between these calls, so no test depends on how busy the computer is. The answers are
+   * awaited before, because they may start timers, and after, because the test then looks at what they have changed.
+   */
   async pass(ms: number): Promise<void> {
     await answersIn(this.page);
     await this.page.clock.runFor(ms);
+    await answersIn(this.page);
   }
 
   press(key: string): Promise<void> {
@@ -198,7 +202,8 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
     .filter(([, path]) => !without.includes(path!));
   return `{
     const answers = (window.hostAnswers = ${JSON.stringify({ ...usualHost, ...host })});
-    const bridge = (window.DesktopBridge = {});
+    const bridge = {};
+    window.DesktopBridge = watchHost(bridge);
     const put = (path, method) => {
       const [own, group] = path.split('.').reverse();
       (group ? (bridge[group] ??= {}) : bridge)[own] = method;
