@@ -1,4 +1,4 @@
-import type { Handlers, Payload, PushName } from './bridge/contract.ts';
+import type { PushName, PushPayload, RequestHandlers } from './bridge/contract.ts';
 import type { AppConfig } from './config/schema.ts';
 import type { Devices } from './devices/devices.ts';
 import type { Printing } from './printing/printing.ts';
@@ -10,7 +10,7 @@ import type { LocalDatabase } from './store/database.ts';
 import type { Uploads } from './sync/uploads/uploads.ts';
 
 /**
- * Everything that the host's modules share. `run.ts` and `modules.ts` fill it, one module after the other; a module gets
+ * Everything that the host's modules share. `run.ts` and `build-host.ts` fill it, one module after the other; a module gets
  * the whole object, registers its handlers while it is made, and calls its neighbours only later. That is
  * how modules that need each other in a circle find each other without importing each other.
  *
@@ -34,11 +34,11 @@ export interface Host {
   printing: Printing;
   devices: Devices;
   /** Registers a module's part of the bridge; refuses a request that already has a handler. */
-  handle(handlers: Handlers): void;
+  addHandlers(handlers: RequestHandlers): void;
 }
 
 /** Who works at the till. Only `app/session/` writes it. */
-export interface SignedIn {
+export interface SignedInCashier {
   sessionId: string | null;
   /** The session's owner. */
   currentCashierId: number | null;
@@ -49,7 +49,7 @@ export interface SignedIn {
 }
 
 /** Facts that several modules read. Each has one owner, the only one who writes it. */
-export interface HostState extends Readonly<SignedIn> {
+export interface HostState extends Readonly<SignedInCashier> {
   /** Owner: link. The automaton's state, not what a forced-offline page sees. */
   isOnline: boolean;
   /** Owner: link. A switch for tests. */
@@ -59,7 +59,7 @@ export interface HostState extends Readonly<SignedIn> {
   /** Owner: sync. */
   backgroundSyncInProgress: boolean;
   /** Writer: `app/sync/shop-work.ts`. What is under way between the shop's server and its database. */
-  shopWork: number;
+  shopWorkCount: number;
   /** Owner: sync. When the last background or periodic synchronisation ended. */
   lastSyncTime: Date | null;
   /** Owners: start-up, catalogue sync. A zone name or "UTC+5"; null while none is known. */
@@ -72,7 +72,7 @@ export interface HostState extends Readonly<SignedIn> {
   printLostFocus: boolean;
 }
 
-export function startingState(): HostState {
+export function initialHostState(): HostState {
   return {
     isOnline: true,
     forceOffline: false,
@@ -82,7 +82,7 @@ export function startingState(): HostState {
     checkedCashierId: null,
     syncInProgress: false,
     backgroundSyncInProgress: false,
-    shopWork: 0,
+    shopWorkCount: 0,
     lastSyncTime: null,
     shopTimezone: null,
     pendingDbRecovery: null,
@@ -122,8 +122,8 @@ export interface MainWindow {
   /** Opens the server's POS page through its sign-in redirect. */
   showServerPos(sessionId: string): void;
   isOnPosOfflinePage(): boolean;
-  minimizedByCashier(): boolean;
-  push<Name extends PushName>(name: Name, payload: Payload<Name>): void;
+  isMinimizedByCashier(): boolean;
+  push<Name extends PushName>(name: Name, payload: PushPayload<Name>): void;
 }
 
 /** `app/shell/focus.ts` */
@@ -148,8 +148,8 @@ export interface HttpOptions {
   headers?: Record<string, string>;
   body?: string;
   timeout?: number;
-  /** The answer's list of this name comes as an `UnreadList`: it can be as long as the catalogue. */
-  unread?: string;
+  /** The answer's list of this name comes as an `UnparsedList`: it can be as long as the catalogue. */
+  unparsedList?: string;
 }
 
 /**

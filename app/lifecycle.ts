@@ -9,10 +9,10 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
 
 /** Opens the window, and alongside its first page the database, the first look at the server and the devices. */
 export async function startUp(host: Host): Promise<void> {
-  await Promise.all([host.window.create(), openData(host)]);
+  await Promise.all([host.window.create(), openDatabaseAndDevices(host)]);
 }
 
-async function openData({ database, devices, link, state }: Host): Promise<void> {
+async function openDatabaseAndDevices({ database, devices, link, state }: Host): Promise<void> {
   try {
     await database.init();
     console.log('Локальная БД инициализирована');
@@ -37,14 +37,14 @@ async function openData({ database, devices, link, state }: Host): Promise<void>
 }
 
 /** Whoever ends the program, and however often: what is open is closed once, in a bounded time. */
-export function watchQuit({ shell, database, devices, handle }: Host): void {
-  let flushing = false;
+export function registerQuitHandlers({ shell, database, devices, addHandlers }: Host): void {
+  let isClosing = false;
   // Whoever starts the till while it still closes wants it open.
   shell.onSecondCopy(() => {
-    if (flushing) shell.relaunch();
+    if (isClosing) shell.relaunch();
   });
 
-  async function flush(): Promise<void> {
+  async function closeAndExit(): Promise<void> {
     setTimeout(() => shell.exit(0), HARD_EXIT_MS).unref();
     await Promise.race([devices.close(), wait(CLOSE_DEVICES_MS)]);
     await Promise.race([database.close().catch(() => {}), wait(CLOSE_DATABASE_MS)]);
@@ -52,14 +52,14 @@ export function watchQuit({ shell, database, devices, handle }: Host): void {
   }
 
   shell.onQuit(() => {
-    if (!flushing) {
-      flushing = true;
-      void flush();
+    if (!isClosing) {
+      isClosing = true;
+      void closeAndExit();
     }
     return 'hold';
   });
 
-  handle({
+  addHandlers({
     'exit-app': () => shell.quit(),
     'restart-app': () => {
       console.log('Перезапуск приложения...');

@@ -7,18 +7,18 @@ import { join } from 'node:path';
 import { setImmediate as turn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCables } from '../practice-shop/counter/cable.ts';
-import { createPlug, createSockets } from '../practice-shop/counter/sockets.ts';
+import { createCablePlug, createComPorts } from '../practice-shop/counter/com-ports.ts';
 import { createShop, type Shop } from '../practice-shop/server.ts';
 import { requests } from './bridge/contract.ts';
 import { systemProtection } from './config/protection.ts';
 import { createConfigStore } from './config/store.ts';
-import { soon } from './devices/test-devices.ts';
+import { waitUntil } from './devices/test-devices.ts';
 import type { ConfigStore } from './host.ts';
 import { runHost } from './run.ts';
 import { createTestShell } from './shell/test-shell.ts';
 import { operations } from './store/operations/index.ts';
 import { databaseFile } from './store/shop-file.ts';
-import { change, closeStore, openStore, type Store } from './store/store.ts';
+import { closeStore, inTransaction, openStore, type Store } from './store/store.ts';
 import { sale } from './store/test-records.ts';
 import { testFolder } from './store/test-store.ts';
 import { version } from './version.ts';
@@ -31,10 +31,10 @@ let file: string;
 let config: ConfigStore;
 let till: ReturnType<typeof createTestShell>;
 
-let underWay = 0;
-subscribe('http.client.request.start', () => void underWay++);
-for (const over of ['request.error', 'response.finish'])
-  subscribe(`http.client.${over}`, () => void underWay--);
+let openRequests = 0;
+subscribe('http.client.request.start', () => void openRequests++);
+for (const endEvent of ['request.error', 'response.finish'])
+  subscribe(`http.client.${endEvent}`, () => void openRequests--);
 
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -56,47 +56,47 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: new Date('2026-12-21T12:00:00Z') });
 });
 afterEach(async () => {
-  await end();
+  await quitTill();
   vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
   await shop.close();
 });
 
-async function start(): Promise<void> {
+async function startTill(): Promise<void> {
   till = createTestShell(folder);
   await runHost(till.shell, config, await systemProtection(folder));
 }
 
 /** Moves the program's time. Its requests don't run out of time by it: each gets its answer first. */
-async function pass(ms: number): Promise<void> {
+async function advanceTime(ms: number): Promise<void> {
   for (let passed = 0; passed < ms; passed += 250) {
     await vi.advanceTimersByTimeAsync(Math.min(250, ms - passed));
     do await turn();
-    while (underWay > 0);
+    while (openRequests > 0);
   }
 }
 
-async function end(): Promise<void> {
+async function quitTill(): Promise<void> {
   till.shell.quit();
-  await soon(() => expect(till.seen.exits).not.toEqual([]));
+  await waitUntil(() => expect(till.desktopState.exits).not.toEqual([]));
 }
 
 /** What the last run has left in the database. */
-function leftBehind(write: (db: Store) => void): void {
+function prepareDatabase(fill: (db: Store) => void): void {
   const db = openStore(file);
-  write(db);
+  fill(db);
   closeStore(db);
 }
 
 test('every request that a page can send has somebody who answers it', async () => {
-  await start();
-  const script = till.seen.options!.bridgeScript;
+  await startTill();
+  const script = till.desktopState.options!.bridgeScript;
   expect(Object.keys(requests).filter((name) => !script.includes(`["${name}",`))).toEqual([]);
 });
 
 test('a start goes on in the shop’s time, without old sales and old installers', async () => {
-  leftBehind((db) => {
+  prepareDatabase((db) => {
     operations.saveTimezone(db, 'Europe/Moscow');
     for (const [id, days] of [
       ['OLD', 8],
@@ -107,12 +107,12 @@ test('a start goes on in the shop’s time, without old sales and old installers
       operations.saveSaleWithStock(db, sale({ operation_id: id }));
       vi.setSystemTime(Date.now() + days * DAY);
     }
-    change(db, () => db.sql.exec(`UPDATE sales SET synced = 1 WHERE operation_id <> 'OLD-UNSENT'`));
+    inTransaction(db, () => db.sql.exec(`UPDATE sales SET synced = 1 WHERE operation_id <> 'OLD-UNSENT'`));
   });
   const downloads = join(folder, 'downloads');
   mkdirSync(downloads);
   for (const name of [`Torvel-Cashier-${version}.exe`, 'photo.exe']) writeFileSync(join(downloads, name), '');
-  await start();
+  await startTill();
 
   const { sales } = await till.ask('get-offline-sales-history');
   expect(sales.map((kept: { operation_id: string }) => kept.operation_id).sort()).toEqual([
@@ -120,47 +120,47 @@ test('a start goes on in the shop’s time, without old sales and old installers
     'OLD-UNSENT',
   ]);
   await till.ask('test-print', {});
-  expect(till.seen.printed[0]).toContain('21.12.2026, 15:00:');
+  expect(till.desktopState.printed[0]).toContain('21.12.2026, 15:00:');
   expect(readdirSync(downloads)).toHaveLength(2);
-  await pass(15_000);
-  await soon(() => expect(readdirSync(downloads)).toEqual(['photo.exe']));
+  await advanceTime(15_000);
+  await waitUntil(() => expect(readdirSync(downloads)).toEqual(['photo.exe']));
 });
 
 test('a sale that waits goes up by itself, and a server that is away is noticed', async () => {
-  leftBehind((db) => void operations.saveSaleWithStock(db, sale()));
-  await start();
-  const received = () => shop.db.prepare('SELECT operation_id FROM sales').all();
-  await pass(44_000);
-  expect(received()).toEqual([]);
-  await pass(1000);
-  await soon(() => expect(received()).toEqual([{ operation_id: 'OP-1' }]));
+  prepareDatabase((db) => void operations.saveSaleWithStock(db, sale()));
+  await startTill();
+  const receivedSales = () => shop.db.prepare('SELECT operation_id FROM sales').all();
+  await advanceTime(44_000);
+  expect(receivedSales()).toEqual([]);
+  await advanceTime(1000);
+  await waitUntil(() => expect(receivedSales()).toEqual([{ operation_id: 'OP-1' }]));
 
   await shop.unplug();
-  await pass(40_000);
+  await advanceTime(40_000);
   expect(till.pushed('online-status-changed')).toMatchObject([{ online: false }]);
   await shop.plugIn();
 });
 
 test('without its server a till knows from the start that it is offline', async () => {
   await shop.unplug();
-  await start();
+  await startTill();
   expect(await till.ask('get-online-status')).toEqual({ online: false });
   await shop.plugIn();
 });
 
 test('a repaired database is reported once, when a page is there that passes it on', async () => {
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
-  await start();
-  const reports = () =>
+  await startTill();
+  const recoveryReports = () =>
     till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.db.corrupt_recovered');
-  await pass(30_000);
-  expect(reports()).toEqual([]);
-  till.seen.url = `${shop.url}/pos`;
-  await pass(20_000);
-  await soon(() => expect(reports()).toHaveLength(1));
-  expect(reports()[0].details).toMatchObject({ file: expect.stringContaining('till') });
-  await pass(30_000);
-  expect(reports()).toHaveLength(1);
+  await advanceTime(30_000);
+  expect(recoveryReports()).toEqual([]);
+  till.desktopState.url = `${shop.url}/pos`;
+  await advanceTime(20_000);
+  await waitUntil(() => expect(recoveryReports()).toHaveLength(1));
+  expect(recoveryReports()[0].details).toMatchObject({ file: expect.stringContaining('till') });
+  await advanceTime(30_000);
+  expect(recoveryReports()).toHaveLength(1);
 });
 
 test('the program ends when its window closes, with its database closed and its print helper stopped', async () => {
@@ -168,133 +168,136 @@ test('the program ends when its window closes, with its database closed and its 
   onTestFinished(() => void printServer.close());
   await once(printServer, 'listening');
   vi.stubEnv('TORVEL_CUPS', `127.0.0.1:${(printServer.address() as AddressInfo).port}`);
-  await start();
+  await startTill();
   void till.ask('printer:census');
   const [helper] = await once(printServer, 'connection');
   expect(existsSync(`${file}-wal`)).toBe(true);
-  till.tell('closed');
+  till.emitWindowEvent('closed');
   await once(helper.resume(), 'close');
-  await soon(() => expect(till.seen.exits).not.toEqual([]));
+  await waitUntil(() => expect(till.desktopState.exits).not.toEqual([]));
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
 test('a second start brings the window back, and opens the till anew once this one is closing', async () => {
-  await start();
+  await startTill();
   await till.ask('minimize-window');
   till.startSecondCopy();
-  expect(till.seen).toMatchObject({ isMinimized: false, focused: 1, relaunched: false });
+  expect(till.desktopState).toMatchObject({ isMinimized: false, focused: 1, relaunched: false });
   await till.ask('exit-app');
   till.startSecondCopy();
-  expect(till.seen.relaunched).toBe(true);
+  expect(till.desktopState.relaunched).toBe(true);
 });
 
 test('a restart ends the program, and has it started again', async () => {
-  await start();
+  await startTill();
   await till.ask('restart-app');
-  expect(till.seen.relaunched).toBe(true);
-  await soon(() => expect(till.seen.exits).not.toEqual([]));
+  expect(till.desktopState.relaunched).toBe(true);
+  await waitUntil(() => expect(till.desktopState.exits).not.toEqual([]));
 });
 
 test.runIf(hasCables)('a start opens the ports of the scanner and the customer’s display', async () => {
-  const sockets = createSockets();
-  const plugs = (['COM2', 'COM3'] as const).map((name) => createPlug(sockets, [name, 'COM4']));
+  const sockets = createComPorts();
+  const cables = (['COM2', 'COM3'] as const).map((name) => createCablePlug(sockets, [name, 'COM4']));
   onTestFinished(() => {
-    for (const plug of plugs) plug.plugInto('');
+    for (const plug of cables) plug.plugInto('');
     sockets.close();
   });
   vi.stubEnv('TORVEL_PORTS', sockets.folder);
   const devices = { customer_display_enabled: true, customer_display_port: 'COM2' };
   config.save({ ...config.load(), ...devices, scanner_mode: 'serial', scanner_port: 'COM3' });
-  await start();
+  await startTill();
   expect(await till.ask('customer-display:status')).toMatchObject({ is_open: true, port: 'COM2' });
   expect(await till.ask('scanner:status')).toMatchObject({ is_open: true, port: 'COM3' });
 });
 
 test('the window remembers whether it fills the screen, tells its page so, and zooms', async () => {
-  await start();
-  expect(till.seen.options?.windowed).toBeNull();
+  await startTill();
+  expect(till.desktopState.options?.windowSize).toBeNull();
   expect(till.pushed('fullscreen-changed')).toEqual([true]);
-  till.tell('full-screen-key');
-  expect(till.seen.isFullScreen).toBe(false);
+  till.emitWindowEvent('full-screen-key');
+  expect(till.desktopState.isFullScreen).toBe(false);
   expect(till.pushed('fullscreen-changed').at(-1)).toBe(false);
-  await end();
-  await start();
-  expect(till.seen.options?.windowed).toEqual({ width: 1024, height: 768 });
+  await quitTill();
+  await startTill();
+  expect(till.desktopState.options?.windowSize).toEqual({ width: 1024, height: 768 });
   await till.ask('toggle-fullscreen');
   expect(config.load().fullscreen).toBe(true);
-  till.tell('leave-full-screen', true);
+  till.emitWindowEvent('leave-full-screen', true);
   expect(till.pushed('fullscreen-changed').at(-1)).toBe(false);
   expect(config.load().fullscreen).toBe(false);
-  till.tell('enter-full-screen');
+  till.emitWindowEvent('enter-full-screen');
   expect(till.pushed('fullscreen-changed').at(-1)).toBe(true);
 
   await till.ask('set-zoom', 1.25);
-  expect([till.seen.zoom, await till.ask('get-zoom')]).toEqual([1.25, 1.25]);
+  expect([till.desktopState.zoom, await till.ask('get-zoom')]).toEqual([1.25, 1.25]);
 });
 
 test('the till takes the focus after each page and each print, unless the cashier has minimised it', async () => {
-  await start();
-  const moments = {
+  await startTill();
+  const focusLosingActions = {
     'the first page': () => {},
-    'another page': () => till.tell('load-finished'),
+    'another page': () => till.emitWindowEvent('load-finished'),
     'a print': () => till.ask('print-receipt', { html: 'Чек' }),
   };
-  for (const [name, moment] of Object.entries(moments)) {
-    Object.assign(till.seen, { focused: 0, pageHasFocus: false });
+  for (const [name, moment] of Object.entries(focusLosingActions)) {
+    Object.assign(till.desktopState, { focused: 0, pageHasFocus: false });
     await moment();
-    await pass(50);
-    expect(till.seen.focused, name).toBeGreaterThan(0);
+    await advanceTime(50);
+    expect(till.desktopState.focused, name).toBeGreaterThan(0);
     // The page inside may lose it again by itself.
-    till.seen.pageHasFocus = false;
-    await pass(6000);
-    expect(till.seen.pageHasFocus, name).toBe(true);
+    till.desktopState.pageHasFocus = false;
+    await advanceTime(6000);
+    expect(till.desktopState.pageHasFocus, name).toBe(true);
   }
-  const repairs = till.pushed('pos-debug-event').filter((event) => event.event_type === 'pos.window.refocus');
-  expect(repairs.map((event) => event.details.trigger)).toEqual(['navigation', 'navigation', 'print']);
+  const focusReports = till
+    .pushed('pos-debug-event')
+    .filter((event) => event.event_type === 'pos.window.refocus');
+  expect(focusReports.map((event) => event.details.trigger)).toEqual(['navigation', 'navigation', 'print']);
 
   // A driver's window may have put it down; or the cashier has.
-  till.seen.isMinimized = true;
+  till.desktopState.isMinimized = true;
   for (const isMinimized of [false, true]) {
     await till.ask('print-receipt', { html: 'Чек' });
-    await pass(1000);
-    expect(till.seen.isMinimized).toBe(isMinimized);
+    await advanceTime(1000);
+    expect(till.desktopState.isMinimized).toBe(isMinimized);
     await till.ask('minimize-window');
   }
 });
 
 test('the support learns how long the till was without the focus, and why', async () => {
-  await start();
-  till.seen.url = `${shop.url}/pos`;
-  const told = () => till.pushed('pos-debug-event').map((event) => [event.event_type, event.details]);
-  async function away(ms: number) {
-    const before = told().length;
-    till.tell('blur');
-    await pass(ms);
-    till.seen.isMinimized = false;
-    till.tell('focus');
-    return told().slice(before);
+  await startTill();
+  till.desktopState.url = `${shop.url}/pos`;
+  const reportedEvents = () =>
+    till.pushed('pos-debug-event').map((event) => [event.event_type, event.details]);
+  async function loseFocusFor(ms: number) {
+    const before = reportedEvents().length;
+    till.emitWindowEvent('blur');
+    await advanceTime(ms);
+    till.desktopState.isMinimized = false;
+    till.emitWindowEvent('focus');
+    return reportedEvents().slice(before);
   }
-  expect(await away(2000)).toEqual([['pos.window.focus_lost', { bucket: 'lt3s', page: 'online' }]]);
+  expect(await loseFocusFor(2000)).toEqual([['pos.window.focus_lost', { bucket: 'lt3s', page: 'online' }]]);
   await till.ask('minimize-window');
-  expect(await away(12_000)).toEqual([
+  expect(await loseFocusFor(12_000)).toEqual([
     ['pos.window.minimized', { via: 'focus', fullscreen: true, bucket: '10to60s' }],
     ['pos.window.focus_lost', { bucket: 'gt10s', page: 'online', cause: 'minimize' }],
   ]);
   // It could stay white otherwise.
-  expect(till.seen.repainted).toBe(1);
+  expect(till.desktopState.repainted).toBe(1);
   for (const via of ['restore', 'enter-full-screen'] as const) {
     await till.ask('minimize-window');
-    till.tell(via);
-    expect(told().at(-1)).toMatchObject(['pos.window.minimized', { via, bucket: 'lt10s' }]);
-    till.seen.isMinimized = false;
+    till.emitWindowEvent(via);
+    expect(reportedEvents().at(-1)).toMatchObject(['pos.window.minimized', { via, bucket: 'lt10s' }]);
+    till.desktopState.isMinimized = false;
   }
   const printer = Promise.withResolvers<void>();
-  till.seen.printing = printer.promise;
+  till.desktopState.printing = printer.promise;
   const print = till.ask('print-receipt', { html: 'Чек' });
-  expect(await away(5000)).toEqual([
+  expect(await loseFocusFor(5000)).toEqual([
     ['pos.window.focus_lost', { bucket: '3to10s', page: 'online', cause: 'print' }],
   ]);
   printer.resolve();
   await print;
-  expect(told().at(-1)).toMatchObject(['pos.print.result', { success: true, focus_lost: true }]);
+  expect(reportedEvents().at(-1)).toMatchObject(['pos.print.result', { success: true, focus_lost: true }]);
 });

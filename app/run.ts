@@ -1,12 +1,12 @@
+import { buildHost } from './build-host.ts';
 import type { Protection } from './config/protection.ts';
 import type { ConfigStore } from './host.ts';
-import { startUp, watchQuit } from './lifecycle.ts';
-import { buildHost } from './modules.ts';
+import { registerQuitHandlers, startUp } from './lifecycle.ts';
 import { createPrinting } from './printing/printing.ts';
 import { createFocusKeeper } from './shell/focus.ts';
 import { createMainWindow } from './shell/main-window.ts';
 import type { Shell } from './shell/shell.ts';
-import { addUpdates } from './updates/updates.ts';
+import { addUpdateRequests } from './updates/updates.ts';
 import { version } from './version.ts';
 
 /** Puts the host together around a shell whose browser is starting, and sets it to work. */
@@ -16,9 +16,9 @@ export async function runHost(shell: Shell, config: ConfigStore, protection: Pro
   host.focus = createFocusKeeper(host);
   host.window = createMainWindow(host, handlers);
   host.printing = createPrinting(host);
-  addUpdates(host);
+  addUpdateRequests(host);
 
-  watchQuit(host);
+  registerQuitHandlers(host);
   host.link.start();
   host.sync.start();
   await startUp(host);

@@ -1,13 +1,13 @@
-import type { Handlers } from './bridge/contract.ts';
+import type { RequestHandlers } from './bridge/contract.ts';
+import { buildHost } from './build-host.ts';
 import type { Protection } from './config/protection.ts';
 import { type AppConfig, defaultConfig } from './config/schema.ts';
 import type { ConfigStore, MainWindow } from './host.ts';
-import { buildHost } from './modules.ts';
 import type { SelectedCashier } from './records/people.ts';
-import { isOwnPos } from './shell/addresses.ts';
+import { isOfflinePosPage } from './shell/page-addresses.ts';
 import type { ShellWindow } from './shell/shell.ts';
 
-interface Options {
+interface TestHostOptions {
   /** Where the local database lies. It opens with the first call, so a test that makes none needs no folder. */
   userDataPath?: string;
   /** Kept in memory, over the defaults. */
@@ -21,11 +21,11 @@ interface Options {
  * The host as the program builds it, with all its rooms, and a window that only takes notes. Nothing is started.
  * Rooms call each other through the host, so a test replaces one by assigning it: `host.sync = …`.
  */
-export function createTestHost({ userDataPath = '', settings, config, protection }: Options = {}) {
+export function createTestHost({ userDataPath = '', settings, config, protection }: TestHostOptions = {}) {
   const { host, handlers } = buildHost({
     version: '3.1.4',
     userDataPath,
-    config: config ?? settingsInMemory(settings),
+    config: config ?? createConfigInMemory(settings),
     protection: protection ?? { conceal: (text) => text, reveal: (text) => text },
   });
   const page = { url: 'file:///till/loading/loading.html' };
@@ -34,7 +34,7 @@ export function createTestHost({ userDataPath = '', settings, config, protection
   const window = { url: () => page.url, isDestroyed: () => false } as ShellWindow;
   host.window = {
     current: () => window,
-    isOnPosOfflinePage: () => isOwnPos(page.url),
+    isOnPosOfflinePage: () => isOfflinePosPage(page.url),
     showServerPos: (sessionId) => void serverPosShown.push(sessionId),
     push: (name, payload) => void pushes.push([name, payload]),
   } as Partial<MainWindow> as MainWindow;
@@ -42,22 +42,23 @@ export function createTestHost({ userDataPath = '', settings, config, protection
   return {
     host,
     /** The bridge's requests, as a page sends them. */
-    handlers: handlers as Required<Handlers>,
+    handlers: handlers as Required<RequestHandlers>,
     /** The page that stands in the window; a test sets its address. */
     page,
     /** The sessions with which the server's POS page was opened. */
     serverPosShown,
     /** What the page was told under this name, in order. */
     // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
-    pushed: (name: string): any[] => pushes.filter(([told]) => told === name).map(([, payload]) => payload),
+    pushed: (name: string): any[] =>
+      pushes.filter(([pushedName]) => pushedName === name).map(([, payload]) => payload),
   };
 }
 
 export type TestHost = ReturnType<typeof createTestHost>;
 
-function settingsInMemory(settings: Partial<AppConfig> = {}): ConfigStore {
+function createConfigInMemory(settings: Partial<AppConfig> = {}): ConfigStore {
   let saved = { ...defaultConfig, ...settings };
-  let selected: SelectedCashier | null = null;
+  let selectedCashier: SelectedCashier | null = null;
   function save(config: AppConfig): boolean {
     saved = { ...config };
     return true;
@@ -67,9 +68,9 @@ function settingsInMemory(settings: Partial<AppConfig> = {}): ConfigStore {
     save,
     clear: () => save(defaultConfig),
     isConfigured: () => Boolean(saved.token && saved.cash_register_id),
-    getSelectedCashier: () => selected,
+    getSelectedCashier: () => selectedCashier,
     setSelectedCashier(cashier) {
-      selected = cashier;
+      selectedCashier = cashier;
     },
   };
 }

@@ -3,7 +3,7 @@ import type { SaleItem } from '../app/records/sale.ts';
 import { saleBans } from './endpoints/catalogue.ts';
 import type { CashierCall } from './guards.ts';
 import { refuse } from './http.ts';
-import { findProducts, stockOfLine } from './products.ts';
+import { findProducts, stockPartsOfLine } from './products.ts';
 import { shopTime } from './shop-time.ts';
 
 /** Refuses what the shop can't sell now: goods it does not know, goods banned at this hour, goods it lacks. */
@@ -22,7 +22,7 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
   if (unknown >= 0) refuse(400, `Товар в строке ${unknown + 1} удалён из каталога — уберите его`);
 
   const now = shopTime(Date.now(), settings);
-  const bans = saleBans(db).filter((ban) => inWindow(now, ban.time_start!, ban.time_end!));
+  const bans = saleBans(db).filter((ban) => isTimeWithin(now, ban.time_start!, ban.time_end!));
   const banned = [...products.values()].flatMap(({ id, name }) => {
     const ban = bans.find(({ product_ids }) => product_ids!.includes(id));
     return ban ? [{ name, reason: ban.name }] : [];
@@ -32,21 +32,22 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
 }
 
 /** A window may run over midnight; one that ends where it starts lasts all day. */
-function inWindow(now: string, start: string, end: string): boolean {
+function isTimeWithin(now: string, start: string, end: string): boolean {
   if (start < end) return start <= now && now < end;
   return start === end || now >= start || now < end;
 }
 
 export function checkStock({ db }: CashierCall, items: SaleItem[]): void {
   const needed = new Map<number, number>();
-  for (const { product_id, quantity } of items.flatMap((item) => stockOfLine(db, item))) {
+  for (const { product_id, quantity } of items.flatMap((item) => stockPartsOfLine(db, item))) {
     needed.set(product_id, (needed.get(product_id) ?? 0) + quantity);
   }
-  const short = [...needed].flatMap(([id, requested]) => {
+  const shortages = [...needed].flatMap(([id, requested]) => {
     const { name, unit, stock_quantity } =
       findProducts(db, 'WHERE id = ?', id)[0] ?? ({} as Partial<Product>);
     const enough = stock_quantity == null || stock_quantity >= requested;
     return enough ? [] : [{ name, unit, available: stock_quantity, requested }];
   });
-  if (short.length) refuse(409, 'Недостаточно остатков', { code: 'INSUFFICIENT_STOCK', items: short });
+  if (shortages.length)
+    refuse(409, 'Недостаточно остатков', { code: 'INSUFFICIENT_STOCK', items: shortages });
 }

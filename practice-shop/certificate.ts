@@ -4,7 +4,7 @@ import { isIPv4 } from 'node:net';
 const DAY_MS = 86_400_000;
 
 /** One DER element. */
-function der(tag: number, ...content: Uint8Array[]): Buffer {
+function derElement(tag: number, ...content: Uint8Array[]): Buffer {
   const body = Buffer.concat(content);
   const { length } = body;
   const size =
@@ -12,18 +12,23 @@ function der(tag: number, ...content: Uint8Array[]): Buffer {
   return Buffer.concat([Buffer.from([tag, ...size]), body]);
 }
 
-const sequence = (...content: Uint8Array[]) => der(0x30, ...content);
-const oid = (hex: string) => der(0x06, Buffer.from(hex, 'hex'));
-const time = (at: number) =>
-  der(0x17, Buffer.from(new Date(at).toISOString().replace(/^..|[-:T]|\.\d+/g, '')));
-const altName = (host: string) =>
-  isIPv4(host) ? der(0x87, Buffer.from(host.split('.').map(Number))) : der(0x82, Buffer.from(host));
+const derSequence = (...content: Uint8Array[]) => derElement(0x30, ...content);
+const derObjectId = (hex: string) => derElement(0x06, Buffer.from(hex, 'hex'));
+const derTime = (at: number) =>
+  derElement(0x17, Buffer.from(new Date(at).toISOString().replace(/^..|[-:T]|\.\d+/g, '')));
+const derHostName = (host: string) =>
+  isIPv4(host)
+    ? derElement(0x87, Buffer.from(host.split('.').map(Number)))
+    : derElement(0x82, Buffer.from(host));
 
-const ECDSA_WITH_SHA256 = sequence(oid('2a8648ce3d040302'));
-const COMMON_NAME = oid('550403');
-const ALT_NAMES = oid('551d11');
-const BASIC_CONSTRAINTS = oid('551d13');
-const MAY_ISSUE = sequence(BASIC_CONSTRAINTS, der(0x04, sequence(der(0x01, Buffer.from([0xff])))));
+const ECDSA_WITH_SHA256 = derSequence(derObjectId('2a8648ce3d040302'));
+const COMMON_NAME = derObjectId('550403');
+const ALT_NAMES = derObjectId('551d11');
+const BASIC_CONSTRAINTS = derObjectId('551d13');
+const CA_EXTENSION = derSequence(
+  BASIC_CONSTRAINTS,
+  derElement(0x04, derSequence(derElement(0x01, Buffer.from([0xff])))),
+);
 
 export interface Certificate {
   name: string;
@@ -39,21 +44,28 @@ export function selfSignedCertificate(hosts = ['127.0.0.1']): Certificate {
 /** Signed by `issuer`, or else by itself. */
 export function issueCertificate(name: string, hosts: string[], issuer?: Certificate): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-  const named = (text: string) => sequence(der(0x31, sequence(COMMON_NAME, der(0x0c, Buffer.from(text)))));
-  const version3 = der(0xa0, der(0x02, Buffer.from([2])));
-  const serial = der(0x02, Buffer.from([1]), randomBytes(8));
-  const signed = sequence(
+  const derCommonName = (text: string) =>
+    derSequence(derElement(0x31, derSequence(COMMON_NAME, derElement(0x0c, Buffer.from(text)))));
+  const version3 = derElement(0xa0, derElement(0x02, Buffer.from([2])));
+  const serial = derElement(0x02, Buffer.from([1]), randomBytes(8));
+  const signedPart = derSequence(
     version3,
     serial,
     ECDSA_WITH_SHA256,
-    named(issuer?.name ?? name),
-    sequence(time(Date.now() - DAY_MS), time(Date.now() + 365 * DAY_MS)),
-    named(name),
+    derCommonName(issuer?.name ?? name),
+    derSequence(derTime(Date.now() - DAY_MS), derTime(Date.now() + 365 * DAY_MS)),
+    derCommonName(name),
     publicKey.export({ type: 'spki', format: 'der' }),
-    der(0xa3, sequence(MAY_ISSUE, sequence(ALT_NAMES, der(0x04, sequence(...hosts.map(altName)))))),
+    derElement(
+      0xa3,
+      derSequence(
+        CA_EXTENSION,
+        derSequence(ALT_NAMES, derElement(0x04, derSequence(...hosts.map(derHostName)))),
+      ),
+    ),
   );
-  const signature = der(0x03, Buffer.from([0]), sign('sha256', signed, issuer?.key ?? privateKey));
-  const lines = sequence(signed, ECDSA_WITH_SHA256, signature)
+  const signature = derElement(0x03, Buffer.from([0]), sign('sha256', signedPart, issuer?.key ?? privateKey));
+  const lines = derSequence(signedPart, ECDSA_WITH_SHA256, signature)
     .toString('base64')
     .match(/.{1,64}/g)!;
   return {

@@ -16,12 +16,12 @@ export function createClient(shop: Shop, registerId = 1) {
     'x-store-id': String(store_id),
   };
 
-  async function ask(method: string, path: string, sent?: object): Promise<Reply> {
+  async function sendRequest(method: string, path: string, requestBody?: object): Promise<Reply> {
     const answer = await fetch(shop.url + path, {
       method,
       headers,
       redirect: 'manual',
-      ...(sent && { body: JSON.stringify(sent) }),
+      ...(requestBody && { body: JSON.stringify(requestBody) }),
     });
     const text = await answer.text();
     const isJson = answer.headers.get('content-type')?.startsWith('application/json');
@@ -30,13 +30,13 @@ export function createClient(shop: Shop, registerId = 1) {
 
   return {
     headers,
-    get: (path: string) => ask('GET', path),
-    post: (path: string, sent: object = {}) => ask('POST', path, sent),
-    delete: (path: string) => ask('DELETE', path),
+    get: (path: string) => sendRequest('GET', path),
+    post: (path: string, sent: object = {}) => sendRequest('POST', path, sent),
+    delete: (path: string) => sendRequest('DELETE', path),
     /** Answers the session id; requests carry its cookie from now on. */
     async signIn(cashierId = 1, pin = String(cashierId).repeat(4)): Promise<string> {
       const login = { cashier_id: cashierId, pin, cash_register_id: registerId };
-      const { body } = await ask('POST', '/api/cashier-app/login', login);
+      const { body } = await sendRequest('POST', '/api/cashier-app/login', login);
       if (!body.success) throw new Error(body.error);
       headers.cookie = `torvel_session=${body.session_id}`;
       return body.session_id;

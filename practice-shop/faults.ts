@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Answer, html, json, redirect } from './http.ts';
+import { type Answer, htmlAnswer, jsonAnswer, redirectAnswer } from './http.ts';
 
 /**
  * What the shop can do wrong on request. The first five handle the request as always, so whatever it asked
@@ -34,70 +34,75 @@ export interface Misbehaviour {
   to?: string;
 }
 
-const badGateway = () => html('<html><body><h1>502 Bad Gateway</h1></body></html>', 502);
+const badGateway = () => htmlAnswer('<html><body><h1>502 Bad Gateway</h1></body></html>', 502);
 
-const instead: Partial<Record<Fault, (how: Misbehaviour, url: string) => Answer>> = {
+const immediateAnswers: Partial<Record<Fault, (misbehaviour: Misbehaviour, url: string) => Answer>> = {
   'html-502': badGateway,
   late: badGateway,
-  refuse: (how) => json(how.body ?? { success: false, error: 'Ошибка сервера' }, how.status ?? 500),
-  moved: (how, url) => redirect((how.to ?? '') + url, {}, 308),
-  'login-redirect': () => redirect('/login'),
+  refuse: (misbehaviour) =>
+    jsonAnswer(misbehaviour.body ?? { success: false, error: 'Ошибка сервера' }, misbehaviour.status ?? 500),
+  moved: (misbehaviour, url) => redirectAnswer((misbehaviour.to ?? '') + url, {}, 308),
+  'login-redirect': () => redirectAnswer('/login'),
 };
 
 /** The faults asked for, and the one that hits a request. */
 export function createFaults() {
-  let planned: Misbehaviour[] = [];
+  let plannedFaults: Misbehaviour[] = [];
 
   return {
-    misbehave(how: Misbehaviour) {
-      planned.push({ ...how });
+    misbehave(misbehaviour: Misbehaviour) {
+      plannedFaults.push({ ...misbehaviour });
     },
     behave(path?: string) {
-      planned = path ? planned.filter((how) => how.path !== path) : [];
+      plannedFaults = path ? plannedFaults.filter((misbehaviour) => misbehaviour.path !== path) : [];
     },
-    hitting(path: string): Misbehaviour | null {
-      const how = planned.find(({ path: at }) =>
+    nextFault(path: string): Misbehaviour | null {
+      const misbehaviour = plannedFaults.find(({ path: at }) =>
         at.endsWith('*') ? path.startsWith(at.slice(0, -1)) : at === path,
       );
-      if (!how) return null;
-      if (how.times !== undefined && --how.times < 1) planned = planned.filter((one) => one !== how);
-      return how;
+      if (!misbehaviour) return null;
+      if (misbehaviour.times !== undefined && --misbehaviour.times < 1)
+        plannedFaults = plannedFaults.filter((one) => one !== misbehaviour);
+      return misbehaviour;
     },
   };
 }
 
 /** Answers as the fault wants it; `handle` does what was asked and gives the right answer. */
 export async function answerWrongly(
-  how: Misbehaviour,
+  misbehaviour: Misbehaviour,
   url: string,
   response: ServerResponse,
   handle: () => Answer | Promise<Answer>,
 ): Promise<void> {
-  if (how.fault === 'silence') return;
-  const made = instead[how.fault]?.(how, url);
-  if (made) {
-    response.writeHead(made.status, made.headers).end(made.body);
-    if (how.fault === 'late') await wait(how.delay ?? 20_000, null, { ref: false }).then(handle);
+  if (misbehaviour.fault === 'silence') return;
+  const immediateAnswer = immediateAnswers[misbehaviour.fault]?.(misbehaviour, url);
+  if (immediateAnswer) {
+    response.writeHead(immediateAnswer.status, immediateAnswer.headers).end(immediateAnswer.body);
+    if (misbehaviour.fault === 'late')
+      await wait(misbehaviour.delay ?? 20_000, null, { ref: false }).then(handle);
     return;
   }
-  const right = await handle();
-  const length = Buffer.byteLength(right.body);
-  switch (how.fault) {
+  const normalAnswer = await handle();
+  const length = Buffer.byteLength(normalAnswer.body);
+  switch (misbehaviour.fault) {
     case 'slow':
-      await wait(how.delay ?? 3000);
-      response.writeHead(right.status, right.headers).end(right.body);
+      await wait(misbehaviour.delay ?? 3000);
+      response.writeHead(normalAnswer.status, normalAnswer.headers).end(normalAnswer.body);
       return;
     case 'not-json':
-      response.writeHead(right.status, { 'content-type': 'text/plain' }).end('OK');
+      response.writeHead(normalAnswer.status, { 'content-type': 'text/plain' }).end('OK');
       return;
     case 'lost-answer':
       response.destroy();
       return;
     case 'head-only':
-      response.writeHead(right.status, { ...right.headers, 'content-length': length }).flushHeaders();
+      response
+        .writeHead(normalAnswer.status, { ...normalAnswer.headers, 'content-length': length })
+        .flushHeaders();
       return;
     case 'cut-body':
-      response.writeHead(right.status, { ...right.headers, 'content-length': length });
-      response.write(Buffer.from(right.body).subarray(0, length >> 1), () => response.destroy());
+      response.writeHead(normalAnswer.status, { ...normalAnswer.headers, 'content-length': length });
+      response.write(Buffer.from(normalAnswer.body).subarray(0, length >> 1), () => response.destroy());
   }
 }

@@ -2,9 +2,9 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { BookedSale } from './sales.ts';
 import type { Settings } from './settings.ts';
 
-const day = 24 * 3600;
+const DAY_SECONDS = 24 * 3600;
 
-export function ofdEnabled(settings: Settings): boolean {
+export function isOfdEnabled(settings: Settings): boolean {
   return (
     (settings.ofd_provider === 'webkassa' && settings.webkassa_enabled) ||
     (settings.ofd_provider === 'rekassa' && settings.rekassa_enabled)
@@ -12,15 +12,18 @@ export function ofdEnabled(settings: Settings): boolean {
 }
 
 /** The operator's shift lives a day from its first fiscal receipt; later ones it refuses until the Z-report. */
-export function fiscalShift(
+export function fiscalShiftTimer(
   db: DatabaseSync,
   shiftId: number,
 ): { expired: boolean; seconds_left: number } | null {
-  const first = db
+  const firstReceiptAt = db
     .prepare('SELECT min(created_at) AS at FROM sales WHERE shift_id = ? AND fiscal_number IS NOT NULL')
     .get(shiftId)?.at as string | null;
-  if (!first) return null;
-  const seconds_left = Math.max(0, day - Math.floor((Date.now() - Date.parse(first)) / 1000));
+  if (!firstReceiptAt) return null;
+  const seconds_left = Math.max(
+    0,
+    DAY_SECONDS - Math.floor((Date.now() - Date.parse(firstReceiptAt)) / 1000),
+  );
   return { expired: seconds_left === 0, seconds_left };
 }
 
@@ -28,20 +31,22 @@ export function fiscalShift(
  * Registers a sale with the fiscal operator where the shop's rules, or the customer (`force`), want it, and
  * answers what the receipt prints. A sale that the operator did not take stands all the same.
  */
-export function fiscalise(db: DatabaseSync, settings: Settings, sale: BookedSale, force = false): object {
-  if (sale.fiscal_number) return receiptPart(settings, sale, sale.fiscal_number);
+export function fiscaliseSale(db: DatabaseSync, settings: Settings, sale: BookedSale, force = false): object {
+  if (sale.fiscal_number) return fiscalFields(settings, sale, sale.fiscal_number);
   const mode = settings.ofd_fiscal_mode;
-  const paid = db.prepare('SELECT 1 FROM sale_payments WHERE sale_id = ? AND kind = ?');
-  const wanted = ofdEnabled(settings) && (force || mode === 'all' || Boolean(paid.get(sale.id, mode)));
-  if (!wanted) return {};
+  const selectPayment = db.prepare('SELECT 1 FROM sale_payments WHERE sale_id = ? AND kind = ?');
+  const isWanted =
+    isOfdEnabled(settings) && (force || mode === 'all' || Boolean(selectPayment.get(sale.id, mode)));
+  if (!isWanted) return {};
   if (!settings.ofd_reachable) return { fiscal_error: 'ОФД не отвечает' };
-  if (fiscalShift(db, sale.shift_id)?.expired) return { fiscal_error: 'Смена в ОФД открыта больше 24 часов' };
+  if (fiscalShiftTimer(db, sale.shift_id)?.expired)
+    return { fiscal_error: 'Смена в ОФД открыта больше 24 часов' };
   const fiscal_number = String(700_000_000_000 + sale.id);
   db.prepare('UPDATE sales SET fiscal_number = ? WHERE id = ?').run(fiscal_number, sale.id);
-  return receiptPart(settings, sale, fiscal_number);
+  return fiscalFields(settings, sale, fiscal_number);
 }
 
-function receiptPart(settings: Settings, sale: BookedSale, fiscal_number: string): object {
+function fiscalFields(settings: Settings, sale: BookedSale, fiscal_number: string): object {
   const ticket_url = `https://ofd.example/ticket?i=${fiscal_number}&s=${sale.total}`;
   return {
     fiscal_number,

@@ -34,37 +34,38 @@ export type Handler = (call: any) => object;
 /** "METHOD /path/:parameter" to its handler; a last part "*" takes the rest of the path. */
 export type Routes = Record<string, Handler>;
 
-export function json(record: object, status = 200, headers: Record<string, string> = {}): Answer {
+export function jsonAnswer(record: object, status = 200, headers: Record<string, string> = {}): Answer {
   return new Answer(status, JSON.stringify(record), {
     'content-type': 'application/json; charset=utf-8',
     ...headers,
   });
 }
 
-export function html(text: string, status = 200, headers: Record<string, string> = {}): Answer {
+export function htmlAnswer(text: string, status = 200, headers: Record<string, string> = {}): Answer {
   return new Answer(status, text, { 'content-type': 'text/html; charset=utf-8', ...headers });
 }
 
-const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+const htmlEntities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
 /** Any value as text inside markup. */
-export const safe = (text: unknown) => String(text ?? '').replace(/[&<>"]/g, (sign) => signs[sign]!);
+export const escapeHtml = (text: unknown) =>
+  String(text ?? '').replace(/[&<>"]/g, (sign) => htmlEntities[sign]!);
 
-export function redirect(to: string, headers: Record<string, string> = {}, status = 302): Answer {
+export function redirectAnswer(to: string, headers: Record<string, string> = {}, status = 302): Answer {
   return new Answer(status, '', { location: to, ...headers });
 }
 
 /** Thrown by a handler that refuses: nothing it wrote stays, and the caller reads why. */
 export class Refusal extends Error {
   readonly answer: Answer;
-  constructor(status: number, error: string, more: object = {}) {
+  constructor(status: number, error: string, details: object = {}) {
     super(error);
-    this.answer = json({ success: false, error, ...more }, status);
+    this.answer = jsonAnswer({ success: false, error, ...details }, status);
   }
 }
 
-export function refuse(status: number, error: string, more?: object): never {
-  throw new Refusal(status, error, more);
+export function refuse(status: number, error: string, details?: object): never {
+  throw new Refusal(status, error, details);
 }
 
 export type FindRoute = (
@@ -72,32 +73,32 @@ export type FindRoute = (
   path: string,
 ) => { handler: Handler; params: Record<string, string> } | null;
 
-export function router(routes: Routes): FindRoute {
+export function createRouter(routes: Routes): FindRoute {
   const patterns = Object.entries(routes)
     .filter(([route]) => /:|\*$/.test(route))
     .map(([route, handler]) => ({ parts: route.split('/'), handler }));
   return (method, path) => {
-    const fixed = routes[`${method} ${path}`];
-    if (fixed) return { handler: fixed, params: {} };
+    const exactHandler = routes[`${method} ${path}`];
+    if (exactHandler) return { handler: exactHandler, params: {} };
     const parts = `${method} ${path}`.split('/');
     for (const pattern of patterns) {
-      const open = pattern.parts.at(-1) === '*';
-      if (open ? pattern.parts.length > parts.length : pattern.parts.length !== parts.length) continue;
+      const takesRest = pattern.parts.at(-1) === '*';
+      if (takesRest ? pattern.parts.length > parts.length : pattern.parts.length !== parts.length) continue;
       const params: Record<string, string> = {};
-      const fits = pattern.parts.every((part, at) => {
+      const isMatch = pattern.parts.every((part, at) => {
         if (part === '*') return true;
         if (!part.startsWith(':')) return part === parts[at];
         params[part.slice(1)] = decodeURIComponent(parts[at]!);
         return true;
       });
-      if (fits) return { handler: pattern.handler, params };
+      if (isMatch) return { handler: pattern.handler, params };
     }
     return null;
   };
 }
 
 /** The JSON of a request; the content type is not looked at, for the pairing page sends it as plain text. */
-export async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+export async function readJsonBody(request: IncomingMessage): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk);
   if (!chunks.length) return {};
@@ -111,7 +112,7 @@ export async function readBody(request: IncomingMessage): Promise<Record<string,
   return body as Record<string, unknown>;
 }
 
-export function cookie(headers: IncomingHttpHeaders, name: string): string | null {
+export function readCookie(headers: IncomingHttpHeaders, name: string): string | null {
   const pairs = (headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='));
   return pairs.find(([key]) => key === name)?.[1] ?? null;
 }

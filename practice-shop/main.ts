@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util';
 import { openCounter } from './counter/counter.ts';
 import { people } from './seed.ts';
-import { createShop, OtherVersion } from './server.ts';
+import { createShop, OtherVersionError } from './server.ts';
 
 /** `npm run shop -- --port 8080 --data shop.db --products 100000`; `--json` is for programs that start it. */
 const { values } = parseArgs({
@@ -18,14 +18,14 @@ const shop = await createShop({
   dataPath: values.data,
   products: Number(values.products ?? 0),
 }).catch((error) => {
-  if (!(error instanceof OtherVersion)) throw error;
+  if (!(error instanceof OtherVersionError)) throw error;
   console.error(`${error.message}: remove it, or name a new file.`);
   process.exit(1);
 });
 const counter = await openCounter(shop);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void shop.close());
 
-const about = {
+const startInfo = {
   url: shop.url,
   browser_url: `${shop.url}/pos`,
   counter_url: counter.url,
@@ -34,19 +34,19 @@ const about = {
   people: people.map(({ id, name, role, pin }) => ({ id, name, role, pin })),
 };
 if (values.json) {
-  console.log(JSON.stringify(about));
+  console.log(JSON.stringify(startInfo));
 } else {
   const { shop_name } = shop.settings();
   const environment = Object.entries(counter.env).map((entry) => entry.join('='));
-  const line = ({ name, pin, role }: (typeof about.people)[number]) =>
+  const personLine = ({ name, pin, role }: (typeof startInfo.people)[number]) =>
     `  ${pin ?? 'нет '}  ${name}${role === 'admin' ? ' (администратор)' : ''}`;
-  console.log(`${shop_name}: ${about.url}
+  console.log(`${shop_name}: ${startInfo.url}
 
-Код подключения кассы:  ${about.pairing_code}
-Касса в браузере:       ${about.browser_url}
-Учебный прилавок:       ${about.counter_url}
+Код подключения кассы:  ${startInfo.pairing_code}
+Касса в браузере:       ${startInfo.browser_url}
+Учебный прилавок:       ${startInfo.counter_url}
 Окружение его кассы:    ${environment.join(' ')}
 
 PIN-коды:
-${about.people.map(line).join('\n')}`);
+${startInfo.people.map(personLine).join('\n')}`);
 }

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { hundredths } from '../app/renderer/pos/lib/money.ts';
+import { roundToHundredths } from '../app/renderer/pos/lib/money.ts';
 
 /** For a customer who has no limit of his own. */
 export const DEFAULT_DEBT_LIMIT = 10_000;
@@ -14,7 +14,7 @@ export interface SaleDebt {
 
 /** A customer's sales on debt, oldest first. Money pays the oldest debt first, so what he owes lies on the newest. */
 export function saleDebts(db: DatabaseSync, customerId: number | null): SaleDebt[] {
-  let owed = Number(
+  let remainingDebt = Number(
     db.prepare('SELECT current_debt FROM customers WHERE id = ?').get(customerId)?.current_debt,
   );
   const newestFirst = db
@@ -25,18 +25,21 @@ export function saleDebts(db: DatabaseSync, customerId: number | null): SaleDebt
     )
     .all(customerId) as unknown as Omit<SaleDebt, 'open'>[];
   const debts = newestFirst.map((debt) => {
-    const open = Math.max(0, Math.min(debt.amount, owed));
-    owed = hundredths(owed - open);
+    const open = Math.max(0, Math.min(debt.amount, remainingDebt));
+    remainingDebt = roundToHundredths(remainingDebt - open);
     return { ...debt, open };
   });
   return debts.reverse();
 }
 
 /** Runs a repayment and answers the receipts that it covered. */
-export function coveredBy(db: DatabaseSync, customerId: number, repay: () => void): object[] {
+export function repayAndListReceipts(db: DatabaseSync, customerId: number, repay: () => void): object[] {
   const before = saleDebts(db, customerId);
   repay();
   return saleDebts(db, customerId)
-    .map(({ receipt_number, open }, at) => ({ receipt_number, amount: hundredths(before[at]!.open - open) }))
+    .map(({ receipt_number, open }, at) => ({
+      receipt_number,
+      amount: roundToHundredths(before[at]!.open - open),
+    }))
     .filter(({ amount }) => amount > 0);
 }

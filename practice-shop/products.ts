@@ -24,7 +24,7 @@ export function findProducts(db: DatabaseSync, where = '', ...values: SQLInputVa
 }
 
 /** The product with this barcode, or with this among its further codes. */
-export function findByCode(db: DatabaseSync, code: string): Product | undefined {
+export function findProductByCode(db: DatabaseSync, code: string): Product | undefined {
   const where = 'WHERE barcode = ? OR id = (SELECT product_id FROM product_codes WHERE code = ?)';
   return findProducts(db, where, code, code)[0];
 }
@@ -60,7 +60,7 @@ export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[
   const rows = db
     .prepare(
       `SELECT bundle_id, product_id, products.name, quantity, is_bonus FROM bundle_items
-       JOIN products ON products.id = product_id ${amongThese('bundle_id', bundleIds)} ORDER BY bundle_items.rowid`,
+       JOIN products ON products.id = product_id ${whereIn('bundle_id', bundleIds)} ORDER BY bundle_items.rowid`,
     )
     .all() as unknown as BundleItem[];
   return rows.map((row) => ({ ...row, is_bonus: Boolean(row.is_bonus) }));
@@ -68,7 +68,7 @@ export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[
 
 export function bundleChoices(db: DatabaseSync, bundleIds?: number[]): BundleChoice[] {
   const rows = db
-    .prepare(`SELECT * FROM bundle_choices ${amongThese('bundle_id', bundleIds)} ORDER BY id`)
+    .prepare(`SELECT * FROM bundle_choices ${whereIn('bundle_id', bundleIds)} ORDER BY id`)
     .all();
   return rows.map((row) => ({
     ...row,
@@ -78,11 +78,11 @@ export function bundleChoices(db: DatabaseSync, bundleIds?: number[]): BundleCho
   }));
 }
 
-function amongThese(column: string, ids?: number[]): string {
+function whereIn(column: string, ids?: number[]): string {
   return ids ? `WHERE ${column} IN (${ids.map(Number).join(', ')})` : '';
 }
 
-export interface Sold {
+export interface StockLine {
   product_id: number;
   quantity: number;
   chosen_components?: { product_id: number; quantity?: number }[] | null;
@@ -92,9 +92,12 @@ export interface Sold {
  * What leaves the stock with a line. A bundle takes its components: the fixed ones and those the cashier
  * chose, gifts only when he gave them.
  */
-export function stockOfLine(db: DatabaseSync, line: Sold): { product_id: number; quantity: number }[] {
-  const fixed = bundleItems(db, [line.product_id]).filter((item) => !item.is_bonus);
-  const parts = [...fixed, ...(line.chosen_components ?? [])];
+export function stockPartsOfLine(
+  db: DatabaseSync,
+  line: StockLine,
+): { product_id: number; quantity: number }[] {
+  const fixedItems = bundleItems(db, [line.product_id]).filter((item) => !item.is_bonus);
+  const parts = [...fixedItems, ...(line.chosen_components ?? [])];
   if (!parts.length) return [line];
   return parts.map((part) => ({
     product_id: part.product_id,
@@ -103,7 +106,9 @@ export function stockOfLine(db: DatabaseSync, line: Sold): { product_id: number;
 }
 
 /** Takes a line off the stock (times −1) or brings it back (times 1). */
-export function moveStock(db: DatabaseSync, line: Sold, times: 1 | -1): void {
-  const move = db.prepare('UPDATE products SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?');
-  for (const part of stockOfLine(db, line)) move.run(part.quantity * times, part.product_id);
+export function moveStock(db: DatabaseSync, line: StockLine, sign: 1 | -1): void {
+  const updateStock = db.prepare(
+    'UPDATE products SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?',
+  );
+  for (const part of stockPartsOfLine(db, line)) updateStock.run(part.quantity * sign, part.product_id);
 }

@@ -4,42 +4,43 @@ import { createShop, type Shop } from './server.ts';
 import { shopDay } from './shop-time.ts';
 
 let shop: Shop;
-let page: Client;
+let posClient: Client;
 beforeEach(async () => {
   shop = await createShop();
-  page = createClient(shop);
-  await page.signIn();
-  await page.post('/api/shift/open', { opening_cash: 0 });
+  posClient = createClient(shop);
+  await posClient.signIn();
+  await posClient.post('/api/shift/open', { opening_cash: 0 });
 });
 afterEach(() => shop.close());
 
 /** Two of milk, 960 ₸. */
-const sell = (operation_id: string, more: object = {}) =>
-  page.post('/api/pos/sale', {
+const sellMilk = (operation_id: string, changes: object = {}) =>
+  posClient.post('/api/pos/sale', {
     operation_id,
     items: [{ product_id: 1, quantity: 2, price: 480, total: 960, discount: 0 }],
     payment_method: 'cash',
     received: 960,
     cash_amount: 960,
-    ...more,
+    ...changes,
   });
 
-const refund = async (sale_id: number, quantity: number, operation_id?: string) =>
-  (await page.post('/api/pos/refund', { sale_id, operation_id, items: [{ product_id: 1, quantity }] })).body;
+const requestRefund = async (sale_id: number, quantity: number, operation_id?: string) =>
+  (await posClient.post('/api/pos/refund', { sale_id, operation_id, items: [{ product_id: 1, quantity }] }))
+    .body;
 
-const one = (sql: string) => Object.values(shop.db.prepare(sql).get()!)[0];
+const readValue = (sql: string) => Object.values(shop.db.prepare(sql).get()!)[0];
 
 test('a sale is refunded once and by no more than it held, however the refund comes', async () => {
-  const stock = () => Number(one('SELECT stock_quantity FROM products WHERE id = 1'));
-  const before = stock();
-  await sell('A');
-  expect((await refund(1, 3)).error).toContain('продано 2, вернуть 3 нельзя');
-  expect(await refund(1, 1, 'R')).toMatchObject({ refund_id: 1, total: 480 });
-  expect(await refund(1, 1, 'R')).toMatchObject({ refund_id: 1 });
-  expect((await refund(1, 1, 'other')).error).toBe('По этому чеку уже оформлен возврат');
+  const milkStock = () => Number(readValue('SELECT stock_quantity FROM products WHERE id = 1'));
+  const before = milkStock();
+  await sellMilk('A');
+  expect((await requestRefund(1, 3)).error).toContain('продано 2, вернуть 3 нельзя');
+  expect(await requestRefund(1, 1, 'R')).toMatchObject({ refund_id: 1, total: 480 });
+  expect(await requestRefund(1, 1, 'R')).toMatchObject({ refund_id: 1 });
+  expect((await requestRefund(1, 1, 'other')).error).toBe('По этому чеку уже оформлен возврат');
   const late = { local_id: 'REF-1', original_sale_id: 1, items: [{ product_id: 1, quantity: 1 }] };
-  const { body } = await page.post('/api/cashier-app/sync-refunds', { refunds: [late] });
-  expect([body.errors[0].retry, stock()]).toEqual(['rare', before - 1]);
+  const { body } = await posClient.post('/api/cashier-app/sync-refunds', { refunds: [late] });
+  expect([body.errors[0].retry, milkStock()]).toEqual(['rare', before - 1]);
 });
 
 test.each([
@@ -48,32 +49,35 @@ test.each([
 ])('%s, as at the till', async (_, quantity, price, back, total) => {
   const paid = Math.round(quantity * price);
   const items = [{ product_id: 1, quantity, price, total: paid, discount: 0 }];
-  await sell('A', { items, received: paid, cash_amount: paid });
-  expect(await refund(1, back)).toMatchObject({ total });
+  await sellMilk('A', { items, received: paid, cash_amount: paid });
+  expect(await requestRefund(1, back)).toMatchObject({ total });
 });
 
 test('a refund writes off what is still owed for its sale, and gives back what was repaid', async () => {
   shop.db.exec('UPDATE customers SET current_debt = 0 WHERE id = 2');
   for (const id of ['A', 'B'])
-    await sell(id, { payment_method: 'debt', customer_id: 2, received: 0, cash_amount: 0 });
+    await sellMilk(id, { payment_method: 'debt', customer_id: 2, received: 0, cash_amount: 0 });
   const payment = { local_id: 'D', customer_id: 2, amount: 1260, payment_method: 'cash', cashier_id: 1 };
-  await page.post('/api/cashier-app/sync-debt-payment', { ...payment, created_at: new Date().toISOString() });
+  await posClient.post('/api/cashier-app/sync-debt-payment', {
+    ...payment,
+    created_at: new Date().toISOString(),
+  });
   // The till says how many receipts the day had: a repayment is none.
-  const { body } = await page.get(
+  const { body } = await posClient.get(
     `/api/pos/history?date=${shopDay(new Date().toISOString(), shop.settings())}`,
   );
   expect([body.sales.length, body.total_count]).toEqual([3, 2]);
-  expect((await refund(1, 2)).refund_data).toMatchObject({ from_debt_amount: 0, cash_amount: 960 });
-  expect((await refund(2, 2)).refund_data).toMatchObject({ from_debt_amount: 660, cash_amount: 300 });
-  expect(one('SELECT current_debt FROM customers WHERE id = 2')).toBe(0);
+  expect((await requestRefund(1, 2)).refund_data).toMatchObject({ from_debt_amount: 0, cash_amount: 960 });
+  expect((await requestRefund(2, 2)).refund_data).toMatchObject({ from_debt_amount: 660, cash_amount: 300 });
+  expect(readValue('SELECT current_debt FROM customers WHERE id = 2')).toBe(0);
 });
 
 test('a sale whose answer was lost is found by the number on its paper', async () => {
-  await sell('A');
-  await page.post('/api/cashier-app/sync-sales', {
+  await sellMilk('A');
+  await posClient.post('/api/cashier-app/sync-sales', {
     sales: [{ local_id: 1, operation_id: 'A', receipt_number: 'OFF-7' }],
   });
-  expect((await page.get('/api/pos/history?q=off-7')).body.sales).toMatchObject([
+  expect((await posClient.get('/api/pos/history?q=off-7')).body.sales).toMatchObject([
     { receipt_number: '10001' },
   ]);
 });

@@ -1,10 +1,10 @@
 /** One refund for each sale, whether it comes online or by upload. */
 import type { DatabaseSync } from 'node:sqlite';
-import { hundredths, wholeTenge } from '../app/renderer/pos/lib/money.ts';
+import { roundToHundredths, roundToWholeTenge } from '../app/renderer/pos/lib/money.ts';
 import { refuse } from './http.ts';
 import { moveStock } from './products.ts';
-import type { SaleFacts, SoldLine } from './sale-facts.ts';
-import { addDebt } from './sales.ts';
+import type { SaleDetails, SoldLine } from './sale-details.ts';
+import { changeDebt } from './sales.ts';
 
 export interface RefundSums {
   total: number;
@@ -38,7 +38,7 @@ interface NewRefund extends RefundSums {
 }
 
 /** A till that got no answer sends the same refund again, online or by upload. */
-export function knownRefund(
+export function knownRefundId(
   db: DatabaseSync,
   sent: { operation_id?: unknown; local_id?: unknown },
 ): number | null {
@@ -55,67 +55,75 @@ export function refundOfSale(db: DatabaseSync, saleId: number): BookedRefund | u
 }
 
 /** The lines that come back, each with its returned quantity and its share of what it cost. */
-export function returnedLines(db: DatabaseSync, sale: SaleFacts, items: unknown): SoldLine[] {
+export function returnedLines(db: DatabaseSync, sale: SaleDetails, items: unknown): SoldLine[] {
   if (refundOfSale(db, sale.id)) refuse(400, 'По этому чеку уже оформлен возврат');
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'Не выбраны товары для возврата');
-  const left = new Set(sale.items);
+  const remainingLines = new Set(sale.items);
   return items.map((item) => {
     const quantity = Number(item?.quantity);
     // An uploaded refund knows no line, only the product and how much of it was sold.
-    const fitting = [...left].filter((line) =>
+    const matchingLines = [...remainingLines].filter((line) =>
       item?.sale_item_id ? line.id === item.sale_item_id : line.product_id === item?.product_id,
     );
     const line =
-      fitting.find((own) => own.quantity === item.original_quantity && own.price === item.price) ??
-      fitting[0];
+      matchingLines.find(
+        (candidate) => candidate.quantity === item.original_quantity && candidate.price === item.price,
+      ) ?? matchingLines[0];
     if (!line) refuse(400, 'Этого товара нет в чеке');
     if (!(quantity > 0) || quantity > line.quantity + 0.0005) {
       refuse(400, `${line.name}: продано ${line.quantity}, вернуть ${quantity} нельзя`);
     }
-    left.delete(line);
+    remainingLines.delete(line);
     const total =
-      quantity === line.quantity ? line.total : wholeTenge((quantity * line.total) / line.quantity);
+      quantity === line.quantity ? line.total : roundToWholeTenge((quantity * line.total) / line.quantity);
     return { ...line, quantity, total };
   });
 }
 
 /** Money goes back as it came; what is still owed for the sale is written off first. */
-export function refundSums(sale: SaleFacts, lines: SoldLine[], openDebt: number): RefundSums {
-  const sum = (some: SoldLine[]) => some.reduce((all, line) => all + line.total, 0);
-  const base = sum(lines.filter((line) => line.service_fee));
+export function refundSums(sale: SaleDetails, lines: SoldLine[], openDebt: number): RefundSums {
+  const sumTotals = (some: SoldLine[]) => some.reduce((all, line) => all + line.total, 0);
+  const feeBase = sumTotals(lines.filter((line) => line.service_fee));
   const service_fee_amount = Math.min(
     sale.service_fee_amount,
-    Math.floor((base * sale.service_fee_percent) / 100),
+    Math.floor((feeBase * sale.service_fee_percent) / 100),
   );
-  const total = sum(lines) + service_fee_amount;
+  const total = sumTotals(lines) + service_fee_amount;
   const from_debt = Math.min(total, openDebt);
-  const card_amount = sale.bank_name_left ? total : cardPart(sale, total);
+  const card_amount = sale.bank_name_left ? total : cardRefundAmount(sale, total);
   return {
     total,
     service_fee_amount,
     from_debt,
     card_amount,
-    cash_amount: hundredths(total - from_debt - card_amount),
+    cash_amount: roundToHundredths(total - from_debt - card_amount),
   };
 }
 
-export function cardPart({ payment_method, cash_amount, card_amount }: SaleFacts, total: number): number {
+export function cardRefundAmount(
+  { payment_method, cash_amount, card_amount }: SaleDetails,
+  total: number,
+): number {
   if (payment_method !== 'mixed') return payment_method === 'card' ? total : 0;
   const share = Math.min(card_amount, Math.round((total * card_amount) / (cash_amount + card_amount)));
-  return Math.max(share, hundredths(total - cash_amount));
+  return Math.max(share, roundToHundredths(total - cash_amount));
 }
 
-export function bookRefund(db: DatabaseSync, sale: SaleFacts, { lines, sent, ...refund }: NewRefund): number {
+export function bookRefund(
+  db: DatabaseSync,
+  sale: SaleDetails,
+  { lines, sent, ...refund }: NewRefund,
+): number {
   // The goods of a cancelled delivery have come back with its cancellation.
-  const areBack = db
+  const areGoodsBack = db
     .prepare(`SELECT 1 FROM delivery_orders WHERE sale_id = ? AND status = 'cancelled'`)
     .get(sale.id);
   for (const line of lines) {
-    if (!areBack) moveStock(db, line, 1);
+    if (!areGoodsBack) moveStock(db, line, 1);
     db.prepare('UPDATE sale_items SET refunded = ? WHERE id = ?').run(line.quantity, line.id);
   }
-  if (refund.from_debt > 0) addDebt(db, sale.customer_id, -refund.from_debt);
-  if (sale.loyalty) moveBonusesBack(db, sale, refund.total);
+  if (refund.from_debt > 0) changeDebt(db, sale.customer_id, -refund.from_debt);
+  if (sale.loyalty) reverseBonuses(db, sale, refund.total);
   const { lastInsertRowid } = db
     .prepare(
       `INSERT INTO refunds (local_id, operation_id, sale_id, shift_id, cashier_id, created_at, total,
@@ -128,15 +136,15 @@ export function bookRefund(db: DatabaseSync, sale: SaleFacts, { lines, sent, ...
 }
 
 /** The member gets the refund's share of his spent bonuses again, and loses that of the earned ones. */
-function moveBonusesBack(db: DatabaseSync, sale: SaleFacts, total: number): void {
+function reverseBonuses(db: DatabaseSync, sale: SaleDetails, total: number): void {
   const loyalty = JSON.parse(sale.loyalty!);
   const share = sale.total > 0 ? total / sale.total : 1;
-  const bonus_returned = hundredths(loyalty.bonus_spent * share);
-  const bonus_reversed = hundredths(loyalty.bonus_accrued * share);
+  const bonus_returned = roundToHundredths(loyalty.bonus_spent * share);
+  const bonus_reversed = roundToHundredths(loyalty.bonus_accrued * share);
   db.prepare('UPDATE loyalty_members SET balance = round(balance + ?, 2) WHERE id = ?').run(
     bonus_returned - bonus_reversed,
     loyalty.member_id,
   );
-  const noted = JSON.stringify({ ...loyalty, bonus_returned, bonus_reversed });
-  db.prepare('UPDATE sales SET loyalty = ? WHERE id = ?').run(noted, sale.id);
+  const updatedLoyalty = JSON.stringify({ ...loyalty, bonus_returned, bonus_reversed });
+  db.prepare('UPDATE sales SET loyalty = ? WHERE id = ?').run(updatedLoyalty, sale.id);
 }

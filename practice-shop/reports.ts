@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 
-export function digest(data: unknown): string {
+export function jsonDigest(data: unknown): string {
   return createHash('sha1').update(JSON.stringify(data)).digest('hex');
 }
 
@@ -9,12 +9,12 @@ export function digest(data: unknown): string {
  * Keeps what the tills report, once. Their own row numbers repeat from till to till, so a row without a key
  * that holds everywhere is known by its whole content.
  */
-export function keepReports(
+export function storeReports(
   db: DatabaseSync,
   kind: string,
   rows: object[],
-  key: (row: object) => string = digest,
+  key: (row: object) => string = jsonDigest,
 ): void {
-  const keep = db.prepare('INSERT OR IGNORE INTO reports (kind, key, body) VALUES (?, ?, ?)');
-  for (const row of rows) keep.run(kind, key(row), JSON.stringify(row));
+  const insertReport = db.prepare('INSERT OR IGNORE INTO reports (kind, key, body) VALUES (?, ?, ?)');
+  for (const row of rows) insertReport.run(kind, key(row), JSON.stringify(row));
 }

@@ -1,51 +1,51 @@
-import { catalogue } from './endpoints/catalogue.ts';
-import { customers } from './endpoints/customers.ts';
-import { delivery } from './endpoints/delivery.ts';
-import { deliveryForm } from './endpoints/delivery-form.ts';
-import { frame } from './endpoints/frame.ts';
-import { goods } from './endpoints/goods.ts';
-import { held } from './endpoints/held.ts';
-import { history } from './endpoints/history.ts';
-import { referenceLists } from './endpoints/lists.ts';
-import { loyalty } from './endpoints/loyalty.ts';
-import { office } from './endpoints/office.ts';
-import { pages } from './endpoints/pages.ts';
-import { pairing } from './endpoints/pairing.ts';
-import { papers } from './endpoints/papers.ts';
-import { refunds } from './endpoints/refunds.ts';
-import { repayments } from './endpoints/repayments.ts';
-import { sale } from './endpoints/sale.ts';
-import { shifts } from './endpoints/shifts.ts';
-import { signingIn } from './endpoints/sign-in.ts';
-import { supply } from './endpoints/supply.ts';
-import { terminals } from './endpoints/terminals.ts';
-import { uploads } from './endpoints/uploads.ts';
-import { type Routes, router } from './http.ts';
+import { catalogueRoutes } from './endpoints/catalogue.ts';
+import { customerRoutes } from './endpoints/customers.ts';
+import { deliveryRoutes } from './endpoints/delivery.ts';
+import { deliveryFormRoutes } from './endpoints/delivery-form.ts';
+import { goodsRoutes } from './endpoints/goods.ts';
+import { historyRoutes } from './endpoints/history.ts';
+import { loyaltyRoutes } from './endpoints/loyalty.ts';
+import { officeRoutes } from './endpoints/office.ts';
+import { pageServiceRoutes } from './endpoints/page-services.ts';
+import { pageRoutes } from './endpoints/pages.ts';
+import { pairingRoutes } from './endpoints/pairing.ts';
+import { paperRoutes } from './endpoints/papers.ts';
+import { parkedReceiptRoutes } from './endpoints/parked-receipts.ts';
+import { referenceListRoutes } from './endpoints/reference-lists.ts';
+import { refundRoutes } from './endpoints/refunds.ts';
+import { repaymentRoutes } from './endpoints/repayments.ts';
+import { saleRoutes } from './endpoints/sale.ts';
+import { shiftRoutes } from './endpoints/shifts.ts';
+import { signInRoutes } from './endpoints/sign-in.ts';
+import { supplyRoutes } from './endpoints/supply.ts';
+import { terminalRoutes } from './endpoints/terminals.ts';
+import { uploadRoutes } from './endpoints/uploads.ts';
+import { createRouter, type Routes } from './http.ts';
 
 /** Each area with its own file. */
-const areas: Routes[] = [
-  office,
-  pairing,
-  signingIn,
-  catalogue,
-  referenceLists,
-  uploads,
-  pages,
-  frame,
-  shifts,
-  goods,
-  sale,
-  history,
-  refunds,
-  deliveryForm,
-  delivery,
-  supply,
-  papers,
-  held,
-  loyalty,
-  customers,
-  repayments,
-  terminals,
+const allRoutes: Routes[] = [
+  officeRoutes,
+  pairingRoutes,
+  signInRoutes,
+  catalogueRoutes,
+  referenceListRoutes,
+  uploadRoutes,
+  pageRoutes,
+  pageServiceRoutes,
+  shiftRoutes,
+  goodsRoutes,
+  saleRoutes,
+  historyRoutes,
+  refundRoutes,
+  deliveryFormRoutes,
+  deliveryRoutes,
+  supplyRoutes,
+  paperRoutes,
+  parkedReceiptRoutes,
+  loyaltyRoutes,
+  customerRoutes,
+  repaymentRoutes,
+  terminalRoutes,
 ];
 
-export const findRoute = router(Object.assign({}, ...areas));
+export const findRoute = createRouter(Object.assign({}, ...allRoutes));

@@ -1,12 +1,12 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { SaleItem } from '../app/records/sale.ts';
-import { hundredths } from '../app/renderer/pos/lib/money.ts';
-import { leaveList } from './held.ts';
+import { roundToHundredths } from '../app/renderer/pos/lib/money.ts';
 import { refuse } from './http.ts';
+import { removeParkedReceipt } from './parked-receipts.ts';
 import { moveStock } from './products.ts';
 import type { Settings } from './settings.ts';
 
-export interface Payment {
+export interface SalePayment {
   kind: 'cash' | 'card' | 'debt';
   amount: number;
   bank_account_id?: number | null;
@@ -24,7 +24,7 @@ export interface NewSale {
   created_at: string;
   items: SaleItem[];
   payment_method: string;
-  payments: Payment[];
+  payments: SalePayment[];
   total: number;
   discount_amount: number;
   service_fee_amount: number;
@@ -34,13 +34,13 @@ export interface NewSale {
   /** The held receipt that was restored and then sold, by its number and its chain. */
   source_pending_receipt?: string | null;
   source_chain_id?: string | null;
-  loyalty?: LoyaltyPart | null;
+  loyalty?: SaleLoyalty | null;
   /** The whole record as it was sent, for whoever wants to know. */
   sent: object;
 }
 
 /** What a sale says about its loyalty member. */
-export interface LoyaltyPart {
+export interface SaleLoyalty {
   member_id: number;
   bonus_spent: number;
 }
@@ -58,12 +58,12 @@ export interface BookedSale {
 }
 
 /** The mark "#ofd" only asks for fiscalisation: with and without it the id names the same sale. */
-function saleKey(operationId: unknown): string {
+function operationKey(operationId: unknown): string {
   return String(operationId ?? '').replace(/#ofd$/, '');
 }
 
 export function findSale(db: DatabaseSync, operationId: unknown): BookedSale | null {
-  const sale = db.prepare('SELECT * FROM sales WHERE operation_id = ?').get(saleKey(operationId));
+  const sale = db.prepare('SELECT * FROM sales WHERE operation_id = ?').get(operationKey(operationId));
   return (sale as unknown as BookedSale | undefined) ?? null;
 }
 
@@ -73,7 +73,7 @@ export function nextReceiptNumber(db: DatabaseSync): string {
 }
 
 export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): BookedSale {
-  const loyalty = sale.loyalty ? moveBonuses(db, settings, sale, sale.loyalty) : null;
+  const loyalty = sale.loyalty ? applyBonuses(db, settings, sale, sale.loyalty) : null;
   const { lastInsertRowid } = db
     .prepare(
       `INSERT INTO sales (operation_id, receipt_number, local_number, came_by, shift_id, register_id, cashier_id,
@@ -82,7 +82,7 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
-      saleKey(sale.operation_id),
+      operationKey(sale.operation_id),
       nextReceiptNumber(db),
       sale.local_number ?? null,
       sale.came_by,
@@ -103,19 +103,19 @@ export function bookSale(db: DatabaseSync, settings: Settings, sale: NewSale): B
       JSON.stringify(sale.sent),
     );
   const id = Number(lastInsertRowid);
-  for (const item of sale.items) bookItem(db, id, item);
-  const payment = db.prepare(
+  for (const item of sale.items) bookSaleItem(db, id, item);
+  const insertPayment = db.prepare(
     'INSERT INTO sale_payments (sale_id, kind, amount, bank_account_id) VALUES (?, ?, ?, ?)',
   );
   for (const { kind, amount, bank_account_id } of sale.payments) {
-    if (amount) payment.run(id, kind, amount, bank_account_id ?? null);
-    if (kind === 'debt') addDebt(db, sale.customer_id, amount);
+    if (amount) insertPayment.run(id, kind, amount, bank_account_id ?? null);
+    if (kind === 'debt') changeDebt(db, sale.customer_id, amount);
   }
-  if (sale.source_pending_receipt) leaveList(db, { number: sale.source_pending_receipt }, 'sale');
+  if (sale.source_pending_receipt) removeParkedReceipt(db, { number: sale.source_pending_receipt }, 'sale');
   return findSale(db, sale.operation_id)!;
 }
 
-function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
+function bookSaleItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
   const product = db
     .prepare('SELECT name, unit, is_bundle, service_fee FROM products WHERE id = ?')
     .get(item.product_id);
@@ -140,35 +140,35 @@ function bookItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
 }
 
 /** What customers owe; a repayment is a negative debt. */
-export function addDebt(db: DatabaseSync, customerId: number | null | undefined, amount: number): void {
-  const owes = db
+export function changeDebt(db: DatabaseSync, customerId: number | null | undefined, amount: number): void {
+  const update = db
     .prepare('UPDATE customers SET current_debt = round(current_debt + ?, 2) WHERE id = ?')
     .run(amount, customerId ?? null);
-  if (!owes.changes) refuse(404, 'Клиент не найден');
+  if (!update.changes) refuse(404, 'Клиент не найден');
 }
 
 /** Takes the bonuses that were spent from the member and adds those that the sale earns. */
-function moveBonuses(
+function applyBonuses(
   db: DatabaseSync,
   { loyalty: rules }: Settings,
   sale: NewSale,
-  part: LoyaltyPart,
+  loyalty: SaleLoyalty,
 ): object | null {
-  const member = db.prepare('SELECT * FROM loyalty_members WHERE id = ?').get(part.member_id);
+  const member = db.prepare('SELECT * FROM loyalty_members WHERE id = ?').get(loyalty.member_id);
   if (!member) return null;
-  const sum = (field: string) => sale.items.reduce((all, item) => all + (Number(item[field]) || 0), 0);
-  const discount = sum('loyalty_discount');
-  const spent = Number(part.bonus_spent) || 0;
+  const sumField = (field: string) => sale.items.reduce((all, item) => all + (Number(item[field]) || 0), 0);
+  const discount = sumField('loyalty_discount');
+  const spent = Number(loyalty.bonus_spent) || 0;
   const earnsNothing =
     member.status !== 'active' ||
     sale.payment_method === 'debt' ||
     (discount > 0 && rules.accrue_with_discount === false);
-  const base = sum('total') + (rules.accrue_on_bonus_paid ? spent : 0);
+  const base = sumField('total') + (rules.accrue_on_bonus_paid ? spent : 0);
   const accrued = earnsNothing ? 0 : Math.floor(base * Number(member.bonus_percent) + 1e-6) / 100;
-  const balance = hundredths(Number(member.balance) - spent + accrued);
-  db.prepare('UPDATE loyalty_members SET balance = ? WHERE id = ?').run(balance, part.member_id);
+  const balance = roundToHundredths(Number(member.balance) - spent + accrued);
+  db.prepare('UPDATE loyalty_members SET balance = ? WHERE id = ?').run(balance, loyalty.member_id);
   return {
-    member_id: part.member_id,
+    member_id: loyalty.member_id,
     balance,
     bonus_spent: spent,
     bonus_accrued: accrued,
@@ -181,9 +181,9 @@ export function splitPayment(
   sale: { payment_method?: unknown; bank_account_id?: number | null; bank_account_id_left?: number | null },
   total: number,
   cashPart: number,
-): Payment[] {
+): SalePayment[] {
   const card = { kind: 'card', bank_account_id: sale.bank_account_id ?? null } as const;
-  const left = sale.bank_account_id_left
+  const firstPart = sale.bank_account_id_left
     ? ({ kind: 'card', bank_account_id: sale.bank_account_id_left } as const)
     : ({ kind: 'cash' } as const);
   switch (sale.payment_method) {
@@ -193,8 +193,8 @@ export function splitPayment(
       return [{ ...card, amount: total }];
     case 'mixed':
       return [
-        { ...left, amount: cashPart },
-        { ...card, amount: hundredths(total - cashPart) },
+        { ...firstPart, amount: cashPart },
+        { ...card, amount: roundToHundredths(total - cashPart) },
       ];
     case 'debt':
       return [{ kind: 'debt', amount: total }];

@@ -3,7 +3,7 @@
  * alone: triggers see to it, so that no writer, a test with plain SQL included, can leave the tills with an
  * old catalogue.
  */
-const now = `strftime('%Y-%m-%dT%H:%M:%fZ', 'now')`;
+const SQL_NOW = `strftime('%Y-%m-%dT%H:%M:%fZ', 'now')`;
 
 export const schema = `
 CREATE TABLE settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT;
@@ -37,7 +37,7 @@ CREATE TABLE products (
   is_universal INTEGER NOT NULL DEFAULT 0, is_bundle INTEGER NOT NULL DEFAULT 0,
   is_quick INTEGER NOT NULL DEFAULT 0, quick_added INTEGER NOT NULL DEFAULT 0,
   service_fee INTEGER NOT NULL DEFAULT 0,
-  updated_at TEXT NOT NULL DEFAULT (${now}), stock_updated_at TEXT NOT NULL DEFAULT (${now})
+  updated_at TEXT NOT NULL DEFAULT (${SQL_NOW}), stock_updated_at TEXT NOT NULL DEFAULT (${SQL_NOW})
 ) STRICT;
 CREATE INDEX products_changed ON products (updated_at);
 CREATE INDEX products_stock_changed ON products (stock_updated_at);
@@ -200,7 +200,7 @@ CREATE TABLE supply_request_items (
 /* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
 CREATE TABLE reports (
   id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,
-  received_at TEXT NOT NULL DEFAULT (${now}), UNIQUE (kind, key)
+  received_at TEXT NOT NULL DEFAULT (${SQL_NOW}), UNIQUE (kind, key)
 ) STRICT;
 `;
 
@@ -209,7 +209,7 @@ export const triggers = `
 CREATE TRIGGER product_changed AFTER UPDATE OF
   name, barcode, ntin, price, unit, category_id, promotion_id,
   is_universal, is_bundle, is_quick, quick_added, service_fee ON products
-BEGIN UPDATE products SET updated_at = ${now} WHERE id = new.id; END;
+BEGIN UPDATE products SET updated_at = ${SQL_NOW} WHERE id = new.id; END;
 CREATE TRIGGER product_touched AFTER UPDATE OF updated_at ON products
 BEGIN UPDATE catalogue SET revision = revision + 1; END;
 CREATE TRIGGER product_added AFTER INSERT ON products
@@ -217,17 +217,17 @@ BEGIN UPDATE catalogue SET revision = revision + 1; END;
 CREATE TRIGGER product_removed AFTER DELETE ON products
 BEGIN UPDATE catalogue SET revision = revision + 1; END;
 CREATE TRIGGER stock_changed AFTER UPDATE OF stock_quantity ON products
-BEGIN UPDATE products SET stock_updated_at = ${now} WHERE id = new.id; END;
+BEGIN UPDATE products SET stock_updated_at = ${SQL_NOW} WHERE id = new.id; END;
 CREATE TRIGGER promotion_changed AFTER UPDATE ON promotions
-BEGIN UPDATE products SET updated_at = ${now} WHERE promotion_id = new.id; END;
+BEGIN UPDATE products SET updated_at = ${SQL_NOW} WHERE promotion_id = new.id; END;
 ${['bundle_items', 'bundle_choices']
   .flatMap((table) => [
     `CREATE TRIGGER ${table}_added AFTER INSERT ON ${table}
-     BEGIN UPDATE products SET updated_at = ${now} WHERE id = new.bundle_id; END;`,
+     BEGIN UPDATE products SET updated_at = ${SQL_NOW} WHERE id = new.bundle_id; END;`,
     `CREATE TRIGGER ${table}_changed AFTER UPDATE ON ${table}
-     BEGIN UPDATE products SET updated_at = ${now} WHERE id = new.bundle_id; END;`,
+     BEGIN UPDATE products SET updated_at = ${SQL_NOW} WHERE id = new.bundle_id; END;`,
     `CREATE TRIGGER ${table}_removed AFTER DELETE ON ${table}
-     BEGIN UPDATE products SET updated_at = ${now} WHERE id = old.bundle_id; END;`,
+     BEGIN UPDATE products SET updated_at = ${SQL_NOW} WHERE id = old.bundle_id; END;`,
   ])
   .join('\n')}
 `;

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
-import { fold } from '../app/store/words.ts';
+import { toSearchText } from '../app/store/search-words.ts';
 import { articles } from './goods/articles.ts';
 import { bundles } from './goods/bundles.ts';
 import { ean13 } from './goods/codes.ts';
@@ -46,36 +46,38 @@ let pinHashes: (string | null)[] | undefined;
 /** Fills an empty shop. Products beyond those that the shop really sells are made up, for speed tests. */
 export function fillShop(db: DatabaseSync, productCount: number): void {
   saveSettings(db, { token: randomBytes(24).toString('base64url') });
-  const register = db.prepare('INSERT INTO registers (id, name) VALUES (?, ?)');
-  for (const id of [1, 2, 3]) register.run(id, `Касса ${id}`);
+  const insertRegister = db.prepare('INSERT INTO registers (id, name) VALUES (?, ?)');
+  for (const id of [1, 2, 3]) insertRegister.run(id, `Касса ${id}`);
   fillPeople(db);
   fillGoods(db);
   fillSuppliers(db);
-  fillUp(db, productCount);
+  addTestProducts(db, productCount);
 }
 
 function fillPeople(db: DatabaseSync): void {
   // Slow by design; once for all shops of a process is enough.
   pinHashes ??= people.map(({ pin }) => (pin ? hashPin(pin) : null));
-  const person = db.prepare('INSERT INTO people (id, username, name, role, pin_hash) VALUES (?, ?, ?, ?, ?)');
+  const insertPerson = db.prepare(
+    'INSERT INTO people (id, username, name, role, pin_hash) VALUES (?, ?, ?, ?, ?)',
+  );
   for (const [at, { id, username, name, role }] of people.entries()) {
-    person.run(id, username, name, role, pinHashes[at]!);
+    insertPerson.run(id, username, name, role, pinHashes[at]!);
   }
 
-  const customer = db.prepare(
+  const insertCustomer = db.prepare(
     'INSERT INTO customers (name, phone, current_debt, debt_limit, debt_blocked) VALUES (?, ?, ?, ?, ?)',
   );
   for (const [name, phone, debt, limit, blocked] of customers)
-    customer.run(name, phone, debt, limit, blocked ?? 0);
+    insertCustomer.run(name, phone, debt, limit, blocked ?? 0);
 
-  const member = db.prepare(
+  const insertMember = db.prepare(
     `INSERT INTO loyalty_members (card_code, name, phone, discount_percent, bonus_percent, balance)
      VALUES (?, ?, ?, ?, ?, ?)`,
   );
   for (const [at, name] of memberNames.entries()) {
     const card = ean13(`990${String(at + 1).padStart(9, '0')}`);
     const phone = `+7 701 444 ${String(20 + at)} ${String(10 + at)}`;
-    member.run(card, name, phone, at % 3 ? 0 : 5, at % 2 ? 3 : 1.5, (at * 317) % 2400);
+    insertMember.run(card, name, phone, at % 3 ? 0 : 5, at % 2 ? 3 : 1.5, (at * 317) % 2400);
   }
   db.exec(`UPDATE loyalty_members SET status = 'blocked', blocked_reason = 'карта утеряна' WHERE id = 4;
     UPDATE loyalty_members SET balance = 512.5 WHERE id = 2;
@@ -90,13 +92,13 @@ function fillPeople(db: DatabaseSync): void {
 }
 
 function fillGoods(db: DatabaseSync): void {
-  const promotion = db.prepare('INSERT INTO promotions (id, name, percent) VALUES (?, ?, ?)');
-  for (const { id, name, percent } of promotions) promotion.run(id, name, percent);
+  const insertPromotion = db.prepare('INSERT INTO promotions (id, name, percent) VALUES (?, ?, ?)');
+  for (const { id, name, percent } of promotions) insertPromotion.run(id, name, percent);
 
-  const category = db.prepare('INSERT INTO categories (id, name, icon, color) VALUES (?, ?, ?, ?)');
+  const insertCategory = db.prepare('INSERT INTO categories (id, name, icon, color) VALUES (?, ?, ?, ?)');
   for (const [at, department] of departments.entries()) {
     const number = at + 1;
-    category.run(number, department.name, department.icon, department.color);
+    insertCategory.run(number, department.name, department.icon, department.color);
     for (const [row, line] of department.goods.trim().split('\n').entries()) {
       const [name = '', price, unit = '', notes = ''] = line.split('|').map((part) => part.trim());
       const code = String(number * 100 + row + 1).padStart(4, '0');
@@ -131,24 +133,29 @@ function fillGoods(db: DatabaseSync): void {
 }
 
 function fillArticles(db: DatabaseSync): void {
-  const article = db.prepare('INSERT INTO articles (id, name, name_lower, attributes) VALUES (?, ?, ?, ?)');
-  const variant = db.prepare(
+  const insertArticle = db.prepare(
+    'INSERT INTO articles (id, name, name_lower, attributes) VALUES (?, ?, ?, ?)',
+  );
+  const insertVariant = db.prepare(
     'INSERT INTO article_variants (article_id, product_id, choice) VALUES (?, ?, ?)',
   );
-  for (const [at, { name, price, attributes, dearer = {}, lacks = [], others = [] }] of articles.entries()) {
-    article.run(at + 1, name, fold(name), JSON.stringify(attributes));
+  for (const [
+    at,
+    { name, price, attributes, surcharges = {}, excludedChoices = [], others = [] },
+  ] of articles.entries()) {
+    insertArticle.run(at + 1, name, toSearchText(name), JSON.stringify(attributes));
     const choices = attributes.reduce<string[][]>(
       (all, { values }) => all.flatMap((chosen) => values.map((value) => [...chosen, value])),
       [[]],
     );
-    const made = choices.filter(
-      (choice) => !lacks.some((gap) => gap.every((value) => choice.includes(value))),
+    const possibleChoices = choices.filter(
+      (choice) => !excludedChoices.some((gap) => gap.every((value) => choice.includes(value))),
     );
     const goods = [
-      ...made.map((choice) => ({
+      ...possibleChoices.map((choice) => ({
         choice,
         name: [name, ...choice].join(' '),
-        price: choice.reduce((sum, value) => sum + (dearer[value] ?? 0), price),
+        price: choice.reduce((sum, value) => sum + (surcharges[value] ?? 0), price),
       })),
       ...others.map((other) => ({ ...other, choice: null })),
     ];
@@ -158,18 +165,18 @@ function fillArticles(db: DatabaseSync): void {
         barcode: ean13(`48709${String(at + 1).padStart(3, '0')}${String(row + 1).padStart(4, '0')}`),
         stock_quantity: (row * 5 + at * 3) % 14,
       });
-      variant.run(at + 1, product, JSON.stringify(choice));
+      insertVariant.run(at + 1, product, JSON.stringify(choice));
     }
   }
 }
 
 function fillBundles(db: DatabaseSync): void {
-  const find = db.prepare('SELECT id FROM products WHERE name = ?');
-  const idOf = (name: string) => Number(find.get(name)!.id);
-  const item = db.prepare(
+  const selectId = db.prepare('SELECT id FROM products WHERE name = ?');
+  const productId = (name: string) => Number(selectId.get(name)!.id);
+  const insertItem = db.prepare(
     'INSERT INTO bundle_items (bundle_id, product_id, quantity, is_bonus) VALUES (?, ?, ?, ?)',
   );
-  const slot = db.prepare(
+  const insertChoice = db.prepare(
     `INSERT INTO bundle_choices (bundle_id, name, choice_count, exact_count, allow_duplicates, allowed_product_ids)
      VALUES (?, ?, ?, ?, ?, ?)`,
   );
@@ -183,15 +190,23 @@ function fillBundles(db: DatabaseSync): void {
       is_quick: bundle.quickIn ? 1 : 0,
       category_id: departments.findIndex(({ name }) => name === bundle.quickIn) + 1 || null,
     });
-    for (const { product, quantity } of bundle.components) item.run(id, idOf(product), quantity, 0);
-    for (const { product, quantity } of bundle.gifts) item.run(id, idOf(product), quantity, 1);
+    for (const { product, quantity } of bundle.components)
+      insertItem.run(id, productId(product), quantity, 0);
+    for (const { product, quantity } of bundle.gifts) insertItem.run(id, productId(product), quantity, 1);
     for (const { name, choice_count, upTo, repeats, products } of bundle.choices) {
-      slot.run(id, name, choice_count, upTo ? 0 : 1, repeats ? 1 : 0, JSON.stringify(products.map(idOf)));
+      insertChoice.run(
+        id,
+        name,
+        choice_count,
+        upTo ? 0 : 1,
+        repeats ? 1 : 0,
+        JSON.stringify(products.map(productId)),
+      );
     }
   }
 }
 
-function fillUp(db: DatabaseSync, productCount: number): void {
+function addTestProducts(db: DatabaseSync, productCount: number): void {
   const { count } = db.prepare('SELECT count(*) AS count FROM products').get() as { count: number };
   for (let at = count; at < productCount; at++) {
     addProduct(db, {
@@ -220,10 +235,10 @@ export interface NewProduct {
 }
 
 export function addProduct(db: DatabaseSync, product: NewProduct): number {
-  const row = { ...product, name_lower: fold(product.name) };
-  const names = Object.keys(row);
+  const row = { ...product, name_lower: toSearchText(product.name) };
+  const columns = Object.keys(row);
   const added = db
-    .prepare(`INSERT INTO products (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`)
+    .prepare(`INSERT INTO products (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`)
     .run(...Object.values(row));
   return Number(added.lastInsertRowid);
 }

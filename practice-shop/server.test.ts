@@ -4,10 +4,10 @@ import { ean13 } from './goods/codes.ts';
 import { createShop, type Shop } from './server.ts';
 
 let shop: Shop;
-let till: Client;
+let tillClient: Client;
 beforeAll(async () => {
   shop = await createShop();
-  till = createClient(shop);
+  tillClient = createClient(shop);
 });
 afterAll(() => shop.close());
 
@@ -17,8 +17,8 @@ test('the shop sells about 300 products, each with a valid code', () => {
   for (const { name, barcode, price, is_universal } of products) {
     const code = String(barcode);
     // The weights of a short code are those of its end.
-    const whole = code.padStart(13, '0');
-    const valid = code.length === 7 ? code.startsWith('27') : ean13(whole.slice(0, 12)) === whole;
+    const paddedCode = code.padStart(13, '0');
+    const valid = code.length === 7 ? code.startsWith('27') : ean13(paddedCode.slice(0, 12)) === paddedCode;
     expect(valid && (is_universal || Number(price) > 0), String(name)).toBeTruthy();
   }
 });
@@ -26,19 +26,19 @@ test('the shop sells about 300 products, each with a valid code', () => {
 describe('pairing', () => {
   test('a code binds its register once and names what the till needs to connect', async () => {
     const code = shop.pairingCode(2);
-    const { body: paired, headers } = await till.post('/api/cashier-app/pair', {
+    const { body: paired, headers } = await tillClient.post('/api/cashier-app/pair', {
       code,
       app_version: '3.1.4',
     });
     expect(headers.get('access-control-allow-origin')).toBe('*');
     expect(paired).toMatchObject({ success: true, store_id: 1, cash_register: { id: 2, name: 'Касса 2' } });
-    expect(await till.post('/api/cashier-app/pair', { code })).toMatchObject({ status: 404 });
+    expect(await tillClient.post('/api/cashier-app/pair', { code })).toMatchObject({ status: 404 });
     expect(shop.pairingCode(2)).not.toBe(code);
 
     const { shop_code, token } = paired;
-    const connected = await till.post('/api/cashier-app/connect', { shop_code, token });
+    const connected = await tillClient.post('/api/cashier-app/connect', { shop_code, token });
     expect(connected.body).toMatchObject({ success: true, store_id: 1, pos_rounding_mode: 'none' });
-    const refused = await till.post('/api/cashier-app/connect', { shop_code, token: 'guess' });
+    const refused = await tillClient.post('/api/cashier-app/connect', { shop_code, token: 'guess' });
     expect(refused).toMatchObject({ status: 401, body: { success: false } });
   });
 
@@ -56,70 +56,74 @@ describe('pairing', () => {
 describe('signing in', () => {
   test('takes the right PIN only, and the session opens the POS page until it is ended', async () => {
     const login = { cashier_id: 2, pin: '1111', cash_register_id: 1 };
-    expect(await till.post('/api/cashier-app/login', login)).toMatchObject({ status: 401 });
-    const id = await till.signIn(2);
-    expect((await till.get(`/api/cashier-app/verify-session?session_id=${id}`)).body.valid).toBe(true);
-    const redirect = await till.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
+    expect(await tillClient.post('/api/cashier-app/login', login)).toMatchObject({ status: 401 });
+    const id = await tillClient.signIn(2);
+    expect((await tillClient.get(`/api/cashier-app/verify-session?session_id=${id}`)).body.valid).toBe(true);
+    const redirect = await tillClient.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
     expect([redirect.headers.get('location'), redirect.headers.get('set-cookie')]).toEqual([
       '/pos',
       expect.stringContaining(id),
     ]);
 
     shop.endSessions();
-    const ended = await till.get(`/api/cashier-app/verify-session?session_id=${id}`);
+    const ended = await tillClient.get(`/api/cashier-app/verify-session?session_id=${id}`);
     expect(ended).toMatchObject({ status: 401, body: { valid: false } });
-    const sentAway = await till.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
+    const sentAway = await tillClient.get(`/api/cashier-app/auth-redirect?session_id=${id}`);
     expect(sentAway.headers.get('location')).toBe('/login');
   });
 
   test('a cashier without a PIN cannot sign in at a till', async () => {
-    await expect(till.signIn(8, '')).rejects.toThrow('Неверный PIN-код');
+    await expect(tillClient.signIn(8, '')).rejects.toThrow('Неверный PIN-код');
   });
 });
 
 test('misbehaves as often as asked, and records what it then does not confirm', async () => {
   const payment = { local_id: 'D1', customer_id: 1, amount: 100, payment_method: 'cash', cashier_id: 1 };
   const path = '/api/cashier-app/sync-debt-payment';
-  const send = () => till.post(path, { ...payment, created_at: new Date().toISOString() });
-  const debt = () => shop.db.prepare('SELECT current_debt FROM customers WHERE id = 1').get()!.current_debt;
+  const sendRepayment = () => tillClient.post(path, { ...payment, created_at: new Date().toISOString() });
+  const currentDebt = () =>
+    shop.db.prepare('SELECT current_debt FROM customers WHERE id = 1').get()!.current_debt;
 
   shop.misbehave({ path, fault: 'refuse', status: 409, times: 1 });
   shop.misbehave({ path, fault: 'html-502', times: 1 });
-  expect([(await send()).status, (await send()).status, debt()]).toEqual([409, 502, 4350]);
+  expect([(await sendRepayment()).status, (await sendRepayment()).status, currentDebt()]).toEqual([
+    409, 502, 4350,
+  ]);
 
   for (const fault of ['lost-answer', 'cut-body'] as const) {
     shop.misbehave({ path, fault, times: 1 });
-    await expect(send(), fault).rejects.toThrow();
+    await expect(sendRepayment(), fault).rejects.toThrow();
   }
-  expect((await send()).body.success).toBe(true);
-  expect(debt()).toBe(4250);
+  expect((await sendRepayment()).body.success).toBe(true);
+  expect(currentDebt()).toBe(4250);
 
   shop.misbehave({ path: '/api/*', fault: 'silence' });
   await expect(fetch(shop.url + path, { signal: AbortSignal.timeout(200) })).rejects.toThrow();
   shop.behave();
   await shop.unplug();
-  await expect(send()).rejects.toThrow();
+  await expect(sendRepayment()).rejects.toThrow();
   await shop.plugIn();
-  expect((await send()).status).toBe(200);
+  expect((await sendRepayment()).status).toBe(200);
 });
 
 test('a shop in another process is told the same over its control requests, as JSON only', async () => {
-  const tell = (action: string, sent: object, type = 'application/json') =>
+  const sendControl = (action: string, sent: object, type = 'application/json') =>
     fetch(`${shop.url}/practice/${action}`, {
       method: 'POST',
       body: JSON.stringify(sent),
       headers: { 'content-type': type },
     });
   const fault = { path: '*', fault: 'refuse', times: 1 };
-  expect((await tell('misbehave', fault, 'text/plain')).status).toBe(415);
-  await tell('misbehave', fault);
-  expect([(await till.get('/api/health')).status, (await till.get('/api/health')).status]).toEqual([
-    500, 200,
-  ]);
-  await tell('settings', { pos_rounding_mode: '5up' });
+  expect((await sendControl('misbehave', fault, 'text/plain')).status).toBe(415);
+  await sendControl('misbehave', fault);
+  expect([
+    (await tillClient.get('/api/health')).status,
+    (await tillClient.get('/api/health')).status,
+  ]).toEqual([500, 200]);
+  await sendControl('settings', { pos_rounding_mode: '5up' });
   expect(shop.settings().pos_rounding_mode).toBe('5up');
-  expect((await till.get('/practice/records/registers')).body.rows).toHaveLength(3);
-  expect((await till.get('/practice/records/nothing')).status).toBe(404);
+  expect((await tillClient.get('/practice/records/registers')).body.rows).toHaveLength(3);
+  expect((await tillClient.get('/practice/records/nothing')).status).toBe(404);
 });
 
 test('pages are served to whoever may see them, and no file beside them', async () => {

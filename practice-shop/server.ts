@@ -4,16 +4,16 @@ import { DatabaseSync } from 'node:sqlite';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
-import { controls } from './control.ts';
+import { controlRoutes } from './control-routes.ts';
 import { pairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
-import { Answer, json, Refusal, type Routes, readBody, router } from './http.ts';
-import { digest } from './reports.ts';
+import { Answer, createRouter, jsonAnswer, Refusal, type Routes, readJsonBody } from './http.ts';
+import { jsonDigest } from './reports.ts';
 import { findRoute } from './routes.ts';
 import { schema, triggers } from './schema.ts';
 import { fillShop } from './seed.ts';
 import { readSettings, type Settings, saveSettings } from './settings.ts';
-import { wholeOrNothing } from './transaction.ts';
+import { runInTransaction } from './transaction.ts';
 
 export interface ShopOptions {
   /** Where the shop keeps its data; in memory when not given. */
@@ -25,10 +25,10 @@ export interface ShopOptions {
   settings?: Partial<Settings>;
 }
 
-const pack = promisify(gzip);
+const gzipBuffer = promisify(gzip);
 
 /** A request that the shop received, as tests count them. */
-interface LogEntry {
+interface RequestLogEntry {
   method: string;
   path: string;
   query: string;
@@ -43,12 +43,12 @@ export interface Shop {
   db: DatabaseSync;
   /** Where the built pages lie. */
   pages: string;
-  requests: LogEntry[];
+  requests: RequestLogEntry[];
   settings(): Settings;
   change(settings: Partial<Settings>): void;
   /** The code that pairs a till with this register (1, 2 or 3) now. */
   pairingCode(registerId?: number): string;
-  misbehave(how: Misbehaviour): void;
+  misbehave(misbehaviour: Misbehaviour): void;
   /** Ends the misbehaviour asked for with this path, or all of it. */
   behave(path?: string): void;
   /** Ends all sessions, or those of one cashier, as an administrator may at any moment. */
@@ -63,16 +63,16 @@ export interface Shop {
 }
 
 /** The data file has other tables than this shop. Practice data are not worth a migration. */
-export class OtherVersion extends Error {}
+export class OtherVersionError extends Error {}
 
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
-  const db = openData(options.dataPath ?? ':memory:', options.products ?? 0);
+  const db = openShopData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
   const pages = BUILT_IN_PAGES;
   const faults = createFaults();
-  const requests: LogEntry[] = [];
+  const requests: RequestLogEntry[] = [];
 
-  const inside = {
+  const shopControls = {
     change: (settings: Partial<Settings>) => saveSettings(db, settings),
     misbehave: faults.misbehave,
     behave: faults.behave,
@@ -82,40 +82,40 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
       ).run(new Date().toISOString(), cashierId ?? null);
     },
   };
-  const findControl = router(controls(inside));
-  const added: { find: typeof findRoute; end(): Promise<unknown> }[] = [];
+  const findControlRoute = createRouter(controlRoutes(shopControls));
+  const addedPages: { find: typeof findRoute; end(): Promise<unknown> }[] = [];
 
-  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async function serveRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = 'GET', url = '/', headers } = request;
     const { pathname: path, search, searchParams: query } = new URL(url, 'http://shop');
-    const body = await readBody(request);
+    const body = await readJsonBody(request);
     const origin = `http://${headers.host}`;
-    const handleBy = (find: typeof findRoute) => () =>
+    const handlerFor = (find: typeof findRoute) => () =>
       answerSafely(() => {
         const route = find(method, path);
-        if (!route) return json({ success: false, error: 'Не найдено' }, 404);
+        if (!route) return jsonAnswer({ success: false, error: 'Не найдено' }, 404);
         const call = { db, pages, path, params: route.params, query, headers, body, origin };
         // A refused or failed request leaves nothing behind.
-        return wholeOrNothing(db, () => route.handler(call));
+        return runInTransaction(db, () => route.handler(call));
       });
 
-    if (path.startsWith('/practice/')) return send(response, await handleBy(findControl)());
-    const addition = added.find(({ find }) => find(method, path));
-    if (addition) return send(response, await handleBy(addition.find)());
-    const entry: LogEntry = { method, path, query: search, status: 0 };
+    if (path.startsWith('/practice/')) return sendAnswer(response, await handlerFor(findControlRoute)());
+    const addedPage = addedPages.find(({ find }) => find(method, path));
+    if (addedPage) return sendAnswer(response, await handlerFor(addedPage.find)());
+    const entry: RequestLogEntry = { method, path, query: search, status: 0 };
     if (requests.push(entry) > 10_000) requests.shift();
     response.on('finish', () => {
       entry.status = response.statusCode;
     });
-    const fault = faults.hitting(path);
-    if (fault) return answerWrongly(fault, url, response, handleBy(findRoute));
-    await send(response, await handleBy(findRoute)());
+    const fault = faults.nextFault(path);
+    if (fault) return answerWrongly(fault, url, response, handlerFor(findRoute));
+    await sendAnswer(response, await handlerFor(findRoute)());
   }
 
   const server = createServer((request, response) => {
-    serve(request, response).catch((error) => {
+    serveRequest(request, response).catch((error) => {
       // Who has hung up in the middle of his request needs no answer.
-      if (!response.headersSent && !request.socket.destroyed) send(response, refusalOf(error));
+      if (!response.headersSent && !request.socket.destroyed) sendAnswer(response, errorAnswer(error));
     });
   });
   const listen = (port: number) =>
@@ -134,7 +134,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   await listen(options.port ?? 0);
   const { port } = server.address() as AddressInfo;
   return {
-    ...inside,
+    ...shopControls,
     url: `http://127.0.0.1:${port}`,
     db,
     pages,
@@ -143,26 +143,26 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     pairingCode: (registerId = 1) => pairingCode(db, registerId),
     unplug,
     plugIn: () => listen(port),
-    add: (routes, end) => void added.push({ find: router(routes), end }),
+    add: (routes, end) => void addedPages.push({ find: createRouter(routes), end }),
     async close() {
-      await Promise.all(added.map(({ end }) => end()));
+      await Promise.all(addedPages.map(({ end }) => end()));
       if (server.listening) await unplug();
       db.close();
     },
   };
 }
 
-function openData(path: string, products: number): DatabaseSync {
+function openShopData(path: string, products: number): DatabaseSync {
   const db = new DatabaseSync(path, { timeout: 5000 });
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
-  const version = Number.parseInt(digest([schema, triggers]).slice(0, 7), 16);
-  const { user_version: found } = db.prepare('PRAGMA user_version').get() as { user_version: number };
-  if (found === version) return db;
-  if (found) {
+  const version = Number.parseInt(jsonDigest([schema, triggers]).slice(0, 7), 16);
+  const { user_version: storedVersion } = db.prepare('PRAGMA user_version').get() as { user_version: number };
+  if (storedVersion === version) return db;
+  if (storedVersion) {
     db.close();
-    throw new OtherVersion(`${path} comes from another version of the practice shop`);
+    throw new OtherVersionError(`${path} comes from another version of the practice shop`);
   }
-  wholeOrNothing(db, () => {
+  runInTransaction(db, () => {
     db.exec(schema);
     fillShop(db, products);
     db.exec(`${triggers}; PRAGMA user_version = ${version}`);
@@ -175,24 +175,24 @@ async function answerSafely(handle: () => object): Promise<Answer> {
   try {
     // Only who asks a card terminal answers later, and outside of any transaction.
     const result = await handle();
-    return result instanceof Answer ? result : json(result);
+    return result instanceof Answer ? result : jsonAnswer(result);
   } catch (error) {
-    return refusalOf(error);
+    return errorAnswer(error);
   }
 }
 
-function refusalOf(error: unknown): Answer {
+function errorAnswer(error: unknown): Answer {
   if (error instanceof Refusal) return error.answer;
   console.error('[practice-shop]', error);
-  return json({ success: false, error: 'Ошибка сервера' }, 500);
+  return jsonAnswer({ success: false, error: 'Ошибка сервера' }, 500);
 }
 
 /** A catalogue travels packed, as from any real server. */
-async function send(response: ServerResponse, { status, headers, body }: Answer): Promise<void> {
+async function sendAnswer(response: ServerResponse, { status, headers, body }: Answer): Promise<void> {
   if (body.length < 100_000 || !response.req.headers['accept-encoding']?.includes('gzip')) {
     response.writeHead(status, headers).end(body);
     return;
   }
-  const packed = await pack(body, { level: 1 });
+  const packed = await gzipBuffer(body, { level: 1 });
   response.writeHead(status, { ...headers, 'content-encoding': 'gzip' }).end(packed);
 }

@@ -96,9 +96,9 @@ export function readSettings(db: DatabaseSync): Settings {
 }
 
 export function saveSettings(db: DatabaseSync, changes: Partial<Settings>): void {
-  const save = db.prepare('INSERT OR REPLACE INTO settings (name, value) VALUES (?, ?)');
+  const insertSetting = db.prepare('INSERT OR REPLACE INTO settings (name, value) VALUES (?, ?)');
   for (const [name, value] of Object.entries(changes)) {
     if (!(name in defaultSettings)) throw new Error(`The shop has no setting "${name}"`);
-    save.run(name, JSON.stringify(value));
+    insertSetting.run(name, JSON.stringify(value));
   }
 }

@@ -11,18 +11,18 @@ export interface Shift {
   opening_cash: number;
 }
 
-const shifts = `SELECT shifts.id, cashier_id, people.name AS cashier_name, register_id,
+const SELECT_SHIFTS = `SELECT shifts.id, cashier_id, people.name AS cashier_name, register_id,
     registers.name AS register_name, opened_at, opening_cash
   FROM shifts JOIN people ON people.id = cashier_id JOIN registers ON registers.id = register_id`;
 
 /** `at`: for a record of that time, whose shift may be closed by now. */
-export function openShiftOf(
+export function findOpenShift(
   db: DatabaseSync,
-  who: { cashier: number } | { register: number },
+  owner: { cashier: number } | { register: number },
   at: string | null = null,
 ): Shift | null {
-  const [column, id] = 'cashier' in who ? ['cashier_id', who.cashier] : ['register_id', who.register];
-  const sql = `${shifts} WHERE ${column} = ? AND (closed_at IS NULL OR closed_at > ?) ORDER BY opened_at`;
+  const [column, id] = 'cashier' in owner ? ['cashier_id', owner.cashier] : ['register_id', owner.register];
+  const sql = `${SELECT_SHIFTS} WHERE ${column} = ? AND (closed_at IS NULL OR closed_at > ?) ORDER BY opened_at`;
   return (db.prepare(sql).get(id, at) as Shift | undefined) ?? null;
 }
 
@@ -31,18 +31,20 @@ export function openShift(
   db: DatabaseSync,
   { cashier, register, cash = 0, at }: { cashier: number; register: number; cash?: number; at?: string },
 ): Shift {
-  const own = openShiftOf(db, { cashier });
-  if (own)
-    refuse(409, `У вас уже есть открытая смена (${own.register_name})`, { code: 'SHIFT_ALREADY_OPEN' });
-  const other = openShiftOf(db, { register });
-  if (other) refuse(409, `На этой кассе уже открыта смена: ${other.cashier_name}`);
+  const cashierShift = findOpenShift(db, { cashier });
+  if (cashierShift)
+    refuse(409, `У вас уже есть открытая смена (${cashierShift.register_name})`, {
+      code: 'SHIFT_ALREADY_OPEN',
+    });
+  const registerShift = findOpenShift(db, { register });
+  if (registerShift) refuse(409, `На этой кассе уже открыта смена: ${registerShift.cashier_name}`);
   db.prepare('INSERT INTO shifts (cashier_id, register_id, opened_at, opening_cash) VALUES (?, ?, ?, ?)').run(
     cashier,
     register,
     at ?? new Date().toISOString(),
     cash,
   );
-  return openShiftOf(db, { cashier })!;
+  return findOpenShift(db, { cashier })!;
 }
 
 /**
@@ -53,7 +55,7 @@ export function shiftForUpload(
   db: DatabaseSync,
   { cashier, register, at }: { cashier: number; register: number; at: string },
 ): Shift {
-  const open = (register && openShiftOf(db, { register }, at)) || openShiftOf(db, { cashier }, at);
+  const open = (register && findOpenShift(db, { register }, at)) || findOpenShift(db, { cashier }, at);
   if (open) return open;
   if (!register) refuse(409, 'Касса не указана, а смена кассира не открыта');
   return openShift(db, { cashier, register, at });

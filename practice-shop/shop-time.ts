@@ -20,7 +20,7 @@ export function shopDay(moment: string, { timezone }: Pick<Settings, 'timezone'>
 }
 
 /** Epoch milliseconds of "2026-12-26 14:05" on the shop's clock; NaN for any other text. */
-export function shopMoment(text: string, { timezone }: Pick<Settings, 'timezone'>): number {
+export function parseShopTime(text: string, { timezone }: Pick<Settings, 'timezone'>): number {
   const asUtc = (clock: string) => Date.parse(`${clock.replace(' ', 'T')}Z`);
   const guess = /^\d{4}-\d\d-\d\d \d\d:\d\d$/.test(text) ? asUtc(text) : Number.NaN;
   return guess - (asUtc(new Date(guess).toLocaleString('sv-SE', { timeZone: timezone })) - guess);

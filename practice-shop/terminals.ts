@@ -1,7 +1,7 @@
 /** The shop's card terminals, and its own way to a Kaspi one for the tills that stand in a browser. */
 import type { DatabaseSync } from 'node:sqlite';
 import { kaspiRequest } from '../app/devices/terminals/kaspi.ts';
-import type { Loose } from '../app/records/result.ts';
+import type { UnknownRecord } from '../app/records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../app/records/terminal.ts';
 import { refuse } from './http.ts';
 
@@ -27,31 +27,38 @@ export function findTerminal(db: DatabaseSync, id: unknown): TerminalRecord {
 }
 
 /** A renewal may come without a new refresh token. */
-export function saveRegistration(db: DatabaseSync, id: number, given: KaspiAnswer & { name?: string }): void {
-  if (given.terminalId) {
+export function saveRegistration(
+  db: DatabaseSync,
+  id: number,
+  registration: KaspiAnswer & { name?: string },
+): void {
+  if (registration.terminalId) {
     db.prepare('UPDATE terminals SET kaspi_device_terminal_id = ? WHERE id = ?').run(
-      String(given.terminalId),
+      String(registration.terminalId),
       id,
     );
   }
-  if (!given.accessToken) return;
+  if (!registration.accessToken) return;
   db.prepare(
     `UPDATE terminals SET registered_name = ?, access_token = ?, token_expires = ?,
        refresh_token = coalesce(nullif(?, ''), refresh_token) WHERE id = ?`,
   ).run(
-    ...[given.name, given.accessToken, given.expirationDate, given.refreshToken].map((value) =>
-      String(value ?? ''),
-    ),
+    ...[
+      registration.name,
+      registration.accessToken,
+      registration.expirationDate,
+      registration.refreshToken,
+    ].map((value) => String(value ?? '')),
     id,
   );
 }
 
 /** Renews a token that the terminal refuses. */
-export async function askKaspi(
+export async function sendToKaspi(
   db: DatabaseSync,
   id: unknown,
   path: string,
-  params?: Loose,
+  params?: UnknownRecord,
 ): Promise<KaspiAnswer> {
   const terminal = findTerminal(db, id);
   // A practice shop must not move real money, nor be a way into the network around it.

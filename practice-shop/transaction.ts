@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 
 /** Whatever the work wrote stays only when it ends well. Works inside another such work too. */
-export function wholeOrNothing<Result>(db: DatabaseSync, work: () => Result): Result {
+export function runInTransaction<Result>(db: DatabaseSync, work: () => Result): Result {
   db.exec('SAVEPOINT work');
   try {
     const result = work();

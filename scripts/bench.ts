@@ -32,7 +32,7 @@ for (const name of process.argv.length > 2 ? process.argv.slice(2) : BENCHES) {
     stdio: ['ignore', 'inherit', 'inherit'],
     detached: !onWindows,
   });
-  endBench = () => endWithChildren(bench.pid!);
+  endBench = () => killWithChildren(bench.pid!);
   const limit = setTimeout(() => {
     console.log(`✗ ${name}: no end after ${LIMIT_MINUTES} minutes`);
     endBench();
@@ -42,12 +42,12 @@ for (const name of process.argv.length > 2 ? process.argv.slice(2) : BENCHES) {
   endBench = () => {};
   if (status !== 0) {
     process.exitCode = 1;
-    if (!onWindows) endWithChildren(bench.pid!);
+    if (!onWindows) killWithChildren(bench.pid!);
   }
 }
 
 /** A till or a browser that a broken bench left behind would slow the next one. */
-function endWithChildren(pid: number): void {
+function killWithChildren(pid: number): void {
   try {
     if (onWindows) spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
     else process.kill(-pid, 'SIGKILL');

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 import { rolldown } from 'rolldown';
-import { posScripts } from '../app/renderer/pos/order.ts';
+import { posScripts } from '../app/renderer/pos/script-order.ts';
 import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
 import { iconStyles } from './icons.ts';
 
@@ -26,10 +26,10 @@ export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
   const written: string[] = [];
   const names = await posScriptFolders();
 
-  for (const page of await folders(source)) {
+  for (const page of await listFolders(source)) {
     const markup = join(source, page, 'page.html');
     if (!existsSync(markup)) continue;
-    await writeFile(join(output, `${page}.html`), posEdition(await joinFragments(markup), page, names));
+    await writeFile(join(output, `${page}.html`), fillPosPage(await joinFragments(markup), page, names));
     written.push(`${page}.html`);
     const script = join(source, page, 'page.ts');
     if (existsSync(script)) written.push(await buildScript(script, page, output));
@@ -38,7 +38,7 @@ export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
     const folder = join(posFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
-  for (const name of await folders(siteFolder)) {
+  for (const name of await listFolders(siteFolder)) {
     const folder = join(siteFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
@@ -60,10 +60,12 @@ async function joinStyles(folder: string): Promise<void> {
 
 /** The POS scripts that exist, in their loading order. */
 async function posScriptFolders(): Promise<string[]> {
-  const present = (await folders(posFolder)).filter((name) => existsSync(join(posFolder, name, 'index.ts')));
+  const present = (await listFolders(posFolder)).filter((name) =>
+    existsSync(join(posFolder, name, 'index.ts')),
+  );
   for (const name of present) {
     if (!posScripts.some((script) => script.name === name)) {
-      throw new Error(`The script ${name} has no place in app/renderer/pos/order.ts`);
+      throw new Error(`The script ${name} has no place in app/renderer/pos/script-order.ts`);
     }
   }
   return posScripts.map(({ name }) => name).filter((name) => present.includes(name));
@@ -74,7 +76,7 @@ async function posScriptFolders(): Promise<string[]> {
  * `<!-- end only -->` stays on that page alone, and `<!-- scripts static/js/ -->` becomes the tags of the POS
  * scripts that the page loads.
  */
-function posEdition(markup: string, page: string, present: string[]): string {
+function fillPosPage(markup: string, page: string, present: string[]): string {
   return markup
     .replace(/\s*<!-- only (\w+) -->(.*?)<!-- end only -->/gs, (_, only: string, part: string) =>
       only === page ? part.trimEnd() : '',
@@ -97,13 +99,13 @@ async function joinFragments(file: string): Promise<string> {
   for (let at = 1; at < parts.length; at += 2) {
     const [path = ''] = parts[at]!.split(/\s/);
     const values = [...parts[at]!.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]);
-    parts[at] = fillIn(await joinFragments(resolve(file, '..', path)), Object.fromEntries(values));
+    parts[at] = fillPlaceholders(await joinFragments(resolve(file, '..', path)), Object.fromEntries(values));
   }
   return parts.join('');
 }
 
 /** `%name%` and `%name|usual%` take their values; an attribute that waits for one and gets none is left out. */
-function fillIn(fragment: string, values: Record<string, string>): string {
+function fillPlaceholders(fragment: string, values: Record<string, string>): string {
   return fragment
     .replace(/\s+[\w-]+="%([a-z]\w*)%"/g, (attribute, name: string) => (name in values ? attribute : ''))
     .replace(
@@ -140,7 +142,7 @@ async function buildScript(input: string, name: string, output: string, ownFolde
   return `static/js/${name}.js`;
 }
 
-async function folders(path: string): Promise<string[]> {
+async function listFolders(path: string): Promise<string[]> {
   if (!existsSync(path)) return [];
   const entries = await readdir(path, { withFileTypes: true });
   return entries

@@ -12,10 +12,10 @@ import { systemProtection } from '../app/config/protection.ts';
 import { createConfigStore } from '../app/config/store.ts';
 import { runBrowser } from '../app/shell/browser.ts';
 import { openCounter } from '../practice-shop/counter/counter.ts';
-import { USUAL_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
+import { DEFAULT_RAW_PORT } from '../practice-shop/counter/printer/raw-port.ts';
 import { connectTerminals } from '../practice-shop/counter/terminals/connect.ts';
 import { people } from '../practice-shop/seed.ts';
-import { createShop, OtherVersion, type Shop } from '../practice-shop/server.ts';
+import { createShop, OtherVersionError, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
 
 /** Always the same, for the till remembers its shop's address. */
@@ -27,26 +27,26 @@ const tillData = join(home, 'till');
 const logFile = join(home, 'till.log');
 
 const shop = await openShop();
-const counter = await openCounter(shop, { rawPort: USUAL_RAW_PORT });
+const counter = await openCounter(shop, { rawPort: DEFAULT_RAW_PORT });
 connectTerminals(shop, counter);
 for (const bank of ['kaspi', 'halyk'] as const) counter[bank].keepLedgerIn(join(home, `${bank}.json`));
 const log = openSync(logFile, 'w');
 await buildPages();
-const isPaired = await tellTillItsShop(shop.url);
-console.log(welcome(shop, isPaired));
+const isPaired = await saveTillSettings(shop.url);
+console.log(welcomeText(shop, isPaired));
 
 showCounter();
-let startAgain = false;
+let mustRestartTill = false;
 let till = startTill();
 counter.updates.restartTill = () => {
-  startAgain = true;
+  mustRestartTill = true;
   till.kill();
 };
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
 
 async function openShop(): Promise<Shop> {
   // Asked first: the folder of a shop that is running must not be put aside.
-  if (await isTaken(PORT)) {
+  if (await isPortTaken(PORT)) {
     console.error(
       `Port ${PORT} is taken: the practice shop runs already, or set TORVEL_SHOP_PORT to a free one.`,
     );
@@ -59,7 +59,7 @@ async function openShop(): Promise<Shop> {
   try {
     return await open();
   } catch (error) {
-    if (!(error instanceof OtherVersion)) throw error;
+    if (!(error instanceof OtherVersionError)) throw error;
     // The whole folder: the till's token, shift and unsent sales mean nothing to a new shop.
     const aside = `${home}-until-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`;
     renameSync(home, aside);
@@ -69,7 +69,7 @@ async function openShop(): Promise<Shop> {
   }
 }
 
-function isTaken(port: number): Promise<boolean> {
+function isPortTaken(port: number): Promise<boolean> {
   return new Promise((answer) => {
     const probe = createServer().once('error', () => answer(true));
     probe.listen(port, '127.0.0.1', () => probe.close(() => answer(false)));
@@ -77,7 +77,7 @@ function isTaken(port: number): Promise<boolean> {
 }
 
 /** Saves the newcomer typing the address and setting up the devices. Answers whether the till is paired already. */
-async function tellTillItsShop(url: string): Promise<boolean> {
+async function saveTillSettings(url: string): Promise<boolean> {
   const protection = await systemProtection(tillData);
   const store = createConfigStore({ userDataPath: tillData, protection });
   const config = store.load();
@@ -115,12 +115,12 @@ function startTill(): ChildProcess {
     },
     stdio: ['ignore', log, log, 'ipc'],
   });
-  startAgain = false;
+  mustRestartTill = false;
   child.on('message', (message) => {
-    startAgain = message === 'relaunch';
+    mustRestartTill = message === 'relaunch';
   });
   child.on('exit', async (code) => {
-    if (startAgain) {
+    if (mustRestartTill) {
       till = startTill();
       return;
     }
@@ -132,7 +132,7 @@ function startTill(): ChildProcess {
   return child;
 }
 
-function welcome({ url, pairingCode, settings }: Shop, isPaired: boolean): string {
+function welcomeText({ url, pairingCode, settings }: Shop, isPaired: boolean): string {
   const pins = people.map(
     ({ name, role, pin }) => `  ${pin ?? 'none'}  ${name}${role === 'admin' ? ', administrator' : ''}`,
   );

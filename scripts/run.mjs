@@ -2,13 +2,13 @@
  * `node scripts/run.mjs [--window] [--pages] COMMAND`: runs a command with the project's own Node.js and tools, which
  * a fresh clone gets first. For a window it also brings a browser and a display; its pages are built anew.
  */
-import { provideDisplay, run, setUp } from './setup.mjs';
+import { provideDisplay, runCommand, setUp } from './setup.mjs';
 
 const words = process.argv.slice(2);
-const first = words.findIndex((word) => !word.startsWith('--'));
-const needs = words.slice(0, first);
+const commandAt = words.findIndex((word) => !word.startsWith('--'));
+const options = words.slice(0, commandAt);
 
-setUp(...(needs.includes('--window') ? ['browser', 'display'] : []));
-if (needs.includes('--window')) await provideDisplay();
-const failed = needs.includes('--pages') && (await run('node', 'scripts/build.ts'));
-process.exit(failed || (await run(...words.slice(first))));
+setUp(...(options.includes('--window') ? ['browser', 'display'] : []));
+if (options.includes('--window')) await provideDisplay();
+const failed = options.includes('--pages') && (await runCommand('node', 'scripts/build.ts'));
+process.exit(failed || (await runCommand(...words.slice(commandAt))));

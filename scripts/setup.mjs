@@ -20,14 +20,14 @@ export const toolsEnv = {
   ].join(delimiter),
 };
 
-const findBrowser = "import { findBrowser } from './app/shell/browser.ts'; findBrowser()";
+const findBrowserCode = "import { findBrowser } from './app/shell/browser.ts'; findBrowser()";
 
 /** Programs of the system that npm can't bring: how to see that one is there, and its Debian packages. */
 const programs = {
   browser: {
     name: 'Chromium or Edge',
     packages: ['chromium', 'chromium-headless-shell'],
-    isThere: () => succeeds('node', ['--input-type=module', '-e', findBrowser]),
+    isThere: () => commandSucceeds('node', ['--input-type=module', '-e', findBrowserCode]),
   },
   display: {
     name: 'Xvfb and Openbox',
@@ -37,38 +37,38 @@ const programs = {
   wine: {
     name: 'Wine',
     packages: ['wine', 'wine64'],
-    isThere: () => onWindows || succeeds('sh', ['-c', 'command -v wine']),
+    isThere: () => onWindows || commandSucceeds('sh', ['-c', 'command -v wine']),
   },
 };
 
 /** Brings the npm packages and the named programs, or says in one line what to install and ends. */
 export function setUp(...needed) {
   installPackages();
-  const [major] = output('node', ['--version']).slice(1).split('.');
-  if (Number(major) < 24) stop('Node.js 24');
+  const [major] = readCommandOutput('node', ['--version']).slice(1).split('.');
+  if (Number(major) < 24) exitWithInstallHint('Node.js 24');
 
   const missing = needed.map((need) => programs[need]).filter((program) => !program.isThere());
   if (missing.length === 0) return;
   const packages = missing.flatMap((program) => program.packages);
-  const hasApt = !onWindows && succeeds('sh', ['-c', 'command -v apt-get']);
-  if (!hasApt) stop(missing.map((program) => program.name).join(', '));
-  if (process.getuid() !== 0) stop(`sudo apt-get install ${packages.join(' ')}`);
+  const hasApt = !onWindows && commandSucceeds('sh', ['-c', 'command -v apt-get']);
+  if (!hasApt) exitWithInstallHint(missing.map((program) => program.name).join(', '));
+  if (process.getuid() !== 0) exitWithInstallHint(`sudo apt-get install ${packages.join(' ')}`);
 
   console.log(`Installing ${packages.join(', ')} …`);
-  const quietly = {
+  const quietOptions = {
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     stdio: ['ignore', 'ignore', 'pipe'],
   };
-  spawnSync('apt-get', ['update'], quietly);
-  const install = ['install', '--yes', '--no-install-recommends', ...packages];
-  const { status, stderr } = spawnSync('apt-get', install, quietly);
+  spawnSync('apt-get', ['update'], quietOptions);
+  const installArgs = ['install', '--yes', '--no-install-recommends', ...packages];
+  const { status, stderr } = spawnSync('apt-get', installArgs, quietOptions);
   if (status !== 0) {
     console.error(String(stderr));
-    stop(`apt-get install ${packages.join(' ')}`);
+    exitWithInstallHint(`apt-get install ${packages.join(' ')}`);
   }
 }
 
-function stop(what) {
+function exitWithInstallHint(what) {
   console.error(`Please install first: ${what}`);
   process.exit(1);
 }
@@ -83,10 +83,12 @@ function installPackages() {
   if (isCurrent) return;
   console.log('Installing the npm packages …');
   const command = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
-  const { status } = npm([...command, '--no-audit', '--no-fund', '--loglevel=error'], { stdio: 'inherit' });
+  const { status } = runNpm([...command, '--no-audit', '--no-fund', '--loglevel=error'], {
+    stdio: 'inherit',
+  });
   if (status !== 0) process.exit(1);
   // npm 10 leaves out the other system's Node.js, and with it the link to ours.
-  npm(['rebuild', '--ignore-scripts'], { stdio: 'ignore' });
+  runNpm(['rebuild', '--ignore-scripts'], { stdio: 'ignore' });
 }
 
 function readLock(file) {
@@ -95,20 +97,20 @@ function readLock(file) {
 }
 
 /** On Windows npm and its tools are scripts that only a shell can start. It takes one line, or Node.js warns. */
-function toStart(command, args) {
+function spawnArguments(command, args) {
   if (!onWindows) return [command, args];
   return [[command, ...args.map((arg) => (arg.includes(' ') ? `"${arg}"` : arg))].join(' '), []];
 }
 
-export function npm(args, options) {
-  return spawnSync(...toStart('npm', args), { cwd: root, shell: onWindows, ...options });
+export function runNpm(args, options) {
+  return spawnSync(...spawnArguments('npm', args), { cwd: root, shell: onWindows, ...options });
 }
 
-function succeeds(command, args) {
+function commandSucceeds(command, args) {
   return spawnSync(command, args, { cwd: root, env: toolsEnv, stdio: 'ignore' }).status === 0;
 }
 
-function output(command, args) {
+function readCommandOutput(command, args) {
   return spawnSync(command, args, { cwd: root, env: toolsEnv, encoding: 'utf8' }).stdout ?? '';
 }
 
@@ -133,8 +135,8 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
 }
 
 /** Runs a command with the project's tools and answers its exit code. Asked to stop, both end. */
-export function run(command, ...args) {
-  running = spawn(...toStart(command, args), {
+export function runCommand(command, ...args) {
+  running = spawn(...spawnArguments(command, args), {
     cwd: root,
     env: toolsEnv,
     shell: onWindows,

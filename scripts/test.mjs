@@ -1,7 +1,7 @@
 /** `npm test`: everything that must hold, one check after the other, and a summary. */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join, relative } from 'node:path';
-import { provideDisplay, root, run, setUp } from './setup.mjs';
+import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
 
 const report = join(root, 'build', 'test-report.json');
 const vitest =
@@ -26,13 +26,13 @@ for (const [name, command] of Object.entries(checks)) {
   console.log(`\n── ${name}: ${command}`);
   rmSync(report, { force: true });
   const started = Date.now();
-  const code = await run(...command.split(' '));
+  const code = await runCommand(...command.split(' '));
   const seconds = ((Date.now() - started) / 1000).toFixed(1);
-  results.push({ name, passed: code === 0, seconds, tests: testsToName() });
+  results.push({ name, passed: code === 0, seconds, tests: listTestsToName() });
 }
 
 /** The latest check's tests that failed, and those that passed only on the second try. */
-function testsToName() {
+function listTestsToName() {
   if (!existsSync(report)) return [];
   return JSON.parse(readFileSync(report, 'utf8')).testResults.flatMap(
     ({ name, status, assertionResults }) => {
@@ -46,13 +46,15 @@ function testsToName() {
         // A file can also fail outside its tests, for example while it is loaded.
         ...(status === 'failed' && failed.length === 0 ? [file] : []),
         ...failed.map((test) => `${file}: ${test.fullName.trim()}`),
-        ...retried.map((test) => `${file}: ${test.fullName.trim()}\n${firstTry(test, basename(name))}`),
+        ...retried.map(
+          (test) => `${file}: ${test.fullName.trim()}\n${describeFirstTry(test, basename(name))}`,
+        ),
       ];
     },
   );
 }
 
-function firstTry({ failureMessages: [error] }, fileName) {
+function describeFirstTry({ failureMessages: [error] }, fileName) {
   const [message, ...stack] = error.split('\n');
   const place = stack.find((line) => line.includes(fileName))?.trim() ?? '';
   return `      passed on the second try. The first try failed: ${message} ${place}`;

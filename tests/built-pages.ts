@@ -11,23 +11,23 @@ import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
 import { buildPages } from '../scripts/pages.ts';
 
 export default async function setup(project: TestProject): Promise<void> {
-  project.onTestsRerun(bringPages);
-  await bringPages();
+  project.onTestsRerun(updateBuiltPages);
+  await updateBuiltPages();
 }
 
-async function bringPages(): Promise<void> {
-  const fresh = mkdtempSync(join(tmpdir(), 'till-pages-'));
+async function updateBuiltPages(): Promise<void> {
+  const newPages = mkdtempSync(join(tmpdir(), 'till-pages-'));
   try {
-    await buildPages(fresh);
-    if (isDeepStrictEqual(contentsOf(fresh), contentsOf(BUILT_IN_PAGES))) return;
+    await buildPages(newPages);
+    if (isDeepStrictEqual(readFiles(newPages), readFiles(BUILT_IN_PAGES))) return;
     rmSync(BUILT_IN_PAGES, { recursive: true, force: true });
-    cpSync(fresh, BUILT_IN_PAGES, { recursive: true });
+    cpSync(newPages, BUILT_IN_PAGES, { recursive: true });
   } finally {
-    rmSync(fresh, { recursive: true, force: true });
+    rmSync(newPages, { recursive: true, force: true });
   }
 }
 
-function contentsOf(folder: string): Record<string, Buffer> {
+function readFiles(folder: string): Record<string, Buffer> {
   if (!existsSync(folder)) return {};
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) =>
     entry.isFile(),

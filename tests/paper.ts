@@ -16,34 +16,35 @@ export function qrCodeOn(paper: Picture, lastRows = 1200): string | undefined {
     isBlack(paper, at % width, paper.height - height + Math.floor(at / width)) ? 0xff000000 : 0xffffffff,
   );
   // The package's types and its file disagree on where the function lies.
-  const read = jsqr.default ?? jsqr;
-  return read(new Uint8ClampedArray(pixels.buffer), width, height, { inversionAttempts: 'dontInvert' })?.data;
+  const decodeQr = jsqr.default ?? jsqr;
+  return decodeQr(new Uint8ClampedArray(pixels.buffer), width, height, { inversionAttempts: 'dontInvert' })
+    ?.data;
 }
 
 export const savePaper = (paper: Picture, file: string) => writeFileSync(file, pngOf(paper));
 
-type Ink = [x: number, y: number][];
+type InkDots = [x: number, y: number][];
 /** The size (1 or 2) and the weight in which a letter can stand on a paper that was drawn dot by dot. */
-const LOOKS = [1, 2].flatMap((size) => [400, 700].map((weight) => ({ size, weight })));
+const LETTER_STYLES = [1, 2].flatMap((size) => [400, 700].map((weight) => ({ size, weight })));
 /** The room of a letter of size 1. */
-const CELL = { width: 12, height: 26, baseline: 20 };
+const LETTER_CELL = { width: 12, height: 26, baseline: 20 };
 
 /** The letters of these words in the receipts' font, as dots, for each of the looks. */
-export async function drawLetters(page: Page, words: string[]): Promise<Map<string, Ink[]>> {
+export async function drawLetters(page: Page, words: string[]): Promise<Map<string, InkDots[]>> {
   const letters = [...new Set(words.join(''))];
   // Each letter has a free cell on both sides.
   const drawn =
-    await page.evaluate<string>(`JSON.stringify(${JSON.stringify(LOOKS)}.map(({ size, weight }) => {
+    await page.evaluate<string>(`JSON.stringify(${JSON.stringify(LETTER_STYLES)}.map(({ size, weight }) => {
     const letters = ${JSON.stringify(letters)};
-    const step = 3 * ${CELL.width} * size;
-    const [width, height] = [letters.length * step, ${CELL.height} * size];
+    const step = 3 * ${LETTER_CELL.width} * size;
+    const [width, height] = [letters.length * step, ${LETTER_CELL.height} * size];
     const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-    pen.font = weight + ' ${CELL.baseline}px WKReceiptMono';
+    pen.font = weight + ' ${LETTER_CELL.baseline}px WKReceiptMono';
     pen.fillStyle = '#fff';
     pen.fillRect(0, 0, width, height);
     pen.fillStyle = '#000';
     pen.scale(size, size);
-    letters.forEach((letter, at) => pen.fillText(letter, (at * 3 + 1) * ${CELL.width}, ${CELL.baseline}));
+    letters.forEach((letter, at) => pen.fillText(letter, (at * 3 + 1) * ${LETTER_CELL.width}, ${LETTER_CELL.baseline}));
     const { data } = pen.getImageData(0, 0, width, height);
     const ink = letters.map(() => []);
     for (let at = 0; at < width * height; at++) {
@@ -52,50 +53,50 @@ export async function drawLetters(page: Page, words: string[]): Promise<Map<stri
     }
     return ink;
   }))`);
-  const looks: Ink[][] = JSON.parse(drawn);
+  const looks: InkDots[][] = JSON.parse(drawn);
   return new Map(letters.map((letter, at) => [letter, looks.map((ink) => ink[at]!)]));
 }
 
 /** The words that don't stand on the paper, read from its top to its end. What was read once is taken off it. */
-export function missingOn(paper: Picture, words: string[], letters: Map<string, Ink[]>): string[] {
+export function missingWords(paper: Picture, words: string[], letters: Map<string, InkDots[]>): string[] {
   const { width, height } = paper;
   const dots = Uint8Array.from({ length: width * height }, (_, at) =>
     Number(isBlack(paper, at % width, Math.floor(at / width))),
   );
-  let line = 0;
+  let lastRow = 0;
 
   /** A word has a free cell on both sides, so none is a part of a longer one. */
-  function looksOf(word: string) {
-    return LOOKS.map(({ size }, look) => ({
-      wide: (word.length + 2) * CELL.width * size,
-      high: CELL.height * size,
+  function stylesOfWord(word: string) {
+    return LETTER_STYLES.map(({ size }, look) => ({
+      wide: (word.length + 2) * LETTER_CELL.width * size,
+      high: LETTER_CELL.height * size,
       ink: [...word].flatMap((letter, at) =>
-        letters.get(letter)![look]!.map(([x, y]) => y * width + x + (at + 1) * CELL.width * size),
+        letters.get(letter)![look]!.map(([x, y]) => y * width + x + (at + 1) * LETTER_CELL.width * size),
       ),
     }));
   }
 
-  function stands({ wide, high, ink }: ReturnType<typeof looksOf>[number], from: number): boolean {
+  function isWordAt({ wide, high, ink }: ReturnType<typeof stylesOfWord>[number], from: number): boolean {
     if (!ink.every((at) => dots[from + at])) return false;
     let black = 0;
     for (let y = 0; y < high; y++) for (let x = 0; x < wide; x++) black += dots[from + y * width + x]!;
     return black === ink.length;
   }
 
-  function read(word: string): boolean {
-    const looks = looksOf(word);
+  function findAndEraseWord(word: string): boolean {
+    const looks = stylesOfWord(word);
     // A large sum and the small words before it have one baseline, not one top.
-    for (let top = Math.max(0, line - CELL.height); top < height; top++) {
+    for (let top = Math.max(0, lastRow - LETTER_CELL.height); top < height; top++) {
       for (const look of looks) {
         for (let from = top * width; from + look.wide <= (top + 1) * width; from++) {
-          if (!stands(look, from)) continue;
+          if (!isWordAt(look, from)) continue;
           for (const at of look.ink) dots[from + at] = 0;
-          line = top;
+          lastRow = top;
           return true;
         }
       }
     }
     return false;
   }
-  return words.filter((word) => !read(word));
+  return words.filter((word) => !findAndEraseWord(word));
 }

@@ -49,7 +49,7 @@ export async function newMachine(shop: Shop, counter?: Counter): Promise<Machine
 }
 
 export async function startTill({ userDataPath, env }: Machine): Promise<Till> {
-  rmSync(portFile(userDataPath), { force: true });
+  rmSync(debugPortFile(userDataPath), { force: true });
   const till = spawn(process.execPath, ['app/start.mjs'], {
     cwd: root,
     env: { ...process.env, ...env, TORVEL_USERDATA: userDataPath, TORVEL_DEBUG_PORT: '0' },
@@ -76,7 +76,7 @@ export async function startTill({ userDataPath, env }: Machine): Promise<Till> {
   };
 }
 
-const portFile = (userDataPath: string, profile = 'browser') =>
+const debugPortFile = (userDataPath: string, profile = 'browser') =>
   join(userDataPath, profile, 'DevToolsActivePort');
 
 /** The page in the window that a till opens or has just opened. */
@@ -85,7 +85,7 @@ export async function windowOf(
   hasEnded = () => false,
   profile?: string,
 ): Promise<Page> {
-  const file = portFile(userDataPath, profile);
+  const file = debugPortFile(userDataPath, profile);
   while (!hasEnded()) {
     await new Promise((resolve) => setTimeout(resolve, 50));
     if (!existsSync(file)) continue;

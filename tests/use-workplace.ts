@@ -3,16 +3,16 @@ import { Workplace, type WorkplaceOptions } from './workplace.ts';
 
 /** One workplace for the tests of a file, or of a `describe`. */
 export function useWorkplace(options?: WorkplaceOptions): Workplace {
-  const place = new Workplace();
+  const workplace = new Workplace();
   let firstTest: string | undefined;
-  beforeAll(() => place.open(options));
+  beforeAll(() => workplace.open(options));
   beforeEach(async ({ task }) => {
     firstTest ??= task.id;
     // Only the first test gets a new workplace for its second try: later tests may need what earlier tests did.
     if (task.id !== firstTest || !task.result?.retryCount) return;
-    await place.close();
-    await place.open(options);
+    await workplace.close();
+    await workplace.open(options);
   });
-  afterAll(() => place.close());
-  return place;
+  afterAll(() => workplace.close());
+  return workplace;
 }

@@ -2,14 +2,14 @@
 import type { Page } from 'playwright-core';
 import { type Counter, openCounter } from '../practice-shop/counter/counter.ts';
 import { createShop, type Shop, type ShopOptions } from '../practice-shop/server.ts';
-import { type CashierHands, cashierAt } from './road/cashier.ts';
+import { type CashierActions, cashierAt } from './road/cashier.ts';
 import { type Machine, newMachine, startTill, type Till } from './till.ts';
 
 export interface WorkplaceOptions extends Pick<ShopOptions, 'products' | 'settings'> {
   /** With the practice devices. Without them a print fails at once. */
   counter?: boolean;
   /** What the shop has done before the till first starts. */
-  prepare?(place: Workplace): void;
+  prepare?(workplace: Workplace): void;
   /** How far the till is brought; `started` unless told otherwise. */
   till?: 'off' | 'started' | 'paired' | 'signed in';
 }
@@ -28,7 +28,7 @@ export class Workplace {
     return this.till.page;
   }
 
-  get cashier(): CashierHands {
+  get cashier(): CashierActions {
     return cashierAt(this.page);
   }
 

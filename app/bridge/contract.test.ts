@@ -5,11 +5,11 @@ import { pathOf } from './declare.ts';
 import { BINDING, bridgeScript, RECEIVER } from './page-script.ts';
 
 test('each request and event has its own place on the page’s object', () => {
-  const places = [
+  const paths = [
     ...Object.entries(requests).map(([name, how]) => pathOf(name, how, false)),
     ...Object.entries(pushes).map(([name, how]) => pathOf(name, how, true)),
   ];
-  expect(new Set(places).size).toBe(places.length);
+  expect(new Set(paths).size).toBe(paths.length);
   for (const place of [
     'getOnlineStatus',
     'healWindowFocus',
@@ -20,16 +20,16 @@ test('each request and event has its own place on the page’s object', () => {
     'scanner.onCode',
     'onPosVer',
   ]) {
-    expect(places).toContain(place);
+    expect(paths).toContain(place);
   }
 });
 
 test('a page’s calls get their own answers, and each listener its event, whatever the others do', async () => {
   const calls: unknown[] = [];
-  const heard: unknown[] = [];
+  const received: unknown[] = [];
   const page = createContext({
     [BINDING]: (text: string) => calls.push(JSON.parse(text)),
-    reportError: (error: Error) => heard.push(error.message),
+    reportError: (error: Error) => received.push(error.message),
     document: { readyState: 'complete' },
     Event: class {},
     dispatchEvent() {},
@@ -49,9 +49,9 @@ test('a page’s calls get their own answers, and each listener its event, whate
   bridge.onOnlineStatusChanged(() => {
     throw new Error('broken');
   });
-  bridge.onOnlineStatusChanged((status: object) => heard.push(status));
+  bridge.onOnlineStatusChanged((status: object) => received.push(status));
   host.push('online-status-changed', { online: false });
-  for (const listener of ['first', 'second']) bridge.onPosVer(() => heard.push(listener));
+  for (const listener of ['first', 'second']) bridge.onPosVer(() => received.push(listener));
   host.push('pos-ver', { sig: 'a' });
-  expect(heard).toEqual(['broken', { online: false }, 'second']);
+  expect(received).toEqual(['broken', { online: false }, 'second']);
 });

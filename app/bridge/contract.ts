@@ -8,12 +8,12 @@ import { sessionRequests } from '../session/bridge.ts';
 import { shellPushes, shellRequests } from '../shell/bridge.ts';
 import { syncPushes, syncRequests } from '../sync/bridge.ts';
 import { updatePushes, updateRequests } from '../updates/bridge.ts';
-import { type BridgeObject, type CallOf, join, type PayloadOf } from './declare.ts';
+import { type BridgeObject, type CallOf, mergeDeclarations, type PayloadOf } from './declare.ts';
 
 // Each room declares its part in its own `bridge.ts`. The pages read those types, so they name nothing of Node.js.
 
 /** Every request that a page can send, by its name. */
-export const requests = join(
+export const requests = mergeDeclarations(
   shellRequests,
   sessionRequests,
   linkRequests,
@@ -28,15 +28,22 @@ export const requests = join(
 type Requests = typeof requests;
 
 /** Every event that the host can push to the page shown in the main window. */
-export const pushes = join(shellPushes, linkPushes, syncPushes, printPushes, scannerPushes, updatePushes);
+export const pushes = mergeDeclarations(
+  shellPushes,
+  linkPushes,
+  syncPushes,
+  printPushes,
+  scannerPushes,
+  updatePushes,
+);
 type Pushes = typeof pushes;
 
 export type RequestName = keyof Requests;
 export type PushName = keyof Pushes;
-export type Payload<Name extends PushName> = PayloadOf<Pushes[Name]>;
+export type PushPayload<Name extends PushName> = PayloadOf<Pushes[Name]>;
 
 /** What a module registers: its part of the requests, answered at once or by a promise. */
-export type Handlers = {
+export type RequestHandlers = {
   [Name in RequestName]?: CallOf<Requests[Name]> extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Answer | Promise<Answer>
     : never;

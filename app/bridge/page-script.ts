@@ -6,7 +6,7 @@ export const BINDING = '__torvelCall';
 /** The page's object that takes the host's answers and pushes. */
 export const RECEIVER = '__torvelReceive';
 
-interface Plan {
+interface BridgePlan {
   binding: string;
   receiver: string;
   requests: [name: string, path: string, defaults: readonly unknown[]][];
@@ -18,7 +18,7 @@ interface Plan {
  * is absent tells the page what this host can't do yet.
  */
 export function bridgeScript(handled: Iterable<RequestName>): string {
-  const plan: Plan = {
+  const plan: BridgePlan = {
     binding: BINDING,
     receiver: RECEIVER,
     requests: [...handled].map((name) => [
@@ -32,49 +32,52 @@ export function bridgeScript(handled: Iterable<RequestName>): string {
 }
 
 /** Runs in the page, on its own: it can use nothing from outside its body. */
-function installBridge(plan: Plan): void {
+function installBridge(plan: BridgePlan): void {
   // biome-ignore lint/suspicious/noExplicitAny: the page's window, whose types the host half doesn't have
-  const page = globalThis as any;
-  if (page.DesktopBridge) return;
-  const call = page[plan.binding];
-  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
+  const pageWindow = globalThis as any;
+  if (pageWindow.DesktopBridge) return;
+  const callHost = pageWindow[plan.binding];
+  const pendingCalls = new Map<
+    number,
+    { resolve: (value: unknown) => void; reject: (error: Error) => void }
+  >();
   const listeners = new Map<string, ((payload: unknown) => void)[]>();
   const bridge: Record<string, unknown> = {};
   let lastId = 0;
 
-  function place(path: string, method: unknown): void {
-    const [group, own] = path.split('.') as [string, string?];
-    if (!own) bridge[group] = method;
-    else bridge[group] = { ...(bridge[group] as object), [own]: method };
+  function addMethod(path: string, method: unknown): void {
+    const [group, ownName] = path.split('.') as [string, string?];
+    if (!ownName) bridge[group] = method;
+    else bridge[group] = { ...(bridge[group] as object), [ownName]: method };
   }
 
   for (const [name, path, defaults] of plan.requests) {
-    place(path, (...given: unknown[]) => {
-      const args = [...given];
+    addMethod(path, (...passedArgs: unknown[]) => {
+      const args = [...passedArgs];
       while (args.length && args.at(-1) === undefined) args.pop();
       for (let at = 0; at < defaults.length; at++) args[at] ??= defaults[at];
       return new Promise((resolve, reject) => {
         const id = ++lastId;
-        waiting.set(id, { resolve, reject });
-        call(JSON.stringify({ id, name, args }));
+        pendingCalls.set(id, { resolve, reject });
+        callHost(JSON.stringify({ id, name, args }));
       });
     });
   }
   for (const [name, path, single] of plan.pushes) {
-    place(path, (callback: (payload: unknown) => void) => {
+    addMethod(path, (callback: (payload: unknown) => void) => {
       listeners.set(name, single ? [callback] : [...(listeners.get(name) ?? []), callback]);
     });
   }
 
-  Object.defineProperty(page, plan.receiver, {
+  Object.defineProperty(pageWindow, plan.receiver, {
     value: {
       answer(id: number, value: unknown) {
-        waiting.get(id)?.resolve(value);
-        waiting.delete(id);
+        pendingCalls.get(id)?.resolve(value);
+        pendingCalls.delete(id);
       },
       fail(id: number, message: string) {
-        waiting.get(id)?.reject(new Error(message));
-        waiting.delete(id);
+        pendingCalls.get(id)?.reject(new Error(message));
+        pendingCalls.delete(id);
       },
       push(name: string, payload: unknown) {
         for (const listener of listeners.get(name) ?? []) {
@@ -83,16 +86,16 @@ function installBridge(plan: Plan): void {
             if (payload === undefined) (listener as () => void)();
             else listener(payload);
           } catch (error) {
-            page.reportError(error);
+            pageWindow.reportError(error);
           }
         }
       },
     },
   });
-  Object.defineProperty(page, 'DesktopBridge', { value: Object.freeze(bridge), enumerable: true });
+  Object.defineProperty(pageWindow, 'DesktopBridge', { value: Object.freeze(bridge), enumerable: true });
 
-  const announce = () => page.dispatchEvent(new page.Event('DesktopBridgeReady'));
-  if (page.document.readyState === 'loading') {
-    page.document.addEventListener('DOMContentLoaded', announce, { once: true });
-  } else announce();
+  const announceReady = () => pageWindow.dispatchEvent(new pageWindow.Event('DesktopBridgeReady'));
+  if (pageWindow.document.readyState === 'loading') {
+    pageWindow.document.addEventListener('DOMContentLoaded', announceReady, { once: true });
+  } else announceReady();
 }

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { writeDurably } from './files.ts';
+import { writeFileAtomically } from './durable-files.ts';
 import type { Protection } from './protection.ts';
 
 const CIPHER = 'aes-256-gcm';
@@ -11,34 +11,34 @@ const TAG_BYTES = 16;
 
 /** For systems without a data protection of their own: a random key in a file that only the user can read. */
 export function keyFileProtection(folder: string): Protection {
-  const path = join(folder, 'token.key');
+  const keyPath = join(folder, 'token.key');
 
-  function ownKey(): Buffer {
-    const key = readKey(path);
+  function readOrCreateKey(): Buffer {
+    const key = readKey(keyPath);
     if (key?.length === KEY_BYTES) return key;
-    const fresh = randomBytes(KEY_BYTES);
+    const newKey = randomBytes(KEY_BYTES);
     mkdirSync(folder, { recursive: true });
-    writeDurably(path, fresh.toString('base64'), 0o600);
-    return fresh;
+    writeFileAtomically(keyPath, newKey.toString('base64'), 0o600);
+    return newKey;
   }
 
   return {
     conceal(text) {
       const nonce = randomBytes(NONCE_BYTES);
-      const cipher = createCipheriv(CIPHER, ownKey(), nonce);
+      const cipher = createCipheriv(CIPHER, readOrCreateKey(), nonce);
       const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
       return Buffer.concat([nonce, cipher.getAuthTag(), body]).toString('base64');
     },
     reveal(concealed) {
-      const key = readKey(path);
+      const key = readKey(keyPath);
       if (!key) throw new Error('The key file is missing');
       const bytes = Buffer.from(concealed, 'base64');
-      const body = NONCE_BYTES + TAG_BYTES;
+      const bodyStart = NONCE_BYTES + TAG_BYTES;
       const decipher = createDecipheriv(CIPHER, key, bytes.subarray(0, NONCE_BYTES), {
         authTagLength: TAG_BYTES,
       });
-      decipher.setAuthTag(bytes.subarray(NONCE_BYTES, body));
-      return Buffer.concat([decipher.update(bytes.subarray(body)), decipher.final()]).toString('utf8');
+      decipher.setAuthTag(bytes.subarray(NONCE_BYTES, bodyStart));
+      return Buffer.concat([decipher.update(bytes.subarray(bodyStart)), decipher.final()]).toString('utf8');
     },
   };
 }

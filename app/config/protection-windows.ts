@@ -10,12 +10,12 @@ export function windowsProtection(): Protection {
   const kernel32 = koffi.load('kernel32.dll');
   const blob = koffi.struct({ size: 'uint32', data: 'uint8 *' });
   const parameters = [koffi.pointer(blob), 'void *', 'void *', 'void *', 'void *', 'uint32'];
-  const answer = koffi.out(koffi.pointer(blob));
-  const protectData = crypt32.func('CryptProtectData', 'int', [...parameters, answer]);
-  const unprotectData = crypt32.func('CryptUnprotectData', 'int', [...parameters, answer]);
+  const outputBlob = koffi.out(koffi.pointer(blob));
+  const protectData = crypt32.func('CryptProtectData', 'int', [...parameters, outputBlob]);
+  const unprotectData = crypt32.func('CryptUnprotectData', 'int', [...parameters, outputBlob]);
   const localFree = kernel32.func('LocalFree', 'void *', ['void *']);
 
-  function call(run: typeof protectData, bytes: Buffer): Buffer {
+  function callDataProtection(run: typeof protectData, bytes: Buffer): Buffer {
     const result: { size: number; data: unknown } = { size: 0, data: null };
     const done = run({ size: bytes.length, data: bytes }, null, null, null, null, NO_DIALOGS, result);
     if (!done) throw new Error('The data protection of Windows refused the text');
@@ -27,7 +27,8 @@ export function windowsProtection(): Protection {
   }
 
   return {
-    conceal: (text) => call(protectData, Buffer.from(text, 'utf8')).toString('base64'),
-    reveal: (concealed) => call(unprotectData, Buffer.from(concealed, 'base64')).toString('utf8'),
+    conceal: (text) => callDataProtection(protectData, Buffer.from(text, 'utf8')).toString('base64'),
+    reveal: (concealed) =>
+      callDataProtection(unprotectData, Buffer.from(concealed, 'base64')).toString('utf8'),
   };
 }

@@ -3,12 +3,12 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { checkSavesSurviveKills } from './kill-check.ts';
 import { systemProtection } from './protection.ts';
 import { defaultConfig } from './schema.ts';
 import { createConfigStore } from './store.ts';
-import { surviveKills } from './survival.ts';
 
-const paired = {
+const pairedConfig = {
   ...defaultConfig,
   server_url: 'https://shop.example',
   shop_code: 'K-1',
@@ -18,17 +18,20 @@ const paired = {
 test('Windows protects the token, and the store keeps, restores and clears the configuration', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'till-config-'));
   const store = createConfigStore({ userDataPath: folder, protection: await systemProtection(folder) });
-  assert.equal(store.save(paired), true);
-  assert.equal(store.save({ ...paired, fullscreen: false }), true);
+  assert.equal(store.save(pairedConfig), true);
+  assert.equal(store.save({ ...pairedConfig, fullscreen: false }), true);
   assert.deepEqual(readdirSync(folder).sort(), ['config.json', 'config.json.bak']);
   for (const name of readdirSync(folder)) {
     assert.ok(!readFileSync(join(folder, name), 'utf8').includes('shop-token'), `${name} shows the token`);
   }
-  assert.deepEqual(store.load(), { ...paired, fullscreen: false });
+  assert.deepEqual(store.load(), { ...pairedConfig, fullscreen: false });
 
   writeFileSync(join(folder, 'config.json'), '');
-  assert.deepEqual(store.load(), paired);
-  writeFileSync(join(folder, 'config.json'), JSON.stringify({ ...paired, token: 'protected:AQAAANCM' }));
+  assert.deepEqual(store.load(), pairedConfig);
+  writeFileSync(
+    join(folder, 'config.json'),
+    JSON.stringify({ ...pairedConfig, token: 'protected:AQAAANCM' }),
+  );
   rmSync(join(folder, 'config.json.bak'));
   assert.equal(store.load().token, '');
 
@@ -38,5 +41,5 @@ test('Windows protects the token, and the store keeps, restores and clears the c
 });
 
 test('the configuration outlives kills', async () => {
-  await surviveKills(10);
+  await checkSavesSurviveKills(10);
 });

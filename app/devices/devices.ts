@@ -13,10 +13,10 @@ export interface Devices {
 }
 
 export function createDevices(
-  host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>,
+  host: Pick<Host, 'config' | 'database' | 'addHandlers' | 'window'>,
   ports: Ports = systemPorts,
 ): Devices {
-  const display = addDisplay(host, ports, () => scanner.takeFreedPort());
+  const display = addDisplay(host, ports, () => scanner.retryFreedPort());
   const scanner = addScanner(host, ports);
 
   async function openDisplay(): Promise<void> {
@@ -30,11 +30,12 @@ export function createDevices(
     if (enabled) console.log('Сканер (COM):', ok ? `открыт ${port} ${baud}` : `не открылся — ${error}`);
   }
 
-  const logAs = (name: string) => (error: unknown) => console.error(`${name} exception:`, errorText(error));
+  const errorLogger = (name: string) => (error: unknown) =>
+    console.error(`${name} exception:`, errorText(error));
   return {
     async open() {
-      await openDisplay().catch(logAs('applyCustomerDisplaySettings'));
-      await openScanner().catch(logAs('applyScannerSettings'));
+      await openDisplay().catch(errorLogger('applyCustomerDisplaySettings'));
+      await openScanner().catch(errorLogger('applyScannerSettings'));
     },
     async close() {
       await Promise.allSettled([display.clear().then(display.close), scanner.close()]);

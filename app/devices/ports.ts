@@ -2,19 +2,19 @@
 import { readdir } from 'node:fs/promises';
 import { errorText } from '../records/result.ts';
 import type { PortEntry } from './records.ts';
-import { closePort, loadSerial, openPort, portsFolder, serialPort, writePort } from './serial.ts';
+import { closePort, createSerialPort, loadSerial, openPort, portsFolder, writePort } from './serial.ts';
 
 const OPEN_MS = 5000;
 const WRITE_MS = 2000;
-const LOOK_EVERY_MS = 1000;
+const CABLE_CHECK_MS = 1000;
 
-interface Listener {
+interface PortListener {
   data?(chunk: Buffer): void;
   /** The cable was pulled. Never after `close`. */
   lost?(): void;
 }
 
-export interface Line {
+export interface OpenPort {
   write(bytes: Uint8Array): Promise<void>;
   close(): Promise<void>;
 }
@@ -25,16 +25,16 @@ export interface Ports {
   /** Empty when the system can't tell. */
   list(): Promise<PortEntry[]>;
   /** Throws the system's own message. */
-  open(path: string, baud: number, listener?: Listener): Promise<Line>;
+  open(path: string, baud: number, listener?: PortListener): Promise<OpenPort>;
 }
 
 export const systemPorts: Ports = {
   load: async () => (await loadSerial()).error ?? null,
-  list,
-  open,
+  list: listPorts,
+  open: openWatchedPort,
 };
 
-async function list(): Promise<PortEntry[]> {
+async function listPorts(): Promise<PortEntry[]> {
   const { Port } = await loadSerial();
   if (!Port) return [];
   try {
@@ -57,28 +57,33 @@ async function list(): Promise<PortEntry[]> {
   }
 }
 
-async function open(path: string, baud: number, { data, lost }: Listener = {}): Promise<Line> {
+async function openWatchedPort(
+  path: string,
+  baud: number,
+  { data, lost }: PortListener = {},
+): Promise<OpenPort> {
   const { Port, error } = await loadSerial();
   if (!Port) throw new Error(error);
-  const port = serialPort(Port, path, baud);
+  const port = createSerialPort(Port, path, baud);
   await openPort(port, OPEN_MS);
 
-  let isHeld = true;
+  let isInUse = true;
   // Pulled in the middle of a read, a port of Linux gives empty reads without end and never closes.
-  const look = () => port.drain((gone) => gone && void closePort(port));
-  const watch = process.platform === 'linux' ? setInterval(look, LOOK_EVERY_MS).unref() : undefined;
+  const checkCable = () => port.drain((gone) => gone && void closePort(port));
+  const cableTimer =
+    process.platform === 'linux' ? setInterval(checkCable, CABLE_CHECK_MS).unref() : undefined;
   // Only a port that is being read notices that its cable is gone, so even a mute device is listened to.
-  port.on('data', (chunk: Buffer) => isHeld && data?.(chunk));
+  port.on('data', (chunk: Buffer) => isInUse && data?.(chunk));
   port.once('close', () => {
-    clearInterval(watch);
-    if (isHeld) lost?.();
-    isHeld = false;
+    clearInterval(cableTimer);
+    if (isInUse) lost?.();
+    isInUse = false;
   });
   return {
     write: (bytes) => writePort(port, bytes, WRITE_MS),
     close() {
-      isHeld = false;
-      clearInterval(watch);
+      isInUse = false;
+      clearInterval(cableTimer);
       return closePort(port);
     },
   };

@@ -19,19 +19,19 @@ export interface DriverState {
   load_error: string | null;
 }
 
-export interface Refusal {
+export interface FailedAnswer {
   ok: false;
   error: string;
 }
 
-export const NOT_SAVED =
+export const SETTINGS_NOT_SAVED =
   'Настройки не записались на диск и остались прежними. Проверьте, есть ли на нём место.';
 
 /** Windows ignores the case of a port's name. */
 export const isSamePort = (a: string, b: string) => a.toUpperCase() === b.toUpperCase();
 
 /** The system's words for a port that somebody else holds. */
-export const saysBusy = (error: string) => /access|busy|denied|locked|cannot lock|занят/i.test(error);
+export const isPortBusyError = (error: string) => /access|busy|denied|locked|cannot lock|занят/i.test(error);
 
-export const saysMissing = (error: string) =>
+export const isPortMissingError = (error: string) =>
   /no such file|cannot open|not exist|file not found/i.test(error);

@@ -8,39 +8,39 @@ export type { SerialPort };
 export type SerialModule =
   { Port: typeof SerialPort; error?: undefined } | { Port?: undefined; error: string };
 
-let loading: Promise<SerialModule> | undefined;
+let loadingModule: Promise<SerialModule> | undefined;
 
 /** Tried once: a module that is missing now will be missing until the program is installed again. */
 export function loadSerial(): Promise<SerialModule> {
-  loading ??= import('serialport').then(
+  loadingModule ??= import('serialport').then(
     (module) => ({ Port: module.SerialPort }),
     (error) => ({ error: errorText(error) }),
   );
-  return loading;
+  return loadingModule;
 }
 
 /** A folder whose entries are this machine's ports, in place of the system's own: it lists no pseudo-terminals. */
 export const portsFolder = () => process.env.TORVEL_PORTS;
 
-function located(path: string): string {
+function resolvePortPath(path: string): string {
   const folder = portsFolder();
   return folder && path && path === basename(path) ? join(folder, path) : path;
 }
 
 /** Eight data bits, no parity, one stop bit, no flow control. Not open yet; throws for a bad path or speed. */
-export function serialPort(Port: typeof SerialPort, path: string, baudRate: number): SerialPort {
-  const port = new Port({ path: located(path), baudRate, autoOpen: false });
+export function createSerialPort(Port: typeof SerialPort, path: string, baudRate: number): SerialPort {
+  const port = new Port({ path: resolvePortPath(path), baudRate, autoOpen: false });
   // Every call has its own answer; an event that nobody hears would end the program.
   return port.on('error', () => {});
 }
 
-const answerOf = (call: (done: (error?: Error | null) => void) => void) =>
+const callAsPromise = (call: (done: (error?: Error | null) => void) => void) =>
   new Promise<void>((resolve, reject) => call((error) => (error ? reject(error) : resolve())));
 
 /** A port that opens after the limit is closed again: nobody would, and it can be open only once. */
 export function openPort(port: SerialPort, limitMs: number): Promise<void> {
-  const opening = answerOf((done) => port.open(done));
-  return within(limitMs, opening).catch((error) => {
+  const opening = callAsPromise((done) => port.open(done));
+  return withTimeout(limitMs, opening).catch((error) => {
     opening.then(
       () => closePort(port),
       () => {},
@@ -55,9 +55,11 @@ export async function writePort(port: SerialPort, bytes: Uint8Array, limitMs: nu
   const closed = Promise.withResolvers<never>();
   const onClose = (error?: Error | null) => closed.reject(error ?? new Error('порт закрыт'));
   port.once('close', onClose);
-  const sent = answerOf((done) => port.write(bytes, done)).then(() => answerOf((done) => port.drain(done)));
+  const sent = callAsPromise((done) => port.write(bytes, done)).then(() =>
+    callAsPromise((done) => port.drain(done)),
+  );
   try {
-    await within(limitMs, Promise.race([sent, closed.promise]));
+    await withTimeout(limitMs, Promise.race([sent, closed.promise]));
   } finally {
     port.off('close', onClose);
   }
@@ -68,11 +70,11 @@ const CLOSE_MS = 2000;
 /** Never fails, and waits only for a moment. */
 export async function closePort(port: SerialPort): Promise<void> {
   if (!port.isOpen) return;
-  const closing = answerOf((done) => port.close(done));
-  await within(CLOSE_MS, closing).catch(() => {});
+  const closing = callAsPromise((done) => port.close(done));
+  await withTimeout(CLOSE_MS, closing).catch(() => {});
 }
 
-function within(limitMs: number, work: Promise<void>): Promise<void> {
+function withTimeout(limitMs: number, work: Promise<void>): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(
       () => reject(new Error(`нет ответа за ${Math.round(limitMs / 1000)} с`)),

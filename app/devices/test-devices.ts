@@ -1,20 +1,20 @@
 import { onTestFinished, vi } from 'vitest';
-import { createSockets } from '../../practice-shop/counter/sockets.ts';
-import type { Handlers } from '../bridge/contract.ts';
+import { createComPorts } from '../../practice-shop/counter/com-ports.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { AppConfig } from '../config/schema.ts';
 import { createTestHost } from '../test-host.ts';
 import { createDevices } from './devices.ts';
 import { type Ports, systemPorts } from './ports.ts';
 
 /** A host's devices on a computer whose ports are the practice counter's. All ends with the test. */
-export function testDevices(settings: Partial<AppConfig>, ports: Ports = systemPorts) {
-  const sockets = createSockets();
+export function createTestDevices(settings: Partial<AppConfig>, ports: Ports = systemPorts) {
+  const sockets = createComPorts();
   vi.stubEnv('TORVEL_PORTS', sockets.folder);
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   const { host, pushed } = createTestHost({ settings });
   host.database = { getProductByBarcode: async (name: string) => ({ name }) } as never;
-  const ask = {} as Required<Handlers>;
-  const devices = createDevices({ ...host, handle: (part) => Object.assign(ask, part) }, ports);
+  const ask = {} as Required<RequestHandlers>;
+  const devices = createDevices({ ...host, addHandlers: (part) => Object.assign(ask, part) }, ports);
   onTestFinished(async () => {
     vi.useRealTimers();
     await devices.close();
@@ -23,11 +23,11 @@ export function testDevices(settings: Partial<AppConfig>, ports: Ports = systemP
   return { devices, ask, sockets, pushed, config: host.config, database: host.database };
 }
 
-export const withoutDriver: Ports = {
+export const portsWithoutDriver: Ports = {
   load: async () => 'no such module',
   list: async () => [],
   open: () => Promise.reject(new Error('no such module')),
 };
 
 /** Patient enough for a busy machine. */
-export const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
+export const waitUntil = (check: () => unknown) => vi.waitFor(check, { timeout: 10_000, interval: 10 });

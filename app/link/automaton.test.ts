@@ -12,10 +12,10 @@ beforeAll(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
 
-const holds = { flap_count: 3, flap_holds_ms: [30_000, 60_000, 120_000] };
+const longHoldParams = { flap_count: 3, flap_holds_ms: [30_000, 60_000, 120_000] };
 
 /** Probes every `step` ms, one for each letter: "+" is a good one. Answers the changes by probe number. */
-function till(params?: Record<string, unknown>) {
+function createTestAutomaton(params?: Record<string, unknown>) {
   const conn = startingAutomaton({ isOnline: true });
   applyConnParams(conn, params);
   let now = 0;
@@ -47,17 +47,17 @@ function till(params?: Record<string, unknown>) {
 
 describe('online or offline', () => {
   it('changes with the third equal probe in a row, never sooner', () => {
-    expect(till().probe('--+--+---++-++-+++')).toEqual({ 9: 'offline', 18: 'online' });
+    expect(createTestAutomaton().probe('--+--+---++-++-+++')).toEqual({ 9: 'offline', 18: 'online' });
   });
 
   it('waits for the hold, which any failure starts anew', () => {
-    const { probe } = till({ online_hold_ms: 60_000 });
+    const { probe } = createTestAutomaton({ online_hold_ms: 60_000 });
     expect(probe('---+++++-++++++')).toEqual({ 3: 'offline' });
     expect(probe('+')).toEqual({ 1: 'online' });
   });
 
   it('lets a computer that slept prove its link again', () => {
-    const { probe, sleep } = till({ online_hold_ms: 60_000 });
+    const { probe, sleep } = createTestAutomaton({ online_hold_ms: 60_000 });
     probe('---+++');
     sleep(3_600_000);
     expect(probe('++++++')).toEqual({});
@@ -65,7 +65,10 @@ describe('online or offline', () => {
   });
 
   it('asks for longer holds the more often the link breaks, and forgets after a quiet hour', () => {
-    const { probe, secondsToOnline, sleep } = till({ ...holds, flap_window_ms: 3_600_000 });
+    const { probe, secondsToOnline, sleep } = createTestAutomaton({
+      ...longHoldParams,
+      flap_window_ms: 3_600_000,
+    });
     const seconds = [1, 2, 3, 4, 5, 6].map(() => {
       probe('---');
       return secondsToOnline();
@@ -77,7 +80,7 @@ describe('online or offline', () => {
   });
 
   it('stands any flapping: a day of it, with each change earned', () => {
-    const { conn, probe } = till(holds);
+    const { conn, probe } = createTestAutomaton(longHoldParams);
     let random = 7;
     let votes = '';
     for (let second = 0; second < 86_400; second += 3) {
@@ -94,7 +97,7 @@ describe('online or offline', () => {
 
 describe('the step to the next probe', () => {
   it('is quick in doubt, long while calm', () => {
-    const { probe, nextStep } = till({ fail_step_ms: 3_000, base_step_ms: 40_000 });
+    const { probe, nextStep } = createTestAutomaton({ fail_step_ms: 3_000, base_step_ms: 40_000 });
     expect(nextStep()).toBe(40_000);
     probe('-');
     expect(nextStep()).toBe(3_000);
@@ -107,7 +110,7 @@ describe('the step to the next probe', () => {
   });
 
   it('counts the quick time from the first moment offline, whoever set it', () => {
-    const { force, sleep, nextStep } = till({ fail_step_ms: 3_000 });
+    const { force, sleep, nextStep } = createTestAutomaton({ fail_step_ms: 3_000 });
     force(false);
     sleep(119_000);
     force(false);

@@ -5,7 +5,7 @@ import { CONN_PARAM_DEFAULTS, type ConnParams, readConnParams } from './conn-par
 const CONN_FAST_OFFLINE_MAX_MS = 120_000;
 /** A longer gap between two probes means that the computer slept: a hold then proves nothing. */
 const CONN_GAP_RESET_MS = 45_000;
-const OFFLINE_MARKS_KEPT = 50;
+const MAX_OFFLINE_MARKS = 50;
 
 /** How the last finished probe ended; support reads it in the offline notice. */
 export type ProbeKind = 'none' | 'ok' | 'not_json' | 'denied' | 'timeout' | 'aborted' | 'net_error';
@@ -89,7 +89,7 @@ export function connRegisterProbe(conn: Automaton, ok: boolean, now: number): Pr
   if (conn.host.isOnline === wasOnline) return null;
   if (wasOnline) {
     conn.connOfflineSinceMono = now;
-    conn.connOfflineMarks = [...conn.connOfflineMarks, now].slice(-OFFLINE_MARKS_KEPT);
+    conn.connOfflineMarks = [...conn.connOfflineMarks, now].slice(-MAX_OFFLINE_MARKS);
     return 'offline';
   }
   conn.connHoldStartMono = null;
@@ -113,9 +113,9 @@ export function connForceState(conn: Automaton, ok: boolean, now: number): void 
 function connRequiredHoldMs(conn: Automaton, now: number): number {
   const { online_hold_ms, flap_window_ms, flap_count, flap_holds_ms } = conn.params;
   conn.connOfflineMarks = conn.connOfflineMarks.filter((mark) => now - mark <= flap_window_ms);
-  const beyond = conn.connOfflineMarks.length - flap_count;
-  if (beyond < 0) return online_hold_ms;
-  return Math.max(online_hold_ms, flap_holds_ms[beyond] ?? flap_holds_ms.at(-1) ?? 0);
+  const extraOutages = conn.connOfflineMarks.length - flap_count;
+  if (extraOutages < 0) return online_hold_ms;
+  return Math.max(online_hold_ms, flap_holds_ms[extraOutages] ?? flap_holds_ms.at(-1) ?? 0);
 }
 
 /** Time from the start of one probe to the next: short in doubt, long while the link is calm. */
@@ -125,8 +125,8 @@ export function connNextStepMs(conn: Automaton, now: number): number {
   if (conn.host.isOnline) {
     return conn.consecutiveConnectionFailures > 0 ? fast : Math.max(ordinary, conn.params.base_step_ms);
   }
-  const recovering = conn.consecutiveConnectionSuccesses > 0;
-  const fresh =
+  const isRecovering = conn.consecutiveConnectionSuccesses > 0;
+  const isRecentlyOffline =
     conn.connOfflineSinceMono !== null && now - conn.connOfflineSinceMono < CONN_FAST_OFFLINE_MAX_MS;
-  return recovering || fresh ? fast : ordinary;
+  return isRecovering || isRecentlyOffline ? fast : ordinary;
 }

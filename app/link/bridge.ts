@@ -1,17 +1,17 @@
-import { ask, push } from '../bridge/declare.ts';
+import { declarePush, declareRequest } from '../bridge/declare.ts';
 import type { DebugEvent, OnlineStatus } from '../records/status.ts';
 
 export const linkRequests = {
-  'get-online-status': ask<() => OnlineStatus>(),
-  'check-connection': ask<() => OnlineStatus>(),
-  'conn-doubt': ask<(source: string) => { probed: boolean }>(),
-  'toggle-force-offline': ask<() => { forceOffline: boolean; online: boolean }>(),
+  'get-online-status': declareRequest<() => OnlineStatus>(),
+  'check-connection': declareRequest<() => OnlineStatus>(),
+  'conn-doubt': declareRequest<(source: string) => { probed: boolean }>(),
+  'toggle-force-offline': declareRequest<() => { forceOffline: boolean; online: boolean }>(),
 };
 
 export const linkPushes = {
-  'pos-debug-event': push<DebugEvent>(),
-  'session-invalid': push<{ message: string }>(),
-  'auto-online-check': push<void>(),
-  'online-status-changed': push<OnlineStatus>(),
-  'pos-ver': { ...push<{ sig: string }>(), single: true as const },
+  'pos-debug-event': declarePush<DebugEvent>(),
+  'session-invalid': declarePush<{ message: string }>(),
+  'auto-online-check': declarePush<void>(),
+  'online-status-changed': declarePush<OnlineStatus>(),
+  'pos-ver': { ...declarePush<{ sig: string }>(), single: true as const },
 };

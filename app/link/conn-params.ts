@@ -43,7 +43,7 @@ export function readConnParams(raw: unknown): ConnParams {
     online_hold_ms: connInt(sent.online_hold_ms, 0, 300_000) ?? defaults.online_hold_ms,
     flap_window_ms: connInt(sent.flap_window_ms, 60_000, 3_600_000) ?? defaults.flap_window_ms,
     flap_count: connInt(sent.flap_count, 2, 20) ?? defaults.flap_count,
-    flap_holds_ms: readHolds(sent.flap_holds_ms) ?? defaults.flap_holds_ms,
+    flap_holds_ms: readHoldTimes(sent.flap_holds_ms) ?? defaults.flap_holds_ms,
     upload_on_first_ok: sent.upload_on_first_ok === true,
     base_step_ms: connInt(sent.base_step_ms, checkIntervalMs, CONN_BASE_STEP_MAX_MS) ?? defaults.base_step_ms,
     doubt_probe: sent.doubt_probe === true,
@@ -57,7 +57,7 @@ export function connInt(value: unknown, min: number, max: number): number | unde
     : undefined;
 }
 
-function readHolds(value: unknown): number[] | undefined {
+function readHoldTimes(value: unknown): number[] | undefined {
   if (!Array.isArray(value) || value.length > 5) return undefined;
   return value.every((hold) => connInt(hold, 0, 600_000) !== undefined) ? [...value] : undefined;
 }

@@ -2,7 +2,7 @@ import type { AppConfig } from '../config/schema.ts';
 import { type Host, type ServerAnswer, SYNC_SETTINGS } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { isNotJson, isSuccess } from '../server/answer.ts';
-import { askToConnect } from '../server/ask.ts';
+import { askToConnect } from '../server/ask-server.ts';
 import { type Automaton, applyConnParams, type ProbeKind } from './automaton.ts';
 import { acceptedServerUrl } from './server-move.ts';
 import { changedSettings, sentSettings } from './shop-settings.ts';
@@ -23,7 +23,7 @@ export async function checkConnection(host: ProbeHost, conn: Automaton): Promise
     const { server_url, shop_code, token, cash_register_id = null } = config;
     const till = { shop_code, token, app_version: host.version, cash_register_id };
     const answer = await askToConnect(host, server_url, till, SYNC_SETTINGS.connectionTimeoutMs);
-    if (answer.success) await takeIn(host, conn, config, answer);
+    if (answer.success) await applyConnectAnswer(host, conn, config, answer);
     conn.connLastProbeKind = isSuccess(answer) ? 'ok' : isNotJson(answer) ? 'not_json' : 'denied';
     return isSuccess(answer);
   } catch (error) {
@@ -38,7 +38,7 @@ function failureKind(host: ProbeHost, error: unknown): ProbeKind {
 }
 
 /** Each step fails by itself: the server did answer, and a busy database must not take the till offline. */
-async function takeIn(
+async function applyConnectAnswer(
   host: ProbeHost,
   conn: Automaton,
   config: AppConfig,
@@ -46,18 +46,18 @@ async function takeIn(
 ): Promise<void> {
   const { pos_sig, loyalty, pos_block_sale_without_stock: blockSale } = answer;
 
-  await step('applyConnParams:', () => applyConnParams(conn, answer.conn));
-  await step('applySyncParams:', () => host.sync.applySyncParams(answer.sync));
-  await step('pos-ver:', () => {
+  await runStep('applyConnParams:', () => applyConnParams(conn, answer.conn));
+  await runStep('applySyncParams:', () => host.sync.applySyncParams(answer.sync));
+  await runStep('pos-ver:', () => {
     if (typeof pos_sig !== 'string' || pos_sig.length < 1 || pos_sig.length > 64) return;
     host.window.push('pos-ver', { sig: pos_sig });
   });
   if (answer.store_id) host.session.enterStore(answer.store_id);
-  await step('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
-  await step('Ошибка сохранения loyalty из /connect:', async () => {
+  await runStep('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
+  await runStep('Ошибка сохранения loyalty из /connect:', async () => {
     if (typeof loyalty === 'object' && loyalty !== null) await host.database.setLoyaltySettings(loyalty);
   });
-  await step('Не удалось сохранить pos_block_sale_without_stock из /connect:', async () => {
+  await runStep('Не удалось сохранить pos_block_sale_without_stock из /connect:', async () => {
     if (blockSale === undefined) return;
     const { transitionToTrue } = await host.database.setPosBlockSaleWithoutStock(Boolean(blockSale));
     if (!transitionToTrue) return;
@@ -67,7 +67,7 @@ async function takeIn(
   });
 }
 
-async function step(failure: string, work: () => void | Promise<void>): Promise<void> {
+async function runStep(failure: string, work: () => void | Promise<void>): Promise<void> {
   try {
     await work();
   } catch (error) {
@@ -75,9 +75,9 @@ async function step(failure: string, work: () => void | Promise<void>): Promise<
   }
 }
 
-function updateConfig(host: ProbeHost, asked: AppConfig, answer: ServerAnswer): void {
-  const changes = changedSettings(asked, answer);
-  const server_url = acceptedServerUrl(answer.server_url, asked.server_url);
+function updateConfig(host: ProbeHost, configBefore: AppConfig, answer: ServerAnswer): void {
+  const changes = changedSettings(configBefore, answer);
+  const server_url = acceptedServerUrl(answer.server_url, configBefore.server_url);
   if (server_url) {
     changes.server_url = server_url;
     console.log('Адрес сервера изменён по команде сервера:', server_url);

@@ -8,7 +8,7 @@ export interface EarlyUpload {
   connEarlyUpload(): Promise<void>;
   isBusy(): boolean;
   /** The next good probe may upload at once. */
-  forgetLast(): void;
+  allowNextUpload(): void;
 }
 
 /** Sends queued sales and refunds while the till still waits for its link to prove stable. */
@@ -41,7 +41,7 @@ export function createEarlyUpload(host: Pick<Host, 'state' | 'database' | 'uploa
   return {
     connEarlyUpload,
     isBusy: () => connEarlyUploadBusy,
-    forgetLast: () => {
+    allowNextUpload: () => {
       connEarlyUploadLastMono = Number.NEGATIVE_INFINITY;
     },
   };

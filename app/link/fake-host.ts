@@ -4,7 +4,7 @@ import { createTestHost } from '../test-host.ts';
 /** The test host as the link's tests need it: the database, the synchronisation and the uploads only listen. */
 export function fakeHost() {
   const { host, ...window } = createTestHost({ settings: { shop_code: 'corner', token: 'secret' } });
-  const listening = {
+  const mocks = {
     config: { ...host.config, save: vi.fn(host.config.save) },
     database: {
       setLoyaltySettings: vi.fn(async () => ({ success: true })),
@@ -33,6 +33,6 @@ export function fakeHost() {
       shouldOfferAutoSwitch: vi.fn(() => true),
     },
   };
-  Object.assign(host, listening);
-  return { ...host, ...listening, ...window, asHost: host };
+  Object.assign(host, mocks);
+  return { ...host, ...mocks, ...window, asHost: host };
 }

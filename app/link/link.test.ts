@@ -10,18 +10,18 @@ import { acceptedServerUrl } from './server-move.ts';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
-const good =
+const answerSuccess =
   (fields: object = {}): Listener =>
   (_, response) =>
     response.end(JSON.stringify({ success: true, ...fields }));
-const refuses: Listener = (_, response) => response.writeHead(401).end('{"success":false}');
+const answerRefusal: Listener = (_, response) => response.writeHead(401).end('{"success":false}');
 
 let host: ReturnType<typeof fakeHost>;
 let link: Link;
 /** How the shop server answers at the moment, and the questions that it got. */
-let shop: Listener;
-let asked: unknown[];
-const server = createServer((request, response) => shop(request, response));
+let answerRequest: Listener;
+let receivedQuestions: unknown[];
+const server = createServer((request, response) => answerRequest(request, response));
 
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const)
@@ -33,8 +33,8 @@ beforeEach(async () => {
   host.config.save({ ...host.config.load(), server_url });
   host.config.save.mockClear();
   link = host.link;
-  asked = [];
-  shop = good();
+  receivedQuestions = [];
+  answerRequest = answerSuccess();
 });
 
 afterEach(() => {
@@ -46,17 +46,17 @@ afterEach(() => {
 
 describe('the shop server', () => {
   it('is asked with what binds this till', async () => {
-    shop = async (request, response) => {
-      asked.push(request.url, await json(request));
-      good()(request, response);
+    answerRequest = async (request, response) => {
+      receivedQuestions.push(request.url, await json(request));
+      answerSuccess()(request, response);
     };
     expect(await link.checkConnection()).toBe(true);
     const body = { shop_code: 'corner', token: 'secret', app_version: '3.1.4', cash_register_id: null };
-    expect(asked).toEqual(['/api/cashier-app/connect', body]);
+    expect(receivedQuestions).toEqual(['/api/cashier-app/connect', body]);
   });
 
   it('may have moved: the question follows it whole', async () => {
-    shop = async (request, response) => {
+    answerRequest = async (request, response) => {
       if (request.url !== '/moved') response.writeHead(308, { Location: '/moved' }).end();
       else
         response.end(
@@ -68,8 +68,8 @@ describe('the shop server', () => {
 
   it.each<[string, Listener]>([
     ['not_json', (_, response) => response.writeHead(502).end('<html>Bad gateway</html>')],
-    ['denied', refuses],
-    ['denied', good({ success: 1 })],
+    ['denied', answerRefusal],
+    ['denied', answerSuccess({ success: 1 })],
     ['net_error', (request) => request.destroy()],
     [
       'net_error',
@@ -80,32 +80,32 @@ describe('the shop server', () => {
     ],
     ['timeout', () => {}],
   ])('takes the till offline with the third failure: %s', async (probe, listener) => {
-    shop = refuses;
+    answerRequest = answerRefusal;
     await link.runConnProbe();
     await link.runConnProbe();
     expect(host.state.isOnline).toBe(true);
-    shop = listener;
+    answerRequest = listener;
     expect(await link.runConnProbe()).toEqual({ ok: false, wasOnline: true, transition: 'offline' });
     expect(host.pushed('online-status-changed')).toEqual([{ online: false, lastSync: null, probe }]);
 
-    shop = good();
+    answerRequest = answerSuccess();
     for (let votes = 0; votes < 3; votes++) await link.runConnProbe();
     await expect.poll(() => host.pushed('online-status-changed')[1]).toMatchObject({ online: true });
   });
 
   it('is left alone while the till is not bound to one', async () => {
     host.config.save({ ...host.config.load(), server_url: '' });
-    shop = () => asked.push('anything');
+    answerRequest = () => receivedQuestions.push('anything');
     expect(await link.checkConnection()).toBe(false);
-    expect(asked).toEqual([]);
+    expect(receivedQuestions).toEqual([]);
   });
 });
 
 describe('a good answer', () => {
   it('brings the shop rules, and leaves alone what a page saved meanwhile', async () => {
-    shop = (request, response) => {
+    answerRequest = (request, response) => {
       host.config.save({ ...host.config.load(), scanner_port: 'COM3' });
-      good({ store_id: 4, universal_product_id: null, debt_sales_enabled: true })(request, response);
+      answerSuccess({ store_id: 4, universal_product_id: null, debt_sales_enabled: true })(request, response);
     };
     await link.checkConnection();
     expect(host.config.load()).toMatchObject({
@@ -115,7 +115,7 @@ describe('a good answer', () => {
     });
     expect(host.state.currentStoreId).toBe(4);
 
-    shop = good({ store_id: 4, universal_product_id: null });
+    answerRequest = answerSuccess({ store_id: 4, universal_product_id: null });
     host.config.save.mockClear();
     await link.checkConnection();
     expect(host.config.save).not.toHaveBeenCalled();
@@ -126,7 +126,11 @@ describe('a good answer', () => {
       throw new Error('broken');
     });
     host.database.setLoyaltySettings.mockRejectedValue(new Error('worker restarts'));
-    shop = good({ sync: { bundle: true }, loyalty: { enabled: true }, pos_block_sale_without_stock: null });
+    answerRequest = answerSuccess({
+      sync: { bundle: true },
+      loyalty: { enabled: true },
+      pos_block_sale_without_stock: null,
+    });
     expect(await link.checkConnection()).toBe(true);
     expect(host.sync.applySyncParams).toHaveBeenCalledWith({ bundle: true });
     expect(host.database.setLoyaltySettings).toHaveBeenCalledWith({ enabled: true });
@@ -135,7 +139,7 @@ describe('a good answer', () => {
 
   it('tells the page its version signature when it is one', async () => {
     for (const pos_sig of ['', 'x'.repeat(65), 7, 'x'.repeat(64)]) {
-      shop = good({ pos_sig });
+      answerRequest = answerSuccess({ pos_sig });
       await link.checkConnection();
     }
     expect(host.pushed('pos-ver')).toEqual([{ sig: 'x'.repeat(64) }]);
@@ -143,7 +147,7 @@ describe('a good answer', () => {
 
   it('moves the till to another address of the platform', async () => {
     const server_url = `https://${ALLOWED_SERVER_HOSTS[0]}`;
-    shop = good({ server_url: `${server_url}//` });
+    answerRequest = answerSuccess({ server_url: `${server_url}//` });
     await link.checkConnection();
     expect(host.config.load().server_url).toBe(server_url);
     const details = { to: ALLOWED_SERVER_HOSTS[0], source: 'connect' };
@@ -165,11 +169,11 @@ describe('a good answer', () => {
 
 describe('a page that asks', () => {
   it('at start gets the state set from one probe', async () => {
-    shop = refuses;
+    answerRequest = answerRefusal;
     expect(await host.handlers['check-connection']()).toEqual({ online: false });
     expect(host.state.isOnline).toBe(false);
     expect(host.pushed('online-status-changed')).toEqual([]);
-    shop = good();
+    answerRequest = answerSuccess();
     expect(await host.handlers['check-connection']()).toEqual({ online: true });
   });
 
@@ -177,7 +181,7 @@ describe('a page that asks', () => {
     'from %s casts one vote like any other',
     async (url) => {
       host.page.url = url;
-      shop = refuses;
+      answerRequest = answerRefusal;
       expect(await host.handlers['check-connection']()).toEqual({ online: false, main_online: true });
     },
   );
@@ -197,20 +201,20 @@ describe('a page that asks', () => {
   it('in doubt gets a probe, but never more than the link needs', async () => {
     // Only the clocks stand still: the requests are real.
     vi.useFakeTimers({ toFake: ['performance'] });
-    const doubt = async (laterMs: number) => {
+    const reportDoubt = async (laterMs: number) => {
       vi.advanceTimersByTime(laterMs);
       const { probed } = await host.handlers['conn-doubt']('scan');
       if (probed) await link.runConnProbe();
       return probed;
     };
-    expect(await doubt(0)).toBe(false);
-    shop = good({ conn: { doubt_probe: true } });
+    expect(await reportDoubt(0)).toBe(false);
+    answerRequest = answerSuccess({ conn: { doubt_probe: true } });
     await link.runConnProbe();
-    expect(await doubt(1_999)).toBe(false);
-    expect(await doubt(1)).toBe(true);
-    expect(await doubt(19_999)).toBe(false);
-    shop = refuses;
-    expect(await doubt(1)).toBe(true);
-    expect(await doubt(60_000)).toBe(false);
+    expect(await reportDoubt(1_999)).toBe(false);
+    expect(await reportDoubt(1)).toBe(true);
+    expect(await reportDoubt(19_999)).toBe(false);
+    answerRequest = answerRefusal;
+    expect(await reportDoubt(1)).toBe(true);
+    expect(await reportDoubt(60_000)).toBe(false);
   });
 });

@@ -1,20 +1,20 @@
 import { type Host, type Link, SYNC_SETTINGS } from '../host.ts';
-import { asShopWork } from '../sync/shop-work.ts';
+import { countAsShopWork } from '../sync/shop-work.ts';
 import { connForceState, connMonoNow, startingAutomaton } from './automaton.ts';
 import { checkConnection, type ProbeHost } from './connect-probe.ts';
 import { onlineStatusHandlers } from './online-status.ts';
 import { createProbeLoop } from './probe-loop.ts';
-import { createTransitions, type TransitionHost } from './transitions.ts';
+import { createProbeHandler, type TransitionHost } from './transitions.ts';
 
 /** Decides whether the till is online, and does what follows from it. */
-export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'handle'>): Link {
+export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'addHandlers'>): Link {
   const conn = startingAutomaton(host.state);
-  const { probe, afterProbe } = asShopWork(host.state, {
+  const { probe, afterProbe } = countAsShopWork(host.state, {
     probe: () => checkConnection(host, conn),
-    afterProbe: createTransitions(host, conn),
+    afterProbe: createProbeHandler(host, conn),
   });
   const loop = createProbeLoop(conn, probe, afterProbe);
-  host.handle(onlineStatusHandlers(host, conn, loop, probe));
+  host.addHandlers(onlineStatusHandlers(host, conn, loop, probe));
 
   return {
     checkConnection: probe,

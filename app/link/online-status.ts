@@ -1,4 +1,4 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { type Automaton, connForceState, connMonoNow } from './automaton.ts';
 import type { ProbeLoop } from './probe-loop.ts';
@@ -13,19 +13,19 @@ export function onlineStatusHandlers(
   conn: Automaton,
   loop: ProbeLoop,
   checkConnection: () => Promise<boolean>,
-): Handlers {
+): RequestHandlers {
   const { state } = host;
   let connDoubtLastMono = Number.NEGATIVE_INFINITY;
   let connDoubtQuietUntilMono = Number.NEGATIVE_INFINITY;
 
   return {
-    'get-online-status': () => ({ online: effectiveOnline() }),
+    'get-online-status': () => ({ online: isEffectivelyOnline() }),
 
     'check-connection': async () => {
       if (isPosPage()) {
         const { ok } = await loop.runConnProbe();
         console.log('check-connection: проба =', ok, ', статус кассы =', state.isOnline);
-        return { online: ok, main_online: effectiveOnline() };
+        return { online: ok, main_online: isEffectivelyOnline() };
       }
       // Nobody works at the till yet, and the page's next step looks at the state at once.
       connForceState(conn, await checkConnection(), connMonoNow());
@@ -45,14 +45,14 @@ export function onlineStatusHandlers(
 
     'toggle-force-offline': () => {
       state.forceOffline = !state.forceOffline;
-      const answer = { forceOffline: state.forceOffline, online: effectiveOnline() };
+      const answer = { forceOffline: state.forceOffline, online: isEffectivelyOnline() };
       console.log('Force offline:', answer.forceOffline, '-> effective online:', answer.online);
       host.window.push('online-status-changed', { online: answer.online, forced: answer.forceOffline });
       return answer;
     },
   };
 
-  function effectiveOnline(): boolean {
+  function isEffectivelyOnline(): boolean {
     return state.isOnline && !state.forceOffline;
   }
 
@@ -68,7 +68,7 @@ export function onlineStatusHandlers(
   function mayProbeOnDoubt(now: number): boolean {
     return (
       conn.params.doubt_probe &&
-      effectiveOnline() &&
+      isEffectivelyOnline() &&
       conn.consecutiveConnectionFailures === 0 &&
       now - connDoubtLastMono >= CONN_DOUBT_GAP_MS &&
       now >= connDoubtQuietUntilMono &&

@@ -6,20 +6,20 @@ import { createProbeLoop, type ProbeLoop } from './probe-loop.ts';
 let conn: Automaton;
 let loop: ProbeLoop;
 /** When each probe began, in seconds; how long it takes and how it ends is up to the test. */
-let probes: number[];
-let answer: () => Promise<boolean>;
+let probeTimes: number[];
+let answerProbe: () => Promise<boolean>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   const start = Date.now();
-  probes = [];
-  answer = async () => true;
+  probeTimes = [];
+  answerProbe = async () => true;
   conn = startingAutomaton({ isOnline: true });
   loop = createProbeLoop(
     conn,
     () => {
-      probes.push((Date.now() - start) / 1000);
-      return answer();
+      probeTimes.push((Date.now() - start) / 1000);
+      return answerProbe();
     },
     async () => {},
   );
@@ -30,30 +30,30 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function after<T>(ms: number, result: T): Promise<T> {
+function resolveAfter<T>(ms: number, result: T): Promise<T> {
   return new Promise((resolve) => setTimeout(resolve, ms, result));
 }
 
 it('counts the step from the start of a probe, and never runs two at once', async () => {
-  answer = () => after(50, true);
+  answerProbe = () => resolveAfter(50, true);
   await vi.advanceTimersByTimeAsync(30_100);
-  expect(probes).toEqual([10, 20, 30]);
+  expect(probeTimes).toEqual([10, 20, 30]);
 
   conn.params = { ...CONN_PARAM_DEFAULTS, fail_step_ms: 3_000 };
-  answer = () => after(3_000, false);
+  answerProbe = () => resolveAfter(3_000, false);
   await vi.advanceTimersByTimeAsync(16_500);
-  expect(probes.slice(3)).toEqual([40, 43.25, 46.5]);
+  expect(probeTimes.slice(3)).toEqual([40, 43.25, 46.5]);
 });
 
 it('goes on after a probe that throws, which counts as failed', async () => {
-  answer = () => Promise.reject(new Error('broken'));
+  answerProbe = () => Promise.reject(new Error('broken'));
   await vi.advanceTimersByTimeAsync(40_000);
-  expect(probes).toEqual([10, 20, 30, 40]);
+  expect(probeTimes).toEqual([10, 20, 30, 40]);
   expect(conn.host.isOnline).toBe(false);
 });
 
 it('gives everybody who asks meanwhile the same probe and counts one vote', async () => {
-  answer = () => after(100, false);
+  answerProbe = () => resolveAfter(100, false);
   const [first, second] = [loop.runConnProbe(), loop.runConnProbe()];
   await vi.advanceTimersByTimeAsync(100);
   expect(await first).toBe(await second);
@@ -63,8 +63,8 @@ it('gives everybody who asks meanwhile the same probe and counts one vote', asyn
 it('wakes from a long step when a page found the link in doubt', async () => {
   conn.params = { ...CONN_PARAM_DEFAULTS, fail_step_ms: 3_000, base_step_ms: 40_000 };
   await vi.advanceTimersByTimeAsync(12_000);
-  answer = async () => false;
+  answerProbe = async () => false;
   await loop.runConnProbe();
   await vi.advanceTimersByTimeAsync(6_000);
-  expect(probes).toEqual([10, 12, 15, 18]);
+  expect(probeTimes).toEqual([10, 12, 15, 18]);
 });

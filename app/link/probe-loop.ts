@@ -22,13 +22,13 @@ export function createProbeLoop(
 
   /** Who asks while a probe is in flight gets its result: one probe is one vote. */
   function runConnProbe(): Promise<ProbeResult> {
-    connProbePromise ??= probe().finally(() => {
+    connProbePromise ??= probeOnce().finally(() => {
       connProbePromise = null;
     });
     return connProbePromise;
   }
 
-  async function probe(): Promise<ProbeResult> {
+  async function probeOnce(): Promise<ProbeResult> {
     const wasOnline = conn.host.isOnline;
     const ok = await checkConnection().catch(() => false);
     const transition = connRegisterProbe(conn, ok, connMonoNow());
@@ -42,10 +42,10 @@ export function createProbeLoop(
   function scheduleConnProbe(delayMs: number): void {
     if (connTimer) clearTimeout(connTimer);
     connTimerDueMono = connMonoNow() + delayMs;
-    connTimer = setTimeout(cycle, delayMs);
+    connTimer = setTimeout(probeAndReschedule, delayMs);
   }
 
-  async function cycle(): Promise<void> {
+  async function probeAndReschedule(): Promise<void> {
     connTimer = null;
     const startedAt = connMonoNow();
     await runConnProbe().catch((error) => console.error('Ошибка цикла проверки соединения:', error));

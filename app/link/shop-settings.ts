@@ -1,8 +1,8 @@
 import type { AppConfig } from '../config/schema.ts';
 import type { ServerAnswer } from '../host.ts';
-import { CONNECT_RULES } from '../records/shop-rules.ts';
+import { CONNECT_RULE_NAMES } from '../records/shop-rules.ts';
 
-const SETTINGS_KEYS = ['store_id', ...CONNECT_RULES] as const;
+const SETTINGS_KEYS = ['store_id', ...CONNECT_RULE_NAMES] as const;
 
 /** The settings that the answer carries, by their names. */
 export function sentSettings(answer: ServerAnswer): string[] {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { startingState } from '../host.ts';
+import { initialHostState } from '../host.ts';
 import { createShopTime, parseUtcOffset } from './shop-time.ts';
 
 it.each([
@@ -17,7 +17,7 @@ it.each([
 });
 
 it('shows the date of the shop, not of this computer', () => {
-  const time = createShopTime({ state: { ...startingState(), shopTimezone: 'UTC+6' } });
+  const time = createShopTime({ state: { ...initialHostState(), shopTimezone: 'UTC+6' } });
   expect(time.formatDateWithTimezone(new Date('2026-03-31T23:30:05Z'))).toBe('01.04.2026, 05:30:05');
   expect(time.formatDateWithTimezone(null)).toBeNull();
 });

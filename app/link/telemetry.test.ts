@@ -2,11 +2,11 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { MainWindow } from '../host.ts';
 import { createTelemetry } from './telemetry.ts';
 
-const push = vi.fn();
-const telemetry = createTelemetry({ window: { push } as unknown as MainWindow });
+const pushEvent = vi.fn();
+const telemetry = createTelemetry({ window: { push: pushEvent } as unknown as MainWindow });
 
 beforeEach(() => {
-  push.mockReset();
+  pushEvent.mockReset();
 });
 
 it.each([
@@ -17,18 +17,18 @@ it.each([
 ])('tells the support of a failed synchronisation', (error, event_type, text) => {
   telemetry.trackSyncError('stock', '/api/cashier-app/stock', error);
   const details = { stage: 'stock', endpoint: '/api/cashier-app/stock', error: text };
-  expect(push).toHaveBeenCalledExactlyOnceWith('pos-debug-event', { event_type, details });
+  expect(pushEvent).toHaveBeenCalledExactlyOnceWith('pos-debug-event', { event_type, details });
 });
 
 it('takes a request that the host cut on going offline for no failure', () => {
   telemetry.trackSyncError('stock', '/stock', Object.assign(new Error('x'), { code: 'ABORTED_OFFLINE' }));
-  expect(push).not.toHaveBeenCalled();
+  expect(pushEvent).not.toHaveBeenCalled();
 });
 
 it('never disturbs the work that raised the event', () => {
-  push.mockImplementation(() => {
+  pushEvent.mockImplementation(() => {
     throw new Error('the window is closing');
   });
   expect(() => telemetry.trackDebugEvent('pos.print.result')).not.toThrow();
-  expect(push).toHaveBeenCalledWith('pos-debug-event', { event_type: 'pos.print.result', details: {} });
+  expect(pushEvent).toHaveBeenCalledWith('pos-debug-event', { event_type: 'pos.print.result', details: {} });
 });

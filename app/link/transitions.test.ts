@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import type { Http } from '../host.ts';
-import { setSignedIn } from '../session/signed-in.ts';
+import { updateSignedInCashier } from '../session/signed-in-cashier.ts';
 import { steadyNow } from '../steady-clock.ts';
 import {
   type Automaton,
@@ -10,21 +10,21 @@ import {
   startingAutomaton,
 } from './automaton.ts';
 import { fakeHost } from './fake-host.ts';
-import { createTransitions } from './transitions.ts';
+import { createProbeHandler } from './transitions.ts';
 
 let host: ReturnType<typeof fakeHost>;
 /** The server's answer about a session. */
-let verify: MockInstance<Http['httpRequest']>;
+let requestMock: MockInstance<Http['httpRequest']>;
 let conn: Automaton;
-let handle: ReturnType<typeof createTransitions>;
+let handleProbe: ReturnType<typeof createProbeHandler>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   host = fakeHost();
-  verify = vi.spyOn(host.http, 'httpRequest').mockResolvedValue({ valid: true });
+  requestMock = vi.spyOn(host.http, 'httpRequest').mockResolvedValue({ valid: true });
   conn = startingAutomaton(host.state);
-  handle = createTransitions(host.asHost, conn);
+  handleProbe = createProbeHandler(host.asHost, conn);
 });
 
 afterEach(() => {
@@ -37,11 +37,11 @@ async function probe(votes: string): Promise<void> {
   for (const vote of votes) {
     await vi.advanceTimersByTimeAsync(10_000);
     const [ok, wasOnline] = [vote === '+', host.state.isOnline];
-    await handle({ ok, wasOnline, transition: connRegisterProbe(conn, ok, connMonoNow()) });
+    await handleProbe({ ok, wasOnline, transition: connRegisterProbe(conn, ok, connMonoNow()) });
   }
 }
 
-const online = () => host.pushed('online-status-changed');
+const statusEvents = () => host.pushed('online-status-changed');
 
 describe('going offline', () => {
   it('cuts what waits for the dead line and tells the page', async () => {
@@ -49,11 +49,11 @@ describe('going offline', () => {
     conn.connLastProbeKind = 'timeout';
     const abort = vi.spyOn(host.http, 'abortInflightRequests');
     await probe('--');
-    expect(online()).toEqual([]);
+    expect(statusEvents()).toEqual([]);
     await probe('-');
     expect(abort).toHaveBeenCalledWith('переход в оффлайн');
     expect(host.sync.stopFastSalesSync).toHaveBeenCalled();
-    expect(online()).toEqual([{ online: false, lastSync: '01.03.2026, 10:00:00', probe: 'timeout' }]);
+    expect(statusEvents()).toEqual([{ online: false, lastSync: '01.03.2026, 10:00:00', probe: 'timeout' }]);
   });
 });
 
@@ -61,7 +61,7 @@ describe('coming back', () => {
   it('after a short outage sends only the money, then fetches the prices that have changed', async () => {
     await probe('---+++');
     await vi.advanceTimersByTimeAsync(0);
-    expect(online()[1]).toMatchObject({ online: true, syncInProgress: false });
+    expect(statusEvents()[1]).toMatchObject({ online: true, syncInProgress: false });
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
     expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledAfter(host.uploads.syncOfflineSales);
     expect(host.uploads.syncDebtPaymentsToServer).toHaveBeenCalledAfter(host.uploads.syncOfflineRefunds);
@@ -74,7 +74,7 @@ describe('coming back', () => {
   it('after a long one synchronises everything, then whatever sales are left', async () => {
     host.uploads.getSendableUnsyncedSalesCount.mockResolvedValue(2);
     await probe(`${'-'.repeat(15)}+++`);
-    expect(online()[1]).toMatchObject({ online: true, syncInProgress: true });
+    expect(statusEvents()[1]).toMatchObject({ online: true, syncInProgress: true });
     expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
     expect(host.sync.startFastSalesSync).toHaveBeenCalledOnce();
   });
@@ -98,17 +98,17 @@ describe('coming back', () => {
   it('takes the saved session back once the server confirms it', async () => {
     host.database.getSession.mockResolvedValue({ session_id: 'saved', cashier_id: 5 });
     await probe('---+++');
-    expect(verify.mock.lastCall![0]).toContain('session_id=saved');
+    expect(requestMock.mock.lastCall![0]).toContain('session_id=saved');
     expect(host.state).toMatchObject({ sessionId: 'saved', currentCashierId: 5 });
-    expect(online()[1]).toMatchObject({ sessionRestored: true });
+    expect(statusEvents()[1]).toMatchObject({ sessionRestored: true });
   });
 
   it.each([
     [{}, 'old', 0],
     [{ valid: false }, null, 1],
   ])('with the answer %o has the session %s', async (answer, sessionId, notices) => {
-    setSignedIn(host.state, { sessionId: 'old' });
-    verify.mockResolvedValue(answer);
+    updateSignedInCashier(host.state, { sessionId: 'old' });
+    requestMock.mockResolvedValue(answer);
     await probe('---+++');
     expect(host.state.sessionId).toBe(sessionId);
     expect(host.pushed('session-invalid')).toHaveLength(notices);
@@ -121,9 +121,9 @@ describe('coming back', () => {
   });
 
   it('keeps the session of a cashier who signed in while the old one was checked', async () => {
-    setSignedIn(host.state, { sessionId: 'old' });
-    verify.mockImplementation(async () => {
-      setSignedIn(host.state, { sessionId: 'new' });
+    updateSignedInCashier(host.state, { sessionId: 'old' });
+    requestMock.mockImplementation(async () => {
+      updateSignedInCashier(host.state, { sessionId: 'new' });
       return { valid: false };
     });
     await probe('---+++');
@@ -133,25 +133,25 @@ describe('coming back', () => {
 
   it('tells no cashier to restart whom the till could sign in again', async () => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
-    setSignedIn(host.state, { sessionId: 'old' });
-    verify.mockResolvedValue({ valid: false });
+    updateSignedInCashier(host.state, { sessionId: 'old' });
+    requestMock.mockResolvedValue({ valid: false });
     host.session.attemptSilentRelogin.mockImplementation(async () => {
-      setSignedIn(host.state, { sessionId: 'new' });
+      updateSignedInCashier(host.state, { sessionId: 'new' });
       return true;
     });
     await probe('---+++');
     expect(host.pushed('session-invalid')).toEqual([]);
-    expect(online()[1]).toMatchObject({ sessionRestored: true });
+    expect(statusEvents()[1]).toMatchObject({ sessionRestored: true });
   });
 
   it('is called off when the link drops during the session check', async () => {
-    setSignedIn(host.state, { sessionId: 'old' });
-    verify.mockImplementation(async () => {
+    updateSignedInCashier(host.state, { sessionId: 'old' });
+    requestMock.mockImplementation(async () => {
       host.state.isOnline = false;
       return {};
     });
     await probe('---+++');
-    expect(online()).toHaveLength(1);
+    expect(statusEvents()).toHaveLength(1);
     expect(host.uploads.syncOfflineSales).not.toHaveBeenCalled();
   });
 });
@@ -171,7 +171,7 @@ describe('the early upload', () => {
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
     await probe('+');
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledTimes(2);
-    expect(online()).toHaveLength(1);
+    expect(statusEvents()).toHaveLength(1);
   });
 
   it('is cut when the link drops again', async () => {
@@ -185,7 +185,7 @@ describe('the early upload', () => {
 describe('on the offline page with a good link', () => {
   beforeEach(() => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
-    setSignedIn(host.state, { sessionId: 'mine' });
+    updateSignedInCashier(host.state, { sessionId: 'mine' });
   });
 
   it('offers the online page at most every 30 seconds, counting from the first such probe', async () => {
@@ -198,9 +198,9 @@ describe('on the offline page with a good link', () => {
   });
 
   it('signs the cashier in again, and offers the page once she may be asked', async () => {
-    setSignedIn(host.state, { sessionId: null });
+    updateSignedInCashier(host.state, { sessionId: null });
     host.session.attemptSilentRelogin.mockImplementation(async () => {
-      setSignedIn(host.state, { sessionId: 'new' });
+      updateSignedInCashier(host.state, { sessionId: 'new' });
       return true;
     });
     host.session.shouldOfferAutoSwitch.mockReturnValueOnce(false);
@@ -212,7 +212,7 @@ describe('on the offline page with a good link', () => {
   });
 
   it("drops another cashier's session instead", async () => {
-    setSignedIn(host.state, { currentCashierId: 5 });
+    updateSignedInCashier(host.state, { currentCashierId: 5 });
     host.config.setSelectedCashier({ id: 6 });
     await probe('+');
     expect(host.state.sessionId).toBeNull();
@@ -221,11 +221,11 @@ describe('on the offline page with a good link', () => {
 
   it('does nothing while the tester holds the till offline', async () => {
     host.state.forceOffline = true;
-    setSignedIn(host.state, { sessionId: null });
+    updateSignedInCashier(host.state, { sessionId: null });
     await probe('---++++');
     expect(host.session.attemptSilentRelogin).not.toHaveBeenCalled();
     expect(host.pushed('auto-online-check')).toEqual([]);
-    expect(online().map((status) => status.online)).toEqual([false, true]);
+    expect(statusEvents().map((status) => status.online)).toEqual([false, true]);
   });
 });
 

@@ -17,7 +17,7 @@ export type TransitionHost = Pick<
  * What a counted probe means for the rest of the till. Runs may overlap: one that brings the till back
  * online waits for the session check while later probes are already handled.
  */
-export function createTransitions(
+export function createProbeHandler(
   host: TransitionHost,
   conn: Automaton,
 ): (probe: ProbeResult) => Promise<void> {
@@ -26,12 +26,12 @@ export function createTransitions(
   let lastOfflineAt: number | null = null;
   let lastReconnectSyncAt = 0;
   let lastAutoOnlineCheckSentAt = 0;
-  let wasHeard = false;
+  let wasPageListening = false;
 
   return async function connAfterProbe({ ok, transition }) {
     try {
       if (ok) reportRepairedDatabase();
-      if (!state.isOnline) sendEarly(ok);
+      if (!state.isOnline) handleEarlyUpload(ok);
       if (transition === 'offline') goOffline();
       if (transition === 'online' && !(await goOnline())) return;
       await offerOnlinePage();
@@ -43,16 +43,16 @@ export function createTransitions(
   /** Once the page that passes the event on has stood for a whole step: its scripts then run. */
   function reportRepairedDatabase(): void {
     const note = state.pendingDbRecovery;
-    const isHeard = host.telemetry.isHeard();
-    const isReady = wasHeard && isHeard;
-    wasHeard = isHeard;
+    const isPageListening = host.telemetry.isHeard();
+    const isReady = wasPageListening && isPageListening;
+    wasPageListening = isPageListening;
     if (!note || !isReady) return;
     state.pendingDbRecovery = null;
     host.telemetry.trackDebugEvent('pos.db.corrupt_recovered', note);
     host.database.getAndClearRecovery().catch(() => {});
   }
 
-  function sendEarly(ok: boolean): void {
+  function handleEarlyUpload(ok: boolean): void {
     if (ok && conn.params.upload_on_first_ok) {
       void earlyUpload.connEarlyUpload();
     } else if (!ok && earlyUpload.isBusy()) {
@@ -68,7 +68,7 @@ export function createTransitions(
     host.sync.refMarksReset('связь пропала');
     // On a dead line they would hold the uploads and syncs until their time-outs, up to a minute.
     host.http.abortInflightRequests('переход в оффлайн');
-    earlyUpload.forgetLast();
+    earlyUpload.allowNextUpload();
     host.sync.stopFastSalesSync();
     host.window.push('online-status-changed', {
       online: false,
@@ -82,14 +82,15 @@ export function createTransitions(
     console.log('Соединение восстановлено (стабильное), синхронизируем...');
     conn.connectionRestoredAt = steadyNow();
     host.sync.refMarksReset('связь вернулась');
-    const brief = lastOfflineAt !== null && steadyNow() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
+    const wasShortOutage =
+      lastOfflineAt !== null && steadyNow() - lastOfflineAt < SYNC_SETTINGS.recentOfflineMs;
 
-    const invalidated = await host.session.checkSession();
+    const isSessionInvalid = await host.session.checkSession();
     if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
       await signInSilently('реконнект');
     }
     // After the silent sign-in: a cashier with a new session must not be told to restart.
-    if (invalidated && !state.sessionId) {
+    if (isSessionInvalid && !state.sessionId) {
       host.window.push('session-invalid', { message: SESSION_INVALID_MESSAGE });
     }
     if (!state.isOnline) {
@@ -100,16 +101,18 @@ export function createTransitions(
       online: true,
       lastSync: host.time.formatDateWithTimezone(state.lastSyncTime),
       sessionRestored: Boolean(state.sessionId),
-      syncInProgress: !brief,
+      syncInProgress: !wasShortOutage,
     });
-    startSync(brief);
+    startSync(wasShortOutage);
     return true;
   }
 
-  function startSync(brief: boolean): void {
-    const recent = steadyNow() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
-    if (brief || recent) {
-      const reason = brief ? 'Короткий оффлайн (<2 мин)' : 'Полная синхронизация была недавно (кулдаун)';
+  function startSync(wasShortOutage: boolean): void {
+    const wasRecentlySynced = steadyNow() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
+    if (wasShortOutage || wasRecentlySynced) {
+      const reason = wasShortOutage
+        ? 'Короткий оффлайн (<2 мин)'
+        : 'Полная синхронизация была недавно (кулдаун)';
       console.log(reason, '— только отправка оффлайн-продаж и то, что изменилось в каталоге');
       host.uploads
         .syncOfflineSales()
@@ -121,10 +124,12 @@ export function createTransitions(
       return;
     }
     lastReconnectSyncAt = steadyNow();
-    syncAll().catch((error) => console.error('Ошибка пост-синк проверки несинхронизированных:', error));
+    syncEverything().catch((error) =>
+      console.error('Ошибка пост-синк проверки несинхронизированных:', error),
+    );
   }
 
-  async function syncAll(): Promise<void> {
+  async function syncEverything(): Promise<void> {
     await host.sync.backgroundSyncOnReconnect();
     if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) await host.sync.startFastSalesSync();
   }
@@ -142,14 +147,14 @@ export function createTransitions(
     }
     const now = steadyNow();
     if (!state.sessionId || now - lastAutoOnlineCheckSentAt < AUTO_ONLINE_OFFER_GAP_MS) return;
-    const agreed = host.session.shouldOfferAutoSwitch({
+    const mayOffer = host.session.shouldOfferAutoSwitch({
       now,
       isOnline: state.isOnline,
       hasSession: true,
       onOfflinePage: host.window.isOnPosOfflinePage(),
       onlineSinceTs: conn.connectionRestoredAt ?? 0,
     });
-    if (!agreed) return;
+    if (!mayOffer) return;
     lastAutoOnlineCheckSentAt = now;
     host.window.push('auto-online-check', undefined);
   }

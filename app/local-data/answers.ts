@@ -1,35 +1,38 @@
 import { errorText, type IpcResult, type ListResult, type SingleResult } from '../records/result.ts';
 
-/** Answers a failure of the database as a record, with `rest` in place of what was asked for. */
-export async function guarded<Answer extends IpcResult, Rest extends object>(
+/** Answers a failure of the database as a record, with `emptyFields` in place of what was asked for. */
+export async function withErrorAnswer<Answer extends IpcResult, Rest extends object>(
   work: () => Promise<Answer>,
-  rest?: Rest,
+  emptyFields?: Rest,
 ): Promise<Answer | (IpcResult & Rest)> {
   try {
     return await work();
   } catch (error) {
-    return { success: false, error: errorText(error), ...(rest as Rest) };
+    return { success: false, error: errorText(error), ...(emptyFields as Rest) };
   }
 }
 
-export function list<Key extends string, Row>(
+export function listAnswer<Key extends string, Row>(
   key: Key,
   read: () => Promise<Row[]>,
 ): Promise<ListResult<Key, Row>> {
-  const answer = (rows: Row[]) => ({ success: true, [key]: rows }) as ListResult<Key, Row>;
-  return guarded(async () => answer(await read()), { [key]: [] } as unknown as Record<Key, Row[]>);
+  const toAnswer = (rows: Row[]) => ({ success: true, [key]: rows }) as ListResult<Key, Row>;
+  return withErrorAnswer(async () => toAnswer(await read()), { [key]: [] } as unknown as Record<Key, Row[]>);
 }
 
-export function single<Key extends string, Row>(
+export function singleAnswer<Key extends string, Row>(
   key: Key,
   read: () => Promise<Row | null>,
 ): Promise<SingleResult<Key, Row>> {
-  const answer = (row: Row | null) => ({ success: true, [key]: row }) as SingleResult<Key, Row>;
-  return guarded(async () => answer(await read()), { [key]: null } as unknown as Record<Key, Row | null>);
+  const toAnswer = (row: Row | null) => ({ success: true, [key]: row }) as SingleResult<Key, Row>;
+  return withErrorAnswer(async () => toAnswer(await read()), { [key]: null } as unknown as Record<
+    Key,
+    Row | null
+  >);
 }
 
 /** The value read, or the substitute when the database can't give it. */
-export async function valueOr<Value, Substitute>(
+export async function valueOrDefault<Value, Substitute>(
   read: () => Promise<Value>,
   substitute: Substitute,
 ): Promise<Value | Substitute> {

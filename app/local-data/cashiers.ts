@@ -1,14 +1,14 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
-import { guarded, list } from './answers.ts';
-import { pull } from './pull.ts';
+import { listAnswer, withErrorAnswer } from './answers.ts';
+import { syncIfOnline } from './sync-if-online.ts';
 
 /** Who may work at this till while the server can't say. */
 export function cashierHandlers(
   host: Pick<Host, 'state' | 'config' | 'database' | 'sync' | 'session'>,
-): Handlers {
+): RequestHandlers {
   /** An open shift belongs to one cashier; without one, the till stays with whoever last signed in online. */
-  async function refusalFor(cashierId: number): Promise<string | null> {
+  async function findSignInObstacle(cashierId: number): Promise<string | null> {
     const shift = await host.database.getLocalShift();
     const owner = shift?.owner_cashier_id || host.config.load().last_online_cashier_id;
     if (!owner || String(owner) === String(cashierId)) return null;
@@ -18,23 +18,23 @@ export function cashierHandlers(
   }
 
   return {
-    'sync-cashiers': () => pull(host, 'кассиров', () => host.sync.syncCashiersFromServer()),
+    'sync-cashiers': () => syncIfOnline(host, 'кассиров', () => host.sync.syncCashiersFromServer()),
 
-    'get-cashiers-offline': () => list('cashiers', () => host.database.getCashiers()),
+    'get-cashiers-offline': () => listAnswer('cashiers', () => host.database.getCashiers()),
 
     'get-cashiers-count': async () => ({ count: await host.database.getCashiersCount() }),
 
     'verify-cashier-pin-offline': (cashierId, pin) =>
-      guarded(async () => {
-        const refusal = await refusalFor(cashierId);
-        if (refusal) return { success: false, error: refusal };
+      withErrorAnswer(async () => {
+        const obstacle = await findSignInObstacle(cashierId);
+        if (obstacle) return { success: false, error: obstacle };
         const answer = await host.database.verifyCashierPin(cashierId, pin);
         if (answer.success) host.session.admit(cashierId, pin);
         return answer;
       }),
 
     'verify-admin-pin-offline': (pin, actionType, details) =>
-      guarded(() =>
+      withErrorAnswer(() =>
         host.database.verifyAdminPinOffline(pin, actionType, details, host.state.currentCashierId),
       ),
   };

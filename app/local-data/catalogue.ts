@@ -1,39 +1,40 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
-import { guarded, list, single } from './answers.ts';
+import { listAnswer, singleAnswer, withErrorAnswer } from './answers.ts';
 
 const ARTICLES_PER_PAGE = 20;
 
 /** The goods of the shop as this till last received them. */
-export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
+export function catalogueHandlers(host: Pick<Host, 'database'>): RequestHandlers {
   return {
-    'search-products-offline': (query) => list('products', () => host.database.searchProducts(query)),
+    'search-products-offline': (query) => listAnswer('products', () => host.database.searchProducts(query)),
 
     'get-product-by-barcode-offline': (barcode) =>
-      single('product', () => host.database.getProductByBarcode(barcode)),
+      singleAnswer('product', () => host.database.getProductByBarcode(barcode)),
 
-    'get-product-by-id-offline': (id) => single('product', () => host.database.getProductById(id)),
+    'get-product-by-id-offline': (id) => singleAnswer('product', () => host.database.getProductById(id)),
 
-    'get-bundle-items-offline': (bundleId) => list('items', () => host.database.getBundleItems(bundleId)),
+    'get-bundle-items-offline': (bundleId) =>
+      listAnswer('items', () => host.database.getBundleItems(bundleId)),
 
     async 'upsert-products-offline'(products) {
-      const answer = await guarded(() => host.database.upsertProductsFromServer(products || []));
+      const answer = await withErrorAnswer(() => host.database.upsertProductsFromServer(products || []));
       if (!answer.success) console.error('Ошибка upsert-products-offline:', answer.error);
       return answer;
     },
 
     'get-quick-categories-offline': (page) =>
-      paged('categories', () => host.database.getQuickCategories(page || 1)),
+      pagedAnswer('categories', () => host.database.getQuickCategories(page || 1)),
 
     'get-quick-products-offline': (categoryId, page) =>
-      paged('items', () => host.database.getQuickProductsByCategory(categoryId, page || 1)),
+      pagedAnswer('items', () => host.database.getQuickProductsByCategory(categoryId, page || 1)),
 
     'get-articles-offline': (page, query) =>
-      paged('items', () => host.database.getArticles(page || 1, ARTICLES_PER_PAGE, query || '')),
+      pagedAnswer('items', () => host.database.getArticles(page || 1, ARTICLES_PER_PAGE, query || '')),
 
     'get-article-variants-offline': (articleId) =>
-      guarded(async () => {
+      withErrorAnswer(async () => {
         const article = await host.database.getArticleVariants(articleId);
         return article ? { success: true, ...article } : { success: false, error: 'Артикул не найден' };
       }),
@@ -49,10 +50,10 @@ export function catalogueHandlers(host: Pick<Host, 'database'>): Handlers {
   };
 }
 
-function paged<Page extends object>(
+function pagedAnswer<Page extends object>(
   key: 'items' | 'categories',
   read: () => Promise<Page>,
 ): Promise<IpcResult & Page> {
-  const nothing = { [key]: [], page: 1, pages: 1, total: 0 } as unknown as Page;
-  return guarded(async () => ({ success: true, ...(await read()) }), nothing);
+  const emptyPage = { [key]: [], page: 1, pages: 1, total: 0 } as unknown as Page;
+  return withErrorAnswer(async () => ({ success: true, ...(await read()) }), emptyPage);
 }

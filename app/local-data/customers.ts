@@ -1,14 +1,16 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { errorText } from '../records/result.ts';
-import { guarded, list, single, valueOr } from './answers.ts';
-import { pull } from './pull.ts';
+import { listAnswer, singleAnswer, valueOrDefault, withErrorAnswer } from './answers.ts';
+import { syncIfOnline } from './sync-if-online.ts';
 
 const MEMBERS_SHOWN = 30;
 
 /** Customers who buy on debt, members of the loyalty programme, and the shop's bank accounts. */
-export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' | 'uploads'>): Handlers {
-  async function logged<Value, Substitute>(
+export function customerHandlers(
+  host: Pick<Host, 'state' | 'database' | 'sync' | 'uploads'>,
+): RequestHandlers {
+  async function readOrLogError<Value, Substitute>(
     request: string,
     read: () => Promise<Value>,
     substitute: Substitute,
@@ -25,7 +27,7 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' 
     'sync-customers'() {
       // A page asks when it has changed a debt: an older list that is still under way must not win.
       host.sync.refMarksDropMoney();
-      return pull(host, 'клиентов', async () => {
+      return syncIfOnline(host, 'клиентов', async () => {
         // As everywhere: what was sold and paid here goes first, and the list then counts it.
         const sales = await host.database.getUnsyncedSales();
         const repayments = await host.database.getUnsyncedDebtPayments();
@@ -36,45 +38,51 @@ export function customerHandlers(host: Pick<Host, 'state' | 'database' | 'sync' 
       });
     },
 
-    'search-customers-offline': (query) => list('customers', () => host.database.searchCustomers(query)),
+    'search-customers-offline': (query) =>
+      listAnswer('customers', () => host.database.searchCustomers(query)),
 
-    'get-customer-by-id-offline': (id) => single('customer', () => host.database.getCustomerById(id)),
+    'get-customer-by-id-offline': (id) => singleAnswer('customer', () => host.database.getCustomerById(id)),
 
-    'get-customers-offline': () => list('customers', () => host.database.getCustomers()),
+    'get-customers-offline': () => listAnswer('customers', () => host.database.getCustomers()),
 
-    'get-customers-with-debt-offline': () => list('customers', () => host.database.getCustomersWithDebt()),
+    'get-customers-with-debt-offline': () =>
+      listAnswer('customers', () => host.database.getCustomersWithDebt()),
 
     'get-customers-count': async () => ({ count: await host.database.getCustomersCount() }),
 
     'sync-loyalty-members'() {
       // A page asks after a refund. A list that was requested before the refund must not be stored.
       host.sync.refMarksDropMoney();
-      return pull(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer());
+      return syncIfOnline(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer());
     },
 
     'search-loyalty-members-offline': (query, limit) =>
-      logged(
+      readOrLogError(
         'search-loyalty-members-offline',
         () => host.database.searchLoyaltyMembers(query, limit || MEMBERS_SHOWN),
         [],
       ),
 
     'get-loyalty-member-by-code-offline': (code) =>
-      logged('get-loyalty-member-by-code-offline', () => host.database.getLoyaltyMemberByCode(code), null),
+      readOrLogError(
+        'get-loyalty-member-by-code-offline',
+        () => host.database.getLoyaltyMemberByCode(code),
+        null,
+      ),
 
     'get-loyalty-member-by-id-offline': (id) =>
-      logged('get-loyalty-member-by-id-offline', () => host.database.getLoyaltyMemberById(id), null),
+      readOrLogError('get-loyalty-member-by-id-offline', () => host.database.getLoyaltyMemberById(id), null),
 
     'set-loyalty-member-balance-offline'(id, balance) {
       // The server has just booked a sale. A list that is under way may have the old balance.
       host.sync.refMarksDropMoney();
-      return guarded(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
+      return withErrorAnswer(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
     },
 
-    'get-loyalty-members-count': () => valueOr(() => host.database.getLoyaltyMembersCount(), 0),
+    'get-loyalty-members-count': () => valueOrDefault(() => host.database.getLoyaltyMembersCount(), 0),
 
-    'sync-bank-accounts': (accounts) => guarded(() => host.database.syncBankAccounts(accounts)),
+    'sync-bank-accounts': (accounts) => withErrorAnswer(() => host.database.syncBankAccounts(accounts)),
 
-    'get-bank-accounts': () => valueOr(() => host.database.getBankAccounts(), []),
+    'get-bank-accounts': () => valueOrDefault(() => host.database.getBankAccounts(), []),
   };
 }

@@ -23,14 +23,14 @@ afterEach(async () => {
 
 /** Lets one operation of the real database do something else. */
 function replaceOperation<Name extends keyof LocalDatabase>(name: Name, operation: LocalDatabase[Name]) {
-  const real = till.host.database;
-  till.host.database = new Proxy(real, {
-    get: (_, asked) => (asked === name ? operation : real[asked as keyof LocalDatabase]),
+  const realDatabase = till.host.database;
+  till.host.database = new Proxy(realDatabase, {
+    get: (_, asked) => (asked === name ? operation : realDatabase[asked as keyof LocalDatabase]),
   });
 }
 
 /** The database's thread dies once the record is stored, before it can answer. */
-function losingFirstAnswer<Args extends unknown[], Answer>(save: (...args: Args) => Promise<Answer>) {
+function loseFirstAnswer<Args extends unknown[], Answer>(save: (...args: Args) => Promise<Answer>) {
   let isLost = false;
   return async (...args: Args) => {
     const answer = await save(...args);
@@ -52,7 +52,7 @@ const product = (id: number, more = {}) => ({
 const stockOf = async (id: number) =>
   (await till.ask('get-product-by-barcode-offline', `${id}`)).product?.stock_quantity;
 
-const sale = (items: OfflineSale['items']): OfflineSale => ({
+const saleOf = (items: OfflineSale['items']): OfflineSale => ({
   operation_id: 'op-1',
   receipt_number: 'OFF-1',
   items,
@@ -75,11 +75,11 @@ test('a sale and its refund move goods and bundle components, once each, even wh
     [],
   );
   const { saveSaleWithStock, saveRefundWithStock } = till.host.database;
-  replaceOperation('saveSaleWithStock', losingFirstAnswer(saveSaleWithStock));
-  replaceOperation('saveRefundWithStock', losingFirstAnswer(saveRefundWithStock));
+  replaceOperation('saveSaleWithStock', loseFirstAnswer(saveSaleWithStock));
+  replaceOperation('saveRefundWithStock', loseFirstAnswer(saveRefundWithStock));
 
   const bundle = { product_id: 9, is_bundle: true, chosen_components: [{ product_id: 4, quantity: 1 }] };
-  const sold = sale([
+  const sold = saleOf([
     { product_id: 1, quantity: 0.5, price: 100 },
     { ...bundle, quantity: 2, price: 50 },
   ]);
@@ -99,44 +99,45 @@ test('a sale and its refund move goods and bundle components, once each, even wh
 test('a repayment whose answer was lost is not taken off the debt twice', async () => {
   const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
   await till.host.database.syncCustomers([{ ...customer, current_debt: 1000 }]);
-  replaceOperation('saveOfflineDebtPayment', losingFirstAnswer(till.host.database.saveOfflineDebtPayment));
+  replaceOperation('saveOfflineDebtPayment', loseFirstAnswer(till.host.database.saveOfflineDebtPayment));
   const payment = { customer_id: 5, amount: 400, payment_method: 'cash', cashier_id: 7 };
-  const pay = (created_at: string) => till.ask('save-offline-debt-payment', { ...payment, created_at });
+  const saveRepayment = (created_at: string) =>
+    till.ask('save-offline-debt-payment', { ...payment, created_at });
 
-  const answer = await pay('2026-12-26T10:00:00.000Z');
+  const answer = await saveRepayment('2026-12-26T10:00:00.000Z');
   const { payments } = await till.ask('get-unsynced-debt-payments');
   expect(payments).toHaveLength(1);
   expect(answer).toMatchObject({ success: true, local_id: payments[0]!.local_id });
   expect((await till.ask('get-customer-by-id-offline', 5)).customer?.current_debt).toBe(600);
-  await pay('2026-12-26T10:05:00.000Z');
+  await saveRepayment('2026-12-26T10:05:00.000Z');
   expect(await till.ask('get-unsynced-debt-payments-count')).toEqual({ count: 2 });
 });
 
 test('a sale that is stored is a success although its stock could not follow', async () => {
   const answer = { success: true, local_id: 5, stock_error: 'нет таблицы' };
   replaceOperation('saveSaleWithStock', async () => answer);
-  expect(await till.ask('save-offline-sale', sale([]))).toEqual({ success: true, local_id: 5 });
+  expect(await till.ask('save-offline-sale', saleOf([]))).toEqual({ success: true, local_id: 5 });
   expect(console.error).toHaveBeenCalledWith(expect.any(String), 'нет таблицы');
 });
 
 test('a database that fails is answered in the form that the page reads', async () => {
-  const fail = async () => {
+  const failWithFullDisk = async () => {
     throw new Error('диск полон');
   };
-  till.host.database = new Proxy({} as LocalDatabase, { get: () => fail });
-  const failed = { success: false, error: 'диск полон' };
+  till.host.database = new Proxy({} as LocalDatabase, { get: () => failWithFullDisk });
+  const failedAnswer = { success: false, error: 'диск полон' };
 
-  expect(await till.ask('save-offline-sale', sale([]))).toEqual(failed);
-  expect(await till.ask('search-products-offline', 'чай')).toEqual({ ...failed, products: [] });
-  expect(await till.ask('get-customer-by-id-offline', 1)).toEqual({ ...failed, customer: null });
+  expect(await till.ask('save-offline-sale', saleOf([]))).toEqual(failedAnswer);
+  expect(await till.ask('search-products-offline', 'чай')).toEqual({ ...failedAnswer, products: [] });
+  expect(await till.ask('get-customer-by-id-offline', 1)).toEqual({ ...failedAnswer, customer: null });
   expect(await till.ask('get-articles-offline')).toEqual({
-    ...failed,
+    ...failedAnswer,
     items: [],
     page: 1,
     pages: 1,
     total: 0,
   });
-  expect(await till.ask('get-unsynced-sales')).toEqual({ ...failed, sales: [], count: 0 });
+  expect(await till.ask('get-unsynced-sales')).toEqual({ ...failedAnswer, sales: [], count: 0 });
   expect(await till.ask('get-bank-accounts')).toEqual([]);
   expect(await till.ask('get-loyalty-member-by-code-offline', 'A1')).toBeNull();
   // A count of 0 would let the cashier close a shift with sales that were never sent.

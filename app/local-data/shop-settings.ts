@@ -1,15 +1,15 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import { type Host, SYNC_SETTINGS } from '../host.ts';
 import { completeRules, type ShopRules } from '../records/shop-rules.ts';
-import { guarded, valueOr } from './answers.ts';
+import { valueOrDefault, withErrorAnswer } from './answers.ts';
 
 type SettingsHost = Pick<Host, 'state' | 'config' | 'database' | 'time'>;
 
 /** The state of the local database, and the shop's rules for a till that works without the server. */
-export function shopSettingsHandlers(host: SettingsHost): Handlers {
+export function shopSettingsHandlers(host: SettingsHost): RequestHandlers {
   return {
     'init-database': () =>
-      guarded(async () => {
+      withErrorAnswer(async () => {
         await host.database.init();
         return { success: true };
       }),
@@ -35,13 +35,13 @@ export function shopSettingsHandlers(host: SettingsHost): Handlers {
 
 /** Rules that the database can't give right now take their defaults: a till must sell all the same. */
 async function readStoreSettings({ config, database }: SettingsHost): Promise<ShopRules> {
-  const fee = await valueOr(() => database.getServiceFee(), null);
+  const fee = await valueOrDefault(() => database.getServiceFee(), null);
   return completeRules({
     ...config.load(),
-    pos_block_sale_without_stock: await valueOr(() => database.getPosBlockSaleWithoutStock(), false),
+    pos_block_sale_without_stock: await valueOrDefault(() => database.getPosBlockSaleWithoutStock(), false),
     service_fee_enabled: fee?.enabled,
     service_fee_percent: fee?.percent,
     service_fee_name: fee?.name,
-    loyalty: await valueOr(() => database.getLoyaltySettings(), null),
+    loyalty: await valueOrDefault(() => database.getLoyaltySettings(), null),
   });
 }

@@ -10,12 +10,12 @@ export interface Picture {
 /** Eight dots a millimetre, as nearly all receipt printers have. Their drivers call it 203. */
 export const TAPE_DPI = 203.2;
 
-export const millimetres = (dots: number, dpi: number) => (dots / dpi) * 25.4;
+export const dotsToMillimetres = (dots: number, dpi: number) => (dots / dpi) * 25.4;
 
 /** The resolution to draw at for a printer that names this one. A finer one than 600 nobody sees on a receipt. */
-export function drawingDpi(named: number): number {
-  if (!(named >= 100) || Math.abs(named - TAPE_DPI) < 1) return TAPE_DPI;
-  return named / Math.ceil(named / 600);
+export function drawingDpi(printerDpi: number): number {
+  if (!(printerDpi >= 100) || Math.abs(printerDpi - TAPE_DPI) < 1) return TAPE_DPI;
+  return printerDpi / Math.ceil(printerDpi / 600);
 }
 
 /** From the first to behind the last column with ink, to whole bytes. */

@@ -8,10 +8,10 @@ const folder = mkdtempSync(join(tmpdir(), 'till-helper-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 afterEach(() => vi.useRealTimers());
 
-let programs = 0;
-function helperThat(does: string) {
-  const exePath = join(folder, `${programs++}.cjs`);
-  writeFileSync(exePath, `const say = (line) => console.log(JSON.stringify(line) + '\\r'); ${does}`);
+let programCount = 0;
+function createHelperFromScript(script: string) {
+  const exePath = join(folder, `${programCount++}.cjs`);
+  writeFileSync(exePath, `const say = (line) => console.log(JSON.stringify(line) + '\\r'); ${script}`);
   const helper = createPrintHelper();
   helper.init({ exePath, runner: process.execPath, anyPlatform: true });
   return helper;
@@ -27,13 +27,13 @@ test.each([
   ["say({ ok: true }); say({ ok: 1 }); say({ stage: 'end' })", 'ERR:UNKNOWN'],
   ["say({ error: 'SHORT_WRITE', win32: 5, message: 'Отказано' })", 'ERR:SHORT_WRITE win32=5: Отказано'],
 ])('a send to a program that does %s', async (does, error) => {
-  const helper = helperThat(does);
+  const helper = createHelperFromScript(does);
   expect(await helper.send('XP-80', bytes)).toEqual({ success: false, error });
   expect(helper.getStatus()).toMatchObject({ lastError: error, lastOkAt: null, running: 0 });
 });
 
 test('a program that hangs is killed, and the answer tells whether bytes may have left', async () => {
-  const silent = helperThat(HANGS);
+  const silent = createHelperFromScript(HANGS);
   expect((await silent.list(600)).error).toBe('Помощник печати не ответил за 1 с (список принтеров)');
   expect(await silent.send('', bytes, 600)).toMatchObject({
     error: expect.stringMatching(/^ERR:HELPER_TIMEOUT /),
@@ -41,7 +41,9 @@ test('a program that hangs is killed, and the answer tells whether bytes may hav
 
   // The clock moves only when the program has said its line, however slowly it starts.
   const mark = join(folder, 'said');
-  const writing = helperThat(`${WRITES} require('fs').writeFileSync(${JSON.stringify(mark)}, ''); ${HANGS}`);
+  const writing = createHelperFromScript(
+    `${WRITES} require('fs').writeFileSync(${JSON.stringify(mark)}, ''); ${HANGS}`,
+  );
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const sent = writing.send('', bytes, 600_000);
   await vi.waitFor(() => rmSync(mark), 15_000);
@@ -53,7 +55,7 @@ test('a program that hangs is killed, and the answer tells whether bytes may hav
 });
 
 test('closing ends what runs', async () => {
-  const helper = helperThat(HANGS);
+  const helper = createHelperFromScript(HANGS);
   const runs = Promise.all([helper.send('XP-80', bytes), helper.watch('XP-80')]);
   expect(helper.getStatus().running).toBe(2);
   helper.close();
@@ -64,7 +66,7 @@ test('closing ends what runs', async () => {
 });
 
 test('a queue name is one argument whatever it holds, and an age is a whole number', async () => {
-  const helper = helperThat("say({ message: process.argv.slice(2).join('|') })");
+  const helper = createHelperFromScript("say({ message: process.argv.slice(2).join('|') })");
   const asked = await Promise.all([
     helper.purge('a b"; $(id) &', 7.9),
     helper.purge('', -5),

@@ -1,67 +1,67 @@
-import type { WatchAnswer } from './helper/watch.ts';
-import { createHelperRuns, type HelperAnswer, type Run } from './helper-runs.ts';
+import type { WatchAnswer } from './helper/watch-jobs.ts';
+import { createHelperRunner, type HelperAnswer, type HelperRun } from './helper-runner.ts';
 import type { CensusResult, HelperStatus, PrinterCensus, PurgeResult } from './records.ts';
 
 export type SendResult = { success: true; job: number; printer: string } | { success: false; error: string };
 export type PrintHelper = ReturnType<typeof createPrintHelper>;
 
-const SILENT = 'Помощник печати не ответил';
-const UNCLEAR = 'Помощник печати ответил непонятно';
+const NO_ANSWER_TEXT = 'Помощник печати не ответил';
+const UNCLEAR_ANSWER_TEXT = 'Помощник печати ответил непонятно';
 
-const seconds = (ms: number) => Math.round(ms / 1000);
+const toSeconds = (ms: number) => Math.round(ms / 1000);
 
-const errText = ({ error, win32, message }: HelperAnswer) =>
+const helperErrorText = ({ error, win32, message }: HelperAnswer) =>
   `ERR:${error || 'UNKNOWN'}${win32 ? ` win32=${win32}` : ''}${message ? `: ${message}` : ''}`;
 
 /** Pages read the code: after those that begin with WRITE or end with it, they print no second copy. */
 function sendError(
-  { json, wrote, timedOut, startError, code }: Run,
+  { json, wrote, timedOut, startError, code }: HelperRun,
   queue: string,
   ms: number,
 ): string | null {
   if (startError) return `ERR:HELPER_START ${startError}`;
   if (timedOut && wrote) {
-    return `ERR:WRITE_TIMEOUT Очередь «${queue || 'по умолчанию'}» не приняла чек за ${seconds(ms)} с`;
+    return `ERR:WRITE_TIMEOUT Очередь «${queue || 'по умолчанию'}» не приняла чек за ${toSeconds(ms)} с`;
   }
-  if (timedOut) return `ERR:HELPER_TIMEOUT ${SILENT} за ${seconds(ms)} с`;
-  if (json) return json.ok === true ? null : errText(json);
+  if (timedOut) return `ERR:HELPER_TIMEOUT ${NO_ANSWER_TEXT} за ${toSeconds(ms)} с`;
+  if (json) return json.ok === true ? null : helperErrorText(json);
   const exit = code === null ? '' : ` (код ${code})`;
   return `ERR:${wrote ? 'WRITE_FAILED' : 'HELPER_EMPTY'} Помощник печати завершился без ответа${exit}`;
 }
 
 /** The host's way to the print queues. Every failure is an answer; the empty queue name is the default printer. */
 export function createPrintHelper() {
-  const { status, ...runs } = createHelperRuns();
-  const last: Pick<HelperStatus, 'helperVersion' | 'lastError' | 'lastOkAt'> = {
+  const { status, ...runs } = createHelperRunner();
+  const lastResults: Pick<HelperStatus, 'helperVersion' | 'lastError' | 'lastOkAt'> = {
     helperVersion: null,
     lastError: null,
     lastOkAt: null,
   };
 
-  function failed(error: string) {
-    last.lastError = error;
+  function noteFailure(error: string) {
+    lastResults.lastError = error;
     return { success: false as const, error };
   }
 
   return {
     ...runs,
-    getStatus: (): HelperStatus => ({ ...status(), ...last }),
+    getStatus: (): HelperStatus => ({ ...status(), ...lastResults }),
 
     async list(timeoutMs = 10_000, { ids = false } = {}): Promise<CensusResult> {
       const { json, timedOut, startError } = await runs.run(ids ? ['list', 'ids'] : ['list'], { timeoutMs });
-      if (startError) return failed(startError);
-      if (timedOut) return failed(`${SILENT} за ${seconds(timeoutMs)} с (список принтеров)`);
-      if (json?.ok !== true) return failed(json ? errText(json) : UNCLEAR);
-      last.helperVersion = json.v ?? last.helperVersion;
-      last.lastOkAt = new Date().toISOString();
+      if (startError) return noteFailure(startError);
+      if (timedOut) return noteFailure(`${NO_ANSWER_TEXT} за ${toSeconds(timeoutMs)} с (список принтеров)`);
+      if (json?.ok !== true) return noteFailure(json ? helperErrorText(json) : UNCLEAR_ANSWER_TEXT);
+      lastResults.helperVersion = json.v ?? lastResults.helperVersion;
+      lastResults.lastOkAt = new Date().toISOString();
       return { success: true, data: json as PrinterCensus };
     },
 
     async send(queue: string, bytes: Uint8Array, timeoutMs = 20_000): Promise<SendResult> {
       const run = await runs.run(['send', queue], { input: bytes, timeoutMs });
       const error = sendError(run, queue, timeoutMs);
-      if (error) return failed(error);
-      last.lastOkAt = new Date().toISOString();
+      if (error) return noteFailure(error);
+      lastResults.lastOkAt = new Date().toISOString();
       return { success: true, job: run.json?.job || 0, printer: run.json?.printer || queue };
     },
 
@@ -70,7 +70,7 @@ export function createPrintHelper() {
       const args = ['watch', queue, job, watchMs, since].map(String);
       const { json, timedOut, startError } = await runs.run(args, { timeoutMs: watchMs + 10_000 });
       if (json && !timedOut) return json as WatchAnswer;
-      const error = startError ?? (timedOut ? `${SILENT} (слежка за очередью)` : UNCLEAR);
+      const error = startError ?? (timedOut ? `${NO_ANSWER_TEXT} (слежка за очередью)` : UNCLEAR_ANSWER_TEXT);
       return { ok: false, fate: 'helper_failed', error };
     },
 
@@ -84,7 +84,8 @@ export function createPrintHelper() {
         skipped: answer.skipped || 0,
       };
       if (answer.ok === true) return { success: true, ...counts };
-      const error = startError ?? (timedOut ? SILENT : answer.message || answer.error || UNCLEAR);
+      const error =
+        startError ?? (timedOut ? NO_ANSWER_TEXT : answer.message || answer.error || UNCLEAR_ANSWER_TEXT);
       return { success: false, ...counts, error };
     },
   };

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { createTestHost } from '../test-host.ts';
 import { mergePrintSettings } from './print-settings.ts';
-import { addPrintSettings } from './printing.ts';
+import { addPrintSettingsRequests } from './printing.ts';
 
-const stored = {
+const storedSettings = {
   printer_name: 'XP-80',
   paper_width: 80,
   auto_print: false,
@@ -31,12 +31,12 @@ test.each([
   [{ adopted_at: '2020-01-01', token: 'x' }, {}],
   ['paper_width', {}],
 ])('a save of %j changes %j', (patch, changed) => {
-  expect(mergePrintSettings(stored, patch)).toStrictEqual({ ...stored, ...changed });
+  expect(mergePrintSettings(storedSettings, patch)).toStrictEqual({ ...storedSettings, ...changed });
 });
 
 test('a machine has no record before its first save, and keeps the moment of its adoption for good', async () => {
   const { host, handlers } = createTestHost({ settings: { token: 'kept' } });
-  addPrintSettings(host);
+  addPrintSettingsRequests(host);
   expect(await handlers['print:get-config']()).toBeNull();
   expect(await handlers['print:save-config']({ paper_width: 58 })).toEqual({ paper_width: 58 });
 

@@ -3,32 +3,32 @@ import type { PrintSettings } from './records.ts';
 
 const PRINT_KEYS = ['printer_name', 'paper_width', 'auto_print', 'left_padding', 'right_padding'] as const;
 
-type Key = (typeof PRINT_KEYS)[number];
+type PrintKey = (typeof PRINT_KEYS)[number];
 
-function padding(value: unknown): number | undefined {
+function readPadding(value: unknown): number | undefined {
   const millimetres = value === null ? Number.NaN : Number(value);
   return Number.isFinite(millimetres) ? Math.min(30, Math.max(0, Math.round(millimetres))) : undefined;
 }
 
 /** What each key makes of a value; nothing, where it refuses it. */
-const accepted: { [Name in Key]: (value: unknown) => PrintSettings[Name] } = {
+const valueReaders: { [Name in PrintKey]: (value: unknown) => PrintSettings[Name] } = {
   printer_name: (value) => (typeof value === 'string' ? value.trim().slice(0, 120) : undefined),
   paper_width: (value) => [58, 80].find((width) => width === Number.parseInt(String(value), 10)),
   auto_print: (value) => (typeof value === 'boolean' ? value : undefined),
-  left_padding: padding,
-  right_padding: padding,
+  left_padding: readPadding,
+  right_padding: readPadding,
 };
 
-export function storedPrintSettings(stored: unknown): PrintSettings | null {
+export function toPrintSettings(stored: unknown): PrintSettings | null {
   return isRecord(stored) ? stored : null;
 }
 
 /** The record after a save. A refused value leaves the stored one, and so do keys of other versions. */
 export function mergePrintSettings(stored: unknown, patch: unknown, now = new Date()): PrintSettings {
-  const merged = { ...storedPrintSettings(stored) };
+  const merged = { ...toPrintSettings(stored) };
   if (!isRecord(patch)) return merged;
   for (const key of PRINT_KEYS) {
-    const value = accepted[key](patch[key]);
+    const value = valueReaders[key](patch[key]);
     if (value !== undefined) Object.assign(merged, { [key]: value });
   }
   if (patch.adopted && !merged.adopted_at) merged.adopted_at = now.toISOString();

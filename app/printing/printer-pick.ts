@@ -9,7 +9,7 @@ export interface PrinterMatch {
   reason: 'default' | 'unchecked' | 'exact' | 'normalized' | 'not_found_default' | 'not_found_os_default';
 }
 
-const plain = (name = '') => name.trim().toLowerCase();
+const normalizeName = (name = '') => name.trim().toLowerCase();
 
 /** A saved name may come from another machine, or from before a driver was set up anew. The receipt still comes. */
 export function pickPrinter(requested: unknown, printers?: Partial<Printer>[] | null): PrinterMatch {
@@ -20,10 +20,10 @@ export function pickPrinter(requested: unknown, printers?: Partial<Printer>[] | 
   if (known.some(({ name }) => name === wanted)) {
     return { name: wanted, found: true, fallback: false, reason: 'exact' };
   }
-  const alike =
-    known.find(({ name }) => plain(name) === plain(wanted)) ??
-    known.find(({ displayName }) => plain(displayName) === plain(wanted));
-  if (alike) return { name: alike.name!, found: true, fallback: false, reason: 'normalized' };
+  const similar =
+    known.find(({ name }) => normalizeName(name) === normalizeName(wanted)) ??
+    known.find(({ displayName }) => normalizeName(displayName) === normalizeName(wanted));
+  if (similar) return { name: similar.name!, found: true, fallback: false, reason: 'normalized' };
   const name = known.find(({ isDefault }) => isDefault)?.name ?? '';
   return { name, found: false, fallback: true, reason: name ? 'not_found_default' : 'not_found_os_default' };
 }

@@ -1,14 +1,14 @@
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { cupsAddress } from './cups/address.ts';
-import { addDirectPrint } from './escpos/direct-print.ts';
-import { addEscposStore } from './escpos/escpos-store.ts';
+import { addDirectPrintRequests } from './escpos/direct-print.ts';
+import { addEscposSettingsRequests } from './escpos/escpos-store.ts';
 import { createRawPrint } from './escpos/raw-print.ts';
 import { createPrintHelper, type PrintHelper } from './print-helper.ts';
-import { mergePrintSettings, storedPrintSettings } from './print-settings.ts';
-import { addQueueCare } from './queue-care.ts';
+import { mergePrintSettings, toPrintSettings } from './print-settings.ts';
+import { addQueueRequests } from './queue-requests.ts';
 import { createQueueWatch, type WatchQueue } from './queue-watch.ts';
-import { addSilentPrint } from './silent-print.ts';
+import { addSilentPrintRequests } from './silent-print.ts';
 
 export const HELPER_PROGRAM = join(import.meta.dirname, 'helper', 'torvel-helper.ts');
 
@@ -27,17 +27,20 @@ export function createPrinting(host: Host): Printing {
   });
 
   const watchQueue = createQueueWatch(host, helper);
-  addSilentPrint(host, watchQueue);
-  addQueueCare(host, helper);
-  addPrintSettings(host);
-  addDirectPrint(host, createRawPrint(helper, join(host.shell.userDataPath, 'prints')), watchQueue);
-  addEscposStore(host);
+  addSilentPrintRequests(host, watchQueue);
+  addQueueRequests(host, helper);
+  addPrintSettingsRequests(host);
+  addDirectPrintRequests(host, createRawPrint(helper, join(host.shell.userDataPath, 'prints')), watchQueue);
+  addEscposSettingsRequests(host);
   return { helper, watchQueue };
 }
 
-export function addPrintSettings({ config, handle }: Pick<Host, 'config' | 'handle'>): void {
-  handle({
-    'print:get-config': () => storedPrintSettings(config.load().print_settings),
+export function addPrintSettingsRequests({
+  config,
+  addHandlers,
+}: Pick<Host, 'config' | 'addHandlers'>): void {
+  addHandlers({
+    'print:get-config': () => toPrintSettings(config.load().print_settings),
     'print:save-config': (patch) => {
       const settings = config.load();
       const merged = mergePrintSettings(settings.print_settings, patch);

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { createTestHost } from '../test-host.ts';
-import type { WatchAnswer } from './helper/watch.ts';
+import type { WatchAnswer } from './helper/watch-jobs.ts';
 import { createQueueWatch, queueCause } from './queue-watch.ts';
 
-function setUp() {
+function setUpQueueWatch() {
   const { host, pushed } = createTestHost();
   const watch = vi.fn(async (..._: unknown[]): Promise<WatchAnswer> => ({ ok: true, fate: 'done' }));
   const watchQueue = createQueueWatch(host, { available: () => true, watch });
@@ -12,7 +12,7 @@ function setUp() {
 }
 
 test('a queue has one watch at a time, and that of another computer a longer one', async () => {
-  const { watch, watchQueue, events, problems } = setUp();
+  const { watch, watchQueue, events, problems } = setUpQueueWatch();
   await Promise.all(['XP-80', 'xp-80', '\\\\office\\XP-80'].map((name) => watchQueue('receipt', name, 0, 5)));
   watch.mockRejectedValueOnce(new Error('broken'));
   await watchQueue('escpos', 'XP-80', 7);
@@ -27,7 +27,7 @@ test('a queue has one watch at a time, and that of another computer a longer one
 });
 
 test('a job that stays is told to page and support; a broken helper to the support alone, and once', async () => {
-  const { watch, watchQueue, events, problems } = setUp();
+  const { watch, watchQueue, events, problems } = setUpQueueWatch();
   watch.mockResolvedValueOnce({ ok: false, fate: 'stuck', usb_present: false, usb: [{ port: 'USB002' }] });
   watch.mockResolvedValue({ ok: false, fate: 'helper_failed', error: 'не запустился' });
   for (const kind of ['test', 'receipt', 'receipt'] as const) await watchQueue(kind, 'XP-80');

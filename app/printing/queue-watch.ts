@@ -1,5 +1,5 @@
 import type { Host } from '../host.ts';
-import type { WatchAnswer } from './helper/watch.ts';
+import type { WatchAnswer } from './helper/watch-jobs.ts';
 import type { PrintHelper } from './print-helper.ts';
 import type { PrintKind, QueueCause, QueueFate, QueueProblem } from './records.ts';
 
@@ -16,11 +16,11 @@ export function queueCause(answer: WatchAnswer): QueueCause {
   if (answer.usb_present === false) return 'port_absent';
   if (answer.work_offline) return 'work_offline';
   const words = [...(answer.printer_status ?? []), ...(answer.job_status ?? [])];
-  const named = (['paused', 'paper_out', 'offline'] as const).find((word) => words.includes(word));
-  return named ?? (answer.fate === 'error' ? 'error' : 'stuck');
+  const statusWord = (['paused', 'paper_out', 'offline'] as const).find((word) => words.includes(word));
+  return statusWord ?? (answer.fate === 'error' ? 'error' : 'stuck');
 }
 
-function problemOf(kind: PrintKind, printer: string, answer: WatchAnswer): QueueProblem {
+function toQueueProblem(kind: PrintKind, printer: string, answer: WatchAnswer): QueueProblem {
   return {
     kind,
     cause: queueCause(answer),
@@ -44,35 +44,46 @@ export function createQueueWatch(
   host: Pick<Host, 'window' | 'telemetry'>,
   helper: Pick<PrintHelper, 'available' | 'watch'>,
 ): WatchQueue {
-  const watching = new Set<string>();
+  const watchedQueues = new Set<string>();
   let helperFailReported = false;
-  const track = (details: object) =>
+  const trackFailure = (details: object) =>
     host.telemetry.trackDebugEvent('pos.print.result', { success: false, ...details });
 
-  function report(kind: PrintKind, printer: string, answer: WatchAnswer): void {
+  function reportProblem(kind: PrintKind, printer: string, answer: WatchAnswer): void {
     // A failure without a fate is the helper's own, and says nothing about the receipt.
     if (answer.fate && answer.fate !== 'helper_failed') {
-      const problem = problemOf(kind, printer, answer);
-      track({ reason: problem.cause, via: kind, slow: false, focus_lost: false, ...problem, kind: 'queue' });
+      const problem = toQueueProblem(kind, printer, answer);
+      trackFailure({
+        reason: problem.cause,
+        via: kind,
+        slow: false,
+        focus_lost: false,
+        ...problem,
+        kind: 'queue',
+      });
       host.window.push('print-queue-problem', problem);
     } else if (!helperFailReported) {
       helperFailReported = true;
-      track({ kind: 'helper', reason: (answer.error ?? '').slice(0, 120), printer: printer.slice(0, 60) });
+      trackFailure({
+        kind: 'helper',
+        reason: (answer.error ?? '').slice(0, 120),
+        printer: printer.slice(0, 60),
+      });
     }
   }
 
   return async (kind, printer = '', job = 0, since = 0) => {
     const key = printer.toLowerCase();
-    if (!helper.available() || watching.has(key)) return;
-    watching.add(key);
+    if (!helper.available() || watchedQueues.has(key)) return;
+    watchedQueues.add(key);
     try {
       const watchMs = printer.startsWith('\\\\') ? QUEUE_WATCH_NETWORK_MS : QUEUE_WATCH_MS;
       const answer = await helper.watch(printer, job, watchMs, since);
-      if (!answer.ok) report(kind, printer, answer);
+      if (!answer.ok) reportProblem(kind, printer, answer);
     } catch {
       // The watch only explains; it must never stand in the way of printing.
     } finally {
-      watching.delete(key);
+      watchedQueues.delete(key);
     }
   };
 }

@@ -3,7 +3,7 @@ import type { Shell, ShellWindow } from '../shell/shell.ts';
 import { createTestHost } from '../test-host.ts';
 import { printStarted } from './print-report.ts';
 import { pickPrinter } from './printer-pick.ts';
-import { addSilentPrint } from './silent-print.ts';
+import { addSilentPrintRequests } from './silent-print.ts';
 
 const printers = [
   { name: 'Чековый', displayName: 'У кассы', isDefault: false, status: 0 },
@@ -27,7 +27,7 @@ test.each([
   });
 });
 
-function setUp() {
+function setUpSilentPrint() {
   const { host, handlers, pushed } = createTestHost();
   const shell = {
     listPrinters: vi.fn(async () => printers),
@@ -37,13 +37,13 @@ function setUp() {
   const focus = { refocusMainWindow: vi.fn(), heal: vi.fn(async () => ({ skipped: 'already_focused' })) };
   Object.assign(host, { shell: shell as Partial<Shell>, focus });
   host.window.current = () => ({ isFocused: () => true }) as ShellWindow;
-  addSilentPrint(host, watchQueue);
+  addSilentPrintRequests(host, watchQueue);
   const events = () => pushed('pos-debug-event').map(({ details }) => details);
   return { host, print: handlers['print-receipt'], shell, watchQueue, focus, events };
 }
 
 test('an ordinary print is watched, gives the focus back and tells the support nothing', async () => {
-  const { host, print, watchQueue, focus, events } = setUp();
+  const { host, print, watchQueue, focus, events } = setUpSilentPrint();
   const before = Date.now();
   expect(await print({ html: 'Чек', printerName: 'у кассы' })).toStrictEqual({ success: true });
   expect(watchQueue).toHaveBeenCalledWith(
@@ -59,7 +59,7 @@ test('an ordinary print is watched, gives the focus back and tells the support n
 });
 
 test('a stand-in printer and a failure reach both the page and the support', async () => {
-  const { print, shell, watchQueue, events } = setUp();
+  const { print, shell, watchQueue, events } = setUpSilentPrint();
   const request = { html: 'Чек', printerName: ' XP-58', paperWidth: 58 };
   expect(await print(request)).toEqual({ success: true, fallback_from: ' XP-58', printed_on: 'Laser' });
   shell.printDocument.mockRejectedValueOnce(new Error(''));
@@ -75,7 +75,7 @@ test('a stand-in printer and a failure reach both the page and the support', asy
 });
 
 test('without a list of printers the name goes to the system unchecked', async () => {
-  const { print, shell } = setUp();
+  const { print, shell } = setUpSilentPrint();
   shell.listPrinters.mockRejectedValue(new Error('Служба печати не отвечает'));
   expect(await print({ html: 'Чек', printerName: 'XP-58', paperWidth: 0 })).toEqual({ success: true });
   const [job] = shell.printDocument.mock.lastCall!;
@@ -92,7 +92,7 @@ test.each([
   [3001, false, [{ slow: true, focus_lost: false, ms: 3001, reason: '' }]],
   [50, true, [{ slow: false, focus_lost: true }]],
 ])('a print of %i ms, focus lost: %s', (ms, lostFocus, told) => {
-  const { host, events } = setUp();
+  const { host, events } = setUpSilentPrint();
   const times = [0, ms];
   const timing = printStarted(host, () => times.shift()!);
   host.state.printLostFocus = lostFocus;

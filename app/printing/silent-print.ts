@@ -4,30 +4,34 @@ import { type PrintOutcome, printStarted } from './print-report.ts';
 import { pickPrinter } from './printer-pick.ts';
 import type { WatchQueue } from './queue-watch.ts';
 import type { PrintRequest, PrintResult } from './records.ts';
-import { testPage } from './test-page.ts';
+import { testPageHtml } from './test-page.ts';
 
 const HEAL_AFTER_MS = 300;
-const MOST_COPIES = 99;
-const WIDEST_PAPER = 330;
+const MAX_COPIES = 99;
+const MAX_PAPER_WIDTH = 330;
 
-type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'handle'>;
+type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'addHandlers'>;
 
 /** A page sends what it has, and a width becomes the size of a picture in memory. */
-function widthOf(paperWidth: unknown): number {
+function validPaperWidth(paperWidth: unknown): number {
   const width = Number(paperWidth);
-  return width >= 10 && width <= WIDEST_PAPER ? width : 80;
+  return width >= 10 && width <= MAX_PAPER_WIDTH ? width : 80;
 }
 
 /** Documents of the pages go to paper without a dialog. The answer comes when the queue has the job. */
-export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void {
+export function addSilentPrintRequests(host: PrintingHost, watchQueue: WatchQueue): void {
   /** A list that can't be had counts as empty: the system then judges the name. */
   async function resolvePrinter(requested: string) {
     return pickPrinter(requested, requested.trim() ? await host.shell.listPrinters().catch(() => []) : []);
   }
 
-  async function print(kind: PrintOutcome['kind'], request?: PrintRequest): Promise<PrintResult> {
+  async function printDocument(kind: PrintOutcome['kind'], request?: PrintRequest): Promise<PrintResult> {
     const timing = printStarted(host);
-    const asked = { kind, printer: String(request?.printerName ?? ''), paper: widthOf(request?.paperWidth) };
+    const asked = {
+      kind,
+      printer: String(request?.printerName ?? ''),
+      paper: validPaperWidth(request?.paperWidth),
+    };
     if (typeof request?.html !== 'string' || !request.html) {
       const error = 'Нет документа для печати';
       timing.finished({ ...asked, error });
@@ -35,7 +39,7 @@ export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void
     }
 
     const match = resolvePrinter(asked.printer);
-    const copies = Math.min(MOST_COPIES, Math.max(1, Math.floor(Number(request.copies)) || 1));
+    const copies = Math.min(MAX_COPIES, Math.max(1, Math.floor(Number(request.copies)) || 1));
     const job = {
       html: request.html,
       printer: match.then(({ name }) => name),
@@ -60,14 +64,17 @@ export function addSilentPrint(host: PrintingHost, watchQueue: WatchQueue): void
     return { success: true, ...(fallback && { fallback_from: asked.printer, printed_on: name }) };
   }
 
-  host.handle({
-    'print-receipt': (request) => print('receipt', request),
+  host.addHandlers({
+    'print-receipt': (request) => printDocument('receipt', request),
 
     'test-print': (request) => {
       const { printerName, paperWidth } =
         typeof request === 'string' ? { printerName: request, paperWidth: 80 } : (request ?? {});
-      const html = testPage(widthOf(paperWidth), host.time.formatDateWithTimezone(new Date()) ?? '');
-      return print('test', { html, printerName, paperWidth });
+      const html = testPageHtml(
+        validPaperWidth(paperWidth),
+        host.time.formatDateWithTimezone(new Date()) ?? '',
+      );
+      return printDocument('test', { html, printerName, paperWidth });
     },
 
     'get-printers': async () => {

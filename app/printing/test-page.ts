@@ -1,5 +1,5 @@
 /** Both values are the host's own, a number and a date, so nothing here needs escaping. */
-export function testPage(width: number, dateTime: string): string {
+export function testPageHtml(width: number, dateTime: string): string {
   return `<!doctype html>
 <html lang="ru"><head><meta charset="utf-8"><title>Тестовая печать</title><style>
 @page { size: ${width}mm auto; margin: 0; }

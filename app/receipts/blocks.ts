@@ -27,7 +27,7 @@ export interface TextBlock {
 export type BlockDoc = Block[];
 
 /** What a line is on its paper, so that a renderer can dress it. */
-export type Role =
+export type LineRole =
   | 'shop'
   | 'title'
   | 'subtitle'
@@ -62,26 +62,27 @@ export type Role =
   | 'footer'
   | 'maker';
 
-export type Line = Block & { as?: Role };
+export type PaperLine = Block & { as?: LineRole };
 
-type Look = Omit<TextBlock, 't' | 'v'> & { as?: Role };
+type LineStyle = Omit<TextBlock, 't' | 'v'> & { as?: LineRole };
 
-export const text = (v: string, look: Look = {}): Line => ({ t: 'text', v, ...look });
-export const centred = (v: string, look: Look = {}): Line => text(v, { align: 'center', ...look });
-export const row = (l: string, r: string, look: Pick<Look, 'bold' | 'as'> = {}): Line => ({
+export const textLine = (v: string, look: LineStyle = {}): PaperLine => ({ t: 'text', v, ...look });
+export const centredLine = (v: string, look: LineStyle = {}): PaperLine =>
+  textLine(v, { align: 'center', ...look });
+export const row = (l: string, r: string, look: Pick<LineStyle, 'bold' | 'as'> = {}): PaperLine => ({
   t: 'row',
   l,
   r,
   ...look,
 });
-export const rule = (): Line => ({ t: 'sep' });
-export const heavyRule = (): Line => ({ t: 'sep', ch: '=' });
+export const separator = (): PaperLine => ({ t: 'sep' });
+export const heavySeparator = (): PaperLine => ({ t: 'sep', ch: '=' });
 
 /** Twice as wide and twice as high. */
-export const double = { bold: true, w: 2, h: 2 } as const;
+export const doubleSize = { bold: true, w: 2, h: 2 } as const;
 
 /** `...when(change > 0, row('Сдача:', money(change)))` */
-export const when = (condition: unknown, ...lines: Line[]): Line[] => (condition ? lines : []);
+export const linesIf = (condition: unknown, ...lines: PaperLine[]): PaperLine[] => (condition ? lines : []);
 
 /** The lines as a printer's own letters need them: without their roles. */
-export const plain = (lines: Line[]): BlockDoc => lines.map(({ as: _role, ...block }) => block);
+export const withoutRoles = (lines: PaperLine[]): BlockDoc => lines.map(({ as: _role, ...block }) => block);

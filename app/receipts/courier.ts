@@ -1,8 +1,17 @@
 /** The courier's slip: what goes where, and whether money is to be collected. */
-import { centred, double, heavyRule, type Line, row, rule, text, when } from './blocks.ts';
+import {
+  centredLine,
+  doubleSize,
+  heavySeparator,
+  linesIf,
+  type PaperLine,
+  row,
+  separator,
+  textLine,
+} from './blocks.ts';
+import { type Amount, formatMoney, getUnitBilingual, toNumber, unitNameOrOriginal } from './format.ts';
 import { componentLines, nameLine, type PaperItem, priceRow } from './goods.ts';
 import type { Signs } from './signs.ts';
-import { type Amount, formatMoney, getUnitBilingual, toNumber, unitOrOwnName } from './words.ts';
 
 export interface PaperOrder {
   order_number?: string | number | null;
@@ -22,59 +31,63 @@ export interface PaperOrder {
   receipt_number?: string | number | null;
 }
 
-export function courierLines(order: PaperOrder, signs: Signs): Line[] {
-  const money = (amount: Amount) => `${formatMoney(amount)} ${signs.currency}`;
-  const unitOf = signs.isDirect ? getUnitBilingual : unitOrOwnName;
-  const total = money(order.total_amount);
+export function courierLines(order: PaperOrder, signs: Signs): PaperLine[] {
+  const amountText = (amount: Amount) => `${formatMoney(amount)} ${signs.currency}`;
+  const unitName = signs.isDirect ? getUnitBilingual : unitNameOrOriginal;
+  const total = amountText(order.total_amount);
   return [
-    centred('ЗАКАЗ НА ДОСТАВКУ', { bold: true, as: 'title' }),
-    centred('ЖЕТКІЗУ ТАПСЫРЫСЫ', { as: 'subtitle' }),
-    centred(`№ ${order.order_number || '—'}`, { bold: true, as: 'number' }),
-    ...when(order.created_at, centred(`${order.created_at}`, { as: 'date' })),
-    rule(),
-    ...field('КЛИЕНТ', order.recipient_name || '—'),
-    ...field('ТЕЛ', order.recipient_phone),
-    ...field('АДРЕС', order.delivery_address, 'address'),
-    ...field('КУРЬЕР', order.courier_name),
-    ...field('ДОСТАВИТЬ', order.delivery_time),
-    ...field('ПРИМЕЧАНИЕ', order.notes),
-    rule(),
+    centredLine('ЗАКАЗ НА ДОСТАВКУ', { bold: true, as: 'title' }),
+    centredLine('ЖЕТКІЗУ ТАПСЫРЫСЫ', { as: 'subtitle' }),
+    centredLine(`№ ${order.order_number || '—'}`, { bold: true, as: 'number' }),
+    ...linesIf(order.created_at, centredLine(`${order.created_at}`, { as: 'date' })),
+    separator(),
+    ...fieldLines('КЛИЕНТ', order.recipient_name || '—'),
+    ...fieldLines('ТЕЛ', order.recipient_phone),
+    ...fieldLines('АДРЕС', order.delivery_address, 'address'),
+    ...fieldLines('КУРЬЕР', order.courier_name),
+    ...fieldLines('ДОСТАВИТЬ', order.delivery_time),
+    ...fieldLines('ПРИМЕЧАНИЕ', order.notes),
+    separator(),
     ...(order.items ?? []).flatMap((item, at) => [
       nameLine(at + 1, item.product_name || item.name),
       ...componentLines(item, signs),
-      priceRow(item, toNumber(item.quantity), unitOf(item.unit)),
+      priceRow(item, toNumber(item.quantity), unitName(item.unit)),
     ]),
-    ...when(
+    ...linesIf(
       toNumber(order.delivery_cost) > 0,
-      rule(),
-      row(`${signs.van}Доставка / Жеткізу`, money(order.delivery_cost), { as: 'delivery' }),
+      separator(),
+      row(`${signs.van}Доставка / Жеткізу`, amountText(order.delivery_cost), { as: 'delivery' }),
     ),
     row('ИТОГО:', total, { bold: true, as: 'total' }),
-    heavyRule(),
-    ...(order.payment_status === 'paid' ? paid(order, total, signs) : toCollect(total)),
-    heavyRule(),
-    centred('Внимание: чек НЕ фискальный.', { as: 'footer' }),
-    centred('Фискальный чек выдаётся при оплате.', { as: 'footer' }),
+    heavySeparator(),
+    ...(order.payment_status === 'paid' ? paidLines(order, total, signs) : amountDueLines(total)),
+    heavySeparator(),
+    centredLine('Внимание: чек НЕ фискальный.', { as: 'footer' }),
+    centredLine('Фискальный чек выдаётся при оплате.', { as: 'footer' }),
   ];
 }
 
-const field = (caption: string, value: unknown, as: Line['as'] = 'field') =>
-  when(value, text(`${caption}: ${value}`, { indent: 2, as }));
+const fieldLines = (caption: string, value: unknown, as: PaperLine['as'] = 'field') =>
+  linesIf(value, textLine(`${caption}: ${value}`, { indent: 2, as }));
 
-function paid({ payment_method, receipt_number }: PaperOrder, total: string, { tick }: Signs): Line[] {
+function paidLines(
+  { payment_method, receipt_number }: PaperOrder,
+  total: string,
+  { tick }: Signs,
+): PaperLine[] {
   const method = payment_method === 'cash' ? 'наличные' : payment_method === 'card' ? 'карта' : 'смешанная';
   return [
-    centred(`${tick}ОПЛАЧЕНО${payment_method ? ` (${method})` : ''}`, { bold: true }),
-    centred(total, { ...double, as: 'sum' }),
-    ...when(receipt_number, centred(`Чек: #${receipt_number}`, { as: 'receipt' })),
-    centred('Не брать деньги с клиента', { bold: true, as: 'hint' }),
+    centredLine(`${tick}ОПЛАЧЕНО${payment_method ? ` (${method})` : ''}`, { bold: true }),
+    centredLine(total, { ...doubleSize, as: 'sum' }),
+    ...linesIf(receipt_number, centredLine(`Чек: #${receipt_number}`, { as: 'receipt' })),
+    centredLine('Не брать деньги с клиента', { bold: true, as: 'hint' }),
   ];
 }
 
-function toCollect(total: string): Line[] {
+function amountDueLines(total: string): PaperLine[] {
   return [
-    centred('К ОПЛАТЕ КУРЬЕРУ', { bold: true }),
-    centred(total, { ...double, as: 'expected' }),
-    centred('Взять с клиента при получении', { bold: true, as: 'hint' }),
+    centredLine('К ОПЛАТЕ КУРЬЕРУ', { bold: true }),
+    centredLine(total, { ...doubleSize, as: 'expected' }),
+    centredLine('Взять с клиента при получении', { bold: true, as: 'hint' }),
   ];
 }

@@ -1,14 +1,14 @@
 /** One line of goods: its name, its codes, what a bundle holds, and what it costs. */
-import { type Line, row, text, when } from './blocks.ts';
-import type { Signs } from './signs.ts';
+import { linesIf, type PaperLine, row, textLine } from './blocks.ts';
 import {
   type Amount,
   formatMoney,
+  formatWholeMoney,
   getUnitBilingual,
   isPrintableNtin,
   toNumber,
-  wholeMoney,
-} from './words.ts';
+} from './format.ts';
+import type { Signs } from './signs.ts';
 
 export interface PaperItem {
   name?: string | null;
@@ -24,32 +24,32 @@ export interface PaperItem {
 }
 
 /** `number` counts from 1. A fiscal receipt shows the quantity as the operator has it: in thousandths. */
-export function goodsLines(item: PaperItem, number: number, isFiscal: boolean, signs: Signs): Line[] {
+export function goodsLines(item: PaperItem, number: number, isFiscal: boolean, signs: Signs): PaperLine[] {
   const quantity = toNumber(item.quantity);
   return [
     nameLine(number, item.name || item.product_name),
-    ...when(!isFiscal && item.barcode, text(`   GTIN: ${item.barcode}`, { as: 'code' })),
-    ...when(isPrintableNtin(item.ntin), text(`   NTIN: ${String(item.ntin).trim()}`, { as: 'code' })),
+    ...linesIf(!isFiscal && item.barcode, textLine(`   GTIN: ${item.barcode}`, { as: 'code' })),
+    ...linesIf(isPrintableNtin(item.ntin), textLine(`   NTIN: ${String(item.ntin).trim()}`, { as: 'code' })),
     ...componentLines(item, signs),
     priceRow(item, isFiscal ? Math.round(quantity * 1000) / 1000 : quantity, getUnitBilingual(item.unit)),
   ];
 }
 
-export const nameLine = (number: number, name: string | null | undefined): Line =>
-  text(`${number}. ${name || 'Товар'}`, { indent: 3, as: 'goods' });
+export const nameLine = (number: number, name: string | null | undefined): PaperLine =>
+  textLine(`${number}. ${name || 'Товар'}`, { indent: 3, as: 'goods' });
 
-export function componentLines({ chosen_components }: PaperItem, { bullet, times }: Signs): Line[] {
+export function componentLines({ chosen_components }: PaperItem, { bullet, times }: Signs): PaperLine[] {
   return (chosen_components ?? []).map(({ name, quantity, bonus }) => {
     const count = toNumber(quantity) > 1 ? `${toNumber(quantity)}${times} ` : '';
-    return text(`  ${bullet} ${count}${name ?? ''}${bonus ? ' (бонус)' : ''}`, {
+    return textLine(`  ${bullet} ${count}${name ?? ''}${bonus ? ' (бонус)' : ''}`, {
       indent: 4,
       as: 'component',
     });
   });
 }
 
-export function priceRow({ price, total }: PaperItem, quantity: number, unit: string): Line {
+export function priceRow({ price, total }: PaperItem, quantity: number, unit: string): PaperLine {
   // A sum of 0 is a line given away; only a missing one is worked out.
   const sum = total == null || total === '' ? quantity * toNumber(price) : total;
-  return row(`  ${quantity} ${unit} x ${formatMoney(price)}`, wholeMoney(sum), { as: 'price' });
+  return row(`  ${quantity} ${unit} x ${formatMoney(price)}`, formatWholeMoney(sum), { as: 'price' });
 }

@@ -1,5 +1,5 @@
-import { type Line, row } from './blocks.ts';
-import { type Amount, formatMoney, toNumber } from './words.ts';
+import { type PaperLine, row } from './blocks.ts';
+import { type Amount, formatMoney, toNumber } from './format.ts';
 
 export interface LoyaltyReceiptInfo {
   name?: string | null;
@@ -19,25 +19,25 @@ export function _loyaltyReceiptLines({ loyalty }: WithLoyalty): [string, string]
   if (!loyalty?.name) return [];
   const card = loyalty.card_code ? ` ...${String(loyalty.card_code).slice(-4)}` : '';
   const rows: [string, string][] = [['Клиент:', [...loyalty.name].slice(0, 24).join('') + card]];
-  const moved = [
+  const amounts = [
     ['Жеңілдік/Скидка клиента:', '-', loyalty.discount_amount],
     ['Бонуспен/Бонусами:', '-', loyalty.bonus_spent],
     ['Есептелді/Начислено бонусов:', '+', loyalty.bonus_accrued],
   ] as const;
-  for (const [label, sign, amount] of moved) {
-    if (toNumber(amount) > 0) rows.push([label, sign + bonuses(amount)]);
+  for (const [label, sign, amount] of amounts) {
+    if (toNumber(amount) > 0) rows.push([label, sign + formatBonuses(amount)]);
   }
-  if (loyalty.balance != null) rows.push(['Қалдық/Баланс бонусов:', bonuses(loyalty.balance)]);
+  if (loyalty.balance != null) rows.push(['Қалдық/Баланс бонусов:', formatBonuses(loyalty.balance)]);
   return rows;
 }
 
 /** The customer's rows under a divider; nothing without a customer. */
-export function loyaltyLines(record: WithLoyalty, divider: Line): Line[] {
+export function loyaltyLines(record: WithLoyalty, divider: PaperLine): PaperLine[] {
   const rows = _loyaltyReceiptLines(record).map(([label, value]) => row(label, value, { as: 'loyalty' }));
   return rows.length > 0 ? [divider, ...rows] : [];
 }
 
-function bonuses(amount: Amount): string {
+function formatBonuses(amount: Amount): string {
   const rounded = Math.round(toNumber(amount) * 100) / 100;
   return Number.isInteger(rounded) ? formatMoney(rounded) : rounded.toFixed(2).replace('.', ',');
 }

@@ -6,13 +6,13 @@ export interface OperatorName {
   ru: string;
 }
 
-export interface Operator extends OperatorName {
+export interface FiscalOperator extends OperatorName {
   /** Any one of these lists, with all of its words. */
   markers: string[][];
 }
 
 /** The first that matches wins. */
-export const operators: Operator[] = [
+export const fiscalOperators: FiscalOperator[] = [
   {
     markers: [['webkassa'], ['wofd'], [WEBKASSA_REGISTER_SITE]],
     kz: 'ЖШС "Smartcontract" (WOFD)',
@@ -25,7 +25,7 @@ export const operators: Operator[] = [
   { markers: [['jusan']], kz: 'АҚ "Jusan Bank"', ru: 'АО "Jusan Bank"' },
 ];
 
-export function getOfdName(url: string | null | undefined, known = operators): OperatorName {
+export function getOfdName(url: string | null | undefined, known = fiscalOperators): OperatorName {
   if (!url) return { kz: '', ru: '' };
   const address = url.toLowerCase();
   const found = known.find(({ markers }) =>

@@ -8,7 +8,7 @@ import { items, said, shop, till } from './test-paper.ts';
 import { xReportLines } from './x-report.ts';
 
 describe('a refund', () => {
-  const paper = (more: PaperRefund, signs = driver) =>
+  const refundTexts = (more: PaperRefund, signs = driver) =>
     said(refundLines({ total: 1500, ...more }, shop, till, signs));
 
   test.each<[PaperRefund, string[]]>([
@@ -20,7 +20,9 @@ describe('a refund', () => {
     [{ cash_amount: 300, card_amount: 700, bank_name_left: 'Дала' }, ['карта: 300,00', 'карта: 700,00']],
     [{}, ['нал.: 1 500,00']],
   ])('says how the money went back: %o', (refund, rows) => {
-    expect(paper(refund).flatMap((line) => /(с долга|нал\.|карта): .*/.exec(line)?.[0] ?? [])).toEqual(rows);
+    expect(refundTexts(refund).flatMap((line) => /(с долга|нал\.|карта): .*/.exec(line)?.[0] ?? [])).toEqual(
+      rows,
+    );
   });
 
   test('has components and all operators only past the driver, and never a VAT line', () => {
@@ -33,7 +35,7 @@ describe('a refund', () => {
       reason: 'Брак',
       fiscal: { check_number: '148', ticket_url: 'https://jusan.example/c' },
     };
-    expect(paper(refund).join('\n')).toBe(`Магазин «Достық»
+    expect(refundTexts(refund).join('\n')).toBe(`Магазин «Достық»
 ЖСН/ИИН 820714300518
 -
 Касса 1 26.12.2026 14:27:08
@@ -69,7 +71,7 @@ jusan.example/c
 Спасибо за покупку!
 TORVEL.EXAMPLE`);
     const fiscal = { ticket_url: 'https://jusan.example/c', qr_code: 'code' };
-    expect(paper({ items, fiscal }, direct)).toEqual(
+    expect(refundTexts({ items, fiscal }, direct)).toEqual(
       expect.arrayContaining(['   GTIN: 2700001', '  * 2x Самса', 'ОФД: АО "Jusan Bank"', '[code]']),
     );
   });
@@ -81,10 +83,10 @@ test('a closing text keeps its lines', () => {
 });
 
 test('a repayment lists the receipts that it covers, and what was handed over only beside change', () => {
-  const body = (repayment: object) =>
+  const repaymentTexts = (repayment: object) =>
     said(repaymentLines({ amount: 5000, ...repayment }, {}, till)).slice(4, -1);
   expect(
-    body({
+    repaymentTexts({
       change: 200,
       customer_name: 'Болат',
       payments_detail: [{ receipt_number: 7, amount: 5000 }, { amount: 1 }],
@@ -101,14 +103,14 @@ test('a repayment lists the receipts that it covers, and what was handed over on
     'Алынды/Получено: 5 200,00',
     'Қайтарым/Сдача: 200,00',
   ]);
-  expect(body({ payment_method: 'mixed', received: 5000 })).toEqual([
+  expect(repaymentTexts({ payment_method: 'mixed', received: 5000 })).toEqual([
     'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
     'Клиент: Клиент',
     '-',
     'Карта/Карта: 5 000,00',
     'БАРЛЫҒЫ/ИТОГО: 5 000,00',
   ]);
-  expect(body({ is_cancelled: true }).slice(0, 3)).toEqual([
+  expect(repaymentTexts({ is_cancelled: true }).slice(0, 3)).toEqual([
     'БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА',
     'ЖОЙЫЛДЫ',
     'ОТМЕНЕНО',
@@ -160,17 +162,19 @@ test("the courier's slip says where to go with what, and whether to take money",
 =
 Внимание: чек НЕ фискальный.
 Фискальный чек выдаётся при оплате.`);
-  const paid = (payment_method: string) =>
+  const paidSlipTexts = (payment_method: string) =>
     said(courierLines({ ...order, payment_status: 'paid', payment_method }, direct));
-  const box = paid('debt');
-  expect(box.slice(box.indexOf('=') + 1, box.lastIndexOf('='))).toEqual([
+  const paidByDebt = paidSlipTexts('debt');
+  expect(paidByDebt.slice(paidByDebt.indexOf('=') + 1, paidByDebt.lastIndexOf('='))).toEqual([
     'ОПЛАЧЕНО (смешанная)',
     '499,80 T',
     'Чек: #9',
     'Не брать деньги с клиента',
   ]);
-  expect(box).toContain('  1 дана/шт x 1 900,00 1 900,00');
-  expect([paid('cash'), paid('card')].join()).toMatch(/ОПЛАЧЕНО \(наличные\).*ОПЛАЧЕНО \(карта\)/);
+  expect(paidByDebt).toContain('  1 дана/шт x 1 900,00 1 900,00');
+  expect([paidSlipTexts('cash'), paidSlipTexts('card')].join()).toMatch(
+    /ОПЛАЧЕНО \(наличные\).*ОПЛАЧЕНО \(карта\)/,
+  );
   expect(said(courierLines({}, driver))).toEqual(expect.arrayContaining(['№ —', 'КЛИЕНТ: —']));
 });
 

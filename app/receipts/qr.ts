@@ -6,7 +6,7 @@ export function _receiptQrSrc(data: unknown, sizePx?: number): string {
   const content = String(data ?? '');
   const size = sizePx || 120;
   try {
-    if (content) return pictureOf(qrCodeOf(content), size);
+    if (content) return qrCodeToDataUrl(createQrCode(content), size);
   } catch (error) {
     console.warn('[QR] not drawn:', error);
   }
@@ -14,7 +14,7 @@ export function _receiptQrSrc(data: unknown, sizePx?: number): string {
 }
 
 /** The smallest symbol of level M for this text. Throws when none holds it. */
-export function qrCodeOf(content: string): ReturnType<typeof qrcode> {
+export function createQrCode(content: string): ReturnType<typeof qrcode> {
   const code = qrcode(0, 'M');
   // The encoder takes the low byte of each character.
   code.addData(String.fromCharCode(...new TextEncoder().encode(content)), 'Byte');
@@ -23,14 +23,14 @@ export function qrCodeOf(content: string): ReturnType<typeof qrcode> {
 }
 
 /** As a drawing: packing pixels would hold up the next customer. The white tape is its quiet zone. */
-function pictureOf(code: ReturnType<typeof qrcode>, size: number): string {
+function qrCodeToDataUrl(code: ReturnType<typeof qrcode>, size: number): string {
   const modules = code.getModuleCount();
   const side = modules * Math.max(1, Math.round(size / modules));
-  let dark = '';
+  let darkModules = '';
   for (let y = 0; y < modules; y++) {
-    for (let x = 0; x < modules; x++) if (code.isDark(y, x)) dark += `M${x} ${y}h1v1h-1z`;
+    for (let x = 0; x < modules; x++) if (code.isDark(y, x)) darkModules += `M${x} ${y}h1v1h-1z`;
   }
-  const frame = `width="${side}" height="${side}" viewBox="0 0 ${modules} ${modules}" shape-rendering="crispEdges"`;
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${frame}><path d="${dark}"/></svg>`;
+  const svgAttributes = `width="${side}" height="${side}" viewBox="0 0 ${modules} ${modules}" shape-rendering="crispEdges"`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${svgAttributes}><path d="${darkModules}"/></svg>`;
   return `data:image/svg+xml;base64,${btoa(svg)}`;
 }

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { plain } from './blocks.ts';
+import { withoutRoles } from './blocks.ts';
 import { fitLine, readyFont, readyHtml, readyLines } from './ready.ts';
 import { tape } from './test-paper.ts';
 
-const x = (count: number) => 'x'.repeat(count);
+const repeatX = (count: number) => 'x'.repeat(count);
 
 test.each([
   ['   centred   ', ['   centred']],
   ['-'.repeat(36), ['-'.repeat(32)]],
   [`Итого к оплате${' '.repeat(18)}6\u00a0900,00`, ['Итого к оплате', `${' '.repeat(24)}6\u00a0900,00`]],
-  [`${x(20)} ${x(7)} 6\u00a0900,00`, [`${x(20)} ${x(7)}`, '  6\u00a0900,00']],
-  [x(70), [x(32), `  ${x(30)}`, `  ${x(8)}`]],
-  [`a  ${x(33)}`, ['a', `  ${x(30)}`, '  xxx']],
+  [`${repeatX(20)} ${repeatX(7)} 6\u00a0900,00`, [`${repeatX(20)} ${repeatX(7)}`, '  6\u00a0900,00']],
+  [repeatX(70), [repeatX(32), `  ${repeatX(30)}`, `  ${repeatX(8)}`]],
+  [`a  ${repeatX(33)}`, ['a', `  ${repeatX(30)}`, '  xxx']],
 ])('"%s" in 32 columns', (line, fitted) => {
   expect(fitLine(line, 32)).toEqual(fitted);
 });
@@ -27,7 +27,7 @@ test('logos and foreign entries are passed over, and a QR code divides the lines
     { Type: 2 },
     { Value: 'c' },
   ];
-  expect(plain(readyLines(lines, { receiptNumber: 5, loyalty: { name: 'Ерлан' } }))).toEqual([
+  expect(withoutRoles(readyLines(lines, { receiptNumber: 5, loyalty: { name: 'Ерлан' } }))).toEqual([
     { t: 'text', v: 'Чек в системе №5', align: 'center' },
     { t: 'sep', ch: '=' },
     { t: 'lines', v: ['a', 'b'] },
@@ -40,13 +40,21 @@ test('logos and foreign entries are passed over, and a QR code divides the lines
 });
 
 test("trailing blanks count for the page's letters, and not for the printer's font", () => {
-  const size = (line: string, left = 0) =>
+  const letterHeight = (line: string, left = 0) =>
     /font-size: ([\d.]+)mm/.exec(readyHtml([{ Value: line }], {}, { ...tape, left }))?.[1];
-  expect([size(x(30).padEnd(36)), size(x(26)), size(x(100))]).toEqual(['2.509', '3.400', '1.300']);
-  expect(size(x(36), 4)).toBe('2.330');
-  const font = (line: string, width: number) =>
-    readyFont([{ Value: line }, { Type: 2, Value: x(99) }], width);
-  expect([font(x(30).padEnd(36), 58), font(x(33), 58), font(x(48), 80)]).toEqual([0, 1, 0]);
+  expect([
+    letterHeight(repeatX(30).padEnd(36)),
+    letterHeight(repeatX(26)),
+    letterHeight(repeatX(100)),
+  ]).toEqual(['2.509', '3.400', '1.300']);
+  expect(letterHeight(repeatX(36), 4)).toBe('2.330');
+  const chosenFont = (line: string, width: number) =>
+    readyFont([{ Value: line }, { Type: 2, Value: repeatX(99) }], width);
+  expect([
+    chosenFont(repeatX(30).padEnd(36), 58),
+    chosenFont(repeatX(33), 58),
+    chosenFont(repeatX(48), 80),
+  ]).toEqual([0, 1, 0]);
 });
 
 test("the page begins with the till's number, keeps every blank, and markup stays text", () => {

@@ -3,11 +3,11 @@
  * columns are made of blanks, so the two forms meet the tape apart: the page shrinks its letters until the longest
  * line fits, the printer's own letters can only be wrapped.
  */
-import { centred, heavyRule, type Line, when } from './blocks.ts';
+import { centredLine, heavySeparator, linesIf, type PaperLine } from './blocks.ts';
 import { documentHtml, escapeText, lineHtml, type Tape } from './html.ts';
 import { loyaltyLines, type WithLoyalty } from './loyalty.ts';
 import { _receiptQrSrc } from './qr.ts';
-import { charsPerLine, trim, trimEnd, wrapPlain } from './wrap.ts';
+import { charsPerLine, trimBlanks, trimBlanksAtEnd, wrapWords } from './wrap.ts';
 
 /** Type 1 is a logo, 2 a QR code, all else text; style 1 is bold. */
 export interface OfdReceiptLine {
@@ -27,14 +27,14 @@ export interface ReadyOptions extends WithLoyalty {
   font?: number;
 }
 
-interface Entry {
+interface ReceiptEntry {
   isCode: boolean;
   value: string;
   isBold: boolean;
 }
 
 /** Logos never go on thermal tape. */
-function read(lines: readonly unknown[]): Entry[] {
+function readEntries(lines: readonly unknown[]): ReceiptEntry[] {
   return lines.flatMap((given) => {
     if (typeof given !== 'object' || given === null) return [];
     const line = given as OfdReceiptLine;
@@ -45,62 +45,63 @@ function read(lines: readonly unknown[]): Entry[] {
   });
 }
 
-const texts = (entries: Entry[]) => entries.filter(({ isCode }) => !isCode).map(({ value }) => value);
+const entryTexts = (entries: ReceiptEntry[]) =>
+  entries.filter(({ isCode }) => !isCode).map(({ value }) => value);
 
-const heading = ({ receiptNumber }: ReadyOptions) =>
-  when(receiptNumber, centred(`Чек в системе №${receiptNumber}`, { as: 'number' }), heavyRule());
+const headingLines = ({ receiptNumber }: ReadyOptions) =>
+  linesIf(receiptNumber, centredLine(`Чек в системе №${receiptNumber}`, { as: 'number' }), heavySeparator());
 
 /** The small font where a line is too long for the large one: in it the operator's columns survive. */
 export function readyFont(lines: readonly unknown[], paperWidth: number): 0 | 1 {
   const columns = charsPerLine(paperWidth, 0);
-  return texts(read(lines)).some((value) => trimEnd(value).length > columns) ? 1 : 0;
+  return entryTexts(readEntries(lines)).some((value) => trimBlanksAtEnd(value).length > columns) ? 1 : 0;
 }
 
-export function readyLines(lines: readonly unknown[], options: ReadyOptions): Line[] {
+export function readyLines(lines: readonly unknown[], options: ReadyOptions): PaperLine[] {
   const columns = charsPerLine(options.paperWidth, options.font);
-  const body: Line[] = [];
-  let group: string[] = [];
-  for (const { isCode, value } of read(lines)) {
+  const body: PaperLine[] = [];
+  let lineGroup: string[] = [];
+  for (const { isCode, value } of readEntries(lines)) {
     if (isCode) {
-      group = [];
+      lineGroup = [];
       if (value) body.push({ t: 'qr', v: value });
       continue;
     }
-    if (group.length === 0) body.push({ t: 'lines', v: group });
-    group.push(...fitLine(value, columns));
+    if (lineGroup.length === 0) body.push({ t: 'lines', v: lineGroup });
+    lineGroup.push(...fitLine(value, columns));
   }
-  return [...heading(options), ...body, ...loyaltyLines(options, heavyRule())];
+  return [...headingLines(options), ...body, ...loyaltyLines(options, heavySeparator())];
 }
 
-export const isRuler = (line: string): boolean => /^[-=_*.]{4,}$/.test(trim(line));
+export const isSeparatorText = (line: string): boolean => /^[-=_*.]{4,}$/.test(trimBlanks(line));
 
 /** A ruler is cut, an amount behind a gap moves to the right edge of a line of its own, all else wraps. */
 export function fitLine(given: string | null | undefined, columns: number): string[] {
-  const line = trimEnd(given ?? '');
+  const line = trimBlanksAtEnd(given ?? '');
   if (line.length <= columns) return [line];
-  if (isRuler(line)) return [trim(line).slice(0, columns)];
+  if (isSeparatorText(line)) return [trimBlanks(line).slice(0, columns)];
   const [, left, right] = /^( *[^ ].*?) {2,}([^ ].*)$/s.exec(line) ?? [];
-  if (!right || right.length > columns) return wrapPlain(line, columns);
-  return [...wrapPlain(left, columns), right.padStart(columns)];
+  if (!right || right.length > columns) return wrapWords(line, columns);
+  return [...wrapWords(left, columns), right.padStart(columns)];
 }
 
 /** Of the letter's height, with a little to spare: the font's own is 0.6. */
-const LETTER_WIDTH = 0.62;
+const LETTER_WIDTH_RATIO = 0.62;
 
 export function readyHtml(lines: readonly unknown[], options: ReadyOptions, tape: Tape): string {
-  const entries = read(lines);
-  const longest = Math.max(20, ...texts(entries).map((value) => value.length));
-  const room = Math.max(10, tape.width - tape.left - tape.right);
-  const letters = Math.min(3.4, Math.max(1.3, room / longest / LETTER_WIDTH));
+  const entries = readEntries(lines);
+  const longest = Math.max(20, ...entryTexts(entries).map((value) => value.length));
+  const printableWidth = Math.max(10, tape.width - tape.left - tape.right);
+  const letterHeight = Math.min(3.4, Math.max(1.3, printableWidth / longest / LETTER_WIDTH_RATIO));
   const style = `
-body { font-size: ${letters.toFixed(3)}mm; overflow: hidden; }
+body { font-size: ${letterHeight.toFixed(3)}mm; overflow: hidden; }
 .exact { min-height: 1.35em; white-space: pre; }
 .exact, .ruler { overflow: hidden; }
 .number { margin: 2px 0; font-weight: 700; }
 .row { column-gap: 6px; }
 .qr { width: 26mm; height: 26mm; }`;
   const body = [
-    ...heading(options).map(edgeHtml),
+    ...headingLines(options).map(tillLineHtml),
     ...entries.map(entryHtml),
     loyaltyTailHtml(options),
     '<br><br>',
@@ -109,13 +110,13 @@ body { font-size: ${letters.toFixed(3)}mm; overflow: hidden; }
 }
 
 const loyaltyTailHtml = (options: WithLoyalty): string =>
-  loyaltyLines(options, heavyRule()).map(edgeHtml).join('');
+  loyaltyLines(options, heavySeparator()).map(tillLineHtml).join('');
 
 /** The till's own rulers are written in letters here, as the operator's are. */
-const edgeHtml = (line: Line) =>
+const tillLineHtml = (line: PaperLine) =>
   line.t === 'sep' ? `<p class="center ruler">${'='.repeat(32)}</p>\n` : lineHtml(line);
 
-function entryHtml({ isCode, value, isBold }: Entry): string {
+function entryHtml({ isCode, value, isBold }: ReceiptEntry): string {
   if (!isCode) return `<p class="exact${isBold ? ' bold' : ''}">${escapeText(value)}</p>\n`;
   return value ? `<img class="qr" alt="" src="${escapeText(_receiptQrSrc(value, 160))}">\n` : '';
 }

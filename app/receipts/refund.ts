@@ -1,22 +1,22 @@
-import { type Line, row, rule, text, when } from './blocks.ts';
+import { linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
+import { type Amount, formatMoney, toNumber } from './format.ts';
 import {
-  checkBlock,
   discountRow,
-  fiscalLine,
+  fiscalField,
   footer,
-  head,
-  type Origin,
-  rowIfAny,
+  headerLines,
+  type PaperContext,
+  type RecordOrigin,
+  rowIfPositive,
   type Shop,
-  type Till,
   totalRow,
+  verificationLines,
 } from './frame.ts';
 import { goodsLines, type PaperItem } from './goods.ts';
-import { getOfdName, operators } from './operators.ts';
+import { fiscalOperators, getOfdName } from './operators.ts';
 import type { Signs } from './signs.ts';
-import { type Amount, formatMoney, toNumber } from './words.ts';
 
-export interface PaperRefund extends Origin {
+export interface PaperRefund extends RecordOrigin {
   refund_id?: string | number | null;
   original_receipt?: string | number | null;
   items?: PaperItem[] | null;
@@ -36,55 +36,63 @@ export interface PaperRefund extends Origin {
   fiscal?: { check_number?: string | null; ticket_url?: string | null; qr_code?: string | null } | null;
 }
 
-const CASH = 'Қайтару/Возврат нал.:';
-const CARD = 'Қайтару/Возврат карта:';
+const CASH_LABEL = 'Қайтару/Возврат нал.:';
+const CARD_LABEL = 'Қайтару/Возврат карта:';
 
-export function refundLines(refund: PaperRefund, shop: Shop, till: Till, signs: Signs): Line[] {
+export function refundLines(
+  refund: PaperRefund,
+  shop: Shop,
+  context: PaperContext,
+  signs: Signs,
+): PaperLine[] {
   const isFiscal = Boolean(refund.fiscal?.check_number);
   // What a bundle holds stands on the direct form alone.
   const items = (refund.items ?? []).map((item) =>
     signs.isDirect ? item : { ...item, chosen_components: null },
   );
   return [
-    ...head(shop, till),
+    ...headerLines(shop, context),
     row('ҚАЙТАРУ/ВОЗВРАТ', `№${refund.refund_id || ''}`, { bold: true, as: 'title' }),
-    text(`Түпнұсқа чек/Оригинал чека: №${refund.original_receipt || ''}`, { as: 'original' }),
-    rule(),
+    textLine(`Түпнұсқа чек/Оригинал чека: №${refund.original_receipt || ''}`, { as: 'original' }),
+    separator(),
     ...items.flatMap((item, at) => goodsLines(item, at + 1, isFiscal, signs)),
-    rule(),
-    ...paidBack(refund),
+    separator(),
+    ...refundPaymentRows(refund),
     ...discountRow(refund.discount_amount, signs),
-    ...rowIfAny(`${refund.service_fee_name || 'Обслуживание'}:`, refund.service_fee_amount, '', 'fee'),
+    ...rowIfPositive(`${refund.service_fee_name || 'Обслуживание'}:`, refund.service_fee_amount, '', 'fee'),
     totalRow(refund.total),
-    ...when(refund.reason, text(`Себебі/Причина: ${refund.reason}`, { as: 'reason' })),
-    ...fiscalBlock(refund, signs),
+    ...linesIf(refund.reason, textLine(`Себебі/Причина: ${refund.reason}`, { as: 'reason' })),
+    ...fiscalDataLines(refund, signs),
     ...footer(shop),
   ];
 }
 
-function paidBack(refund: PaperRefund): Line[] {
+function refundPaymentRows(refund: PaperRefund): PaperLine[] {
   const total = toNumber(refund.total);
   const fromDebt = toNumber(refund.from_debt_amount);
   if (fromDebt > 0) {
     return [
       row('Қарызды есептен шығару/Списание с долга:', formatMoney(fromDebt)),
-      ...rowIfAny(CASH, refund.refund_to_cash ?? total - fromDebt),
+      ...rowIfPositive(CASH_LABEL, refund.refund_to_cash ?? total - fromDebt),
     ];
   }
-  const left = refund.bank_name_left ? CARD : CASH;
-  const parts = [...rowIfAny(left, refund.cash_amount), ...rowIfAny(CARD, refund.card_amount)];
+  const leftLabel = refund.bank_name_left ? CARD_LABEL : CASH_LABEL;
+  const parts = [
+    ...rowIfPositive(leftLabel, refund.cash_amount),
+    ...rowIfPositive(CARD_LABEL, refund.card_amount),
+  ];
   const isByCard = refund.refund_method === 'card';
-  if (isByCard && toNumber(refund.card_amount) <= 0) return [row(CARD, formatMoney(total))];
-  return parts.length > 0 ? parts : [row(CASH, formatMoney(total))];
+  if (isByCard && toNumber(refund.card_amount) <= 0) return [row(CARD_LABEL, formatMoney(total))];
+  return parts.length > 0 ? parts : [row(CASH_LABEL, formatMoney(total))];
 }
 
-function fiscalBlock({ fiscal }: PaperRefund, { isDirect }: Signs): Line[] {
+function fiscalDataLines({ fiscal }: PaperRefund, { isDirect }: Signs): PaperLine[] {
   if (!fiscal) return [];
   // Through the driver a refund has names for the first three operators only.
-  const operator = getOfdName(fiscal.ticket_url, isDirect ? operators : operators.slice(0, 3));
+  const operator = getOfdName(fiscal.ticket_url, isDirect ? fiscalOperators : fiscalOperators.slice(0, 3));
   return [
-    rule(),
-    ...fiscalLine('ФБ/ФП: ', fiscal.check_number),
-    ...checkBlock(operator, fiscal.ticket_url, fiscal.qr_code),
+    separator(),
+    ...fiscalField('ФБ/ФП: ', fiscal.check_number),
+    ...verificationLines(operator, fiscal.ticket_url, fiscal.qr_code),
   ];
 }

@@ -1,7 +1,7 @@
 /** The paper for a debt that was paid. It is never fiscal, and the same in both forms. */
-import { centred, double, type Line, row, rule, text, when } from './blocks.ts';
-import { footer, head, type Shop, type Till, totalRow } from './frame.ts';
-import { type Amount, formatMoney, toNumber } from './words.ts';
+import { centredLine, doubleSize, linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
+import { type Amount, formatMoney, toNumber } from './format.ts';
+import { footer, headerLines, type PaperContext, type Shop, totalRow } from './frame.ts';
 
 export interface PaperRepayment {
   customer_name?: string | null;
@@ -17,28 +17,28 @@ export interface PaperRepayment {
   payments_detail?: { receipt_number?: string | number | null; amount?: Amount }[] | null;
 }
 
-export function repaymentLines(repayment: PaperRepayment, shop: Shop, till: Till): Line[] {
+export function repaymentLines(repayment: PaperRepayment, shop: Shop, context: PaperContext): PaperLine[] {
   const amount = toNumber(repayment.amount);
   const change = toNumber(repayment.change);
-  const covered = (repayment.payments_detail ?? []).flatMap((part) =>
-    when(part.receipt_number, row(`Чек №${part.receipt_number}:`, formatMoney(part.amount))),
+  const coveredReceiptRows = (repayment.payments_detail ?? []).flatMap((part) =>
+    linesIf(part.receipt_number, row(`Чек №${part.receipt_number}:`, formatMoney(part.amount))),
   );
   const isCash = (repayment.payment_method || 'cash') === 'cash';
   return [
-    ...head(shop, till),
-    text('БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА', { bold: true, as: 'title' }),
-    ...when(
+    ...headerLines(shop, context),
+    textLine('БОРЫШ ӨТЕУ / ПОГАШЕНИЕ ДОЛГА', { bold: true, as: 'title' }),
+    ...linesIf(
       repayment.is_cancelled,
-      ...['ЖОЙЫЛДЫ', 'ОТМЕНЕНО'].map((word) => centred(word, { ...double, as: 'sum' })),
+      ...['ЖОЙЫЛДЫ', 'ОТМЕНЕНО'].map((word) => centredLine(word, { ...doubleSize, as: 'sum' })),
     ),
-    text(`Клиент: ${repayment.customer_name || 'Клиент'}`, { as: 'customer' }),
-    rule(),
-    ...when(covered.length, ...covered, rule()),
+    textLine(`Клиент: ${repayment.customer_name || 'Клиент'}`, { as: 'customer' }),
+    separator(),
+    ...linesIf(coveredReceiptRows.length, ...coveredReceiptRows, separator()),
     row(isCash ? 'Қолма-қол/Наличные:' : 'Карта/Карта:', formatMoney(amount)),
     totalRow(amount),
-    ...when(
+    ...linesIf(
       change > 0,
-      rule(),
+      separator(),
       row('Алынды/Получено:', formatMoney(repayment.received || amount + change)),
       row('Қайтарым/Сдача:', formatMoney(change)),
     ),

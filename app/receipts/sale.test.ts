@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { plain } from './blocks.ts';
+import { withoutRoles } from './blocks.ts';
 import { page } from './html.ts';
+import { saleLayout } from './paper-layouts.ts';
 import { _receiptQrSrc } from './qr.ts';
 import { type PaperSale, saleLines } from './sale.ts';
-import { saleSheet } from './sheets.ts';
 import { direct, driver } from './signs.ts';
 import { items, said, shop, tape, till } from './test-paper.ts';
 
@@ -36,11 +36,11 @@ const sale: PaperSale = {
   },
 };
 
-const paper = (more: PaperSale = {}, signs = driver) =>
+const saleTexts = (more: PaperSale = {}, signs = driver) =>
   said(saleLines({ ...sale, ...more }, shop, till, signs));
 
 test('a fiscal receipt with everything on it', () => {
-  expect(paper().join('\n')).toBe(`Магазин «Достық»
+  expect(saleTexts().join('\n')).toBe(`Магазин «Достық»
 ЖСН/ИИН 820714300518
 -
 Касса 1 26.12.2026 14:27:08
@@ -93,14 +93,14 @@ TORVEL.EXAMPLE`);
 });
 
 test('the direct form differs in its signs alone, and is sent without roles or idle fields', () => {
-  expect(paper({}, direct).filter((line) => !paper().includes(line))).toEqual([
+  expect(saleTexts({}, direct).filter((line) => !saleTexts().includes(line))).toEqual([
     '  * 2x Самса',
     '  * Айран (бонус)',
     'СКИДКА/ЖЕҢІЛДІК: -200,00',
     'Обслуживание 12,5%: 150,00',
     'Жеткізу/Доставка: 1 000,00',
   ]);
-  const blocks = plain(saleLines({ items: [{ name: '2× • Чай' }] }, {}, till, direct));
+  const blocks = withoutRoles(saleLines({ items: [{ name: '2× • Чай' }] }, {}, till, direct));
   expect(blocks).toContainEqual({ t: 'text', v: '1. 2× • Чай', indent: 3 });
   expect(blocks).toContainEqual({ t: 'row', l: 'БАРЛЫҒЫ/ИТОГО:', r: '0,00', bold: true });
 });
@@ -125,15 +125,15 @@ test.each<[string, PaperSale, string[]]>([
   ['debt', { change_amount: 0 }, []],
 ])('paid by %s with %o', (payment_method, amounts, rows) => {
   expect(
-    paper({ payment_method, ...amounts }).filter((line) => /^(Нақт|Б\.карта|Қайтарым)/.test(line)),
+    saleTexts({ payment_method, ...amounts }).filter((line) => /^(Нақт|Б\.карта|Қайтарым)/.test(line)),
   ).toEqual(rows);
 });
 
 test('without the operator the goods show their barcodes; a sale of the history has its fiscal data flat', () => {
-  const local = paper({ fiscal: null });
+  const local = saleTexts({ fiscal: null });
   expect(local).toEqual(expect.arrayContaining(['   GTIN: 2700001', '  0.35249 кг/кг x 6 900,00 2 429,00']));
   expect(local.join()).not.toContain('ФИСКАЛ');
-  const flat = paper({
+  const flat = saleTexts({
     fiscal: null,
     fiscal_number: '77',
     fiscal_qr_url: 'code',
@@ -159,7 +159,7 @@ test('without the operator the goods show their barcodes; a sale of the history 
     'ФИСКАЛДЫ ЧЕК/ФИСКАЛЬНЫЙ ЧЕК',
     '[code]',
   ]);
-  expect(paper({ fiscal: null, fiscal_number: '77', fiscal_ticket_url: url })).toEqual(
+  expect(saleTexts({ fiscal: null, fiscal_number: '77', fiscal_ticket_url: url })).toEqual(
     expect.arrayContaining(['ОФД: АО "Казахтелеком"', `[${url}]`]),
   );
 });
@@ -183,7 +183,7 @@ test('a paid delivery names its amounts in short, and a fee has the name that th
 
 test('the page says what the lines say, and shows the code', () => {
   const lines = saleLines(sale, shop, till, driver);
-  const html = page(lines, saleSheet(sale), tape);
+  const html = page(lines, saleLayout(sale), tape);
   const read = html
     .replace(/.*<body>|<br>/gs, '')
     .replace(/<img [^>]*src="([^"]*)".*/g, (_, source) => `[${source === _receiptQrSrc(url) ? url : source}]`)
@@ -205,10 +205,14 @@ test('on the page, whatever comes from outside stays text', () => {
     service_fee_amount: 1,
     service_fee_name: evil,
   };
-  const html = page(saleLines(odd, { shop_name: evil }, { ...till, cashier: evil }, driver), saleSheet(odd), {
-    ...tape,
-    left: evil as never,
-  });
+  const html = page(
+    saleLines(odd, { shop_name: evil }, { ...till, cashier: evil }, driver),
+    saleLayout(odd),
+    {
+      ...tape,
+      left: evil as never,
+    },
+  );
   expect(html).not.toContain('<script');
   expect(html).toContain('1. &lt;/title&gt;&lt;/style&gt;&lt;script&gt;&quot;&amp;');
 });

@@ -1,21 +1,21 @@
-import { centred, type Line, row, rule, text, when } from './blocks.ts';
+import { centredLine, linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
+import { type Amount, formatMoney, formatReceiptDateTime, toNumber } from './format.ts';
 import {
-  checkBlock,
   discountRow,
-  fiscalLine,
+  fiscalField,
   footer,
-  head,
-  type Origin,
-  rowIfAny,
+  headerLines,
+  type PaperContext,
+  type RecordOrigin,
+  rowIfPositive,
   type Shop,
-  type Till,
   totalRow,
+  verificationLines,
 } from './frame.ts';
 import { goodsLines, type PaperItem } from './goods.ts';
 import { loyaltyLines, type WithLoyalty } from './loyalty.ts';
 import { getOfdName } from './operators.ts';
 import type { Signs } from './signs.ts';
-import { type Amount, formatMoney, formatReceiptDateTime, toNumber } from './words.ts';
 
 /** The answer to a sale has the short names, a sale of the history the long ones. */
 interface FiscalRequisites {
@@ -40,7 +40,7 @@ interface FiscalRequisites {
 }
 
 /** A fresh sale, one of the history or a paid delivery: each names its amounts in its own way. */
-export interface PaperSale extends Origin, FiscalRequisites, WithLoyalty {
+export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   receipt_number?: string | number | null;
   /** The server's own id, never a row of the till's database. */
   sale_id?: number | null;
@@ -67,42 +67,45 @@ export interface PaperSale extends Origin, FiscalRequisites, WithLoyalty {
   fiscal?: FiscalRequisites | null;
 }
 
-const CASH = 'Нақт./Наличные:';
-const CARD = 'Б.карта/Банк.карта:';
+const CASH_LABEL = 'Нақт./Наличные:';
+const CARD_LABEL = 'Б.карта/Банк.карта:';
 
 export const saleNumber = (sale: PaperSale): string => String(sale.receipt_number || sale.sale_id || '');
 
-export function saleLines(sale: PaperSale, shop: Shop, till: Till, signs: Signs): Line[] {
+export function saleLines(sale: PaperSale, shop: Shop, context: PaperContext, signs: Signs): PaperLine[] {
   const number = saleNumber(sale);
   const total = toNumber(sale.total || sale.total_amount);
   const isFiscal = Boolean(sale.fiscal || sale.fiscal_number);
   const vat = shop.vat_rate ?? 0;
   return [
-    ...head(shop, till, centred(`Чек №${number}`)),
+    ...headerLines(shop, context, centredLine(`Чек №${number}`)),
     row('САТУ/ПРОДАЖА', `№${number}`, { bold: true, as: 'title' }),
-    rule(),
+    separator(),
     ...(sale.items ?? []).flatMap((item, at) => goodsLines(item, at + 1, isFiscal, signs)),
-    rule(),
-    ...payments(sale, total),
+    separator(),
+    ...paymentRows(sale, total),
     ...discountRow(sale.discount_amount, signs),
-    ...rowIfAny(feeCaption(sale), sale.service_fee_amount, signs.feePlus, 'fee'),
-    ...rowIfAny(`${signs.van}Жеткізу/Доставка:`, sale.delivery_cost, '', 'delivery'),
+    ...rowIfPositive(feeCaption(sale), sale.service_fee_amount, signs.feePlus, 'fee'),
+    ...rowIfPositive(`${signs.van}Жеткізу/Доставка:`, sale.delivery_cost, '', 'delivery'),
     totalRow(total),
-    ...loyaltyLines(sale, rule()),
-    ...when(vat > 0, text(`ҚҚС/НДС ${vat}%: ${formatMoney((total * vat) / (100 + vat))}`, { as: 'vat' })),
-    ...(isFiscal ? fiscalBlock(sale.fiscal || sale, shop, till) : []),
+    ...loyaltyLines(sale, separator()),
+    ...linesIf(
+      vat > 0,
+      textLine(`ҚҚС/НДС ${vat}%: ${formatMoney((total * vat) / (100 + vat))}`, { as: 'vat' }),
+    ),
+    ...(isFiscal ? fiscalDataLines(sale.fiscal || sale, shop, context) : []),
     ...footer(shop),
   ];
 }
 
-function payments(sale: PaperSale, total: number): Line[] {
-  const left = sale.bank_account_id_left || sale.bank_name_left ? CARD : CASH;
-  if (sale.payment_method === 'card') return [row(CARD, formatMoney(total))];
+function paymentRows(sale: PaperSale, total: number): PaperLine[] {
+  const leftLabel = sale.bank_account_id_left || sale.bank_name_left ? CARD_LABEL : CASH_LABEL;
+  if (sale.payment_method === 'card') return [row(CARD_LABEL, formatMoney(total))];
   const paid =
     sale.payment_method === 'cash'
-      ? [row(CASH, formatMoney(sale.received || sale.received_amount))]
-      : [...rowIfAny(left, sale.cash_amount), ...rowIfAny(CARD, sale.card_amount)];
-  return [...paid, ...rowIfAny('Қайтарым/Сдача:', sale.change || sale.change_amount)];
+      ? [row(CASH_LABEL, formatMoney(sale.received || sale.received_amount))]
+      : [...rowIfPositive(leftLabel, sale.cash_amount), ...rowIfPositive(CARD_LABEL, sale.card_amount)];
+  return [...paid, ...rowIfPositive('Қайтарым/Сдача:', sale.change || sale.change_amount)];
 }
 
 function feeCaption({ service_fee_name, service_fee_percent }: PaperSale): string {
@@ -110,23 +113,23 @@ function feeCaption({ service_fee_name, service_fee_percent }: PaperSale): strin
   return `${service_fee_name || 'Обслуживание'}${percent}:`;
 }
 
-function fiscalBlock(from: FiscalRequisites, shop: Shop, till: Till): Line[] {
-  const url = from.fiscal_ticket_url || from.ticket_url;
+function fiscalDataLines(requisites: FiscalRequisites, shop: Shop, context: PaperContext): PaperLine[] {
+  const url = requisites.fiscal_ticket_url || requisites.ticket_url;
   return [
-    rule(),
-    ...fiscalLine('ЗНК/ЗНМ: ', from.fiscal_unique_number || from.unique_number),
-    ...fiscalLine('РНК/РНМ: ', from.fiscal_registration_number || from.registration_number),
-    ...fiscalLine('Чек №: ', from.fiscal_check_order_number || from.check_order_number),
-    ...fiscalLine('ФБ/ФП: ', from.fiscal_number || from.check_number),
-    ...fiscalLine(
+    separator(),
+    ...fiscalField('ЗНК/ЗНМ: ', requisites.fiscal_unique_number || requisites.unique_number),
+    ...fiscalField('РНК/РНМ: ', requisites.fiscal_registration_number || requisites.registration_number),
+    ...fiscalField('Чек №: ', requisites.fiscal_check_order_number || requisites.check_order_number),
+    ...fiscalField('ФБ/ФП: ', requisites.fiscal_number || requisites.check_number),
+    ...fiscalField(
       'Уақыты/Время: ',
-      formatReceiptDateTime(from.fiscal_datetime || from.datetime) || till.date,
+      formatReceiptDateTime(requisites.fiscal_datetime || requisites.datetime) || context.date,
     ),
-    ...fiscalLine('', from.fiscal_address || from.address || shop.shop_address),
-    ...when(
-      from.fiscal_offline_mode || from.offline_mode,
-      centred('Чек сформирован в автономном режиме', { as: 'autonomous' }),
+    ...fiscalField('', requisites.fiscal_address || requisites.address || shop.shop_address),
+    ...linesIf(
+      requisites.fiscal_offline_mode || requisites.offline_mode,
+      centredLine('Чек сформирован в автономном режиме', { as: 'autonomous' }),
     ),
-    ...checkBlock(getOfdName(url), url, from.fiscal_qr_url || from.qr_code),
+    ...verificationLines(getOfdName(url), url, requisites.fiscal_qr_url || requisites.qr_code),
   ];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PaperShift, shiftCloseLines, shiftMoment } from './shift-close.ts';
+import { formatShiftMoment, type PaperShift, shiftCloseLines } from './shift-close.ts';
 import { direct, driver } from './signs.ts';
 import { said } from './test-paper.ts';
 
@@ -25,17 +25,17 @@ const summary: PaperShift = {
   cash_difference: -1500,
 };
 
-function lines(more: PaperShift = {}, signs = driver): string[] {
+function shiftCloseTexts(more: PaperShift = {}, signs = driver): string[] {
   const context = {
     cashierName: 'Айгерим',
-    openedAt: shiftMoment('2026-12-26T08:02:00'),
-    closedAt: shiftMoment('2026-12-26T20:15:00'),
+    openedAt: formatShiftMoment('2026-12-26T08:02:00'),
+    closedAt: formatShiftMoment('2026-12-26T20:15:00'),
   };
   return said(shiftCloseLines({ ...summary, ...more }, context, {}, signs)).filter((line) => line !== '-');
 }
 
 test('the close receipt names what moved and what is missing, and nothing else', () => {
-  expect(lines()).toEqual([
+  expect(shiftCloseTexts()).toEqual([
     'Torvel',
     'ЗАКРЫТИЕ СМЕНЫ',
     'Кассир: Айгерим',
@@ -67,12 +67,14 @@ test('the close receipt names what moved and what is missing, and nothing else',
     'Автоматизировано torvel.example',
     '26.12.2026, 20:15',
   ]);
-  expect(lines({ cash_difference: 200 })).toContain('ИЗЛИШЕК: +200 ₸');
-  expect(lines({ cash_difference: 0, cash_in: 0 }).join()).not.toMatch(/ИЗЛИШЕК|НЕДОСТАЧА|Внесения/);
+  expect(shiftCloseTexts({ cash_difference: 200 })).toContain('ИЗЛИШЕК: +200 ₸');
+  expect(shiftCloseTexts({ cash_difference: 0, cash_in: 0 }).join()).not.toMatch(
+    /ИЗЛИШЕК|НЕДОСТАЧА|Внесения/,
+  );
 });
 
 test('past the driver its amounts are whole tenge', () => {
-  expect(lines({}, direct)).toEqual(
+  expect(shiftCloseTexts({}, direct)).toEqual(
     expect.arrayContaining(['Картой: 41 501,00 T', 'НЕДОСТАЧА: -1 500,00 T']),
   );
 });

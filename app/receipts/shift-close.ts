@@ -1,8 +1,8 @@
 import { MAKER_SITE } from './addresses.ts';
-import { centred, type Line, row, rule, text, when } from './blocks.ts';
+import { centredLine, linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
+import { type Amount, formatFullDate, formatHoursAndMinutes, formatWholeMoney, toNumber } from './format.ts';
 import type { Shop } from './frame.ts';
 import type { Signs } from './signs.ts';
-import { type Amount, day, minute, toNumber, wholeMoney } from './words.ts';
 
 /** The figures of a closed shift. Money is in tenge. */
 export interface PaperShift {
@@ -38,56 +38,64 @@ export interface ShiftContext {
   closedAt?: string;
 }
 
-export function shiftCloseLines(shift: PaperShift, context: ShiftContext, shop: Shop, signs: Signs): Line[] {
-  const money = (amount: Amount) =>
-    `${signs.isDirect ? wholeMoney(amount) : toNumber(amount).toLocaleString('ru-RU')} ${signs.currency}`;
-  const ifAny = (label: string, amount: Amount, sign = '') =>
-    when(toNumber(amount) > 0, row(label, sign + money(amount)));
+export function shiftCloseLines(
+  shift: PaperShift,
+  context: ShiftContext,
+  shop: Shop,
+  signs: Signs,
+): PaperLine[] {
+  const amountText = (amount: Amount) =>
+    `${signs.isDirect ? formatWholeMoney(amount) : toNumber(amount).toLocaleString('ru-RU')} ${signs.currency}`;
+  const rowIfPositive = (label: string, amount: Amount, sign = '') =>
+    linesIf(toNumber(amount) > 0, row(label, sign + amountText(amount)));
   const difference = toNumber(shift.cash_difference);
   const { closedAt = '' } = context;
   return [
-    centred(shop.shop_name || 'Torvel', { bold: true }),
-    centred('ЗАКРЫТИЕ СМЕНЫ', { bold: true, as: 'title' }),
-    rule(),
+    centredLine(shop.shop_name || 'Torvel', { bold: true }),
+    centredLine('ЗАКРЫТИЕ СМЕНЫ', { bold: true, as: 'title' }),
+    separator(),
     row('Кассир:', context.cashierName || 'Кассир'),
     row('Касса:', shift.register_name || context.registerName || '—'),
     row('Открытие:', context.openedAt ?? ''),
     row('Закрытие:', closedAt),
-    rule(),
-    text('ПРОДАЖИ', { bold: true, as: 'section' }),
+    separator(),
+    textLine('ПРОДАЖИ', { bold: true, as: 'section' }),
     row('Количество чеков:', String(shift.sales_count ?? 0)),
-    row('Наличными:', money(shift.sales_cash)),
-    row('Картой:', money(shift.sales_card)),
-    ...ifAny('В долг:', shift.sales_debt),
-    row('Продажи:', money(shift.total_sales)),
-    ...ifAny('Возврат товаров:', shift.total_refunds, '-'),
-    row('ВЫРУЧКА:', money(toNumber(shift.total_sales) - toNumber(shift.total_refunds)), { bold: true }),
-    rule(),
-    text('ДВИЖЕНИЕ НАЛИЧНЫХ', { bold: true, as: 'section' }),
-    row('В кассе (начало):', money(shift.opening_cash)),
-    row('Продажи наличными:', `+${money(shift.sales_cash)}`),
-    ...ifAny('Внесения:', shift.cash_in, '+'),
-    ...ifAny('Переводы (вход):', shift.transfers_in_cash, '+'),
-    ...ifAny('Оплата долгов:', shift.debt_payments_cash, '+'),
-    ...ifAny('Изъятия:', shift.cash_out, '-'),
-    ...ifAny('Возвраты:', shift.refunds_cash, '-'),
-    ...ifAny('Оплата поставщикам:', shift.supply_payments_cash, '-'),
-    ...ifAny('Переводы (выход):', shift.transfers_out_cash, '-'),
-    ...ifAny('Прочие расходы:', shift.other_expenses, '-'),
-    rule(),
-    row('Ожидалось:', money(shift.expected_cash), { bold: true, as: 'expected' }),
-    row('В кассе (факт):', money(shift.closing_cash), { bold: true, as: 'counted' }),
-    ...when(difference > 0, row('ИЗЛИШЕК:', `+${money(difference)}`, { bold: true, as: 'difference' })),
-    ...when(difference < 0, row('НЕДОСТАЧА:', money(difference), { bold: true, as: 'difference' })),
-    rule(),
-    centred(`Автоматизировано ${MAKER_SITE}`, { as: 'maker' }),
-    ...when(closedAt, centred(closedAt, { as: 'date' })),
+    row('Наличными:', amountText(shift.sales_cash)),
+    row('Картой:', amountText(shift.sales_card)),
+    ...rowIfPositive('В долг:', shift.sales_debt),
+    row('Продажи:', amountText(shift.total_sales)),
+    ...rowIfPositive('Возврат товаров:', shift.total_refunds, '-'),
+    row('ВЫРУЧКА:', amountText(toNumber(shift.total_sales) - toNumber(shift.total_refunds)), { bold: true }),
+    separator(),
+    textLine('ДВИЖЕНИЕ НАЛИЧНЫХ', { bold: true, as: 'section' }),
+    row('В кассе (начало):', amountText(shift.opening_cash)),
+    row('Продажи наличными:', `+${amountText(shift.sales_cash)}`),
+    ...rowIfPositive('Внесения:', shift.cash_in, '+'),
+    ...rowIfPositive('Переводы (вход):', shift.transfers_in_cash, '+'),
+    ...rowIfPositive('Оплата долгов:', shift.debt_payments_cash, '+'),
+    ...rowIfPositive('Изъятия:', shift.cash_out, '-'),
+    ...rowIfPositive('Возвраты:', shift.refunds_cash, '-'),
+    ...rowIfPositive('Оплата поставщикам:', shift.supply_payments_cash, '-'),
+    ...rowIfPositive('Переводы (выход):', shift.transfers_out_cash, '-'),
+    ...rowIfPositive('Прочие расходы:', shift.other_expenses, '-'),
+    separator(),
+    row('Ожидалось:', amountText(shift.expected_cash), { bold: true, as: 'expected' }),
+    row('В кассе (факт):', amountText(shift.closing_cash), { bold: true, as: 'counted' }),
+    ...linesIf(
+      difference > 0,
+      row('ИЗЛИШЕК:', `+${amountText(difference)}`, { bold: true, as: 'difference' }),
+    ),
+    ...linesIf(difference < 0, row('НЕДОСТАЧА:', amountText(difference), { bold: true, as: 'difference' })),
+    separator(),
+    centredLine(`Автоматизировано ${MAKER_SITE}`, { as: 'maker' }),
+    ...linesIf(closedAt, centredLine(closedAt, { as: 'date' })),
   ];
 }
 
 /** 26.12.2025, 08:02 */
-export function shiftMoment(moment: string | Date | undefined): string {
+export function formatShiftMoment(moment: string | Date | undefined): string {
   if (!moment) return '-';
   const date = new Date(moment);
-  return `${day(date)}, ${minute(date)}`;
+  return `${formatFullDate(date)}, ${formatHoursAndMinutes(date)}`;
 }

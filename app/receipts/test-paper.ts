@@ -1,17 +1,17 @@
-import type { Line } from './blocks.ts';
-import type { Shop, Till } from './frame.ts';
+import type { PaperLine } from './blocks.ts';
+import type { PaperContext, Shop } from './frame.ts';
 import type { PaperItem } from './goods.ts';
 import type { Tape } from './html.ts';
 
 /** What a paper says, line by line: a rule is its sign, and a no-break space reads as a blank. */
-export function said(lines: Line[]): string[] {
-  const words = (line: Line): string | string[] => {
+export function said(lines: PaperLine[]): string[] {
+  const lineText = (line: PaperLine): string | string[] => {
     if (line.t === 'row') return `${line.l} ${line.r}`;
     if (line.t === 'sep') return line.ch ?? '-';
     if (line.t === 'blank') return '';
     return line.t === 'qr' ? `[${line.v}]` : line.v;
   };
-  return lines.flatMap(words).map((line) => line.replaceAll('\u00a0', ' '));
+  return lines.flatMap(lineText).map((line) => line.replaceAll('\u00a0', ' '));
 }
 
 export const shop: Shop = {
@@ -22,7 +22,7 @@ export const shop: Shop = {
   vat_rate: 12,
 };
 
-export const till: Till = {
+export const till: PaperContext = {
   date: '26.12.2026 14:27:08',
   register: 'Касса 1',
   shift: '214',

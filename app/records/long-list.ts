@@ -5,31 +5,31 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
  * rows. The host passes a catalogue on like this, because reading it would stop the scanner and the sale
  * screen. To another thread the bytes move; they are then gone here.
  */
-export interface UnreadList {
-  unread: Uint8Array<ArrayBuffer>[];
+export interface UnparsedList {
+  jsonParts: Uint8Array<ArrayBuffer>[];
 }
 
-export type LongList<Row> = Row[] | UnreadList;
+export type LongList<Row> = Row[] | UnparsedList;
 
-const ROWS_A_TURN = 1000;
-const text = new TextDecoder();
+const ROWS_PER_BATCH = 1000;
+const textDecoder = new TextDecoder();
 
-export function isUnread(value: unknown): value is UnreadList {
-  return typeof value === 'object' && value !== null && 'unread' in value;
+export function isUnparsedList(value: unknown): value is UnparsedList {
+  return typeof value === 'object' && value !== null && 'jsonParts' in value;
 }
 
 /** The rows piece by piece; after each, whoever else waits for this thread gets his turn. */
-export async function* inTurns<Row>(list: LongList<Row>): AsyncGenerator<Row[]> {
-  for (const rows of isUnread(list) ? read<Row>(list) : pieces(list)) {
+export async function* readInBatches<Row>(list: LongList<Row>): AsyncGenerator<Row[]> {
+  for (const rows of isUnparsedList(list) ? parseParts<Row>(list) : splitIntoBatches(list)) {
     yield rows;
     await nextTurn();
   }
 }
 
-function* read<Row>({ unread }: UnreadList): Generator<Row[]> {
-  for (const piece of unread) yield JSON.parse(text.decode(piece));
+function* parseParts<Row>({ jsonParts }: UnparsedList): Generator<Row[]> {
+  for (const piece of jsonParts) yield JSON.parse(textDecoder.decode(piece));
 }
 
-function* pieces<Row>(rows: Row[]): Generator<Row[]> {
-  for (let at = 0; at < rows.length; at += ROWS_A_TURN) yield rows.slice(at, at + ROWS_A_TURN);
+function* splitIntoBatches<Row>(rows: Row[]): Generator<Row[]> {
+  for (let at = 0; at < rows.length; at += ROWS_PER_BATCH) yield rows.slice(at, at + ROWS_PER_BATCH);
 }

@@ -4,6 +4,6 @@
  */
 export function phoneDigits(text: string): string {
   if (!/^[\d\s()+-]+$/.test(text)) return '';
-  const number = text.replace(/[^\d+]/g, '');
-  return number.replace(/^(\+7|8(?=7\d{3})|7(?=\d{10}$))/, '').replaceAll('+', '');
+  const numberText = text.replace(/[^\d+]/g, '');
+  return numberText.replace(/^(\+7|8(?=7\d{3})|7(?=\d{10}$))/, '').replaceAll('+', '');
 }

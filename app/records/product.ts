@@ -56,7 +56,7 @@ export interface Product {
 }
 
 /** As much of a product as its sender knows. */
-export type PartOfProduct = Partial<Product> & { id: number };
+export type PartialProduct = Partial<Product> & { id: number };
 
 /** A product as the local database hands it out. */
 export interface ProductRow extends Product {

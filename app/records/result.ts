@@ -14,7 +14,7 @@ export type SingleResult<Key extends string, Row> = IpcResult & Record<Key, Row 
  * Only the shop's own word tells whether it has booked a record. A page, a gateway's JSON, silence and a server in
  * trouble leave that open: what they did not take may be booked all the same.
  */
-export function isShopsWord(status: number, answer: { success?: unknown }): boolean {
+export function isConclusiveAnswer(status: number, answer: { success?: unknown }): boolean {
   return status < 500 && typeof answer.success === 'boolean';
 }
 
@@ -39,8 +39,8 @@ export function errorText(error: unknown): string {
 }
 
 /** A record whose fields only its two ends know; the room that builds them gives it a type of its own. */
-export type Loose = Record<string, unknown>;
+export type UnknownRecord = Record<string, unknown>;
 
-export function isRecord(value: unknown): value is Loose {
+export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

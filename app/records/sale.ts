@@ -17,7 +17,7 @@ export interface SaleItem {
 }
 
 /** What this computer keeps of every sale. Fields not named here travel unchanged. */
-interface KeptSale {
+interface StoredSale {
   receipt_number: string;
   items: SaleItem[];
   total: number;
@@ -33,7 +33,7 @@ interface KeptSale {
 }
 
 /** A sale kept on this computer until the server has it. */
-export interface OfflineSale extends KeptSale {
+export interface OfflineSale extends StoredSale {
   operation_id: string;
 }
 
@@ -56,7 +56,7 @@ export interface UnsyncedSale extends OfflineSale, UploadNotes {
 }
 
 /** The local copy of a sale that the server accepted: offline history and refunds read it. */
-export interface OnlineSaleMirror extends KeptSale {
+export interface OnlineSaleMirror extends StoredSale {
   server_sale_id: number;
 }
 
@@ -181,6 +181,6 @@ export interface HeldReceipt {
 
 /** Whose bonuses a saved sale has spent. An older record has its member in the first line alone. */
 export function spentBonuses(sale: OfflineSale): { member_id?: number; bonus_spent: number } {
-  const part = (sale.loyalty ?? sale.items?.[0]?._loyalty) as Record<string, number> | null | undefined;
-  return { member_id: part?.member_id, bonus_spent: Number(part?.bonus_spent) || 0 };
+  const loyalty = (sale.loyalty ?? sale.items?.[0]?._loyalty) as Record<string, number> | null | undefined;
+  return { member_id: loyalty?.member_id, bonus_spent: Number(loyalty?.bonus_spent) || 0 };
 }

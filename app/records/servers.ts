@@ -20,13 +20,13 @@ export const DOMAIN_MIGRATION = {
 };
 
 /** The same text for all addresses of one server: with http or https, with "www", under any of the platform's domains. */
-export function serverName(address: string): string {
+export function serverKey(address: string): string {
   const url = URL.parse(address);
   if (!url) return address;
   const host = url.host.replace(/^www\./, '');
   // Both ends of a move too: under another name the till would open another database, and leave its sales behind.
   const { legacyHosts, target } = DOMAIN_MIGRATION;
-  const platform = [...ALLOWED_SERVER_HOSTS, PAIR_LEGACY_DOMAIN, ...legacyHosts, new URL(target).host];
-  if (platform.includes(host) || platform.includes(url.host)) return 'torvel';
+  const platformHosts = [...ALLOWED_SERVER_HOSTS, PAIR_LEGACY_DOMAIN, ...legacyHosts, new URL(target).host];
+  if (platformHosts.includes(host) || platformHosts.includes(url.host)) return 'torvel';
   return host + url.pathname.replace(/\/+$/, '');
 }

@@ -84,7 +84,7 @@ export interface SaleTerminalFields {
 }
 
 /** What a sale carries of its terminal's answer; nothing when it was paid by hand. */
-export function terminalFieldsOf(result: TerminalResult, terminalId: number): SaleTerminalFields {
+export function saleTerminalFields(result: TerminalResult, terminalId: number): SaleTerminalFields {
   if (!result.success) return {};
   return {
     terminal_transaction_id: result.transactionId,
@@ -96,8 +96,8 @@ export function terminalFieldsOf(result: TerminalResult, terminalId: number): Sa
 }
 
 /** The four numbers of an IPv4 address. A leading zero is refused: the system would read "050" as 40. */
-export function addressGroups(text: string): number[] | null {
+export function parseIpv4(text: string): number[] | null {
   const groups = text.split('.');
-  const isPlain = (group: string) => /^(0|[1-9]\d{0,2})$/.test(group) && Number(group) <= 255;
-  return groups.length === 4 && groups.every(isPlain) ? groups.map(Number) : null;
+  const isValidGroup = (group: string) => /^(0|[1-9]\d{0,2})$/.test(group) && Number(group) <= 255;
+  return groups.length === 4 && groups.every(isValidGroup) ? groups.map(Number) : null;
 }

@@ -5,11 +5,11 @@ import { text } from 'node:stream/consumers';
 import { Worker } from 'node:worker_threads';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { startingState } from '../host.ts';
+import { initialHostState } from '../host.ts';
 import { createHttp } from './http.ts';
 
 const events: [string, unknown][] = [];
-const state = startingState();
+const state = initialHostState();
 const http = createHttp({
   state,
   telemetry: {
@@ -21,7 +21,7 @@ const http = createHttp({
 
 const servers: Server[] = [];
 
-async function serve(listener: RequestListener): Promise<string> {
+async function startServer(listener: RequestListener): Promise<string> {
   const server = createServer(listener).listen(0, '127.0.0.1');
   servers.push(server);
   await once(server, 'listening');
@@ -42,7 +42,7 @@ afterEach(() => {
   }
 });
 
-function logged(): string {
+function loggedText(): string {
   return [console.log, console.warn, console.error]
     .flatMap((log) => vi.mocked(log).mock.calls)
     .map((line) => line.join(' '))
@@ -51,7 +51,9 @@ function logged(): string {
 
 describe('an answer', () => {
   it('is the JSON body for any status, with the status hidden in it', async () => {
-    const url = await serve((_, response) => response.writeHead(500).end('{"success":false,"error":"Ой"}'));
+    const url = await startServer((_, response) =>
+      response.writeHead(500).end('{"success":false,"error":"Ой"}'),
+    );
     const answer = await http.httpRequest(url);
     expect(answer.__httpStatus).toBe(500);
     expect(JSON.stringify(answer)).toBe('{"success":false,"error":"Ой"}');
@@ -63,13 +65,13 @@ describe('an answer', () => {
     [200, 'null'],
     [200, '['.repeat(1_000_000)],
   ])('that is no record (status %i) is handed on as text', async (statusCode, raw) => {
-    const url = await serve((_, response) => response.writeHead(statusCode).end(raw));
+    const url = await startServer((_, response) => response.writeHead(statusCode).end(raw));
     expect(await http.httpRequest(url)).toEqual({ raw, statusCode });
   });
 
   it('keeps a letter whose bytes came in two pieces', async () => {
     const bytes = Buffer.from('{"name":"Қант"}');
-    const url = await serve((_, response) => {
+    const url = await startServer((_, response) => {
       response.write(bytes.subarray(0, 10));
       setTimeout(() => response.end(bytes.subarray(10)), 30);
     });
@@ -78,7 +80,7 @@ describe('an answer', () => {
 
   it('may come packed, whole or cut off', async () => {
     const packed = gzipSync('{"success":true}');
-    const url = await serve(({ url, headers }, response) => {
+    const url = await startServer(({ url, headers }, response) => {
       expect(headers['accept-encoding']).toBe('gzip');
       response.writeHead(200, { 'Content-Encoding': 'gzip', 'Content-Length': packed.length });
       if (url === '/cut') response.write(packed.subarray(0, 25), () => response.destroy());
@@ -90,7 +92,7 @@ describe('an answer', () => {
 
   it('that unpacks without end is refused', async () => {
     const blanks = gzipSync(Buffer.alloc(16 * 1024 * 1024, ' '));
-    const url = await serve((_, response) => {
+    const url = await startServer((_, response) => {
       response.writeHead(200, { 'Content-Encoding': 'gzip' });
       response.end(Buffer.concat([...Array(20).fill(blanks), gzipSync('{}')]));
     });
@@ -98,7 +100,7 @@ describe('an answer', () => {
   });
 
   it('cut off in the middle is a failure, not a short answer', async () => {
-    const url = await serve((_, response) => {
+    const url = await startServer((_, response) => {
       response.writeHead(200, { 'Content-Length': 100 });
       response.write('{"success":true}', () => response.destroy());
     });
@@ -107,20 +109,20 @@ describe('an answer', () => {
 });
 
 it('logs neither session ids nor answers that may hold data of the shop', async () => {
-  const url = await serve((request, response) =>
+  const url = await startServer((request, response) =>
     response.end(request.url?.startsWith('/page') ? '<!DOCTYPE html>Portal' : 'token=secret'),
   );
   await http.httpRequest(`${url}/verify?session_id=secret`);
   await http.httpRequest(`${url}/page`);
-  expect(logged()).toContain('/verify status: 200');
-  expect(logged()).toContain('Portal');
-  expect(logged()).not.toContain('secret');
+  expect(loggedText()).toContain('/verify status: 200');
+  expect(loggedText()).toContain('Portal');
+  expect(loggedText()).not.toContain('secret');
 });
 
 describe('an end without an answer', () => {
   it('comes with the time-out, and leaves no connection open', async () => {
     const closed = vi.fn();
-    const url = await serve((_, response) => void response.on('close', closed));
+    const url = await startServer((_, response) => void response.on('close', closed));
     const error = await http.httpRequest(url, { timeout: 50 }).catch((reason) => reason);
     expect(error.message).toBe('Request timeout');
     expect(error.code).toBeUndefined();
@@ -129,7 +131,7 @@ describe('an end without an answer', () => {
 
   it('comes for all requests at once when the till goes offline', async () => {
     let arrived = 0;
-    const url = await serve((request, response) => {
+    const url = await startServer((request, response) => {
       arrived++;
       if (request.url === '/body') response.write('{"half":');
     });
@@ -147,7 +149,7 @@ describe('an end without an answer', () => {
 
   it('comes at once for an address that is none, or that nobody answers', async () => {
     await expect(http.httpRequest('/api/cashier-app/connect')).rejects.toThrow('Invalid URL');
-    const url = await serve(() => {});
+    const url = await startServer(() => {});
     servers[0]!.close();
     await expect(http.httpRequest(url)).rejects.toThrow('ECONNREFUSED');
   });
@@ -171,10 +173,10 @@ it('waits a little longer for an answer that came while this process stood still
 
 describe('a redirect', () => {
   it('of the moved server gets the whole request, and the support hears of it', async () => {
-    const target = await serve(async (request, response) =>
+    const target = await startServer(async (request, response) =>
       response.end(JSON.stringify({ method: request.method, body: await text(request) })),
     );
-    const moved = await serve((_, response) =>
+    const moved = await startServer((_, response) =>
       response.writeHead(308, { Location: `${target}/connect` }).end('moved'),
     );
     const answer = await http.httpRequest(moved, { method: 'POST', body: '{"a":1}' });
@@ -184,7 +186,7 @@ describe('a redirect', () => {
   });
 
   it('in a circle ends', async () => {
-    const url = await serve((_, response) => response.writeHead(302, { Location: '/again' }).end());
+    const url = await startServer((_, response) => response.writeHead(302, { Location: '/again' }).end());
     await expect(http.httpRequest(url)).rejects.toThrow('Too many redirects');
   });
 });

@@ -7,7 +7,7 @@ import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { parseAnswer, withStatus } from './answer.ts';
 import { parseInSlices } from './json-slices.ts';
-import { sendFollowing } from './send.ts';
+import { sendWithRedirects } from './send-request.ts';
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 const LATE_TIMER_MS = 1_000;
@@ -27,10 +27,10 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     const connection = new AbortController();
     const timeout = options.timeout || DEFAULT_TIMEOUT_MS;
     const startedAt = Date.now();
-    let timer = setTimeout(onTimer, timeout);
-    activeRequests.add(end);
+    let timer = setTimeout(handleTimer, timeout);
+    activeRequests.add(endWithError);
 
-    exchange(url, options, connection.signal).then(
+    sendAndRead(url, options, connection.signal).then(
       (answer) => finish(() => resolve(answer)),
       (error) =>
         finish(() => {
@@ -42,18 +42,18 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
 
     /** The first outcome wins; whatever comes later finds no entry and is ignored. */
     function finish(settle: () => void): void {
-      if (!activeRequests.delete(end)) return;
+      if (!activeRequests.delete(endWithError)) return;
       clearTimeout(timer);
       settle();
     }
 
     /** The caller learns the reason before the cut connection can report anything. */
-    function end(error: Error): void {
+    function endWithError(error: Error): void {
       finish(() => reject(error));
       connection.abort();
     }
 
-    function onTimer(): void {
+    function handleTimer(): void {
       const late = Date.now() - startedAt - timeout;
       if (late <= LATE_TIMER_MS) {
         onTimeout();
@@ -68,11 +68,11 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     }
 
     function onTimeout(): void {
-      end(new Error('Request timeout'));
+      endWithError(new Error('Request timeout'));
     }
   }
 
-  async function exchange(url: string, options: HttpOptions, signal: AbortSignal): Promise<ServerAnswer> {
+  async function sendAndRead(url: string, options: HttpOptions, signal: AbortSignal): Promise<ServerAnswer> {
     const from = new URL(url);
     const request = {
       url: from,
@@ -81,13 +81,13 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
       headers: { 'Accept-Encoding': 'gzip', ...options.headers },
       body: options.body,
     };
-    const response = await sendFollowing(request, { signal }, (status, { method, url: to }) => {
+    const response = await sendWithRedirects(request, { signal }, (status, { method, url: to }) => {
       console.log('httpRequest redirect:', status, from.host, '->', to.host);
       host.telemetry.trackDebugEvent('pos.http.redirect', { status, method, from: from.host, to: to.host });
     });
     const status = response.statusCode ?? 0;
     console.log('httpRequest:', withoutQuery(url), 'status:', status);
-    return readAnswer(status, response, options.unread);
+    return readAnswer(status, response, options.unparsedList);
   }
 
   function abortInflightRequests(reason: string): void {
@@ -115,25 +115,29 @@ export function isAbortedRequestError(error: unknown): boolean {
   return (error as { code?: unknown } | null | undefined)?.code === 'ABORTED_OFFLINE';
 }
 
-function bodyOf(response: IncomingMessage): Readable {
+function unpackBody(response: IncomingMessage): Readable {
   if (response.headers['content-encoding'] !== 'gzip') return response;
   // A broken connection ends the reading too; whoever reads gets the error.
   return pipeline(response, createGunzip({ chunkSize: 64 * 1024 }), () => {});
 }
 
-async function readAnswer(status: number, response: IncomingMessage, unread?: string): Promise<ServerAnswer> {
+async function readAnswer(
+  status: number,
+  response: IncomingMessage,
+  unparsedList?: string,
+): Promise<ServerAnswer> {
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of bodyOf(response)) {
+  for await (const chunk of unpackBody(response)) {
     size += chunk.length;
     if (size > MAX_BODY_BYTES) throw new Error('Ответ сервера слишком велик');
     chunks.push(chunk);
     // A fast network would else hand over megabytes without a pause for anybody else.
     await nextTurn();
   }
-  if (unread || chunks.length >= LARGE_BODY_CHUNKS) {
+  if (unparsedList || chunks.length >= LARGE_BODY_CHUNKS) {
     try {
-      const value = await parseInSlices(chunks, unread);
+      const value = await parseInSlices(chunks, unparsedList);
       if (value !== null) return withStatus(value, status);
     } catch {
       // No JSON after all.

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import { inTurns, type UnreadList } from '../records/long-list.ts';
+import { readInBatches, type UnparsedList } from '../records/long-list.ts';
 import { parseInSlices } from './json-slices.ts';
 
 const product = { name: 'Сок "Да-да", 1 л [\\]}', price: 450, parts: [[1], { ids: [] }], promo: null };
 
 /** The text in pieces that split letters, escapes and numbers. */
-function* pieces(json: string, size: number): Generator<Uint8Array> {
+function* splitIntoChunks(json: string, size: number): Generator<Uint8Array> {
   const bytes = Buffer.from(json);
   for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size);
 }
@@ -18,33 +18,33 @@ it.each([
   'a text',
 ])('reads what JSON.parse reads', async (value) => {
   for (const size of [1, 7, 65_536]) {
-    expect(await parseInSlices(pieces(JSON.stringify(value), size))).toEqual(value);
+    expect(await parseInSlices(splitIntoChunks(JSON.stringify(value), size))).toEqual(value);
   }
 });
 
 it('leaves the list that is only passed on as it came, in pieces of whole rows', async () => {
   const answer = { success: true, products: Array(3_000).fill(product), parts: { products: [1] }, none: [] };
-  const json = [...pieces(JSON.stringify(answer), 65_536)];
-  const { products, ...rest } = (await parseInSlices(json, 'products')) as { products: UnreadList };
+  const json = [...splitIntoChunks(JSON.stringify(answer), 65_536)];
+  const { products, ...rest } = (await parseInSlices(json, 'products')) as { products: UnparsedList };
   expect(rest).toEqual({ success: true, parts: { products: [1] }, none: [] });
-  expect(products.unread.length).toBeGreaterThan(3);
+  expect(products.jsonParts.length).toBeGreaterThan(3);
   const rows: unknown[] = [];
-  for await (const some of inTurns(products)) rows.push(...some);
+  for await (const some of readInBatches(products)) rows.push(...some);
   expect(rows).toEqual(answer.products);
-  expect(await parseInSlices(json, 'none')).toEqual({ ...answer, none: { unread: [] } });
+  expect(await parseInSlices(json, 'none')).toEqual({ ...answer, none: { jsonParts: [] } });
 });
 
 it('refuses what was cut off', async () => {
   const json = JSON.stringify({ success: true, products: Array(3_000).fill(product) });
   for (const length of [json.length - 1, json.length - 2, 200_000]) {
-    await expect(parseInSlices(pieces(json.slice(0, length), 65_536))).rejects.toThrow(SyntaxError);
+    await expect(parseInSlices(splitIntoChunks(json.slice(0, length), 65_536))).rejects.toThrow(SyntaxError);
   }
 });
 
 it('lets the till work on while it reads a whole catalogue', async () => {
   let turns = 0;
   const timer = setInterval(() => turns++);
-  await parseInSlices(pieces(JSON.stringify({ products: Array(100_000).fill(product) }), 65_536));
+  await parseInSlices(splitIntoChunks(JSON.stringify({ products: Array(100_000).fill(product) }), 65_536));
   clearInterval(timer);
   expect(turns).toBeGreaterThan(5);
 });

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { inTurns, type UnreadList } from '../records/long-list.ts';
+import { readInBatches, type UnparsedList } from '../records/long-list.ts';
 
 /** Reading this much takes about a millisecond. */
 const SLICE_LENGTH = 64 * 1024;
@@ -11,10 +11,10 @@ const [QUOTE, COMMA, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD
  * `JSON.parse` for an answer of tens of megabytes, given in the pieces in which it arrived: read in one go,
  * it would stop the scanner and the sale screen for a third of a second. The outermost lists are cut into
  * slices, which are read with pauses in between; the small rest around them, in which each list has left its
- * number, is read at once. The answer's list named `unread` stays as it is.
+ * number, is read at once. The answer's list named `unparsedList` stays as it is.
  */
-export async function parseInSlices(chunks: Iterable<Uint8Array>, unread?: string): Promise<unknown> {
-  const lists: UnreadList[] = [];
+export async function parseInSlices(chunks: Iterable<Uint8Array>, unparsedList?: string): Promise<unknown> {
+  const lists: UnparsedList[] = [];
   const rest: Uint8Array[] = [];
   let slice: Uint8Array[] = [];
   let sliceLength = 0;
@@ -26,14 +26,14 @@ export async function parseInSlices(chunks: Iterable<Uint8Array>, unread?: strin
 
   function endSlice(): void {
     if (sliceLength === 0) return;
-    lists.at(-1)!.unread.push(asList(slice, sliceLength));
+    lists.at(-1)!.jsonParts.push(toJsonList(slice, sliceLength));
     slice = [];
     sliceLength = 0;
   }
 
   for (const chunk of chunks) {
     let from = 0;
-    const take = (to: number) => {
+    const takeUntil = (to: number) => {
       const part = chunk.subarray(from, to);
       from = to;
       if (listDepth === 0) {
@@ -54,38 +54,39 @@ export async function parseInSlices(chunks: Iterable<Uint8Array>, unread?: strin
       } else if (byte === OPEN_LIST || byte === OPEN_RECORD) {
         depth++;
         if (byte === OPEN_RECORD || listDepth > 0) continue;
-        take(at + 1);
+        takeUntil(at + 1);
         rest.push(Buffer.from(String(lists.length)));
-        lists.push({ unread: [] });
+        lists.push({ jsonParts: [] });
         listDepth = depth;
       } else if (byte === CLOSE_LIST || byte === CLOSE_RECORD) {
         if (depth === listDepth) {
-          take(at);
+          takeUntil(at);
           endSlice();
           listDepth = 0;
         }
         depth--;
       } else if (byte === COMMA && depth === listDepth && sliceLength + at - from >= SLICE_LENGTH) {
-        take(at);
+        takeUntil(at);
         endSlice();
         from++;
       }
     }
-    take(chunk.length);
+    takeUntil(chunk.length);
     if (performance.now() - turnStart < TURN_MS) continue;
     await nextTurn();
     turnStart = performance.now();
   }
 
   const answer = JSON.parse(new TextDecoder().decode(Buffer.concat(rest)));
-  const left: unknown = unread && answer?.[unread]?.[0];
+  const unparsedIndex: unknown = unparsedList && answer?.[unparsedList]?.[0];
   const values: unknown[] = [];
-  for (const [number, list] of lists.entries()) values.push(number === left ? list : await rowsOf(list));
-  return putBack(answer, values);
+  for (const [number, list] of lists.entries())
+    values.push(number === unparsedIndex ? list : await readAllRows(list));
+  return restoreLists(answer, values);
 }
 
 /** The slice as a list by itself, in memory of its own, which can move to another thread. */
-function asList(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
+function toJsonList(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
   const list = new Uint8Array(length + 2);
   list[0] = OPEN_LIST!;
   let at = 1;
@@ -97,16 +98,16 @@ function asList(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
   return list;
 }
 
-async function rowsOf(list: UnreadList): Promise<unknown[]> {
+async function readAllRows(list: UnparsedList): Promise<unknown[]> {
   const all: unknown[] = [];
-  for await (const rows of inTurns(list)) all.push(...rows);
+  for await (const rows of readInBatches(list)) all.push(...rows);
   return all;
 }
 
-function putBack(value: unknown, lists: unknown[]): unknown {
+function restoreLists(value: unknown, lists: unknown[]): unknown {
   if (Array.isArray(value)) return lists[value[0]];
   if (typeof value !== 'object' || value === null) return value;
   const record = value as Record<string, unknown>;
-  for (const [key, field] of Object.entries(record)) record[key] = putBack(field, lists);
+  for (const [key, field] of Object.entries(record)) record[key] = restoreLists(field, lists);
   return record;
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { followRedirect } from './redirect.ts';
+import { redirectedRequest } from './redirect.ts';
 
-const post = {
+const postRequest = {
   url: new URL('https://shop.example/api/login'),
   method: 'POST',
   headers: { 'Content-Type': 'application/json', 'X-Shop-Code': 'corner' },
@@ -15,7 +15,7 @@ it.each([
   [307, 'POST'],
   [308, 'POST'],
 ])('after %i a POST goes on as %s', (status, method) => {
-  const next = followRedirect(post, status, '/moved');
+  const next = redirectedRequest(postRequest, status, '/moved');
   expect(next?.url.href).toBe('https://shop.example/moved');
   expect(next).toMatchObject({ method, headers: { 'X-Shop-Code': 'corner' } });
   expect(next?.body).toBe(method === 'POST' ? '{}' : undefined);
@@ -23,10 +23,10 @@ it.each([
 });
 
 it('takes other answers as they are', () => {
-  expect(followRedirect(post, 304, '/moved')).toBeNull();
-  expect(followRedirect(post, 302, undefined)).toBeNull();
+  expect(redirectedRequest(postRequest, 304, '/moved')).toBeNull();
+  expect(redirectedRequest(postRequest, 302, undefined)).toBeNull();
 });
 
 it('never carries the token from a protected line to an open one', () => {
-  expect(() => followRedirect(post, 308, 'http://shop.example/api/login')).toThrow('refused');
+  expect(() => redirectedRequest(postRequest, 308, 'http://shop.example/api/login')).toThrow('refused');
 });

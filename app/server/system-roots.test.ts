@@ -12,7 +12,7 @@ import {
   issueCertificate,
   selfSignedCertificate,
 } from '../../practice-shop/certificate.ts';
-import { send } from './send.ts';
+import { sendRequest } from './send-request.ts';
 
 // The store of Windows can't be moved, and takes no root without a question on the screen.
 test.skipIf(process.platform === 'win32')(
@@ -21,7 +21,7 @@ test.skipIf(process.platform === 'win32')(
     const folder = mkdtempSync(join(tmpdir(), 'till-roots-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));
     const got: string[] = [];
-    async function serve(name: string, ...chain: [Certificate, ...Certificate[]]): Promise<string> {
+    async function startServer(name: string, ...chain: [Certificate, ...Certificate[]]): Promise<string> {
       const certificate = { key: chain[0].key, cert: chain.map(({ cert }) => cert).join('') };
       const server = createServer(certificate, async (request, response) => {
         got.push(`${name} ${await text(request)}`);
@@ -32,7 +32,10 @@ test.skipIf(process.platform === 'win32')(
       return `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
     }
     const post = (url: string, body: string) =>
-      send({ url: new URL(url), method: 'POST', headers: {}, body }, { signal: AbortSignal.timeout(10_000) });
+      sendRequest(
+        { url: new URL(url), method: 'POST', headers: {}, body },
+        { signal: AbortSignal.timeout(10_000) },
+      );
 
     const here = ['127.0.0.1'];
     const root = selfSignedCertificate();
@@ -45,13 +48,13 @@ test.skipIf(process.platform === 'win32')(
 
     // While the root is unknown, each of the trusted ones is refused for a reason of its own.
     const servers = await Promise.all([
-      serve('root', root),
-      serve('antivirus', shop),
-      serve('antivirus with its root', shop, root),
-      serve('office', issueCertificate('Shop', here, office), office),
-      serve('stranger', namesake),
-      serve('stranger’s antivirus', issueCertificate('Shop', here, namesake)),
-      serve('other address', issueCertificate('Shop', ['10.0.0.1'], root)),
+      startServer('root', root),
+      startServer('antivirus', shop),
+      startServer('antivirus with its root', shop, root),
+      startServer('office', issueCertificate('Shop', here, office), office),
+      startServer('stranger', namesake),
+      startServer('stranger’s antivirus', issueCertificate('Shop', here, namesake)),
+      startServer('other address', issueCertificate('Shop', ['10.0.0.1'], root)),
     ]);
     await Promise.allSettled(servers.map((url) => post(url, 'sale')));
     expect(got.toSorted()).toEqual([

@@ -3,7 +3,7 @@ import tls from 'node:tls';
 import { Worker } from 'node:worker_threads';
 
 /** Nobody whom we know vouches for the server. It has not been sent anything then. */
-const UNKNOWN_ISSUER = [
+const UNKNOWN_ISSUER_CODES = [
   'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
   'UNABLE_TO_GET_ISSUER_CERT',
   'UNABLE_TO_VERIFY_LEAF_SIGNATURE',
@@ -12,14 +12,14 @@ const UNKNOWN_ISSUER = [
 ];
 
 /** The store can be large, and reading it would hold up everybody else. */
-const READER = `const { getCACertificates } = require('node:tls');
+const READER_SCRIPT = `const { getCACertificates } = require('node:tls');
   require('node:worker_threads').parentPort.postMessage(getCACertificates('system'));`;
 
-let reading: Promise<void> | undefined;
-let isRead = false;
+let readingRoots: Promise<void> | undefined;
+let areRootsRead = false;
 
 async function readSystemRoots(): Promise<void> {
-  const [system] = await once(new Worker(READER, { eval: true }), 'message');
+  const [system] = await once(new Worker(READER_SCRIPT, { eval: true }), 'message');
   tls.setDefaultCACertificates([...new Set([...tls.getCACertificates('default'), ...system])]);
 }
 
@@ -27,15 +27,18 @@ async function readSystemRoots(): Promise<void> {
  * Node.js knows the public roots alone, the window also those of the system: that of an antivirus that opens HTTPS,
  * or of the shop itself. A till that needs one learns them at its first refusal, and no other till waits for them.
  */
-export async function withSystemRoots<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  const knewAll = isRead;
+export async function retryWithSystemRoots<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  const hadSystemRoots = areRootsRead;
   try {
     return await ask();
   } catch (error) {
-    if (knewAll || !UNKNOWN_ISSUER.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
-    reading ??= readSystemRoots().catch((reason) => console.error('Хранилище сертификатов системы:', reason));
-    await reading;
-    isRead = true;
+    if (hadSystemRoots || !UNKNOWN_ISSUER_CODES.includes((error as NodeJS.ErrnoException).code ?? ''))
+      throw error;
+    readingRoots ??= readSystemRoots().catch((reason) =>
+      console.error('Хранилище сертификатов системы:', reason),
+    );
+    await readingRoots;
+    areRootsRead = true;
     return ask();
   }
 }

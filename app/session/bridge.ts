@@ -1,10 +1,10 @@
-import { ask } from '../bridge/declare.ts';
+import { declareRequest } from '../bridge/declare.ts';
 import type { Cashier, LocalShift, SelectedCashier } from '../records/people.ts';
 import type { IpcResult } from '../records/result.ts';
 
 export const sessionRequests = {
   'test-connection':
-    ask<
+    declareRequest<
       (
         serverUrl: string,
         shopCode: string,
@@ -12,7 +12,7 @@ export const sessionRequests = {
       ) => { success: boolean; message: string; shop_name: string; store_id: number }
     >(),
   'save-connection':
-    ask<
+    declareRequest<
       (
         serverUrl: string,
         shopCode: string,
@@ -22,19 +22,22 @@ export const sessionRequests = {
         leavesRecords?: boolean,
       ) => IpcResult & { leaves_records?: boolean }
     >(),
-  'get-cash-registers': ask<() => IpcResult & { registers?: { id: number; name: string }[] }>(),
-  'save-cash-register': ask<(id: number, name: string) => IpcResult>(),
+  'get-cash-registers': declareRequest<() => IpcResult & { registers?: { id: number; name: string }[] }>(),
+  'save-cash-register': declareRequest<(id: number, name: string) => IpcResult>(),
 
-  'get-cashiers': ask<() => IpcResult & { cashiers?: Cashier[] }>(),
-  login: ask<(cashierId: number, pin: string) => IpcResult & { session_id?: string; store_id?: number }>(),
-  logout: ask<() => IpcResult>(),
-  'get-selected-cashier': ask<() => SelectedCashier | null>(),
-  'set-selected-cashier': ask<(cashier: SelectedCashier | null) => IpcResult>(),
-  'get-last-online-cashier': ask<() => { cashier_id: number | null; cashier_name: string }>(),
-  'clear-last-online-cashier': ask<() => IpcResult>(),
-  'get-local-shift': ask<() => IpcResult & { shift: LocalShift | null }>(),
+  'get-cashiers': declareRequest<() => IpcResult & { cashiers?: Cashier[] }>(),
+  login:
+    declareRequest<
+      (cashierId: number, pin: string) => IpcResult & { session_id?: string; store_id?: number }
+    >(),
+  logout: declareRequest<() => IpcResult>(),
+  'get-selected-cashier': declareRequest<() => SelectedCashier | null>(),
+  'set-selected-cashier': declareRequest<(cashier: SelectedCashier | null) => IpcResult>(),
+  'get-last-online-cashier': declareRequest<() => { cashier_id: number | null; cashier_name: string }>(),
+  'clear-last-online-cashier': declareRequest<() => IpcResult>(),
+  'get-local-shift': declareRequest<() => IpcResult & { shift: LocalShift | null }>(),
   'open-local-shift':
-    ask<
+    declareRequest<
       (payload: {
         cashier_id?: number | null;
         cashier_name?: string;
@@ -43,6 +46,6 @@ export const sessionRequests = {
         server_shift_id?: number | null;
       }) => IpcResult & { shift?: LocalShift | null }
     >(),
-  'close-local-shift': ask<() => IpcResult>(),
-  'auto-online-go': ask<() => IpcResult>(),
+  'close-local-shift': declareRequest<() => IpcResult>(),
+  'auto-online-go': declareRequest<() => IpcResult>(),
 };

@@ -1,4 +1,4 @@
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
@@ -6,8 +6,8 @@ import { errorText } from '../records/result.ts';
  * The till's own record of the open shift. It tells after a restart without the server whose shift stands
  * open here, and so who alone may sign in.
  */
-export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): Handlers {
-  async function guarded<Answer>(request: string, work: () => Promise<Answer>) {
+export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): RequestHandlers {
+  async function runOnDatabase<Answer>(request: string, work: () => Promise<Answer>) {
     try {
       await host.database.init();
       return await work();
@@ -19,29 +19,29 @@ export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'databa
 
   return {
     async 'get-local-shift'() {
-      const answer = await guarded('get-local-shift', async () => ({
+      const answer = await runOnDatabase('get-local-shift', async () => ({
         success: true,
         shift: await host.database.getLocalShift(),
       }));
       return { shift: null, ...answer };
     },
 
-    'open-local-shift': (asked) =>
-      guarded('open-local-shift', () => {
+    'open-local-shift': (payload) =>
+      runOnDatabase('open-local-shift', () => {
         const chosen = host.config.getSelectedCashier();
         const shift = {
-          cashier_id: asked?.cashier_id || chosen?.id || host.state.currentCashierId,
-          cashier_name: asked?.cashier_name || chosen?.display_name || chosen?.name || '',
+          cashier_id: payload?.cashier_id || chosen?.id || host.state.currentCashierId,
+          cashier_name: payload?.cashier_name || chosen?.display_name || chosen?.name || '',
           // Sales are filed under the shift's register: only the one bound to this machine is right.
-          cash_register_id: host.config.load().cash_register_id || asked?.cash_register_id || null,
-          opened_at: asked?.opened_at || null,
+          cash_register_id: host.config.load().cash_register_id || payload?.cash_register_id || null,
+          opened_at: payload?.opened_at || null,
         };
-        if (!asked?.server_shift_id) return host.database.openLocalShift(shift);
+        if (!payload?.server_shift_id) return host.database.openLocalShift(shift);
         // The server's shift replaces a stale record, which would lock the till for the wrong cashier.
-        const serverShift = { id: asked.server_shift_id, ...shift };
+        const serverShift = { id: payload.server_shift_id, ...shift };
         return host.database.applyServerShift(serverShift, shift.cash_register_id);
       }),
 
-    'close-local-shift': () => guarded('close-local-shift', () => host.database.closeLocalShift()),
+    'close-local-shift': () => runOnDatabase('close-local-shift', () => host.database.closeLocalShift()),
   };
 }

@@ -3,13 +3,13 @@ import type { ServerAnswer } from '../host.ts';
 import { parseAnswer } from '../server/answer.ts';
 import { createOnlineRecovery, type OnlineRecovery } from './online-recovery.ts';
 
-const refused = () => parseAnswer(401, '{"success":false,"error":"Неверный PIN"}');
-const accepted = () => parseAnswer(200, '{"success":true,"session_id":"s-1"}');
-const unreachable = () => {
+const answerWrongPin = () => parseAnswer(401, '{"success":false,"error":"Неверный PIN"}');
+const answerSignedIn = () => parseAnswer(200, '{"success":true,"session_id":"s-1"}');
+const failWithTimeout = () => {
   throw new Error('Request timeout');
 };
 
-function attempt(recovery: OnlineRecovery, answer: () => ServerAnswer, now = 1_000_000) {
+function trySignIn(recovery: OnlineRecovery, answer: () => ServerAnswer, now = 1_000_000) {
   return recovery.trySilentLogin({ signIn: async () => answer(), now });
 }
 
@@ -18,20 +18,23 @@ test('three refusals in a row forget the PIN; an outage between them neither cou
   recovery.stashPin(7, '1234');
   recovery.stashPin(7, '');
 
-  await attempt(recovery, refused);
-  await attempt(recovery, () => parseAnswer(502, '<html>Bad gateway</html>'));
-  expect(await attempt(recovery, unreachable)).toMatchObject({ explicit: false, error: 'Request timeout' });
+  await trySignIn(recovery, answerWrongPin);
+  await trySignIn(recovery, () => parseAnswer(502, '<html>Bad gateway</html>'));
+  expect(await trySignIn(recovery, failWithTimeout)).toMatchObject({
+    explicit: false,
+    error: 'Request timeout',
+  });
   expect(recovery.shouldAttemptSilentLogin(9_000_000)).toBe(true);
 
-  expect(await attempt(recovery, refused)).toMatchObject({ explicit: true, error: 'Неверный PIN' });
+  expect(await trySignIn(recovery, answerWrongPin)).toMatchObject({ explicit: true, error: 'Неверный PIN' });
   expect(recovery.shouldAttemptSilentLogin(9_000_000)).toBe(false);
-  expect(await attempt(recovery, accepted)).toEqual({ attempted: false });
+  expect(await trySignIn(recovery, answerSignedIn)).toEqual({ attempted: false });
 });
 
 test('the next silent sign-in waits a minute from the start of the last one', async () => {
   const recovery = createOnlineRecovery({ loginCooldownMs: 0 });
   recovery.stashPin(7, '1234');
-  await attempt(recovery, unreachable, 1_000_000);
+  await trySignIn(recovery, failWithTimeout, 1_000_000);
   expect(recovery.shouldAttemptSilentLogin(1_059_999)).toBe(false);
   expect(recovery.shouldAttemptSilentLogin(1_060_000)).toBe(true);
 });
@@ -40,21 +43,21 @@ test('an answer that arrives after the cashier left signs nobody in', async () =
   const recovery = createOnlineRecovery();
   const leaveThenAccept = (leave: () => void) => () => {
     leave();
-    return accepted();
+    return answerSignedIn();
   };
   recovery.stashPin(7, '1234');
-  expect(await attempt(recovery, leaveThenAccept(recovery.clearPin))).toMatchObject({ success: false });
+  expect(await trySignIn(recovery, leaveThenAccept(recovery.clearPin))).toMatchObject({ success: false });
 
   recovery.stashPin(7, '1234');
   const nextCashier = leaveThenAccept(() => recovery.stashPin(8, '5678'));
-  expect(await attempt(recovery, nextCashier)).toMatchObject({ success: false });
-  expect(await attempt(recovery, accepted)).toMatchObject({ success: true, cashierId: 8 });
+  expect(await trySignIn(recovery, nextCashier)).toMatchObject({ success: false });
+  expect(await trySignIn(recovery, answerSignedIn)).toMatchObject({ success: true, cashierId: 8 });
 });
 
 test('the online page is offered after two quiet minutes, and not again within five', () => {
   const recovery = createOnlineRecovery();
   const since = 1_000_000;
-  const offer = (now: number, changes = {}) =>
+  const mayOfferSwitch = (now: number, changes = {}) =>
     recovery.shouldOfferAutoSwitch({
       now,
       isOnline: true,
@@ -64,17 +67,17 @@ test('the online page is offered after two quiet minutes, and not again within f
       ...changes,
     });
 
-  expect(offer(since + 119_999)).toBe(false);
-  expect(offer(since + 120_000)).toBe(true);
+  expect(mayOfferSwitch(since + 119_999)).toBe(false);
+  expect(mayOfferSwitch(since + 120_000)).toBe(true);
   for (const missing of [
     { isOnline: false },
     { hasSession: false },
     { onOfflinePage: false },
     { onlineSinceTs: 0 },
   ]) {
-    expect(offer(since + 120_000, missing)).toBe(false);
+    expect(mayOfferSwitch(since + 120_000, missing)).toBe(false);
   }
   recovery.markSwitchAttempt(since + 120_000);
-  expect(offer(since + 419_999)).toBe(false);
-  expect(offer(since + 420_000)).toBe(true);
+  expect(mayOfferSwitch(since + 419_999)).toBe(false);
+  expect(mayOfferSwitch(since + 420_000)).toBe(true);
 });

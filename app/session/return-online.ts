@@ -5,7 +5,7 @@ import type { OnlineRecovery } from './online-recovery.ts';
 import type { ServerSession } from './server-session.ts';
 
 /** Brings a till that works on the offline page back to the server's page. */
-export function createReturnOnline(
+export function createReturnToOnline(
   host: Pick<Host, 'state' | 'config' | 'window'>,
   session: ServerSession,
   recovery: OnlineRecovery,
@@ -31,33 +31,33 @@ export function createReturnOnline(
       console.log('[online-recovery] Кассир уже вошёл сам, тихая сессия не нужна');
       return false;
     }
-    await session.adopt(login.cashierId, login.data);
+    await session.adoptSession(login.cashierId, login.data);
     console.log('[online-recovery] Тихий вход выполнен, кассир', login.cashierId);
     return true;
   }
 
   /** The offline page has found a safe moment. */
-  function go(): IpcResult {
-    const refuse = (error: string): IpcResult => ({ success: false, error });
+  function returnToOnlinePage(): IpcResult {
+    const failWith = (error: string): IpcResult => ({ success: false, error });
     const { isOnline, forceOffline, sessionId } = host.state;
-    if (forceOffline || !isOnline || !sessionId) return refuse('Нет сети или серверной сессии');
+    if (forceOffline || !isOnline || !sessionId) return failWith('Нет сети или серверной сессии');
     try {
       const window = host.window.current();
-      if (!window || window.isDestroyed()) return refuse('Нет окна');
-      if (!host.window.isOnPosOfflinePage()) return refuse('Касса уже не на оффлайн-странице');
+      if (!window || window.isDestroyed()) return failWith('Нет окна');
+      if (!host.window.isOnPosOfflinePage()) return failWith('Касса уже не на оффлайн-странице');
       if (!session.isOfSelectedCashier()) {
-        session.drop();
-        return refuse('Сессия принадлежит другому кассиру');
+        session.forgetSession();
+        return failWith('Сессия принадлежит другому кассиру');
       }
-      if (!host.config.load().server_url) return refuse('Не настроен адрес сервера');
+      if (!host.config.load().server_url) return failWith('Не настроен адрес сервера');
       recovery.markSwitchAttempt(steadyNow());
       console.log('[online-recovery] Переключаем кассу в онлайн-режим');
       host.window.showServerPos(sessionId);
       return { success: true };
     } catch (error) {
-      return refuse(errorText(error));
+      return failWith(errorText(error));
     }
   }
 
-  return { attemptSilentRelogin, go };
+  return { attemptSilentRelogin, returnToOnlinePage };
 }

@@ -5,7 +5,7 @@ import type { LocalDatabase } from '../store/database.ts';
  * The database, with its row of the cashier's session unreadable on the disk: whoever had the session's id
  * could sell in the cashier's name. A row that can't be revealed here counts as none.
  */
-export function withConcealedSession(database: LocalDatabase, protection: Protection): LocalDatabase {
+export function concealSavedSession(database: LocalDatabase, protection: Protection): LocalDatabase {
   return Object.assign(Object.create(database), {
     async saveSession(session) {
       return database.saveSession({ ...session, session_id: protection.conceal(session.session_id) });

@@ -1,26 +1,26 @@
 import type { Host, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 import { httpStatus, isNotJson } from '../server/answer.ts';
-import { askServer } from '../server/ask.ts';
-import { createFarewell } from './farewell.ts';
-import { setSignedIn } from './signed-in.ts';
+import { askServer } from '../server/ask-server.ts';
+import { createServerSignOut } from './server-sign-out.ts';
+import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 export type ServerSession = ReturnType<typeof createServerSession>;
 
 /** The signed-in cashier's session on the shop server, as this till holds it. */
 export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http' | 'database'>) {
   const { state } = host;
-  const farewell = createFarewell(state);
+  const serverSignOut = createServerSignOut(state);
 
   /** Takes the session that a sign-in brought into use and keeps it for a restart. */
-  async function adopt(cashierId: number, answer: ServerAnswer): Promise<void> {
-    setSignedIn(state, {
+  async function adoptSession(cashierId: number, answer: ServerAnswer): Promise<void> {
+    updateSignedInCashier(state, {
       sessionId: answer.session_id || null,
       currentCashierId: cashierId,
       currentStoreId: answer.store_id || state.currentStoreId,
     });
-    farewell.repeat();
-    rememberCashier(cashierId);
+    serverSignOut.retryFailed();
+    rememberLastOnlineCashier(cashierId);
     try {
       const saved = await host.database.saveSession({
         session_id: answer.session_id,
@@ -36,7 +36,7 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
   }
 
   /** While the server is away, a till without an open shift belongs to the cashier last signed in on it. */
-  function rememberCashier(cashierId: number): void {
+  function rememberLastOnlineCashier(cashierId: number): void {
     const config = host.config.load();
     const known = config.last_online_cashier_id === cashierId ? config.last_online_cashier_name : '';
     const chosen = host.config.getSelectedCashier();
@@ -46,42 +46,43 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
   }
 
   /** Forgets the session in memory; its saved row stays. */
-  function drop(): void {
-    setSignedIn(state, { sessionId: null, currentCashierId: null });
+  function forgetSession(): void {
+    updateSignedInCashier(state, { sessionId: null, currentCashierId: null });
   }
 
   /** Ends the session for good: in memory at once, then its saved row, and on the server when it can be reached. */
-  async function end(): Promise<void> {
+  async function endSession(): Promise<void> {
     const { sessionId } = state;
     const { server_url } = host.config.load();
-    drop();
-    if (sessionId) void farewell.say(sessionId, server_url);
+    forgetSession();
+    if (sessionId) void serverSignOut.endServerSession(sessionId, server_url);
     // After a restart only the row knows the session.
     const saved = await host.database.getSession().catch(() => null);
-    if (saved?.session_id && saved.session_id !== sessionId) void farewell.say(saved.session_id, server_url);
+    if (saved?.session_id && saved.session_id !== sessionId)
+      void serverSignOut.endServerSession(saved.session_id, server_url);
     await host.database.clearSession();
   }
 
-  async function check(): Promise<boolean> {
-    farewell.repeat();
-    const checked = state.sessionId ?? (await host.database.getSession())?.session_id;
-    if (!checked) return false;
-    const verdict = await verify(checked);
+  async function checkSession(): Promise<boolean> {
+    serverSignOut.retryFailed();
+    const sessionId = state.sessionId ?? (await host.database.getSession())?.session_id;
+    if (!sessionId) return false;
+    const verdict = await verifySession(sessionId);
     if (verdict === 'valid') {
       // Read again: the cashier may have signed out while the server was asked, or another one in.
       const saved = state.sessionId ? null : await host.database.getSession();
       if (saved && !state.sessionId) {
-        setSignedIn(state, { sessionId: saved.session_id, currentCashierId: saved.cashier_id });
+        updateSignedInCashier(state, { sessionId: saved.session_id, currentCashierId: saved.cashier_id });
       }
       console.log('Сессия подтверждена сервером');
     }
     // A cashier who signed in while the server was asked has a new session, which stays.
-    if (verdict === 'invalid' && state.sessionId === checked) drop();
+    if (verdict === 'invalid' && state.sessionId === sessionId) forgetSession();
     return verdict === 'invalid';
   }
 
   /** "invalid" only on the server's own word: a broken proxy must not cost the cashier his session. */
-  async function verify(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'> {
+  async function verifySession(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'> {
     try {
       const query = new URLSearchParams({ session_id: sessionId });
       const answer = await askServer(host, `/api/cashier-app/verify-session?${query}`, { timeout: 10_000 });
@@ -114,5 +115,13 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     return askServer(host, '/api/cashier-app/login', { body, timeout: silent && 10_000 });
   }
 
-  return { askToSignIn, adopt, drop, end, check, isOfSelectedCashier, dismiss: farewell.say };
+  return {
+    askToSignIn,
+    adoptSession,
+    forgetSession,
+    endSession,
+    checkSession,
+    isOfSelectedCashier,
+    endServerSession: serverSignOut.endServerSession,
+  };
 }

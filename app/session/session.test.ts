@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from '../host.ts';
-import { setSignedIn } from './signed-in.ts';
+import { updateSignedInCashier } from './signed-in-cashier.ts';
 import { createTestTill, reply } from './test-till.ts';
 
 let till: Awaited<ReturnType<typeof createTestTill>>;
@@ -19,13 +19,13 @@ afterEach(async () => {
   await till.close();
 });
 
-const accepted = (session_id: string) => reply(200, { success: true, session_id, store_id: 5 });
-const choose = (id: number, display_name: string) =>
+const answerSignedIn = (session_id: string) => reply(200, { success: true, session_id, store_id: 5 });
+const selectCashier = (id: number, display_name: string) =>
   till.host.config.setSelectedCashier({ id, display_name });
 
 test('a sign-in opens the session, keeps it for a restart and makes the till this cashier’s', async () => {
-  choose(7, 'Айгерим');
-  till.server.mockReturnValue(accepted('session-of-aigerim'));
+  selectCashier(7, 'Айгерим');
+  till.server.mockReturnValue(answerSignedIn('session-of-aigerim'));
   expect(await till.ask('login', 7, '1234')).toMatchObject({
     success: true,
     session_id: 'session-of-aigerim',
@@ -65,7 +65,7 @@ test('a refused PIN changes nothing, a session row that can’t be stored does n
 
   const saveSession = async () => ({ success: false, error: 'диск полон' });
   till.host.database = { saveSession } as Partial<typeof till.host.database> as typeof till.host.database;
-  till.server.mockReturnValue(accepted('s-2'));
+  till.server.mockReturnValue(answerSignedIn('s-2'));
   expect(await till.ask('login', 7, '1234')).toMatchObject({ success: true });
   expect(till.host.state.sessionId).toBe('s-2');
 });
@@ -80,7 +80,7 @@ test.each([
   ['unknown', () => Promise.reject(new Error('Request timeout'))],
 ])('only the server’s own word ends a session: %s', async (verdict, answer) => {
   till.server.mockImplementation(answer);
-  setSignedIn(till.host.state, { sessionId: 'a b&c' });
+  updateSignedInCashier(till.host.state, { sessionId: 'a b&c' });
   expect(await session.checkSession()).toBe(verdict === 'invalid');
   expect(till.host.state.sessionId).toBe(verdict === 'invalid' ? null : 'a b&c');
   expect(new URL(till.server.mock.lastCall![0]).searchParams.get('session_id')).toBe('a b&c');
@@ -99,7 +99,7 @@ test.each([
 
 test('the silent sign-in uses the kept PIN and gives way to the cashier’s own', async () => {
   session.admit(7, '1234');
-  till.server.mockReturnValue(accepted('silent'));
+  till.server.mockReturnValue(answerSignedIn('silent'));
   expect(await session.attemptSilentRelogin()).toBe(true);
   expect(JSON.parse(till.server.mock.lastCall![1]!.body!)).toEqual({
     cashier_id: 7,
@@ -109,11 +109,11 @@ test('the silent sign-in uses the kept PIN and gives way to the cashier’s own'
   });
   expect(till.host.state).toMatchObject({ sessionId: 'silent', currentCashierId: 7 });
 
-  setSignedIn(till.host.state, { sessionId: null });
+  updateSignedInCashier(till.host.state, { sessionId: null });
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
   till.server.mockImplementation(() => {
-    setSignedIn(till.host.state, { sessionId: 'own' });
-    return accepted('late');
+    updateSignedInCashier(till.host.state, { sessionId: 'own' });
+    return answerSignedIn('late');
   });
   expect(await session.attemptSilentRelogin()).toBe(false);
   expect(till.host.state.sessionId).toBe('own');
@@ -127,7 +127,7 @@ test('the till returns to the online page only with a session of the cashier who
   expect(await till.ask('auto-online-go')).toEqual(noSession);
   state.forceOffline = false;
 
-  choose(6, 'Данияр');
+  selectCashier(6, 'Данияр');
   expect((await till.ask('auto-online-go')).error).toBe('Сессия принадлежит другому кассиру');
   expect(state.sessionId).toBeNull();
   expect(till.serverPosShown).toEqual([]);
@@ -141,7 +141,7 @@ test('the till returns to the online page only with a session of the cashier who
 });
 
 test('an open shift keeps its owner until the server knows better', async () => {
-  choose(7, 'Айгерим');
+  selectCashier(7, 'Айгерим');
   const opened = await till.ask('open-local-shift', {});
   expect(opened.shift).toMatchObject({
     owner_cashier_id: 7,
@@ -207,13 +207,13 @@ test.each<[string, string, () => unknown]>([
       ),
   ],
 ])('requests name store %s, %s', async (store, _, before) => {
-  till.server.mockReturnValue(accepted('s-1'));
+  till.server.mockReturnValue(answerSignedIn('s-1'));
   await before();
   till.server.mockReset().mockReturnValue(reply(401, { success: false }));
 
   await till.host.sync.syncCashiersFromServer();
   await till.ask('login', 7, '0000');
-  setSignedIn(till.host.state, { sessionId: 's-1' });
+  updateSignedInCashier(till.host.state, { sessionId: 's-1' });
   await session.checkSession();
   const named = { 'X-Shop-Code': 'myshop', 'X-Cashier-Token': 'shop-token', 'X-Store-Id': store };
   expect(till.server.mock.calls.map(([, options]) => options?.headers)).toMatchObject([named, named, named]);
@@ -240,7 +240,7 @@ test('binding the till answers what the save really did', async () => {
   expect(refused).toEqual({ success: false, error: expect.any(String) });
   expect(till.host.config.load()).toMatchObject(saved);
 
-  setSignedIn(till.host.state, { currentStoreId: 9 });
+  updateSignedInCashier(till.host.state, { currentStoreId: 9 });
   till.server.mockReturnValue(reply(200, { success: true, registers: [] }));
   await till.ask('get-cash-registers');
   expect(till.server.mock.lastCall![1]!.headers).toMatchObject({ 'X-Store-Id': '1' });

@@ -1,28 +1,28 @@
 import type { Host, Session } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
-import { askServer } from '../server/ask.ts';
-import { bindingHandlers, saveOutcome } from './binding.ts';
+import { askServer } from '../server/ask-server.ts';
 import { localShiftHandlers } from './local-shift.ts';
 import { createOnlineRecovery } from './online-recovery.ts';
-import { createReturnOnline } from './return-online.ts';
+import { pairingHandlers, saveResult } from './pairing.ts';
+import { createReturnToOnline } from './return-online.ts';
 import { createServerSession } from './server-session.ts';
-import { setSignedIn } from './signed-in.ts';
+import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 /** Who works at this till: the chosen cashier, his sign-in and the shift that stands open here. */
 export function createSession(
-  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'handle'>,
+  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'addHandlers'>,
 ): Session {
   const recovery = createOnlineRecovery();
   const session = createServerSession(host);
-  const returnOnline = createReturnOnline(host, session, recovery);
+  const returnToOnline = createReturnToOnline(host, session, recovery);
 
   /** Counts the times that somebody left: a sign-in that was begun before lets nobody in. */
-  let departures = 0;
+  let signOutCount = 0;
 
   function admit(cashierId: number, pin: string): void {
     recovery.stashPin(cashierId, pin);
-    setSignedIn(host.state, { checkedCashierId: cashierId });
+    updateSignedInCashier(host.state, { checkedCashierId: cashierId });
   }
 
   function maySell(): boolean {
@@ -33,27 +33,27 @@ export function createSession(
   }
 
   function lock(): void {
-    departures++;
-    setSignedIn(host.state, { checkedCashierId: null });
+    signOutCount++;
+    updateSignedInCashier(host.state, { checkedCashierId: null });
   }
 
   function forgetCashier(): void {
     lock();
-    session.drop();
+    session.forgetSession();
     recovery.clearPin();
   }
 
   function signOut(): Promise<void> {
-    const ended = session.end();
+    const ended = session.endSession();
     forgetCashier();
     return ended;
   }
 
   function enterStore(storeId: number): void {
-    setSignedIn(host.state, { currentStoreId: storeId });
+    updateSignedInCashier(host.state, { currentStoreId: storeId });
   }
 
-  host.handle({
+  host.addHandlers({
     async 'get-cashiers'() {
       enterStore(host.config.load().store_id || 1);
       try {
@@ -64,17 +64,17 @@ export function createSession(
     },
 
     async login(cashierId, pin) {
-      const before = departures;
+      const signOutsBefore = signOutCount;
       const { server_url } = host.config.load();
       try {
         const answer = await session.askToSignIn(cashierId, pin);
         if (!isSuccess(answer)) return answer as IpcResult;
-        if (departures !== before) {
-          if (answer.session_id) void session.dismiss(answer.session_id, server_url);
+        if (signOutCount !== signOutsBefore) {
+          if (answer.session_id) void session.endServerSession(answer.session_id, server_url);
           return { success: false, error: 'Вход отменён' };
         }
         admit(cashierId, pin);
-        await session.adopt(cashierId, answer);
+        await session.adoptSession(cashierId, answer);
         return answer as IpcResult;
       } catch (error) {
         return { success: false, error: `Ошибка: ${errorText(error)}` };
@@ -105,12 +105,12 @@ export function createSession(
       const config = host.config.load();
       config.last_online_cashier_id = null;
       config.last_online_cashier_name = '';
-      return saveOutcome(host.config.save(config));
+      return saveResult(host.config.save(config));
     },
 
-    'auto-online-go': returnOnline.go,
+    'auto-online-go': returnToOnline.returnToOnlinePage,
 
-    ...bindingHandlers(host, forgetCashier),
+    ...pairingHandlers(host, forgetCashier),
     ...localShiftHandlers(host),
   });
 
@@ -120,10 +120,10 @@ export function createSession(
     maySell,
     lock,
     enterStore,
-    checkSession: session.check,
-    dropSession: session.drop,
+    checkSession: session.checkSession,
+    dropSession: session.forgetSession,
     sessionOwnerMatchesSelectedCashier: session.isOfSelectedCashier,
-    attemptSilentRelogin: returnOnline.attemptSilentRelogin,
+    attemptSilentRelogin: returnToOnline.attemptSilentRelogin,
     shouldOfferAutoSwitch: recovery.shouldOfferAutoSwitch,
   };
 }

@@ -3,7 +3,7 @@ import { defaultConfig } from '../config/schema.ts';
 import { DOMAIN_MIGRATION } from '../records/servers.ts';
 import { databaseFor } from './shop-databases.ts';
 
-const at = (server_url: string, token = server_url) => ({ server_url, shop_code: 'Corner', token });
+const shopAt = (server_url: string, token = server_url) => ({ server_url, shop_code: 'Corner', token });
 
 test.each([
   ['http://shop.test', 'https://www.Shop.test', 'corner'],
@@ -12,14 +12,14 @@ test.each([
   ['http://10.0.0.2:80', 'http://10.0.0.2:81', 'corner@10.0.0.2:81'],
   ['https://host.test/a', 'https://host.test/b', 'corner@host.test/b'],
 ])('paired with %s and then with %s, the till opens "%s"', (first, second, name) => {
-  expect(databaseFor({ ...defaultConfig, ...at(first) }, at(second)).database_name).toBe(name);
+  expect(databaseFor({ ...defaultConfig, ...shopAt(first) }, shopAt(second)).database_name).toBe(name);
 });
 
 test('a server that has moved the till finds its sales under both addresses', () => {
   const [old, moved, other] = [
-    at('https://old.test'),
-    at('https://torvel.example'),
-    at('https://other.test'),
+    shopAt('https://old.test'),
+    shopAt('https://torvel.example'),
+    shopAt('https://other.test'),
   ];
   const paired = { ...defaultConfig, ...databaseFor(defaultConfig, old), ...moved };
   const elsewhere = { ...paired, ...databaseFor(paired, other), ...other };
@@ -28,25 +28,25 @@ test('a server that has moved the till finds its sales under both addresses', ()
 });
 
 test('whatever addresses a deployment names for a move, the waiting sales move along', () => {
-  const built = { ...DOMAIN_MIGRATION };
-  onTestFinished(() => void Object.assign(DOMAIN_MIGRATION, built));
+  const migrationBefore = { ...DOMAIN_MIGRATION };
+  onTestFinished(() => void Object.assign(DOMAIN_MIGRATION, migrationBefore));
   Object.assign(DOMAIN_MIGRATION, { legacyHosts: ['www.old.test:8443'], target: 'https://new.test' });
-  const paired = { ...defaultConfig, ...at('https://www.old.test:8443') };
-  expect(databaseFor(paired, at('https://new.test')).database_name).toBe('corner');
+  const paired = { ...defaultConfig, ...shopAt('https://www.old.test:8443') };
+  expect(databaseFor(paired, shopAt('https://new.test')).database_name).toBe('corner');
 });
 
 test('a server that knows the token has only moved; another one at its old address has its own sales', () => {
-  let config = { ...defaultConfig, ...at('http://10.0.0.2:80', 'first') };
+  let config = { ...defaultConfig, ...shopAt('http://10.0.0.2:80', 'first') };
   const names = [
-    at('http://10.0.0.2:81', 'first'),
-    at('http://10.0.0.2:80', 'second'),
-    at('http://10.0.0.2:82', 'second'),
-    at('http://10.0.0.2:80', 'third'),
-    at('http://10.0.0.9', 'first'),
+    shopAt('http://10.0.0.2:81', 'first'),
+    shopAt('http://10.0.0.2:80', 'second'),
+    shopAt('http://10.0.0.2:82', 'second'),
+    shopAt('http://10.0.0.2:80', 'third'),
+    shopAt('http://10.0.0.9', 'first'),
     // A token that was renewed.
-    at('http://10.0.0.9', 'fourth'),
+    shopAt('http://10.0.0.9', 'fourth'),
     // Another shop's address by now.
-    at('http://10.0.0.9', 'second'),
+    shopAt('http://10.0.0.9', 'second'),
   ].map((shop) => {
     config = { ...config, ...databaseFor(config, shop), ...shop };
     return config.database_name;

@@ -1,18 +1,19 @@
 import { createHash } from 'node:crypto';
 import type { AppConfig } from '../config/schema.ts';
-import { serverName } from '../records/servers.ts';
+import { serverKey } from '../records/servers.ts';
 
 type Shop = Pick<AppConfig, 'server_url' | 'shop_code' | 'token'>;
 
-const keyOf = (shop: Shop) => `${shop.shop_code.toLowerCase()}@${serverName(shop.server_url)}`;
+const shopKey = (shop: Shop) => `${shop.shop_code.toLowerCase()}@${serverKey(shop.server_url)}`;
 
 /** Tells one shop's token from another's, and is too short to give it away. */
-function markOf({ shop_code, token }: Shop): string {
+function tokenKey({ shop_code, token }: Shop): string {
   const digest = createHash('sha256').update(token).digest('hex');
   return `${shop_code.toLowerCase()}#${digest.slice(0, 8)}`;
 }
 
-export const databaseOf = (config: AppConfig) => config.database_name ?? config.shop_code.toLowerCase();
+export const currentDatabaseName = (config: AppConfig) =>
+  config.database_name ?? config.shop_code.toLowerCase();
 
 /**
  * The settings that give the next shop its database. A code is a shop's own only on its server: a second server
@@ -23,19 +24,23 @@ export function databaseFor(
   config: AppConfig,
   next: Shop,
 ): Pick<AppConfig, 'database_name' | 'shop_databases'> {
-  const known = { ...config.shop_databases };
+  const databaseNames = { ...config.shop_databases };
   // Under its present address, too: the server may have moved the till since it was paired.
-  if (config.shop_code) known[keyOf(config)] = databaseOf(config);
-  if (config.token) known[markOf(config)] = databaseOf(config);
-  const [address, mark] = [keyOf(next), markOf(next)];
+  if (config.shop_code) databaseNames[shopKey(config)] = currentDatabaseName(config);
+  if (config.token) databaseNames[tokenKey(config)] = currentDatabaseName(config);
+  const [nextShopKey, nextTokenKey] = [shopKey(next), tokenKey(next)];
   const code = next.shop_code.toLowerCase();
-  const own = known[mark];
-  if (own && known[address] !== own) {
+  const nameOfToken = databaseNames[nextTokenKey];
+  if (nameOfToken && databaseNames[nextShopKey] !== nameOfToken) {
     // What answers at its old address from now on is another server.
-    for (const key in known) if (key.startsWith(`${code}@`) && known[key] === own) delete known[key];
+    for (const key in databaseNames)
+      if (key.startsWith(`${code}@`) && databaseNames[key] === nameOfToken) delete databaseNames[key];
   }
-  const taken = Object.values(known);
-  const free = [code, address].find((name) => !taken.includes(name));
-  const name = own ?? known[address] ?? free ?? mark;
-  return { database_name: name, shop_databases: { ...known, [address]: name, [mark]: name } };
+  const usedNames = Object.values(databaseNames);
+  const freeName = [code, nextShopKey].find((name) => !usedNames.includes(name));
+  const name = nameOfToken ?? databaseNames[nextShopKey] ?? freeName ?? nextTokenKey;
+  return {
+    database_name: name,
+    shop_databases: { ...databaseNames, [nextShopKey]: name, [nextTokenKey]: name },
+  };
 }

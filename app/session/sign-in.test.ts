@@ -66,35 +66,35 @@ function openPos(): string | undefined {
 }
 
 /** A page sets out for an address by itself; answers whether it was let go. */
-function setOut(url: string): boolean {
+function navigateFromPage(url: string): boolean {
   const cancel = vi.fn();
   till.emit('navigate', { url, cancel });
   return cancel.mock.calls.length === 0;
 }
 
-async function restart(): Promise<void> {
+async function restartTill(): Promise<void> {
   await till.host.database.close();
   till = startTill();
 }
 
-const sessions = () =>
+const readSessionStates = () =>
   shop.db
     .prepare('SELECT ended_at FROM sessions')
     .all()
     .map((row) => (row.ended_at ? 'ended' : 'live'));
-const sessionsBecome = (...states: string[]) =>
-  vi.waitFor(() => expect(sessions()).toEqual(states), { timeout: 10_000 });
+const waitForSessionStates = (...states: string[]) =>
+  vi.waitFor(() => expect(readSessionStates()).toEqual(states), { timeout: 10_000 });
 
 test('a PIN opens the POS page, whether the server has checked it or the till', async () => {
   await signIn();
   expect(openPos()).toBe('auth-redirect');
-  expect(setOut(`${shop.url}/pos`)).toBe(true);
+  expect(navigateFromPage(`${shop.url}/pos`)).toBe(true);
   till.host.state.isOnline = false;
   expect(openPos()).toBe('pos_offline');
   till.host.state.isOnline = true;
 
   await till.host.sync.syncCashiersFromServer();
-  await restart();
+  await restartTill();
   till.host.state.isOnline = false;
   till.touchCard(1);
   await till.handlers['verify-cashier-pin-offline'](1, '0000');
@@ -115,14 +115,14 @@ test.each<[string, () => unknown]>([
     },
   ],
   ['she has signed out', afterSignIn(() => till.handlers.logout())],
-  ['her page has left for the sign-out', afterSignIn(() => setOut(`${shop.url}/logout`))],
-  ['her page has left for the sign-in', afterSignIn(() => setOut(`${shop.url}/login`))],
+  ['her page has left for the sign-out', afterSignIn(() => navigateFromPage(`${shop.url}/logout`))],
+  ['her page has left for the sign-in', afterSignIn(() => navigateFromPage(`${shop.url}/login`))],
   ['the settings were opened since', afterSignIn(() => till.handlers['navigate-to']('setup'))],
   ['the PIN was another cashier’s', afterSignIn(() => till.handlers['set-selected-cashier']({ id: 2 }))],
   [
     'only her session has outlived a restart',
     afterSignIn(async () => {
-      await restart();
+      await restartTill();
       await till.host.session.checkSession();
       expect(till.host.state.sessionId).not.toBeNull();
       till.handlers['set-selected-cashier']({ id: 1 });
@@ -134,10 +134,10 @@ test.each<[string, () => unknown]>([
     till.host.state.isOnline = isOnline;
     expect(openPos()).toBe('select_cashier');
   }
-  expect([setOut(`${shop.url}/pos`), setOut('file:///till/pos_offline/pos_offline.html')]).toEqual([
-    false,
-    false,
-  ]);
+  expect([
+    navigateFromPage(`${shop.url}/pos`),
+    navigateFromPage('file:///till/pos_offline/pos_offline.html'),
+  ]).toEqual([false, false]);
   till.emit('load-failed', { url: `${shop.url}/pos`, code: 'TimedOut', text: '' });
   expect(till.shown()).toBe('select_cashier');
 });
@@ -165,14 +165,14 @@ test('without its register the till opens its settings, whatever page is asked f
 const signOut = () => till.handlers.logout();
 test.each<[string, () => unknown, () => unknown]>([
   ['at once', () => {}, signOut],
-  ['also one that only the saved row knows', restart, signOut],
-  ['also from the server’s own page', () => {}, () => setOut(`${shop.url}/logout`)],
+  ['also one that only the saved row knows', restartTill, signOut],
+  ['also from the server’s own page', () => {}, () => navigateFromPage(`${shop.url}/logout`)],
 ])('signing out ends the session on the server: %s', async (_, between, leave) => {
   await signIn();
   await between();
-  expect(sessions()).toEqual(['live']);
+  expect(readSessionStates()).toEqual(['live']);
   await leave();
-  await sessionsBecome('ended');
+  await waitForSessionStates('ended');
 });
 
 test('a sign-out without the server is made up for when it is back', async () => {
@@ -184,7 +184,7 @@ test('a sign-out without the server is made up for when it is back', async () =>
     .toHaveBeenCalledWith('Сессия на сервере не завершена:', expect.any(String));
   await shop.plugIn();
   await till.host.session.checkSession();
-  await sessionsBecome('ended');
+  await waitForSessionStates('ended');
 });
 
 test('a sign-in that is answered after the cashier has gone back lets nobody in', async () => {
@@ -195,5 +195,5 @@ test('a sign-in that is answered after the cashier has gone back lets nobody in'
   expect(await login).toMatchObject({ success: false });
   expect(till.host.state.sessionId).toBeNull();
   expect(openPos()).toBe('select_cashier');
-  await sessionsBecome('ended');
+  await waitForSessionStates('ended');
 });

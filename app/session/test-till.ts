@@ -2,14 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
-import type { Handlers, RequestName } from '../bridge/contract.ts';
+import type { RequestHandlers, RequestName } from '../bridge/contract.ts';
 import { systemProtection } from '../config/protection.ts';
 import { createConfigStore } from '../config/store.ts';
 import type { HttpOptions, ServerAnswer } from '../host.ts';
 import { parseAnswer } from '../server/answer.ts';
 import { createTestHost } from '../test-host.ts';
 
-type Call<Name extends RequestName> = NonNullable<Handlers[Name]>;
+type HandlerOf<Name extends RequestName> = NonNullable<RequestHandlers[Name]>;
 
 /** A till for tests: real settings and a real local database in a folder of its own, a server that is scripted. */
 export async function createTestTill() {
@@ -41,8 +41,8 @@ export async function createTestTill() {
     /** Sends a bridge request as a page does. */
     async ask<Name extends RequestName>(
       name: Name,
-      ...args: Parameters<Call<Name>>
-    ): Promise<Awaited<ReturnType<Call<Name>>>> {
+      ...args: Parameters<HandlerOf<Name>>
+    ): Promise<Awaited<ReturnType<HandlerOf<Name>>>> {
       const handler = handlers[name] as (...args: unknown[]) => never;
       return handler(...args);
     },

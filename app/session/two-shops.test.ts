@@ -30,8 +30,8 @@ async function pairWith(shop: Shop): Promise<void> {
   expect(answer).toEqual({ success: true });
 }
 
-const sell = (number: number) => till.handlers['save-offline-sale'](someSale(number));
-const received = ({ db }: Shop) =>
+const saveSale = (number: number) => till.handlers['save-offline-sale'](someSale(number));
+const receivedOperations = ({ db }: Shop) =>
   db
     .prepare('SELECT operation_id FROM sales ORDER BY id')
     .all()
@@ -44,7 +44,7 @@ test('each shop keeps its own goods and gets its own sales, whenever the till co
   await host.sync.syncProductsFromServer();
   await handlers.login(1, '1111');
   host.config.setSelectedCashier({ id: 1 });
-  await sell(1);
+  await saveSale(1);
 
   await pairWith(market);
   expect(await handlers['search-products-offline']('хлеб')).toEqual({ success: true, products: [] });
@@ -53,9 +53,9 @@ test('each shop keeps its own goods and gets its own sales, whenever the till co
   expect(host.config.getSelectedCashier()).toBeNull();
   expect(await handlers['get-last-online-cashier']()).toEqual({ cashier_id: null, cashier_name: '' });
   expect(host.config.load()).toMatchObject({ cash_register_id: null, cash_register_name: '' });
-  await sell(2);
+  await saveSale(2);
   await host.uploads.syncOfflineSales();
-  expect([received(bakery), received(market)]).toEqual([[], ['OP-2']]);
+  expect([receivedOperations(bakery), receivedOperations(market)]).toEqual([[], ['OP-2']]);
   const files = readdirSync(folder).filter((name) => name.endsWith('.db'));
   expect(files.sort()).toEqual(['till-%002e%002e%002fmarket.db', 'till-bakery.db']);
 
@@ -63,7 +63,7 @@ test('each shop keeps its own goods and gets its own sales, whenever the till co
   expect(host.state.shopTimezone).toBe('Asia/Almaty');
   expect((await handlers['search-products-offline']('хлеб')).products).not.toEqual([]);
   await host.uploads.syncOfflineSales();
-  expect([received(bakery), received(market)]).toEqual([['OP-1'], ['OP-2']]);
+  expect([receivedOperations(bakery), receivedOperations(market)]).toEqual([['OP-1'], ['OP-2']]);
 
   const generation = host.database.getDbGeneration();
   await pairWith(bakery);
@@ -72,13 +72,13 @@ test('each shop keeps its own goods and gets its own sales, whenever the till co
 
 test('an upload that is under way when the shop changes marks nothing as sent in the other one', async () => {
   await pairWith(market);
-  await sell(1);
+  await saveSale(1);
   await pairWith(bakery);
-  await sell(2);
+  await saveSale(2);
 
   bakery.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'slow', delay: 300 });
   const upload = till.host.uploads.syncOfflineSales();
-  await expect.poll(() => received(bakery)).toEqual(['OP-2']);
+  await expect.poll(() => receivedOperations(bakery)).toEqual(['OP-2']);
   await pairWith(market);
   await upload;
   await new Promise((resolve) => setTimeout(resolve, 300));
@@ -87,7 +87,7 @@ test('an upload that is under way when the shop changes marks nothing as sent in
 
 test('what a slow disk has read for one shop is not sent to the other', async () => {
   await pairWith(bakery);
-  await sell(1);
+  await saveSale(1);
   const { database } = till.host;
   const read = Promise.withResolvers<void>();
   till.host.database = new Proxy(database, {
@@ -105,7 +105,7 @@ test('what a slow disk has read for one shop is not sent to the other', async ()
   await read.promise;
   await pairWith(market);
   await upload;
-  expect(received(market)).toEqual([]);
+  expect(receivedOperations(market)).toEqual([]);
 });
 
 test('whatever carries data between a shop and its database holds up the change to another', async () => {
@@ -113,9 +113,9 @@ test('whatever carries data between a shop and its database holds up the change 
   await pairWith(bakery);
   for (const work of [uploads.syncOfflineSales, sync.syncCustomersFromServer, link.checkConnection]) {
     const done = work();
-    expect(state.shopWork, work.name).toBe(1);
+    expect(state.shopWorkCount, work.name).toBe(1);
     await done;
-    expect(state.shopWork, work.name).toBe(0);
+    expect(state.shopWorkCount, work.name).toBe(0);
   }
 });
 
@@ -123,20 +123,20 @@ test('a second server with the same shop code gets none of the first one’s sal
   const twin = await createShop({ settings: { shop_code: 'bakery' } });
   onTestFinished(() => twin.close());
   await pairWith(bakery);
-  await sell(1);
+  await saveSale(1);
   await pairWith(twin);
-  await sell(2);
+  await saveSale(2);
   await till.host.uploads.syncOfflineSales();
-  expect([received(bakery), received(twin)]).toEqual([[], ['OP-2']]);
+  expect([receivedOperations(bakery), receivedOperations(twin)]).toEqual([[], ['OP-2']]);
 
   await pairWith(bakery);
   await till.host.uploads.syncOfflineSales();
-  expect([received(bakery), received(twin)]).toEqual([['OP-1'], ['OP-2']]);
+  expect([receivedOperations(bakery), receivedOperations(twin)]).toEqual([['OP-1'], ['OP-2']]);
 });
 
 test('a server that comes back at another port gets the sales that waited for it', async () => {
   await pairWith(bakery);
-  await sell(1);
+  await saveSale(1);
   const moved = await createShop({ settings: bakery.settings() });
   onTestFinished(() => moved.close());
   await bakery.unplug();
@@ -145,18 +145,18 @@ test('a server that comes back at another port gets the sales that waited for it
     success: true,
   });
   await till.host.uploads.syncOfflineSales();
-  expect(received(moved)).toEqual(['OP-1']);
+  expect(receivedOperations(moved)).toEqual(['OP-1']);
 });
 
 test('a change to another shop first names what would be left behind', async () => {
   await pairWith(bakery);
   const { shop_code, token, store_id } = market.settings();
-  const change = (leaves?: boolean) =>
+  const pairWithMarket = (leaves?: boolean) =>
     till.handlers['save-connection'](market.url, shop_code, token, store_id, leaves);
-  await sell(1);
+  await saveSale(1);
   const error = expect.stringContaining('продажи — 1.');
-  expect(await change()).toEqual({ success: false, error, leaves_records: true });
+  expect(await pairWithMarket()).toEqual({ success: false, error, leaves_records: true });
   expect(till.host.config.load().shop_code).toBe('bakery');
   expect(await till.handlers['get-unsynced-count']()).toEqual({ count: 1 });
-  expect(await change(true)).toEqual({ success: true });
+  expect(await pairWithMarket(true)).toEqual({ success: true });
 });

@@ -1,4 +1,4 @@
-import { ask, at, push } from '../bridge/declare.ts';
+import { declarePush, declareRequest, withPath } from '../bridge/declare.ts';
 import type { AppConfig } from '../config/schema.ts';
 import type { IpcResult } from '../records/result.ts';
 
@@ -17,19 +17,22 @@ export type HealResult =
     };
 
 export const shellRequests = {
-  'get-config': ask<() => AppConfig>(),
-  'reset-config': ask<() => IpcResult>(),
-  'navigate-to': ask<(page: PageName) => void>(),
-  'toggle-fullscreen': ask<() => IpcResult>(),
-  'minimize-window': ask<() => IpcResult>(),
-  'get-app-version': ask<() => string>(),
-  'set-zoom': ask<(factor: number) => IpcResult>(),
-  'get-zoom': ask<() => number>(),
-  'exit-app': ask<() => void>(),
-  'restart-app': ask<() => void>(),
-  'window:heal-focus': at('healWindowFocus', ask<(opts?: { trigger?: string }) => HealResult>([{}])),
+  'get-config': declareRequest<() => AppConfig>(),
+  'reset-config': declareRequest<() => IpcResult>(),
+  'navigate-to': declareRequest<(page: PageName) => void>(),
+  'toggle-fullscreen': declareRequest<() => IpcResult>(),
+  'minimize-window': declareRequest<() => IpcResult>(),
+  'get-app-version': declareRequest<() => string>(),
+  'set-zoom': declareRequest<(factor: number) => IpcResult>(),
+  'get-zoom': declareRequest<() => number>(),
+  'exit-app': declareRequest<() => void>(),
+  'restart-app': declareRequest<() => void>(),
+  'window:heal-focus': withPath(
+    'healWindowFocus',
+    declareRequest<(opts?: { trigger?: string }) => HealResult>([{}]),
+  ),
 };
 
 export const shellPushes = {
-  'fullscreen-changed': push<boolean>(),
+  'fullscreen-changed': declarePush<boolean>(),
 };

@@ -36,11 +36,11 @@ export function findBrowser(env = process.env): string {
 }
 
 /** Else a browser that an administrator starts on Windows starts itself once more, and that one has no pipe. */
-export const STARTS_ONCE = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
+export const SINGLE_START_SWITCHES = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
 
 /** For every browser that is started here, with a window or without. */
-const ALWAYS = [
-  ...STARTS_ONCE,
+const COMMON_SWITCHES = [
+  ...SINGLE_START_SWITCHES,
   '--remote-debugging-pipe',
   '--disable-background-networking',
   '--disable-component-update',
@@ -50,7 +50,7 @@ const ALWAYS = [
 
 /** Starts the installed browser, which ends with its pipe and so with this process. */
 export function runBrowser(switches: string[], program = findBrowser()): Browser {
-  const child = spawn(program, [...ALWAYS, ...switches], {
+  const child = spawn(program, [...COMMON_SWITCHES, ...switches], {
     stdio: ['ignore', 'ignore', process.env.TORVEL_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   });
   // Whoever speaks with it learns from the closed pipe that it could not start.
@@ -62,7 +62,7 @@ export function runBrowser(switches: string[], program = findBrowser()): Browser
 }
 
 /** A till has no tabs, no translation bar and no background service of a browser vendor. */
-const SWITCHES = [
+const WINDOW_SWITCHES = [
   '--lang=ru',
   '--no-first-run',
   '--no-default-browser-check',
@@ -119,8 +119,8 @@ export function fullScreenSwitch(program: string): string {
 export function startBrowser(profile: string, page: string, extra: string[] = []): Browser {
   prepareProfile(profile);
   const program = findBrowser();
-  const places = [`--user-data-dir=${profile}`, `--disk-cache-dir=${join(profile, 'cache')}`];
-  const switches = [...SWITCHES, fullScreenSwitch(program), ...places, `--app=${page}`];
+  const folderSwitches = [`--user-data-dir=${profile}`, `--disk-cache-dir=${join(profile, 'cache')}`];
+  const switches = [...WINDOW_SWITCHES, fullScreenSwitch(program), ...folderSwitches, `--app=${page}`];
   if (process.env.TORVEL_DEBUG_PORT) {
     switches.push(`--remote-debugging-port=${process.env.TORVEL_DEBUG_PORT}`);
   }

@@ -4,9 +4,9 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pause } from '../pause.ts';
 import { errorText } from '../records/result.ts';
-import { fileAddress } from './addresses.ts';
 import { type Browser, isProfileInUse, startBrowser } from './browser.ts';
 import { becomeOnlyCopy } from './only-copy.ts';
+import { fileAddress } from './page-addresses.ts';
 import type { ShellPrinting } from './printing/printing.ts';
 import type { Shell, WindowStart } from './shell.ts';
 
@@ -24,30 +24,30 @@ export function userDataFolder(env = process.env): string {
 
 /** The shell of this process, or null when another copy holds the lock; that copy has then been told. */
 export async function openShell(userDataPath: string): Promise<Shell | null> {
-  const secondCopy: (() => void)[] = [];
-  const quitting: (() => 'hold' | 'go')[] = [];
+  const secondCopyListeners: (() => void)[] = [];
+  const quitListeners: (() => 'hold' | 'go')[] = [];
   const profile = join(userDataPath, 'browser');
-  let begun: { browser: Browser; start: WindowStart } | null = null;
+  let startedWindow: { browser: Browser; start: WindowStart } | null = null;
   let browserClosed: Promise<void> | undefined;
-  let startAgain = false;
+  let shouldRelaunch = false;
   let loadedPrinting: Promise<ShellPrinting> | undefined;
 
-  await previousCopyEnded();
-  const first = await becomeOnlyCopy(userDataPath, () => {
-    for (const listener of secondCopy) listener();
+  await waitForPreviousCopy();
+  const isFirstCopy = await becomeOnlyCopy(userDataPath, () => {
+    for (const listener of secondCopyListeners) listener();
   });
-  if (!first) return null;
+  if (!isFirstCopy) return null;
 
   /** Killed, it would lose what a page stored in its last seconds. The time counts from the first call. */
   function closeBrowser(): Promise<void> {
-    begun?.browser.tools.send('Browser.close').catch(() => {});
-    browserClosed ??= endOf(begun?.browser.process, CLOSE_BROWSER_MS);
+    startedWindow?.browser.tools.send('Browser.close').catch(() => {});
+    browserClosed ??= waitForBrowserEnd(startedWindow?.browser.process, CLOSE_BROWSER_MS);
     return browserClosed;
   }
 
   async function exit(code: number): Promise<void> {
     await closeBrowser();
-    if (!startAgain) process.exit(code);
+    if (!shouldRelaunch) process.exit(code);
     // A program that started this one and lives as long as it does starts the next copy, too.
     if (process.send) process.send('relaunch', () => process.exit(code));
     else {
@@ -59,16 +59,16 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   function beginWindow(start: WindowStart): void {
     const extra = start.developerTools ? ['--auto-open-devtools-for-tabs'] : [];
     try {
-      begun = { browser: startBrowser(profile, fileAddress(start.firstPage), extra), start };
+      startedWindow = { browser: startBrowser(profile, fileAddress(start.firstPage), extra), start };
     } catch (error) {
-      endWithout(errorText(error));
+      exitWithoutWindow(errorText(error));
     }
   }
 
   /** Loaded at the first print: the window waits for all that this file imports. */
-  function printing(): Promise<ShellPrinting> {
-    loadedPrinting ??= import('./printing/printing.ts').then(({ browserPrinting }) =>
-      browserPrinting(() => begun?.browser.tools, userDataPath),
+  function loadPrinting(): Promise<ShellPrinting> {
+    loadedPrinting ??= import('./printing/printing.ts').then(({ createBrowserPrinting }) =>
+      createBrowserPrinting(() => startedWindow?.browser.tools, userDataPath),
     );
     return loadedPrinting;
   }
@@ -76,25 +76,25 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   return {
     userDataPath,
     beginWindow,
-    listPrinters: async () => (await printing()).listPrinters(),
-    printDocument: async (job) => (await printing()).printDocument(job),
+    listPrinters: async () => (await loadPrinting()).listPrinters(),
+    printDocument: async (job) => (await loadPrinting()).printDocument(job),
 
     async openWindow(options) {
-      const { bindWindow } = await import('./window.ts');
+      const { connectWindow } = await import('./window.ts');
       const giveUpAt = Date.now() + OLD_BROWSER_MS;
       let wasFree = false;
       for (;;) {
-        if (!begun) throw new Error('No window was begun');
-        const { browser, start } = begun;
+        if (!startedWindow) throw new Error('No window was begun');
+        const { browser, start } = startedWindow;
         try {
-          return await bindWindow(browser, options);
+          return await connectWindow(browser, options);
         } catch (error) {
-          await endOf(browser.process, 1000);
+          await waitForBrowserEnd(browser.process, 1000);
           // While an old browser still holds the profile, a new one ends at once without a window of its own.
           const isFree = !isProfileInUse(profile);
           if ((isFree && wasFree) || Date.now() > giveUpAt) {
             const { spawnfile, exitCode } = browser.process;
-            endWithout(
+            exitWithoutWindow(
               `${spawnfile}: ${errorText(error)} (exit code ${exitCode}; TORVEL_BROWSER_LOG=1 shows more)`,
             );
           }
@@ -108,27 +108,27 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     quit() {
       // What a page says last still finds the host at work.
       void closeBrowser();
-      const held = quitting.map((listener) => listener()).includes('hold');
+      const held = quitListeners.map((listener) => listener()).includes('hold');
       if (!held) exit(0);
     },
-    onQuit: (listener) => void quitting.push(listener),
+    onQuit: (listener) => void quitListeners.push(listener),
     exit,
     relaunch() {
-      startAgain = true;
+      shouldRelaunch = true;
     },
-    onSecondCopy: (listener) => void secondCopy.push(listener),
+    onSecondCopy: (listener) => void secondCopyListeners.push(listener),
   };
 }
 
 /** Leaves a browser some time to end by itself. */
-async function endOf(browser: ChildProcess | undefined, ms: number): Promise<void> {
+async function waitForBrowserEnd(browser: ChildProcess | undefined, ms: number): Promise<void> {
   if (browser?.exitCode !== null || browser.signalCode) return;
   await Promise.race([once(browser, 'exit').catch(() => {}), pause(ms)]);
   browser.kill();
 }
 
 /** Whoever sets a till up reads one line, and not where in the program it was noticed. */
-function endWithout(reason: string): never {
+function exitWithoutWindow(reason: string): never {
   console.error('The till has no window.', reason);
   process.exit(1);
 }
@@ -142,7 +142,7 @@ function startNextCopy(): void {
 }
 
 /** A copy that a restart has started waits for the one before it, which holds the lock to its end. */
-async function previousCopyEnded(): Promise<void> {
+async function waitForPreviousCopy(): Promise<void> {
   const pid = Number(process.env.TORVEL_AFTER);
   delete process.env.TORVEL_AFTER;
   for (let waited = 0; pid && waited < 10_000; waited += 50) {

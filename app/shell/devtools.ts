@@ -6,7 +6,7 @@ export type Params<Name extends Command> = ProtocolMapping.Commands[Name]['param
 type Answer<Name extends Command> = ProtocolMapping.Commands[Name]['returnType'];
 
 /** Sends a page a command whose failure means no more than that the page or the window has gone. */
-export type Order = <Name extends Command>(method: Name, params?: Params<Name>) => Promise<unknown>;
+export type TryCommand = <Name extends Command>(method: Name, params?: Params<Name>) => Promise<unknown>;
 
 type Listener = (params: never) => void;
 
@@ -24,19 +24,22 @@ export interface DevTools {
 }
 
 export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevTools {
-  const waiting = new Map<number, { resolve: (answer: never) => void; reject: (error: Error) => void }>();
+  const waitingCalls = new Map<
+    number,
+    { resolve: (answer: never) => void; reject: (error: Error) => void }
+  >();
   const listeners = new Map<string, Listener[]>();
   let lastId = 0;
-  let partial: Buffer[] = [];
+  let messageParts: Buffer[] = [];
   let ended = false;
 
-  function end(): void {
+  function rejectWaitingCalls(): void {
     ended = true;
-    for (const call of waiting.values()) call.reject(new Error('The browser has ended'));
-    waiting.clear();
+    for (const call of waitingCalls.values()) call.reject(new Error('The browser has ended'));
+    waitingCalls.clear();
   }
 
-  function receive(text: string): void {
+  function receiveMessage(text: string): void {
     const message = JSON.parse(text);
     if (message.id === undefined) {
       for (const listener of listeners.get(`${message.sessionId ?? ''} ${message.method}`) ?? []) {
@@ -44,8 +47,8 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
       }
       return;
     }
-    const call = waiting.get(message.id);
-    waiting.delete(message.id);
+    const call = waitingCalls.get(message.id);
+    waitingCalls.delete(message.id);
     if (message.error) call?.reject(new Error(message.error.message));
     else call?.resolve(message.result as never);
   }
@@ -53,24 +56,24 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   fromBrowser.on('data', (chunk: Buffer) => {
     let start = 0;
     for (let zero = chunk.indexOf(0); zero >= 0; zero = chunk.indexOf(0, start)) {
-      partial.push(chunk.subarray(start, zero));
-      const text = Buffer.concat(partial).toString('utf8');
-      partial = [];
+      messageParts.push(chunk.subarray(start, zero));
+      const text = Buffer.concat(messageParts).toString('utf8');
+      messageParts = [];
       start = zero + 1;
-      receive(text);
+      receiveMessage(text);
     }
-    partial.push(chunk.subarray(start));
+    messageParts.push(chunk.subarray(start));
   });
-  fromBrowser.on('close', end);
-  fromBrowser.on('error', end);
-  toBrowser.on('error', end);
+  fromBrowser.on('close', rejectWaitingCalls);
+  fromBrowser.on('error', rejectWaitingCalls);
+  toBrowser.on('error', rejectWaitingCalls);
 
   return {
     send(method, params, sessionId) {
       if (ended) return Promise.reject(new Error('The browser has ended'));
       const id = ++lastId;
       return new Promise((resolve, reject) => {
-        waiting.set(id, { resolve, reject });
+        waitingCalls.set(id, { resolve, reject });
         toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId })}\0`);
       });
     },

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { createFocusHealer } from './focus.ts';
 
 /** A window whose page gets its focus back at the given step. */
-function windowThatHealsAt(step: 'focus' | 'focusPage' | 'blur' | 'never', focused = true) {
-  const done: string[] = [];
+function createWindowHealedBy(step: 'focus' | 'focusPage' | 'blur' | 'never', focused = true) {
+  const steps: string[] = [];
   let pageFocused = false;
   let windowFocused = focused;
-  const act = (name: string) => () => {
-    done.push(name);
+  const recordStep = (name: string) => () => {
+    steps.push(name);
     if (name === 'focus') windowFocused = true;
     if (name === 'blur') windowFocused = false;
     if (name === step) pageFocused = true;
@@ -16,14 +16,14 @@ function windowThatHealsAt(step: 'focus' | 'focusPage' | 'blur' | 'never', focus
     isDestroyed: () => false,
     isFocused: () => windowFocused,
     pageHasFocus: async () => pageFocused,
-    focus: act('focus'),
-    blur: act('blur'),
-    focusPage: act('focusPage'),
+    focus: recordStep('focus'),
+    blur: recordStep('blur'),
+    focusPage: recordStep('focusPage'),
   };
-  return { window, done };
+  return { window, steps };
 }
 
-function healerFor(window: ReturnType<typeof windowThatHealsAt>['window'], clock = { now: 10_000 }) {
+function createHealerFor(window: ReturnType<typeof createWindowHealedBy>['window'], clock = { now: 10_000 }) {
   const reports: object[] = [];
   const healer = createFocusHealer({
     getWindow: () => window,
@@ -44,8 +44,8 @@ test('the gentlest step that helps is the last one', async () => {
     { step: 'never', focused: true, stage: 'none' },
   ] as const;
   for (const { step, focused, stage } of cases) {
-    const { window } = windowThatHealsAt(step, focused);
-    const { healer, reports } = healerFor(window);
+    const { window } = createWindowHealedBy(step, focused);
+    const { healer, reports } = createHealerFor(window);
     const result = await healer.heal('keys', { keysProven: true });
     expect(result).toMatchObject({ stage, healed: stage !== 'none', main_focused_after: true });
     expect(reports).toEqual([result]);
@@ -53,15 +53,15 @@ test('the gentlest step that helps is the last one', async () => {
 });
 
 test('another program keeps the focus that the cashier gave it', async () => {
-  const { window, done } = windowThatHealsAt('focus', false);
-  const { healer, reports } = healerFor(window);
+  const { window, steps } = createWindowHealedBy('focus', false);
+  const { healer, reports } = createHealerFor(window);
   expect(await healer.heal('print')).toEqual({ skipped: 'window_not_focused' });
-  expect([done, reports]).toEqual([[], []]);
+  expect([steps, reports]).toEqual([[], []]);
 });
 
 test('repairs that do not help are not repeated within five seconds', async () => {
-  const { window } = windowThatHealsAt('never');
-  const { healer, clock } = healerFor(window);
+  const { window } = createWindowHealedBy('never');
+  const { healer, clock } = createHealerFor(window);
   await healer.heal('keys', { keysProven: true });
   clock.now += 3000;
   expect(await healer.heal('keys', { keysProven: true })).toEqual({ skipped: 'throttled' });

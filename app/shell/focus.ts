@@ -29,7 +29,7 @@ interface HealerDeps {
 export function createFocusHealer({ getWindow, track, sleep = pause, log, now = Date.now }: HealerDeps) {
   let lastAt = 0;
 
-  const live = () => {
+  const getLiveWindow = () => {
     const window = getWindow();
     return window && !window.isDestroyed() ? window : null;
   };
@@ -38,7 +38,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
     trigger: string,
     { keysProven = false, force = false }: { keysProven?: boolean; force?: boolean } = {},
   ): Promise<HealResult> {
-    const window = live();
+    const window = getLiveWindow();
     if (!window) return { skipped: 'no_window' };
     const focusedBefore = window.isFocused();
     // The cashier may be at work in another program: only keys that arrive here prove the contrary.
@@ -86,7 +86,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
         await sleep(STAGE_WAIT_MS[name]);
         const healed = (await window.pageHasFocus()) === true;
         // The blur must never leave the till without the focus that it had.
-        if (name === 'blurfocus' && live() && !window.isFocused()) window.focus();
+        if (name === 'blurfocus' && getLiveWindow() && !window.isFocused()) window.focus();
         if (healed) {
           stage = name;
           break;
@@ -101,7 +101,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
       stage,
       healed: stage !== 'none',
       main_focused_before: focusedBefore,
-      main_focused_after: live()?.isFocused() ?? null,
+      main_focused_after: getLiveWindow()?.isFocused() ?? null,
       ms: now() - started,
     };
     track?.('pos.window.refocus', record);
@@ -112,14 +112,14 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
   return { heal };
 }
 
-export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'handle'>): FocusKeeper {
+export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'addHandlers'>): FocusKeeper {
   const { heal } = createFocusHealer({
     getWindow: () => host.window.current(),
     track: (eventType, details) => host.telemetry.trackDebugEvent(eventType, details),
     log: console.log,
   });
 
-  host.handle({
+  host.addHandlers({
     'window:heal-focus': async (opts) => {
       try {
         return await heal(opts?.trigger || 'keys', { keysProven: true });
@@ -135,7 +135,7 @@ export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'han
       const window = host.window.current();
       if (!window || window.isDestroyed()) return;
       if (window.isMinimized()) {
-        if (host.window.minimizedByCashier()) return;
+        if (host.window.isMinimizedByCashier()) return;
         window.restore();
       }
       window.focus();

@@ -2,9 +2,12 @@ import type { Host } from '../host.ts';
 import type { ShellWindow } from './shell.ts';
 
 /** Full screen or a window: the page is told of every change, and the cashier's own choice is remembered. */
-export function watchFullScreen(host: Pick<Host, 'config' | 'handle'>, live: () => ShellWindow | null) {
+export function watchFullScreen(
+  host: Pick<Host, 'config' | 'addHandlers'>,
+  getLiveWindow: () => ShellWindow | null,
+) {
   function toggleFullScreen(): void {
-    const window = live();
+    const window = getLiveWindow();
     if (!window) return;
     const full = !window.isFullScreen();
     window.setFullScreen(full);
@@ -19,7 +22,7 @@ export function watchFullScreen(host: Pick<Host, 'config' | 'handle'>, live: () 
     }
   }
 
-  host.handle({
+  host.addHandlers({
     'toggle-fullscreen': () => {
       toggleFullScreen();
       return { success: true };

@@ -18,13 +18,15 @@ export function hideQuery(url: string): HiddenQuery {
  * `If-Range` keeps the answer from the cache; without a range it says nothing to a server. The POS page itself holds
  * the keys of the card terminals.
  */
-export function uncached({ url, headers }: Protocol.Network.Request, query: string) {
+export function requestWithQuery({ url, headers }: Protocol.Network.Request, query: string) {
   const all = Object.entries({ ...headers, 'If-Range': '"none"' });
   return { url: url + query, headers: all.map(([name, value]) => ({ name, value })) };
 }
 
 /** A server that has moved sends the request on, query and all. */
-export function repeatsQuery(target: URL, query: string): boolean {
-  const sent = [...target.searchParams.values()];
-  return [...new URLSearchParams(query).values()].some((secret) => sent.some((one) => one.includes(secret)));
+export function repeatsQueryValue(target: URL, query: string): boolean {
+  const targetValues = [...target.searchParams.values()];
+  return [...new URLSearchParams(query).values()].some((secret) =>
+    targetValues.some((value) => value.includes(secret)),
+  );
 }

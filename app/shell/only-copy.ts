@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { takeInstanceLock } from './instance.ts';
+import { takeInstanceLock } from './instance-lock.ts';
 
 /**
  * Makes this process the one copy of the till, or answers false when another one runs and has shown its window.
@@ -9,30 +9,30 @@ import { takeInstanceLock } from './instance.ts';
 export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => void): Promise<boolean> {
   /** Names the holder of the lock, which can't say it itself once it hangs. */
   const pidFile = join(userDataPath, 'till.pid');
-  let notice: Promise<() => void> | undefined;
+  let hangMessage: Promise<() => void> | undefined;
 
-  function endHolder(): void {
+  function killHangingCopy(): void {
     const pid = Number(readFileSync(pidFile, 'utf8'));
     if (!(pid > 0)) throw new Error('The copy that hangs has left no number');
     process.kill(pid, 'SIGKILL');
   }
 
-  function onSilence(): void {
+  function showMessage(): void {
     console.warn('Касса уже запущена, но не отвечает. Ждём, пока она ответит или завершится');
-    notice = import('./hang-notice.ts')
-      .then(({ showHangNotice }) => showHangNotice(userDataPath, endHolder))
+    hangMessage = import('./hang-message.ts')
+      .then(({ showHangMessage }) => showHangMessage(userDataPath, killHangingCopy))
       .catch((error) => {
         console.error('Не удалось показать окно:', error);
         return () => {};
       });
   }
 
-  const first = await takeInstanceLock(userDataPath, { onSecondCopy, onSilence });
-  if (first) noteHolder();
-  (await notice)?.();
-  return first;
+  const isOnlyCopy = await takeInstanceLock(userDataPath, { onSecondCopy, onSilence: showMessage });
+  if (isOnlyCopy) writePidFile();
+  (await hangMessage)?.();
+  return isOnlyCopy;
 
-  function noteHolder(): void {
+  function writePidFile(): void {
     try {
       mkdirSync(userDataPath, { recursive: true });
       // The number of a copy long gone may be another program's by now: it must not outlast a failed write.

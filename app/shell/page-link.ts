@@ -1,38 +1,38 @@
 import type { Protocol } from 'devtools-protocol';
 import { BINDING, RECEIVER } from '../bridge/page-script.ts';
 import type { Command, DevTools, Params } from './devtools.ts';
-import { type PageNews, watchScript } from './page-watch.ts';
+import { type PageEvent, pageWatchScript } from './page-watch.ts';
 import type { WindowOptions } from './shell.ts';
 
 /** Marks a page that has its script, so that no page gets it twice. */
-const WATCHED = '__torvelWatched';
+const WATCHED_MARK = '__torvelWatched';
 
-interface Surroundings extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
+interface PageLinkDeps extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
   tools: DevTools;
   sessionId: string;
   mainFrame: string;
   isServer(origin: string): boolean;
-  hearNews(news: PageNews): void;
+  handlePageEvent(event: PageEvent): void;
 }
 
 /** Speaks with the page that stands in the window, whichever that is: its script, its calls, our events. */
-export function linkPage(surroundings: Surroundings) {
-  const { tools, sessionId, mainFrame, bridgeScript, answer, isServer, hearNews } = surroundings;
-  const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
+export function connectPage(deps: PageLinkDeps) {
+  const { tools, sessionId, mainFrame, bridgeScript, answer, isServer, handlePageEvent } = deps;
+  const callPage = <Name extends Command>(method: Name, params?: Params<Name>) =>
     tools.send(method, params, sessionId);
-  let context: Protocol.Runtime.ExecutionContextDescription | null = null;
+  let pageContext: Protocol.Runtime.ExecutionContextDescription | null = null;
   let scriptId: string | null = null;
   let zoom = 1;
   /** The first page is on its way to the screen before it can be given its script: it gets it late. */
-  let opening = true;
+  let isFirstPageOpening = true;
 
   const mayUseBridge = (origin: string) => origin.startsWith('file:') || isServer(origin);
 
-  /** No stranger's page opens in the window; should one ever, `hear` still answers none of its calls. */
+  /** No stranger's page opens in the window; should one ever, `handleCall` still answers none of its calls. */
   function pageScript(): string {
-    return `if (self === top && !self.${WATCHED}) {
-      Object.defineProperty(self, '${WATCHED}', { value: true });
-      ${watchScript({ binding: BINDING, zoom })}
+    return `if (self === top && !self.${WATCHED_MARK}) {
+      Object.defineProperty(self, '${WATCHED_MARK}', { value: true });
+      ${pageWatchScript({ binding: BINDING, zoom })}
       if (['file:', 'http:', 'https:'].includes(location.protocol)) {
         ${bridgeScript}
       }
@@ -41,16 +41,16 @@ export function linkPage(surroundings: Surroundings) {
 
   async function installScript(): Promise<void> {
     const old = scriptId;
-    const added = await page('Page.addScriptToEvaluateOnNewDocument', {
+    const added = await callPage('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(),
     });
     scriptId = added.identifier;
-    if (old) await page('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
+    if (old) await callPage('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
   }
 
-  async function run<Value>(expression: string, where = context): Promise<Value | undefined> {
+  async function runInPage<Value>(expression: string, where = pageContext): Promise<Value | undefined> {
     if (!where) throw new Error('The window shows no page');
-    const { result } = await page('Runtime.evaluate', {
+    const { result } = await callPage('Runtime.evaluate', {
       expression,
       uniqueContextId: where.uniqueId,
       returnByValue: true,
@@ -59,12 +59,12 @@ export function linkPage(surroundings: Surroundings) {
     return result.value;
   }
 
-  async function hear(call: Protocol.Runtime.BindingCalledEvent): Promise<void> {
-    const from = context;
+  async function handleCall(call: Protocol.Runtime.BindingCalledEvent): Promise<void> {
+    const from = pageContext;
     if (call.name !== BINDING || !from || call.executionContextId !== from.id) return;
     const message = JSON.parse(call.payload);
-    if (message.news) {
-      hearNews(message.news);
+    if (message.event) {
+      handlePageEvent(message.event);
       return;
     }
     if (!mayUseBridge(from.origin)) return;
@@ -72,46 +72,46 @@ export function linkPage(surroundings: Surroundings) {
       .then((value) => `answer(${message.id}, ${JSON.stringify(value) ?? 'undefined'})`)
       .catch((error) => `fail(${message.id}, ${JSON.stringify(String(error?.message ?? error))})`);
     // A page that has gone meanwhile waits for nothing.
-    await run(`${RECEIVER}.${reply}`, from).catch(() => {});
+    await runInPage(`${RECEIVER}.${reply}`, from).catch(() => {});
   }
 
   tools.on('Runtime.executionContextCreated', sessionId, ({ context: made }) => {
     if (!made.auxData.isDefault || made.auxData.frameId !== mainFrame) return;
-    context = made;
-    if (opening) run(pageScript()).catch(() => {});
+    pageContext = made;
+    if (isFirstPageOpening) runInPage(pageScript()).catch(() => {});
   });
   tools.on('Runtime.bindingCalled', sessionId, (call) => {
     // Any page can call with anything: nonsense must not end the program.
-    hear(call).catch((error) => console.error('A call of the page made no sense:', error));
+    handleCall(call).catch((error) => console.error('A call of the page made no sense:', error));
   });
   tools.on('Page.loadEventFired', sessionId, () => {
-    opening = false;
+    isFirstPageOpening = false;
   });
 
   return {
-    run,
+    runInPage,
 
     async start(): Promise<void> {
       await Promise.all([
-        page('Runtime.enable'),
-        page('Runtime.addBinding', { name: BINDING }),
-        page('Page.enable'),
+        callPage('Runtime.enable'),
+        callPage('Runtime.addBinding', { name: BINDING }),
+        callPage('Page.enable'),
         installScript(),
       ]);
-      await run(pageScript()).catch(() => {});
+      await runInPage(pageScript()).catch(() => {});
     },
 
     push(name: string, payload: unknown): void {
-      if (!context || !mayUseBridge(context.origin)) return;
+      if (!pageContext || !mayUseBridge(pageContext.origin)) return;
       const json = payload === undefined ? 'undefined' : JSON.stringify(payload);
-      run(`${RECEIVER}.push(${JSON.stringify(name)}, ${json})`).catch(() => {});
+      runInPage(`${RECEIVER}.push(${JSON.stringify(name)}, ${json})`).catch(() => {});
     },
 
     zoom: () => zoom,
     setZoom(factor: number): void {
       zoom = factor;
       installScript().catch(() => {});
-      run(`document.documentElement.style.setProperty('--zoom', ${Number(factor)})`).catch(() => {});
+      runInPage(`document.documentElement.style.setProperty('--zoom', ${Number(factor)})`).catch(() => {});
     },
   };
 }

@@ -1,31 +1,31 @@
-import { isTillKey, type Key } from './till-keys.ts';
+import { isAllowedKey, type PressedKey } from './allowed-keys.ts';
 
-export interface WatchPlan {
+export interface PageWatchOptions {
   binding: string;
   zoom: number;
 }
 
-export type PageNews = 'focus' | 'blur' | 'size' | 'full-screen-key';
+export type PageEvent = 'focus' | 'blur' | 'size' | 'full-screen-key';
 
 /**
  * The script that every page gets: it tells the shell what only the page can see, and keeps the browser's
  * own keys away from a till.
  */
-export function watchScript(plan: WatchPlan): string {
-  return `(${watchPage})(${JSON.stringify(plan)}, ${isTillKey});`;
+export function pageWatchScript(plan: PageWatchOptions): string {
+  return `(${watchPage})(${JSON.stringify(plan)}, ${isAllowedKey});`;
 }
 
 /** Runs in the page, on its own: it can use nothing from outside its body. */
-function watchPage(plan: WatchPlan, isAllowed: typeof isTillKey): void {
+function watchPage(plan: PageWatchOptions, isAllowed: typeof isAllowedKey): void {
   // biome-ignore lint/suspicious/noExplicitAny: the page's window, whose types the host half doesn't have
   const page = globalThis as any;
   const call = page[plan.binding];
-  const tell = (news: PageNews) => call(JSON.stringify({ news }));
+  const sendEvent = (event: PageEvent) => call(JSON.stringify({ event }));
 
-  page.addEventListener('focus', () => tell('focus'));
-  page.addEventListener('blur', () => tell('blur'));
-  page.addEventListener('resize', () => tell('size'));
-  page.document.addEventListener('visibilitychange', () => tell('size'));
+  page.addEventListener('focus', () => sendEvent('focus'));
+  page.addEventListener('blur', () => sendEvent('blur'));
+  page.addEventListener('resize', () => sendEvent('size'));
+  page.document.addEventListener('visibilitychange', () => sendEvent('size'));
 
   page.addEventListener(
     'keydown',
@@ -33,7 +33,7 @@ function watchPage(plan: WatchPlan, isAllowed: typeof isTillKey): void {
       if (event.key !== 'F11') return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat) tell('full-screen-key');
+      if (!event.repeat) sendEvent('full-screen-key');
     },
     true,
   );
@@ -41,7 +41,7 @@ function watchPage(plan: WatchPlan, isAllowed: typeof isTillKey): void {
   // Before the page's own listeners: one of them may stop the key on its way.
   page.addEventListener(
     'keydown',
-    (event: Key & { preventDefault(): void }) => isAllowed(event) || event.preventDefault(),
+    (event: PressedKey & { preventDefault(): void }) => isAllowed(event) || event.preventDefault(),
     true,
   );
   page.addEventListener(

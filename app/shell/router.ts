@@ -1,23 +1,23 @@
 import type { Host } from '../host.ts';
-import { isLocal, isOwnPos, isServerPos, leadsTo } from './addresses.ts';
+import { isLocalPage, isOfflinePosPage, isServerPosPage, leadsTo } from './page-addresses.ts';
 import { pageFile } from './page-files.ts';
 import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
 /** Which page stands in the window: where the cashier may go, and where she lands when a page fails. */
 export function createRouter(
-  host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'handle'>,
-  live: () => ShellWindow | null,
+  host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'addHandlers'>,
+  getLiveWindow: () => ShellWindow | null,
 ) {
   function showPage(name: string): void {
     // Anybody may come to these pages: from them the only way to a POS page is a PIN.
     if (['setup', 'select_cashier', 'pin'].includes(name)) host.session.lock();
-    live()?.load({ file: pageFile(host.shell.userDataPath, name) });
+    getLiveWindow()?.load({ file: pageFile(host.shell.userDataPath, name) });
   }
 
   function showServerPos(sessionId: string): void {
     const { server_url } = host.config.load();
     const query = new URLSearchParams({ session_id: sessionId });
-    live()?.load({ url: `${server_url}/api/cashier-app/auth-redirect?${query}` });
+    getLiveWindow()?.load({ url: `${server_url}/api/cashier-app/auth-redirect?${query}` });
   }
 
   function navigateTo(page: string): void {
@@ -45,18 +45,18 @@ export function createRouter(
   }
 
   /** Signing in and out belongs to the till's own pages: the server's never open in this window. */
-  function guard(navigation: Navigation): void {
+  function checkNavigation(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
-    if ((isServerPos(navigation.url) || isOwnPos(navigation.url)) && !host.session.maySell()) {
+    if ((isServerPosPage(navigation.url) || isOfflinePosPage(navigation.url)) && !host.session.maySell()) {
       navigation.cancel();
       showPage('select_cashier');
       return;
     }
-    const leaves = leadsTo(navigation.url, '/logout');
-    if (!leaves && !leadsTo(navigation.url, '/login')) return;
+    const isLogout = leadsTo(navigation.url, '/logout');
+    if (!isLogout && !leadsTo(navigation.url, '/login')) return;
     navigation.cancel();
     console.log('Blocked navigation to login/logout, redirecting to cashier selection');
-    if (leaves) {
+    if (isLogout) {
       host.session.signOut().catch((error) => {
         console.log('will-navigate logout: clearSession:', error.message);
       });
@@ -64,21 +64,21 @@ export function createRouter(
     showPage('select_cashier');
   }
 
-  function loadFailed({ url, code, text }: FailedLoad): void {
+  function handleFailedLoad({ url, code, text }: FailedLoad): void {
     console.log('Failed to load:', url.split('?')[0], code, text);
-    const isOnScreen = !isLocal(url) && url === live()?.url();
-    if (!(isServerPos(url) || isOnScreen) || !host.session.maySell()) return;
+    const isOnScreen = !isLocalPage(url) && url === getLiveWindow()?.url();
+    if (!(isServerPosPage(url) || isOnScreen) || !host.session.maySell()) return;
     console.log('Loading offline POS page...');
     showPage('pos_offline');
   }
 
-  host.handle({ 'navigate-to': navigateTo });
+  host.addHandlers({ 'navigate-to': navigateTo });
 
   return {
     showServerPos,
     watch(window: ShellWindow): void {
-      window.on('navigate', guard);
-      window.on('load-failed', loadFailed);
+      window.on('navigate', checkNavigation);
+      window.on('load-failed', handleFailedLoad);
     },
   };
 }

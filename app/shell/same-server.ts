@@ -7,11 +7,11 @@ const withoutWww = (name: string) => name.replace(/^www\./, '');
  * https, or on one of the platform's domains. Such pages get the bridge, so never from https down to http.
  */
 export function isSameServer(address: string, server: string | null): boolean {
-  const there = URL.parse(address);
-  const known = URL.parse(server ?? '');
-  if (!there || !known) return false;
-  if (there.protocol === 'https:' && ALLOWED_SERVER_HOSTS.includes(there.host)) return true;
-  if (withoutWww(there.hostname) !== withoutWww(known.hostname)) return false;
-  if (there.protocol === known.protocol) return there.port === known.port;
-  return known.protocol === 'http:' && there.protocol === 'https:';
+  const target = URL.parse(address);
+  const shopServer = URL.parse(server ?? '');
+  if (!target || !shopServer) return false;
+  if (target.protocol === 'https:' && ALLOWED_SERVER_HOSTS.includes(target.host)) return true;
+  if (withoutWww(target.hostname) !== withoutWww(shopServer.hostname)) return false;
+  if (target.protocol === shopServer.protocol) return target.port === shopServer.port;
+  return shopServer.protocol === 'http:' && target.protocol === 'https:';
 }

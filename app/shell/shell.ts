@@ -1,4 +1,4 @@
-import type { Payload, PushName } from '../bridge/contract.ts';
+import type { PushName, PushPayload } from '../bridge/contract.ts';
 import type { ShellPrinting } from './printing/printing.ts';
 
 /**
@@ -32,13 +32,13 @@ export interface WindowStart {
 
 export interface WindowOptions {
   /** Null for the whole display, else a centred window of this size. */
-  windowed: { width: number; height: number } | null;
+  windowSize: { width: number; height: number } | null;
   /** The folders whose files are pages of the program; no other file opens in the window. */
   pageFolders: string[];
   /** Runs before the scripts of each page that may use the bridge: a local one, or the server's. */
   bridgeScript: string;
   /** An expression that is true in a server's page that can be worked with; any other counts as a failed load. */
-  signOfLife: string;
+  isWorkingPageScript: string;
   /** Answers a bridge call; asked for calls of those pages only. */
   answer: (name: string, args: unknown[]) => Promise<unknown>;
 }
@@ -102,5 +102,5 @@ export interface ShellWindow {
   setZoom(factor: number): void;
 
   /** Hands an event to the page shown; lost when there is none that may hear it. */
-  push<Name extends PushName>(name: Name, payload: Payload<Name>): void;
+  push<Name extends PushName>(name: Name, payload: PushPayload<Name>): void;
 }

@@ -5,10 +5,10 @@ import type { Shell, ShellWindow, WindowEvents, WindowOptions } from './shell.ts
 /** A desktop without a screen, for tests: its window does what it is told, and a test can look at it. */
 export function createTestShell(userDataPath: string) {
   const events = new EventEmitter<WindowEvents>();
-  const quitting: (() => 'hold' | 'go')[] = [];
-  const secondCopy: (() => void)[] = [];
+  const quitListeners: (() => 'hold' | 'go')[] = [];
+  const secondCopyListeners: (() => void)[] = [];
   const pushes: [name: string, payload: unknown][] = [];
-  const seen = {
+  const desktopState = {
     url: 'file:///till/loading/loading.html',
     isFullScreen: true,
     isMinimized: false,
@@ -31,38 +31,38 @@ export function createTestShell(userDataPath: string) {
   const window = {
     on: (name, listener) => void events.on(name, listener as never),
     load: (page) => {
-      seen.url = 'file' in page ? `file://${page.file}` : page.url;
+      desktopState.url = 'file' in page ? `file://${page.file}` : page.url;
     },
-    url: () => seen.url,
+    url: () => desktopState.url,
     isDestroyed: () => false,
     show() {},
     focus() {
-      seen.focused++;
-      seen.isFocused = true;
+      desktopState.focused++;
+      desktopState.isFocused = true;
     },
     blur() {},
     restore() {
-      seen.isMinimized = false;
+      desktopState.isMinimized = false;
     },
     async minimize() {
-      seen.isMinimized = true;
+      desktopState.isMinimized = true;
     },
-    isFocused: () => seen.isFocused,
-    isMinimized: () => seen.isMinimized,
-    isFullScreen: () => seen.isFullScreen,
+    isFocused: () => desktopState.isFocused,
+    isMinimized: () => desktopState.isMinimized,
+    isFullScreen: () => desktopState.isFullScreen,
     setFullScreen(full) {
-      seen.isFullScreen = full;
+      desktopState.isFullScreen = full;
     },
     focusPage() {
-      seen.pageHasFocus = true;
+      desktopState.pageHasFocus = true;
     },
-    pageHasFocus: async () => seen.pageHasFocus,
+    pageHasFocus: async () => desktopState.pageHasFocus,
     repaint() {
-      seen.repainted++;
+      desktopState.repainted++;
     },
-    zoom: () => seen.zoom,
+    zoom: () => desktopState.zoom,
     setZoom(factor) {
-      seen.zoom = factor;
+      desktopState.zoom = factor;
     },
     push: (name, payload) => void pushes.push([name, payload]),
   } satisfies ShellWindow;
@@ -71,39 +71,40 @@ export function createTestShell(userDataPath: string) {
     userDataPath,
     beginWindow() {},
     async openWindow(options) {
-      Object.assign(seen, { options, isFullScreen: !options.windowed });
+      Object.assign(desktopState, { options, isFullScreen: !options.windowSize });
       return window;
     },
     quit() {
-      if (!quitting.map((listener) => listener()).includes('hold')) shell.exit();
+      if (!quitListeners.map((listener) => listener()).includes('hold')) shell.exit();
     },
-    onQuit: (listener) => void quitting.push(listener),
-    exit: () => void seen.exits.push(Date.now()),
+    onQuit: (listener) => void quitListeners.push(listener),
+    exit: () => void desktopState.exits.push(Date.now()),
     relaunch() {
-      seen.relaunched = true;
+      desktopState.relaunched = true;
     },
-    onSecondCopy: (listener) => void secondCopy.push(listener),
+    onSecondCopy: (listener) => void secondCopyListeners.push(listener),
     listPrinters: async () => [],
     async printDocument({ html }) {
-      await seen.printing;
-      seen.printed.push(html);
+      await desktopState.printing;
+      desktopState.printed.push(html);
     },
   } satisfies Shell;
 
   return {
     shell: shell as Shell,
-    seen,
+    desktopState,
     /** What the window tells the program. */
-    tell: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
+    emitWindowEvent: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
       void events.emit(name, ...(args as never)),
     startSecondCopy() {
-      for (const listener of secondCopy) listener();
+      for (const listener of secondCopyListeners) listener();
     },
     /** What the page was told under this name. */
     // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
-    pushed: (name: string): any[] => pushes.filter(([told]) => told === name).map(([, payload]) => payload),
+    pushed: (name: string): any[] =>
+      pushes.filter(([pushName]) => pushName === name).map(([, payload]) => payload),
     /** Asks as a page does, over the bridge. */
     // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was answered
-    ask: (name: RequestName, ...args: unknown[]): Promise<any> => seen.options!.answer(name, args),
+    ask: (name: RequestName, ...args: unknown[]): Promise<any> => desktopState.options!.answer(name, args),
   };
 }

@@ -16,6 +16,6 @@ test('a window that came up without its page noticing can be minimised again', a
   expect(windowState).toBe('minimized');
 
   windowState = 'normal';
-  await state.read();
+  await state.readState();
   await expect.poll(() => windowState).toBe('fullscreen');
 });

@@ -5,60 +5,70 @@ import {
   type UnsyncedDebtPayment,
   type UnsyncedSale,
 } from '../records/sale.ts';
-import { addInList, membersInForce } from './lists.ts';
-import { waiting } from './outbox.ts';
-import { readable } from './record.ts';
-import { all, getSetting, type Store } from './store.ts';
+import { rowsWithReadableRecords } from './json-records.ts';
+import { addToListField, currentMemberList } from './lists.ts';
+import { unsentRecords } from './outbox.ts';
+import { getSetting, type Store, selectAll } from './store.ts';
 
 /**
  * The server learns of a sale or repayment made here only later. Until then the till itself counts them
  * into the customer's debt and the member's bonuses, or both could be spent twice.
  */
-interface Effect {
+interface BalanceChange {
   list: 'customer' | 'member';
   id: number;
   amount: number;
 }
 
-const FIELD = { customer: 'current_debt', member: 'balance' } as const;
+const BALANCE_FIELD = { customer: 'current_debt', member: 'balance' } as const;
 
-function effectsOfSale(sale: OfflineSale): Effect[] {
-  const effects: Effect[] = [];
+function balanceChangesOfSale(sale: OfflineSale): BalanceChange[] {
+  const changes: BalanceChange[] = [];
   const debt = Number(sale.debt_amount) || 0;
-  if (sale.customer_id && debt) effects.push({ list: 'customer', id: sale.customer_id, amount: debt });
+  if (sale.customer_id && debt) changes.push({ list: 'customer', id: sale.customer_id, amount: debt });
   // What it earns counts only once the server has granted it: a refund may come first.
   const { member_id, bonus_spent } = spentBonuses(sale);
-  if (member_id && bonus_spent) effects.push({ list: 'member', id: member_id, amount: -bonus_spent });
-  return effects;
+  if (member_id && bonus_spent) changes.push({ list: 'member', id: member_id, amount: -bonus_spent });
+  return changes;
 }
 
-/** `times` −1 takes the sale's effects back. */
-export function countSale(db: Store, sale: OfflineSale, times: 1 | -1 = 1): void {
-  for (const { list, id, amount } of effectsOfSale(sale))
-    addInList(db, list === 'member' ? membersInForce(db) : list, id, FIELD[list], amount * times);
+/** `sign` −1 takes the sale's effects back. */
+export function addSaleToBalances(db: Store, sale: OfflineSale, sign: 1 | -1 = 1): void {
+  for (const { list, id, amount } of balanceChangesOfSale(sale))
+    addToListField(
+      db,
+      list === 'member' ? currentMemberList(db) : list,
+      id,
+      BALANCE_FIELD[list],
+      amount * sign,
+    );
 }
 
 /** Of a sale that the server has booked: its bonuses come with the server's answer. */
-export function countDebt(db: Store, sale: Record<string, unknown>): void {
+export function addSaleToDebt(db: Store, sale: Record<string, unknown>): void {
   const debt = Number(sale.debt_amount) || 0;
-  if (sale.customer_id && debt) addInList(db, 'customer', Number(sale.customer_id), FIELD.customer, debt);
+  if (sale.customer_id && debt)
+    addToListField(db, 'customer', Number(sale.customer_id), BALANCE_FIELD.customer, debt);
 }
 
-export function countRepayment(db: Store, payment: DebtPayment): void {
-  addInList(db, 'customer', payment.customer_id, FIELD.customer, -payment.amount);
+export function subtractRepaymentFromDebt(db: Store, payment: DebtPayment): void {
+  addToListField(db, 'customer', payment.customer_id, BALANCE_FIELD.customer, -payment.amount);
 }
 
 /** What the records not yet sent change in a list that has just come from the server: amounts by id. */
-export function unsentEffects(db: Store, list: Effect['list']): Map<number, number> {
+export function unsentBalanceChanges(db: Store, list: BalanceChange['list']): Map<number, number> {
   const sums = new Map<number, number>();
-  const add = (id: number, amount: number) => sums.set(id, (sums.get(id) ?? 0) + amount);
-  for (const { record } of readable<OfflineSale>(all(db, 'SELECT record FROM sales WHERE synced = 0'))) {
-    for (const effect of effectsOfSale(record)) {
-      if (effect.list === list) add(effect.id, effect.amount);
+  const addAmount = (id: number, amount: number) => sums.set(id, (sums.get(id) ?? 0) + amount);
+  for (const { record } of rowsWithReadableRecords<OfflineSale>(
+    selectAll(db, 'SELECT record FROM sales WHERE synced = 0'),
+  )) {
+    for (const change of balanceChangesOfSale(record)) {
+      if (change.list === list) addAmount(change.id, change.amount);
     }
   }
   if (list === 'customer') {
-    for (const payment of waiting<DebtPayment>(db, 'debt_payment')) add(payment.customer_id, -payment.amount);
+    for (const payment of unsentRecords<DebtPayment>(db, 'debt_payment'))
+      addAmount(payment.customer_id, -payment.amount);
   }
   return sums;
 }
@@ -67,22 +77,22 @@ export function unsentEffects(db: Store, list: Effect['list']): Map<number, numb
  * Sales on debt and repayments that are not answered for, summed by customer. The server may have booked them all the
  * same, so nobody knows whether the debt in its list counts them.
  */
-export function debtsInDoubt(db: Store): Map<number, { sold: number; repaid: number }> {
-  const doubts = new Map<number, { sold: number; repaid: number }>();
-  const add = (id: number | null | undefined, sold = 0, repaid = 0) => {
+export function unansweredDebtChanges(db: Store): Map<number, { sold: number; repaid: number }> {
+  const sums = new Map<number, { sold: number; repaid: number }>();
+  const addToSums = (id: number | null | undefined, sold = 0, repaid = 0) => {
     if (!id || !(sold || repaid)) return;
-    const before = doubts.get(id) ?? { sold: 0, repaid: 0 };
-    doubts.set(id, { sold: before.sold + sold, repaid: before.repaid + repaid });
+    const earlier = sums.get(id) ?? { sold: 0, repaid: 0 };
+    sums.set(id, { sold: earlier.sold + sold, repaid: earlier.repaid + repaid });
   };
   const sql = 'SELECT record FROM sales WHERE synced = 0';
-  for (const { record } of readable<UnsyncedSale>(all(db, sql)))
-    if (!record.refused) add(record.customer_id, Number(record.debt_amount) || 0);
-  for (const payment of waiting<UnsyncedDebtPayment>(db, 'debt_payment'))
-    if (!payment.refused) add(payment.customer_id, 0, payment.amount);
-  const underWay = getSetting<{ sale?: { customer?: { id?: number }; total?: number } }>(
+  for (const { record } of rowsWithReadableRecords<UnsyncedSale>(selectAll(db, sql)))
+    if (!record.refused) addToSums(record.customer_id, Number(record.debt_amount) || 0);
+  for (const payment of unsentRecords<UnsyncedDebtPayment>(db, 'debt_payment'))
+    if (!payment.refused) addToSums(payment.customer_id, 0, payment.amount);
+  const saleUnderWay = getSetting<{ sale?: { customer?: { id?: number }; total?: number } }>(
     db,
     'sale_under_way',
   );
-  add(underWay?.sale?.customer?.id, underWay?.sale?.total);
-  return doubts;
+  addToSums(saleUnderWay?.sale?.customer?.id, saleUnderWay?.sale?.total);
+  return sums;
 }

@@ -1,12 +1,12 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
-import { isUnread } from '../records/long-list.ts';
-import type { FromWorker, ToWorker } from './messages.ts';
-import { inSlices, isLong, rowsOf } from './transfer.ts';
+import { isUnparsedList } from '../records/long-list.ts';
+import { isLongList, readSlice, serializeInSlices } from './list-slices.ts';
+import type { MessageFromWorker, MessageToWorker } from './worker-messages.ts';
 
 export const workerFile = new URL('./worker.ts', import.meta.url);
 
-interface Waiting {
+interface PendingCall {
   resolve: (result: unknown) => void;
   reject: (error: Error) => void;
 }
@@ -26,77 +26,81 @@ export function startDatabaseThread(
   onExit: (code: number) => void,
 ): DatabaseThread {
   const worker = new Worker(workerFile, { workerData: { file } });
-  const start = Promise.withResolvers<void>();
-  const waiting = new Map<number, Waiting>();
+  const startup = Promise.withResolvers<void>();
+  const pendingCalls = new Map<number, PendingCall>();
   let nextId = 1;
 
-  const tell = (message: ToWorker, moved: ArrayBuffer[] = []) => worker.postMessage(message, moved);
+  const sendToWorker = (message: MessageToWorker, transferred: ArrayBuffer[] = []) =>
+    worker.postMessage(message, transferred);
 
-  worker.on('message', (message: FromWorker) => {
-    if (message.type === 'ready') start.resolve();
-    else if (message.type === 'init-error') start.reject(new Error(`db-worker init: ${message.error}`));
-    else if (message.type === 'rpc-result') settle(message);
+  worker.on('message', (message: MessageFromWorker) => {
+    if (message.type === 'ready') startup.resolve();
+    else if (message.type === 'init-error') startup.reject(new Error(`db-worker init: ${message.error}`));
+    else if (message.type === 'rpc-result') settleCall(message);
   });
   worker.on('error', (error) => {
     log.error('[db-worker] ошибка потока:', error);
-    start.reject(error);
+    startup.reject(error);
   });
   worker.on('exit', (code) => {
-    start.reject(new Error(`db-worker вышел до готовности, code=${code}`));
-    for (const { reject } of waiting.values()) reject(new Error(`db-worker завершился (code=${code})`));
-    waiting.clear();
+    startup.reject(new Error(`db-worker вышел до готовности, code=${code}`));
+    for (const { reject } of pendingCalls.values()) reject(new Error(`db-worker завершился (code=${code})`));
+    pendingCalls.clear();
     onExit(code);
   });
 
-  function settle(message: FromWorker & { type: 'rpc-result' }): void {
-    const call = waiting.get(message.id);
-    waiting.delete(message.id);
-    if (!call) return;
+  function settleCall(message: MessageFromWorker & { type: 'rpc-result' }): void {
+    const pending = pendingCalls.get(message.id);
+    pendingCalls.delete(message.id);
+    if (!pending) return;
     if (message.error) {
       const error = new Error(message.error.message || 'db-worker error');
       if (message.error.stack) error.stack = message.error.stack;
-      call.reject(error);
+      pending.reject(error);
     } else if (message.slices) {
-      call.resolve(joined(message.slices));
+      pending.resolve(joinSlices(message.slices));
     } else {
-      call.resolve(message.result);
+      pending.resolve(message.result);
     }
   }
 
-  async function call(method: string, args: unknown[]): Promise<unknown> {
+  async function callWorker(method: string, args: unknown[]): Promise<unknown> {
     const id = nextId++;
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
-    waiting.set(id, { resolve, reject });
+    pendingCalls.set(id, { resolve, reject });
     // The thread may end while a list is still being sent, before anybody waits for the answer.
     promise.catch(() => {});
     try {
       for (const [arg, value] of args.entries()) {
-        if (!isLong(value)) continue;
-        for await (const slice of inSlices(value)) tell({ type: 'rpc-slice', id, arg, slice });
+        if (!isLongList(value)) continue;
+        for await (const slice of serializeInSlices(value))
+          sendToWorker({ type: 'rpc-slice', id, arg, slice });
       }
-      const short = args.map((value) => (isLong(value) ? null : value));
-      const moved = args.filter(isUnread).flatMap(({ unread }) => unread.map(({ buffer }) => buffer));
-      tell({ type: 'rpc', id, method, args: short }, moved);
+      const shortArgs = args.map((value) => (isLongList(value) ? null : value));
+      const transferred = args
+        .filter(isUnparsedList)
+        .flatMap(({ jsonParts }) => jsonParts.map(({ buffer }) => buffer));
+      sendToWorker({ type: 'rpc', id, method, args: shortArgs }, transferred);
     } catch (error) {
-      waiting.delete(id);
+      pendingCalls.delete(id);
       throw error;
     }
     return promise;
   }
 
   return {
-    ready: start.promise,
-    call,
+    ready: startup.promise,
+    call: callWorker,
     async stop() {
       await worker.terminate();
     },
   };
 }
 
-async function joined(slices: Uint8Array[]): Promise<unknown[]> {
+async function joinSlices(slices: Uint8Array[]): Promise<unknown[]> {
   const rows: unknown[] = [];
   for (const slice of slices) {
-    for (const row of rowsOf(slice)) rows.push(row);
+    for (const row of readSlice(slice)) rows.push(row);
     await nextTurn();
   }
   return rows;

@@ -9,14 +9,14 @@ vi.mock('node:fs', async (original) => ({
   statfsSync: () => ({ bavail: disk.free, bsize: 1 }),
 }));
 
-const goods = (count: number) => Array.from({ length: count }, (_, at) => product(at + 1));
+const makeProducts = (count: number) => Array.from({ length: count }, (_, at) => product(at + 1));
 
 test('a catalogue leaves room for the sales, and gives back what it took', async () => {
   const db = testStore();
   // The second one leaves the room of the first in the file.
-  for (const count of [2000, 2000]) await operations.syncProducts(db, goods(count), [], []);
+  for (const count of [2000, 2000]) await operations.syncProducts(db, makeProducts(count), [], []);
   disk.free = 1e6;
-  const tooLarge = await operations.syncProducts(db, goods(20_000), [], []);
+  const tooLarge = await operations.syncProducts(db, makeProducts(20_000), [], []);
   expect(tooLarge).toMatchObject({ success: false, error: 'На диске мало места для каталога товаров' });
   expect(operations.getSyncInfo(db).products_count).toBe(2000);
 
@@ -26,5 +26,5 @@ test('a catalogue leaves room for the sales, and gives back what it took', async
   for (let at = 1; at <= 50; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
   expect(operations.getUnsyncedCount(db)).toBe(50);
   // The room of the old catalogue does for a new one of its size.
-  expect(await operations.syncProducts(db, goods(1500), [], [])).toMatchObject({ success: true });
+  expect(await operations.syncProducts(db, makeProducts(1500), [], [])).toMatchObject({ success: true });
 });

@@ -12,16 +12,17 @@ import { testFolder, testStore } from './test-store.ts';
 const ROUNDS = 6;
 
 /** Lets a till make some sales, kills the whole process, and answers the sales that it called saved. */
-async function sellAndDie(folder: string, round: number): Promise<string[]> {
+async function sellUntilKilled(folder: string, round: number): Promise<string[]> {
   const seller = join(import.meta.dirname, 'test-seller.ts');
   const till = spawn(process.execPath, [seller, folder, String(round)], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const saved: string[] = [];
   // Counted, not timed: a busy machine makes as many as an idle one.
-  const enough = 2 + Math.floor(Math.random() * 12);
+  const salesBeforeKill = 2 + Math.floor(Math.random() * 12);
   createInterface(till.stdout).on('line', (operationId) => {
-    if (saved.push(operationId) === enough) setTimeout(() => till.kill('SIGKILL'), Math.random() * 20);
+    if (saved.push(operationId) === salesBeforeKill)
+      setTimeout(() => till.kill('SIGKILL'), Math.random() * 20);
   });
   onTestFinished(() => void till.kill('SIGKILL'));
   await once(till, 'close');
@@ -35,7 +36,7 @@ test('a till killed at any moment has every sale that it called saved, with its 
   closeStore(before);
 
   const saved: string[] = [];
-  for (let round = 1; round <= ROUNDS; round++) saved.push(...(await sellAndDie(folder, round)));
+  for (let round = 1; round <= ROUNDS; round++) saved.push(...(await sellUntilKilled(folder, round)));
 
   const db = testStore(folder);
   const kept = operations.getUnsyncedSales(db).map((sale) => sale.operation_id);

@@ -1,6 +1,6 @@
 import { type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto';
 
-function derive(pin: string, salt: Buffer, length: number, options: ScryptOptions): Promise<Buffer> {
+function deriveKey(pin: string, salt: Buffer, length: number, options: ScryptOptions): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     scrypt(pin, salt, length, options, (error, key) => (error ? reject(error) : resolve(key)));
   });
@@ -16,5 +16,8 @@ export async function pinMatches(pin: string, hash: string | null | undefined): 
   const expected = Buffer.from(key, 'base64');
   const cost = { N: Number(N), r: Number(r), p: Number(p) };
   const options = { ...cost, maxmem: 256 * cost.N * cost.r };
-  return timingSafeEqual(await derive(pin, Buffer.from(salt, 'base64'), expected.length, options), expected);
+  return timingSafeEqual(
+    await deriveKey(pin, Buffer.from(salt, 'base64'), expected.length, options),
+    expected,
+  );
 }

@@ -1,10 +1,10 @@
 import type { SQLInputValue } from 'node:sqlite';
 import type { Flag, Product, ProductRow, Promo } from '../records/product.ts';
-import { asText } from './odd-rows.ts';
-import { readRecord } from './record.ts';
-import { fold } from './words.ts';
+import { readRecord } from './json-records.ts';
+import { toSearchText } from './search-words.ts';
+import { asTextOrNull } from './unusable-rows.ts';
 
-/** The columns in the order in which `toValues` gives them. */
+/** The columns in the order in which `toColumnValues` gives them. */
 const COLUMNS = [
   'id',
   'name_lower',
@@ -28,52 +28,52 @@ const COLUMNS = [
 ];
 
 /** Fields that have a place of their own; bundles keep their parts in another table. */
-const PLACED = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
+const KNOWN_FIELDS = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
 
-const row = `(${COLUMNS.map(() => '?')})`;
+const placeholders = `(${COLUMNS.map(() => '?')})`;
 
 /** For so many rows at once: one statement for ten takes a quarter less time than ten for one. */
-export const insertProducts = (table: string, rows: number) =>
-  `INSERT OR REPLACE INTO ${table} (${COLUMNS}) VALUES ${row}${`, ${row}`.repeat(rows - 1)}`;
+export const insertProductsSql = (table: string, rows: number) =>
+  `INSERT OR REPLACE INTO ${table} (${COLUMNS}) VALUES ${placeholders}${`, ${placeholders}`.repeat(rows - 1)}`;
 
-export function toValues(product: Product): SQLInputValue[] {
+export function toColumnValues(product: Product): SQLInputValue[] {
   return [
     product.id,
-    fold(product.name ?? ''),
-    asText(product.barcode),
+    toSearchText(product.name ?? ''),
+    asTextOrNull(product.barcode),
     product.name ?? '',
-    asText(product.quick_name),
-    asText(product.ntin),
+    asTextOrNull(product.quick_name),
+    asTextOrNull(product.ntin),
     product.price ?? null,
     (product.cost_price as number) ?? null,
-    asText(product.unit),
+    asTextOrNull(product.unit),
     product.stock_quantity ?? null,
-    flag(product.is_universal),
-    flag(product.quick_added),
-    flag(product.service_fee),
-    flag(product.is_bundle),
-    flag(product.is_weight_product),
+    toFlag(product.is_universal),
+    toFlag(product.quick_added),
+    toFlag(product.service_fee),
+    toFlag(product.is_bundle),
+    toFlag(product.is_weight_product),
     // "null" says that there is no promotion, no value that the product record does not tell.
     product.promo === undefined ? null : JSON.stringify(product.promo),
-    asText(product.stock_updated_at),
-    asText(product.updated_at),
-    moreOf(product),
+    asTextOrNull(product.stock_updated_at),
+    asTextOrNull(product.updated_at),
+    unknownFieldsAsJson(product),
   ];
 }
 
-function flag(value: unknown): 0 | 1 {
+function toFlag(value: unknown): 0 | 1 {
   return value ? 1 : 0;
 }
 
 /** What the server may add to its products one day travels along unread. */
-function moreOf(product: Product): string | null {
-  let more: Record<string, unknown> | null = null;
+function unknownFieldsAsJson(product: Product): string | null {
+  let unknown: Record<string, unknown> | null = null;
   for (const key in product) {
-    if (PLACED.has(key)) continue;
-    more ??= {};
-    more[key] = product[key];
+    if (KNOWN_FIELDS.has(key)) continue;
+    unknown ??= {};
+    unknown[key] = product[key];
   }
-  return more && JSON.stringify(more);
+  return unknown && JSON.stringify(unknown);
 }
 
 export interface StoredProduct {

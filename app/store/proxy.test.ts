@@ -15,13 +15,13 @@ const threads: Worker[] = vi.hoisted(() => []);
 
 vi.mock('node:worker_threads', async (original) => {
   const module = await original<typeof import('node:worker_threads')>();
-  class Watched extends module.Worker {
+  class WatchedWorker extends module.Worker {
     constructor(...args: ConstructorParameters<typeof Worker>) {
       super(...args);
       threads.push(this);
     }
   }
-  return { ...module, Worker: Watched };
+  return { ...module, Worker: WatchedWorker };
 });
 
 // Each test starts threads, up to a dozen; on a busy machine one start takes seconds.
@@ -32,7 +32,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function open(
+function openDatabase(
   config: Partial<Record<keyof AppConfig, unknown>> = {},
   userDataPath = testFolder(),
 ): LocalDatabase {
@@ -47,10 +47,10 @@ function open(
   return database;
 }
 
-const kill = () => threads.at(-1)!.terminate();
+const killThread = () => threads.at(-1)!.terminate();
 
 test('calls in flight fail with their worker, what was answered is there in the next one', async () => {
-  const database = open();
+  const database = openDatabase();
   expect(database.getDbGeneration()).toBe(0);
   expect(await database.saveSaleWithStock(sale())).toMatchObject({ success: true, local_id: 1 });
   const products = Array.from({ length: 20_000 }, (_, at) => product(at + 1));
@@ -58,7 +58,7 @@ test('calls in flight fail with their worker, what was answered is there in the 
     'db-worker завершился (code=1)',
   );
   await new Promise((resolve) => setTimeout(resolve, 20));
-  await kill();
+  await killThread();
   await inFlight;
   expect(await database.getUnsyncedCount()).toBe(1);
   expect(await database.getSyncInfo()).toEqual({ products_count: 0 });
@@ -78,7 +78,7 @@ test.each([
   'damage that an operation %s ends the worker, and the next one repairs the file',
   async (_, meetDamage) => {
     const folder = testFolder();
-    const database = open({}, folder);
+    const database = openDatabase({}, folder);
     await database.saveSaleWithStock(sale());
     await database.syncProducts(
       Array.from({ length: 2000 }, (_, at) => product(at + 1)),
@@ -100,19 +100,19 @@ test.each([
 
 test('the sixth crash in a row ends in direct mode; a worker that lived long opens a new series', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  const database = open();
+  const database = openDatabase();
   for (let crash = 1; crash <= 5; crash++) {
     await database.init();
-    await kill();
+    await killThread();
   }
   expect(await database.getDbMode()).toBe('worker');
   await database.init();
   vi.setSystemTime(Date.now() + 61_000);
-  await kill();
+  await killThread();
   for (let crash = 2; crash <= 6; crash++) {
     expect(await database.getDbMode()).toBe('worker');
     await database.saveTimezone(`UTC+${crash}`);
-    await kill();
+    await killThread();
   }
   expect(await database.getDbMode()).toBe('direct');
   expect(await database.getTimezone()).toBe('UTC+6');
@@ -124,7 +124,7 @@ test.each([
   ['false', 'worker', 1],
   [0, 'worker', 1],
 ])('db_worker_enabled %j means the mode %s', async (db_worker_enabled, mode, generation) => {
-  const database = open({ db_worker_enabled });
+  const database = openDatabase({ db_worker_enabled });
   expect(await database.getDbMode()).toBe(mode);
   expect(await database.saveSaleWithStock(sale())).toMatchObject({ success: true });
   expect(database.getDbGeneration()).toBe(generation);
@@ -136,7 +136,7 @@ test.each([
 test('where no worker can open the database, direct mode says so, and opens it once it can', async () => {
   const folder = join(testFolder(), 'file');
   writeFileSync(folder, '');
-  const database = open({}, folder);
+  const database = openDatabase({}, folder);
   const calls = [database.getUnsyncedCount(), database.getTimezone()];
   for (const call of calls) await expect(call).rejects.toThrow('База данных не открыта');
   expect(await database.getDbMode()).toBe('direct');
@@ -147,7 +147,7 @@ test('where no worker can open the database, direct mode says so, and opens it o
 });
 
 test('closing starts nothing, and a call after it opens the database again', async () => {
-  const database = open();
+  const database = openDatabase();
   expect(await database.close()).toEqual({ success: true });
   expect(threads).toHaveLength(0);
   await database.saveTimezone('UTC+5');
@@ -160,7 +160,7 @@ test.each([true, false])(
   'closed, it opens again for the shop of that moment (worker: %s)',
   async (isWorker) => {
     const config = { db_worker_enabled: isWorker, shop_code: 'bakery' };
-    const database = open(config);
+    const database = openDatabase(config);
     await database.saveSaleWithStock(sale());
     await database.close();
     config.shop_code = 'market';
@@ -173,7 +173,7 @@ test.each([true, false])(
 );
 
 test('the database is no promise, and lists of any length arrive whole and in order', async () => {
-  const database = await open();
+  const database = await openDatabase();
   const customers = Array.from({ length: 1234 }, (_, id) => ({
     id,
     name: `Клиент ${id}`,
@@ -186,11 +186,11 @@ test('the database is no promise, and lists of any length arrive whole and in or
   expect(await database.syncCustomers(customers)).toMatchObject({ count: 1234 });
   expect(await database.getCustomers()).toEqual(customers);
   // As the link hands on a catalogue.
-  const unread = [0, 1000].map((first) => {
+  const jsonParts = [0, 1000].map((first) => {
     const rows = Array.from({ length: first ? 1 : 1000 }, (_, at) => product(first + at));
     return new TextEncoder().encode(JSON.stringify(rows));
   });
-  expect(await database.syncProducts({ unread }, [], [])).toMatchObject({ success: true, count: 1001 });
+  expect(await database.syncProducts({ jsonParts }, [], [])).toMatchObject({ success: true, count: 1001 });
   const ids = Array.from({ length: 1000 }, (_, id) => id);
   expect(await database.syncProductsIncremental([], ids, 'T')).toMatchObject({ deleted: 1 });
 });

@@ -12,9 +12,9 @@ const MAX_RESPAWNS = 5;
 const CRASH_WINDOW_MS = 60_000;
 
 /** Awaited, or returned from an asynchronous function, the database must not be taken for a promise. */
-const NO_PROMISE = new Set(['then', 'catch', 'finally']);
+const PROMISE_METHODS = new Set(['then', 'catch', 'finally']);
 
-interface Outside {
+interface DatabaseOptions {
   userDataPath: string;
   config: Pick<ConfigStore, 'load'>;
   log?: Pick<Console, 'log' | 'error'>;
@@ -26,10 +26,10 @@ interface Outside {
  * worker stays alive, it runs on the host's own event loop until the program ends. Closed, it opens again at
  * the next call, with the file of the shop that the till is then paired with.
  */
-export function createDatabase({ userDataPath, config, log = console }: Outside): LocalDatabase {
+export function createDatabase({ userDataPath, config, log = console }: DatabaseOptions): LocalDatabase {
   let mode: 'worker' | 'direct' | null = null;
   let thread: DatabaseThread | null = null;
-  let direct: Promise<ReturnType<typeof serveDatabase>> | null = null;
+  let directDatabase: Promise<ReturnType<typeof serveDatabase>> | null = null;
   /** A new thread after a crash opens the same file, even if the settings can't be read in that moment. */
   let file: string | null = null;
   let generation = 0;
@@ -37,7 +37,7 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
 
   function chooseMode(): 'worker' | 'direct' {
     if (mode) return mode;
-    if (isWorkerForbidden()) return useDirect('db_worker_enabled=false в config.json');
+    if (isWorkerForbidden()) return switchToDirectMode('db_worker_enabled=false в config.json');
     log.log('[db-proxy] режим: worker');
     mode = 'worker';
     return mode;
@@ -65,7 +65,7 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
     const started = startDatabaseThread(chooseFile(), log, (code) => {
       if (thread !== started) return;
       thread = null;
-      afterCrash(code, startedAt);
+      handleCrash(code, startedAt);
     });
     started.ready.then(
       () => log.log('[db-proxy] db-worker готов, БД инициализирована'),
@@ -75,67 +75,67 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
   }
 
   /** The next call starts a new worker, which reads the database from the disk. */
-  function afterCrash(code: number, startedAt: number): void {
+  function handleCrash(code: number, startedAt: number): void {
     log.error(`[db-worker] поток завершился (code=${code})`);
     crashes = Date.now() - startedAt > CRASH_WINDOW_MS ? 1 : crashes + 1;
     if (crashes > MAX_RESPAWNS) {
-      useDirect(`воркер крашнулся ${crashes} раз подряд`);
+      switchToDirectMode(`воркер крашнулся ${crashes} раз подряд`);
     } else {
       log.error(`[db-proxy] воркер будет перезапущен при следующем обращении (${crashes}/${MAX_RESPAWNS})`);
     }
   }
 
-  function useDirect(reason: string): 'direct' {
+  function switchToDirectMode(reason: string): 'direct' {
     if (mode === 'direct') return mode;
     log.error('[db-proxy] БД переходит в прямой режим:', reason);
     mode = 'direct';
     const last = thread;
     thread = null;
-    direct = openDirect(last);
+    directDatabase = openDirectDatabase(last);
     return mode;
   }
 
-  async function openDirect(last: DatabaseThread | null): Promise<ReturnType<typeof serveDatabase>> {
+  async function openDirectDatabase(last: DatabaseThread | null): Promise<ReturnType<typeof serveDatabase>> {
     generation++;
     const chosen = chooseFile();
     // Two writers must never hold the file together.
     await last?.stop().catch(() => {});
-    const module = (await import('./serve.ts')).serveDatabase(chosen);
+    const database = (await import('./serve.ts')).serveDatabase(chosen);
     try {
-      module.call('init', []);
+      database.call('init', []);
     } catch (error) {
       log.error('[db-proxy] direct init error:', errorText(error));
     }
-    return module;
+    return database;
   }
 
   /** Null: there is no worker any more, the database runs in direct mode. */
-  async function readyThread(): Promise<DatabaseThread | null> {
+  async function waitForThread(): Promise<DatabaseThread | null> {
     thread ??= startThread();
     const wanted = thread;
     try {
       await wanted.ready;
       return wanted;
     } catch (error) {
-      useDirect(`воркер не поднялся: ${errorText(error)}`);
+      switchToDirectMode(`воркер не поднялся: ${errorText(error)}`);
       return null;
     }
   }
 
-  async function call(name: string, args: unknown[]): Promise<unknown> {
+  async function callOperation(name: string, args: unknown[]): Promise<unknown> {
     if (chooseMode() === 'worker') {
-      const ready = await readyThread();
+      const ready = await waitForThread();
       if (ready) return ready.call(name, args);
     }
-    direct ??= openDirect(null);
-    return (await direct).call(name, args);
+    directDatabase ??= openDirectDatabase(null);
+    return (await directDatabase).call(name, args);
   }
 
   async function close(): Promise<unknown> {
     file = null;
     if (chooseMode() === 'direct') {
-      const last = direct;
-      direct = null;
+      const last = directDatabase;
+      directDatabase = null;
       return (await last)?.call('close', []) ?? { success: true };
     }
     const last = thread;
@@ -152,17 +152,17 @@ export function createDatabase({ userDataPath, config, log = console }: Outside)
     return { success: true };
   }
 
-  const own: Record<string, unknown> = {
+  const ownMethods: Record<string, unknown> = {
     __proto__: null,
     close,
     getDbMode: async () => chooseMode(),
     getDbGeneration: () => generation,
   };
 
-  return new Proxy(own, {
+  return new Proxy(ownMethods, {
     get: (_, name) => {
-      if (typeof name !== 'string' || NO_PROMISE.has(name)) return undefined;
-      return own[name] ?? ((...args: unknown[]) => call(name, args));
+      if (typeof name !== 'string' || PROMISE_METHODS.has(name)) return undefined;
+      return ownMethods[name] ?? ((...args: unknown[]) => callOperation(name, args));
     },
     has: () => true,
   }) as unknown as LocalDatabase;

@@ -2,17 +2,17 @@ import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeF
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, expect, test, vi } from 'vitest';
-import { looseRows } from './loose-rows.ts';
 import { operations } from './operations/index.ts';
+import { readRawRows } from './raw-rows.ts';
 import { databaseFile } from './shop-file.ts';
-import { change, closeStore, openStore } from './store.ts';
+import { closeStore, inTransaction, openStore } from './store.ts';
 import { product, sale } from './test-records.ts';
 import { damagePagesWith, testFolder, testStore } from './test-store.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
 /** A till after some days: products, 400 sales, a repayment and a refund. */
-async function usedFolder(): Promise<{ folder: string; file: string }> {
+async function createUsedTill(): Promise<{ folder: string; file: string }> {
   const folder = testFolder();
   const file = databaseFile(folder, '');
   const db = openStore(file);
@@ -26,7 +26,7 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
     quantity: 1,
     price: 1,
   }));
-  change(db, () => {
+  inTransaction(db, () => {
     for (let at = 1; at < 400; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
   });
   operations.saveSaleWithStock(db, sale({ operation_id: 'OP-400', items }));
@@ -38,7 +38,7 @@ async function usedFolder(): Promise<{ folder: string; file: string }> {
 }
 
 test('of a file with a damaged page of sales, all others are saved, and no number comes back', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   expect(damagePagesWith(file, '"OP-200"')).toBe(1);
 
   const db = testStore(folder);
@@ -56,7 +56,7 @@ test('of a file with a damaged page of sales, all others are saved, and no numbe
 });
 
 test('a damaged catalogue is asked for anew, and sells on meanwhile', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   damagePagesWith(file, 'Товар 1000');
   const db = testStore(folder);
   expect(operations.getUnsyncedCount(db)).toBe(400);
@@ -65,20 +65,20 @@ test('a damaged catalogue is asked for anew, and sells on meanwhile', async () =
 });
 
 test('a file that is no database any more is set aside', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
   const db = testStore(folder);
   expect(operations.saveSaleWithStock(db, sale())).toMatchObject({ success: true });
   expect(operations.getAndClearRecovery(db)).toMatchObject({ file: 'till.db' });
 });
 
-const PAGE = 4096;
+const PAGE_BYTES = 4096;
 
-function topPageOf(file: string, table: string): number {
+function topPageOffset(file: string, table: string): number {
   const sql = new DatabaseSync(file);
   const { rootpage } = sql.prepare('SELECT rootpage FROM sqlite_schema WHERE name = ?').get(table)!;
   sql.close();
-  return (Number(rootpage) - 1) * PAGE;
+  return (Number(rootpage) - 1) * PAGE_BYTES;
 }
 
 function zeroSector(file: string, at: number): void {
@@ -89,11 +89,11 @@ function zeroSector(file: string, at: number): void {
 test.each<[string, (file: string) => number]>([
   ['header', () => 0],
   ['schema', (file) => readFileSync(file).indexOf('CREATE TABLE sales')],
-  ['top page of the sales', (file) => topPageOf(file, 'sales')],
-  ['top page of the catalogue', (file) => topPageOf(file, 'products_b')],
+  ['top page of the sales', (file) => topPageOffset(file, 'sales')],
+  ['top page of the catalogue', (file) => topPageOffset(file, 'products_b')],
   ['rows of the catalogue', (file) => readFileSync(file).indexOf('Товар 1000')],
 ])('a zeroed sector in the %s costs no money record', async (_, place) => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   zeroSector(file, place(file));
   const db = testStore(folder);
   const sales = operations.getUnsyncedSales(db);
@@ -108,13 +108,13 @@ test.each<[string, (file: string) => number]>([
 });
 
 test('a page of sales without its first sector gives those that lie in the others', async () => {
-  const { folder, file } = await usedFolder();
-  zeroSector(file, Math.floor(readFileSync(file).indexOf('"OP-200"') / PAGE) * PAGE);
+  const { folder, file } = await createUsedTill();
+  zeroSector(file, Math.floor(readFileSync(file).indexOf('"OP-200"') / PAGE_BYTES) * PAGE_BYTES);
   expect(operations.getUnsyncedSales(testStore(folder)).length).toBeGreaterThanOrEqual(398);
 });
 
 test('sales that the new table refuses are left out and counted', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   zeroSector(file, readFileSync(file).indexOf('"OP-200"'));
   const db = testStore(folder);
   expect(operations.getUnsyncedSales(db).length).toBeGreaterThan(395);
@@ -122,7 +122,7 @@ test('sales that the new table refuses are left out and counted', async () => {
 });
 
 test('a flipped bit, wherever a sale is named, keeps none from being sent', async () => {
-  const { file } = await usedFolder();
+  const { file } = await createUsedTill();
   const whole = readFileSync(file);
   let places = 0;
   for (let at = whole.indexOf('OP-200'); at >= 0; at = whole.indexOf('OP-200', at + 1)) {
@@ -142,7 +142,7 @@ test('a flipped bit, wherever a sale is named, keeps none from being sent', asyn
 });
 
 test('of a file that was cut short, all before the cut is saved', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   const bytes = readFileSync(file);
   writeFileSync(file, bytes.subarray(0, bytes.indexOf('"OP-300"')));
   const db = testStore(folder);
@@ -151,7 +151,7 @@ test('of a file that was cut short, all before the cut is saved', async () => {
 });
 
 test('sales that are still in the log are saved from a file without its header', async () => {
-  const running = await usedFolder();
+  const running = await createUsedTill();
   const db = testStore(running.folder);
   operations.saveSaleWithStock(db, sale({ operation_id: 'last' }));
   const folder = testFolder();
@@ -159,32 +159,32 @@ test('sales that are still in the log are saved from a file without its header',
   for (const part of ['', '-wal']) copyFileSync(running.file + part, file + part);
   zeroSector(file, 0);
   // SQLite may not get as far as taking the log in.
-  expect([...looseRows(file)].some(({ values }) => values.includes('last'))).toBe(true);
+  expect([...readRawRows(file)].some(({ values }) => values.includes('last'))).toBe(true);
   expect(operations.getUnsyncedSales(testStore(folder)).at(-1)?.operation_id).toBe('last');
 });
 
-const FRAME = 24 + PAGE;
+const FRAME_BYTES = 24 + PAGE_BYTES;
 
 /** What a till finds after a power cut: its file, and a log whose second round has 40 sales over older frames. */
-function cutOff(): { main: Buffer; log: Buffer; commits: number[] } {
+function filesAfterPowerCut(): { main: Buffer; log: Buffer; commits: number[] } {
   const folder = testFolder();
   const db = testStore(folder);
-  const sell = (from: number, to: number) => {
+  const saveSales = (from: number, to: number) => {
     for (let at = from; at <= to; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
   };
-  sell(1, 60);
+  saveSales(1, 60);
   db.sql.exec('PRAGMA wal_checkpoint(RESTART)');
-  sell(61, 100);
+  saveSales(61, 100);
   const file = databaseFile(folder, '');
   const log = readFileSync(`${file}-wal`);
   const commits: number[] = [];
-  for (let at = 32; log.subarray(16, 24).equals(log.subarray(at + 8, at + 16)); at += FRAME) {
+  for (let at = 32; log.subarray(16, 24).equals(log.subarray(at + 8, at + 16)); at += FRAME_BYTES) {
     if (log.readUInt32BE(at + 4) > 0) commits.push(at);
   }
   return { main: readFileSync(file), log, commits };
 }
 
-function afterCut(main: Buffer, log: Buffer) {
+function recoverFromFiles(main: Buffer, log: Buffer) {
   const folder = testFolder();
   const file = databaseFile(folder, '');
   writeFileSync(file, main);
@@ -194,18 +194,18 @@ function afterCut(main: Buffer, log: Buffer) {
 }
 
 test('a bad sector in the log costs one sale at most, and is reported', () => {
-  const { main, log, commits } = cutOff();
+  const { main, log, commits } = filesAfterPowerCut();
   for (let sector = 0; sector < commits.at(-1)!; sector += 512 * 31) {
-    const { sales, note } = afterCut(main, Buffer.from(log).fill(0xa5, sector, sector + 512));
+    const { sales, note } = recoverFromFiles(main, Buffer.from(log).fill(0xa5, sector, sector + 512));
     expect(sales, `sector at ${sector}`).toBeGreaterThanOrEqual(99);
     if (sector < commits.at(-5)!) expect(note).toMatchObject({ damage: 'write-ahead log' });
   }
   // The sales of the log's present round.
-  expect(afterCut(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
+  expect(recoverFromFiles(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
 });
 
 test('a start that breaks off while it saves them has written over none', () => {
-  const { main, log, commits } = cutOff();
+  const { main, log, commits } = filesAfterPowerCut();
   const bad = Buffer.from(log).fill(0xa5, commits[1]!, commits[1]! + 512);
   for (const [file, atLeast] of [[main, 99] as const, [Buffer.alloc(0), 39] as const]) {
     const { exec } = DatabaseSync.prototype;
@@ -223,14 +223,14 @@ test('a start that breaks off while it saves them has written over none', () => 
 });
 
 test('a torn end of the log, and older frames behind it, are no damage', () => {
-  const { main, log, commits } = cutOff();
-  const [start, end] = [commits.at(-2)! + FRAME, commits.at(-1)! + FRAME];
+  const { main, log, commits } = filesAfterPowerCut();
+  const [start, end] = [commits.at(-2)! + FRAME_BYTES, commits.at(-1)! + FRAME_BYTES];
   expect(end).toBeLessThan(log.length);
-  expect(afterCut(main, log)).toEqual({ sales: 100, note: null });
+  expect(recoverFromFiles(main, log)).toEqual({ sales: 100, note: null });
   for (let torn = start; torn < end; torn += 1500) {
     const cut = { sales: 99, note: null };
-    expect(afterCut(main, log.subarray(0, torn))).toEqual(cut);
-    expect(afterCut(main, Buffer.from(log).fill(0x5a, torn, torn + 700))).toEqual(cut);
+    expect(recoverFromFiles(main, log.subarray(0, torn))).toEqual(cut);
+    expect(recoverFromFiles(main, Buffer.from(log).fill(0x5a, torn, torn + 700))).toEqual(cut);
   }
 });
 
@@ -238,7 +238,7 @@ test.each([
   ['the catalogue', /integrity_check|rowid.* FROM products_b|FROM products_b WHERE/],
   ['every table', /integrity_check|\* FROM/],
 ])('a disk that can not read %s still gives the sales', async (_, unreadable) => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   const { prepare } = DatabaseSync.prototype;
   vi.spyOn(DatabaseSync.prototype, 'prepare').mockImplementation(function (this: DatabaseSync, sql) {
     if (this.location() !== file || !unreadable.test(sql)) return prepare.call(this, sql);
@@ -250,11 +250,11 @@ test.each([
 });
 
 test('goods and members are found again when the settings are lost', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   const before = openStore(file);
   await operations.syncLoyaltyMembers(before, [{ id: 3, name: 'Дана', card_code: '777' } as never]);
   closeStore(before);
-  zeroSector(file, topPageOf(file, 'settings'));
+  zeroSector(file, topPageOffset(file, 'settings'));
   const db = testStore(folder);
   expect(operations.searchLoyaltyMembers(db, 'дана')).toMatchObject([{ id: 3 }]);
   expect(operations.getProductByBarcode(db, '4871')).toMatchObject({ id: 1 });
@@ -309,7 +309,7 @@ test('a record that can not be read is set aside, and holds up nothing', () => {
 });
 
 test('a recovery that was cut short is finished at the next start', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   const aside = join(folder, 'copy.db');
   copyFileSync(file, aside);
   damagePagesWith(file, '"OP-200"');
@@ -321,7 +321,7 @@ test('a recovery that was cut short is finished at the next start', async () => 
 });
 
 test('a till that goes back to an older program still sells and takes in its catalogue', async () => {
-  const { folder, file } = await usedFolder();
+  const { folder, file } = await createUsedTill();
   const newer = openStore(file);
   for (const table of ['products_a', 'products_b', 'settings', 'sales', 'outbox', 'lists']) {
     newer.sql.exec(`ALTER TABLE ${table} ADD COLUMN of_tomorrow TEXT`);

@@ -4,7 +4,7 @@ import type { DatabaseSync } from 'node:sqlite';
  * The catalogue lives twice, once in force and once for its successor, so that a whole new one can be
  * written in small steps while the till goes on selling from the old one.
  */
-const catalogueTable = (name: string) => `
+const catalogueTableSql = (name: string) => `
   CREATE TABLE ${name} (
     id INTEGER PRIMARY KEY,
     name_lower TEXT NOT NULL,
@@ -34,8 +34,8 @@ const catalogueTable = (name: string) => `
  * reason every INSERT names its columns.
  */
 const migrations = [
-  `${catalogueTable('products_a')}
-  ${catalogueTable('products_b')}
+  `${catalogueTableSql('products_a')}
+  ${catalogueTableSql('products_b')}
 
   /* Single facts: marks, shop rules, the session, the local shift. JSON. */
   CREATE TABLE settings (key TEXT PRIMARY KEY, value TEXT NOT NULL);

@@ -9,7 +9,7 @@ export function serveDatabase(file: string) {
   let db: Store | null = null;
   let isClosed = false;
 
-  const own: Record<string, () => unknown> = {
+  const ownMethods: Record<string, () => unknown> = {
     init() {
       db ??= openStore(file);
     },
@@ -22,7 +22,7 @@ export function serveDatabase(file: string) {
   };
 
   /** What kept it from opening at the start, such as a full disk, may be gone by now. */
-  function opened(): Store {
+  function requireOpenStore(): Store {
     if (db) return db;
     try {
       if (!isClosed) db = openStore(file);
@@ -36,9 +36,9 @@ export function serveDatabase(file: string) {
   return {
     isDamaged: () => db?.isDamaged ?? false,
     call(name: string, args: unknown[]): unknown {
-      if (Object.hasOwn(own, name)) return own[name]!();
+      if (Object.hasOwn(ownMethods, name)) return ownMethods[name]!();
       if (!Object.hasOwn(operations, name)) throw new Error(`Неизвестный метод БД: ${name}`);
-      return (operations[name as keyof typeof operations] as Operation)(opened(), ...args);
+      return (operations[name as keyof typeof operations] as Operation)(requireOpenStore(), ...args);
     },
   };
 }

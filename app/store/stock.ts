@@ -1,21 +1,21 @@
 import type { BundleItem, ChosenComponent } from '../records/product.ts';
 import type { RefundItem, SaleItem } from '../records/sale.ts';
-import { bundleParts } from './products.ts';
-import { change, run, type StockMove, type Store } from './store.ts';
+import { readBundleParts } from './products.ts';
+import { inTransaction, runSql, type StockMove, type Store } from './store.ts';
 
 /** A product without a stock figure keeps none. */
-export function moveStock(db: Store, moves: StockMove[], table = db.catalogue): void {
+export function applyStockMoves(db: Store, moves: StockMove[], table = db.catalogueTable): void {
   const sql = `UPDATE ${table} SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?`;
-  change(db, () => {
-    for (const { productId, delta } of moves) run(db, sql, delta, productId);
+  inTransaction(db, () => {
+    for (const { productId, delta } of moves) runSql(db, sql, delta, productId);
   });
   // A catalogue that is being written comes from before these moves.
-  if (table === db.catalogue) db.movesToRepeat?.push(...moves);
+  if (table === db.catalogueTable) db.movesToRepeat?.push(...moves);
 }
 
 /** What a sale takes off stock. A bundle has no stock of its own: its components leave. */
-export function soldStock(db: Store, items: SaleItem[]): StockMove[] {
-  return counted(items).flatMap((item) =>
+export function stockMovesOfSale(db: Store, items: SaleItem[]): StockMove[] {
+  return itemsWithQuantity(items).flatMap((item) =>
     item.is_bundle
       ? componentMoves(db, item, -1)
       : [{ productId: item.product_id, delta: -Number(item.quantity) }],
@@ -23,31 +23,31 @@ export function soldStock(db: Store, items: SaleItem[]): StockMove[] {
 }
 
 /** What a refund puts back: components only, the refund page itself puts back plain goods. */
-export function returnedStock(db: Store, items: RefundItem[]): StockMove[] {
-  return counted(items).flatMap((item) => (item.is_bundle ? componentMoves(db, item, 1) : []));
+export function stockMovesOfRefund(db: Store, items: RefundItem[]): StockMove[] {
+  return itemsWithQuantity(items).flatMap((item) => (item.is_bundle ? componentMoves(db, item, 1) : []));
 }
 
-function counted<Item extends SaleItem | RefundItem>(items: Item[] | undefined): Item[] {
+function itemsWithQuantity<Item extends SaleItem | RefundItem>(items: Item[] | undefined): Item[] {
   return Array.isArray(items) ? items.filter((item) => item?.product_id && Number(item.quantity)) : [];
 }
 
 /** Gifts move only when the cashier gave them, and then they are among the chosen components. */
 function componentMoves(db: Store, item: SaleItem | RefundItem, sign: 1 | -1): StockMove[] {
-  const fixed = bundleParts<BundleItem>(db, item.product_id, 'item').filter(
+  const fixedComponents = readBundleParts<BundleItem>(db, item.product_id, 'item').filter(
     (component) => !component.is_bonus,
   );
-  return [...fixed, ...chosenComponents(item)].map((component) => ({
+  return [...fixedComponents, ...chosenComponents(item)].map((component) => ({
     productId: component.product_id,
     delta: sign * (Number(component.quantity) || 1) * Number(item.quantity),
   }));
 }
 
 function chosenComponents({ chosen_components: chosen }: SaleItem | RefundItem): ChosenComponent[] {
-  const list = typeof chosen === 'string' ? parsed(chosen) : chosen;
+  const list = typeof chosen === 'string' ? parseJsonOrNull(chosen) : chosen;
   return Array.isArray(list) ? list.filter((component) => component?.product_id) : [];
 }
 
-function parsed(text: string): unknown {
+function parseJsonOrNull(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

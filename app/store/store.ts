@@ -1,9 +1,9 @@
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 import type { Promo } from '../records/product.ts';
 import { errorText } from '../records/result.ts';
-import { readJson } from './record.ts';
-import { openSound } from './recovery.ts';
-import { isDamage, isFull } from './salvage.ts';
+import { readJson } from './json-records.ts';
+import { openOrRecover } from './recovery.ts';
+import { isDamageError, isDiskFullError } from './salvage.ts';
 
 export type CatalogueTable = 'products_a' | 'products_b';
 
@@ -18,7 +18,7 @@ export interface Store {
   sql: DatabaseSync;
   prepared: Map<string, StatementSync>;
   /** The catalogue in force; a new one is written into the other table. */
-  catalogue: CatalogueTable;
+  catalogueTable: CatalogueTable;
   /** Stock changes made while a new catalogue is being written, to be repeated on it; else null. */
   movesToRepeat: StockMove[] | null;
   /** Settles when the last asked change of the catalogue is done: they run one after the other. */
@@ -28,9 +28,9 @@ export interface Store {
   /** Grows when the server may have changed a member's balance. A list from before the change is outdated. */
   balanceChanges: number;
   /** Open save batches of all callers together. */
-  batches: number;
+  openBatches: number;
   /** Some commit may not have reached the disk yet. */
-  unflushed: boolean;
+  hasUnflushedCommits: boolean;
   flushesEachCommit: boolean;
   /** An operation ran into a damaged page. Only a new start repairs the file. */
   isDamaged: boolean;
@@ -38,28 +38,28 @@ export interface Store {
 
 export function openStore(file: string): Store {
   const db: Store = {
-    sql: openSound(file),
+    sql: openOrRecover(file),
     prepared: new Map(),
-    catalogue: 'products_a',
+    catalogueTable: 'products_a',
     movesToRepeat: null,
     catalogueWork: Promise.resolve(),
     promotions: null,
     balanceChanges: 0,
-    batches: 0,
-    unflushed: false,
+    openBatches: 0,
+    hasUnflushedCommits: false,
     flushesEachCommit: true,
     isDamaged: false,
   };
-  db.catalogue = getSetting(db, 'catalogue') ?? 'products_a';
+  db.catalogueTable = getSetting(db, 'catalogue') ?? 'products_a';
   return db;
 }
 
 export function closeStore(db: Store): void {
-  flush(db);
+  flushToDisk(db);
   db.sql.close();
 }
 
-export function prepared(db: Store, sql: string): StatementSync {
+export function prepareOnce(db: Store, sql: string): StatementSync {
   let statement = db.prepared.get(sql);
   if (!statement) {
     statement = db.sql.prepare(sql);
@@ -68,80 +68,84 @@ export function prepared(db: Store, sql: string): StatementSync {
   return statement;
 }
 
-export function all<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row[] {
-  return prepared(db, sql).all(...values) as Row[];
+export function selectAll<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row[] {
+  return prepareOnce(db, sql).all(...values) as Row[];
 }
 
-export function one<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row | undefined {
-  return prepared(db, sql).get(...values) as Row | undefined;
+export function selectOne<Row>(db: Store, sql: string, ...values: SQLInputValue[]): Row | undefined {
+  return prepareOnce(db, sql).get(...values) as Row | undefined;
 }
 
 /** Answers the number of rows changed. */
-export function run(db: Store, sql: string, ...values: SQLInputValue[]): number {
-  return Number(prepared(db, sql).run(...values).changes);
+export function runSql(db: Store, sql: string, ...values: SQLInputValue[]): number {
+  return Number(prepareOnce(db, sql).run(...values).changes);
 }
 
 /**
  * Runs `work` as one transaction: all of it happens or, when it throws, nothing. Outside a save batch, and
- * always with `durable`, the answer means that a power cut can't undo it. Inside a batch only a crash of the
+ * always with `isDurable`, the answer means that a power cut can't undo it. Inside a batch only a crash of the
  * program can't: the disk is not waited for, which is what makes batches quick.
  */
-export function change<Result>(db: Store, work: () => Result, durable = db.batches === 0): Result {
+export function inTransaction<Result>(
+  db: Store,
+  work: () => Result,
+  isDurable = db.openBatches === 0,
+): Result {
   if (db.sql.isTransaction) return work();
-  if (db.flushesEachCommit !== durable) {
-    db.sql.exec(`PRAGMA synchronous = ${durable ? 'FULL' : 'NORMAL'}`);
-    db.flushesEachCommit = durable;
+  if (db.flushesEachCommit !== isDurable) {
+    db.sql.exec(`PRAGMA synchronous = ${isDurable ? 'FULL' : 'NORMAL'}`);
+    db.flushesEachCommit = isDurable;
   }
-  run(db, 'BEGIN IMMEDIATE');
+  runSql(db, 'BEGIN IMMEDIATE');
   try {
     const result = work();
-    run(db, 'COMMIT');
+    runSql(db, 'COMMIT');
     // The log is flushed as one file, so a durable commit takes all earlier ones with it.
-    db.unflushed = !durable;
+    db.hasUnflushedCommits = !isDurable;
     return result;
   } catch (error) {
-    if (db.sql.isTransaction) run(db, 'ROLLBACK');
-    throw isFull(error) ? new Error('На диске кончилось место', { cause: error }) : error;
+    if (db.sql.isTransaction) runSql(db, 'ROLLBACK');
+    throw isDiskFullError(error) ? new Error('На диске кончилось место', { cause: error }) : error;
   }
 }
 
 /** Runs `work` inside a change that goes on without it should it fail; answers the failure's text, or null. */
-export function attempt(db: Store, work: () => void): string | null {
-  run(db, 'SAVEPOINT attempt');
+export function tryInSavepoint(db: Store, work: () => void): string | null {
+  runSql(db, 'SAVEPOINT attempt');
   try {
     work();
-    run(db, 'RELEASE attempt');
+    runSql(db, 'RELEASE attempt');
     return null;
   } catch (error) {
     // A full disk, for instance, ends the whole transaction at once.
     if (!db.sql.isTransaction) throw error;
-    run(db, 'ROLLBACK TO attempt');
-    run(db, 'RELEASE attempt');
+    runSql(db, 'ROLLBACK TO attempt');
+    runSql(db, 'RELEASE attempt');
     return failureText(db, error);
   }
 }
 
 /** For answers that tell of a failure in place of throwing it. */
 export function failureText(db: Store, error: unknown): string {
-  db.isDamaged ||= isDamage(error);
+  db.isDamaged ||= isDamageError(error);
   return errorText(error);
 }
 
 /** Brings commits that did not wait for the disk onto it. */
-export function flush(db: Store): void {
-  if (db.unflushed) change(db, () => putSetting(db, 'flushed_at', Date.now()), true);
+export function flushToDisk(db: Store): void {
+  if (db.hasUnflushedCommits) inTransaction(db, () => putSetting(db, 'flushed_at', Date.now()), true);
 }
 
 /** A single fact kept under its name, or null. */
 export function getSetting<Value>(db: Store, key: string): Value | null {
-  const row = one<{ value: string }>(db, 'SELECT value FROM settings WHERE key = ?', key);
+  const row = selectOne<{ value: string }>(db, 'SELECT value FROM settings WHERE key = ?', key);
   return (readJson(row?.value) as Value | undefined) ?? null;
 }
 
 /** Null and undefined forget the fact. */
 export function putSetting(db: Store, key: string, value: unknown): void {
-  change(db, () => {
-    if (value === null || value === undefined) run(db, 'DELETE FROM settings WHERE key = ?', key);
-    else run(db, 'INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', key, JSON.stringify(value));
+  inTransaction(db, () => {
+    if (value === null || value === undefined) runSql(db, 'DELETE FROM settings WHERE key = ?', key);
+    else runSql(db, 'INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', key, JSON.stringify(value));
   });
 }

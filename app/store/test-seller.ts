@@ -13,7 +13,7 @@ const database = createDatabase({
   log: { log() {}, error: console.error },
 });
 
-async function synchronise(): Promise<never> {
+async function syncForever(): Promise<never> {
   const others = Array.from({ length: 2000 }, (_, at) => product(at + 2));
   for (;;) {
     await database.beginSaveBatch();
@@ -22,7 +22,7 @@ async function synchronise(): Promise<never> {
   }
 }
 
-void synchronise();
+void syncForever();
 for (let number = 1; ; number++) {
   const operation_id = `OP-${round}-${number}`;
   const answer = await database.saveSaleWithStock(sale({ operation_id }));

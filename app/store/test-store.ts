@@ -19,16 +19,16 @@ export function testStore(folder = testFolder()): Store {
   return db;
 }
 
-const PAGE = 4096;
+const PAGE_BYTES = 4096;
 
 /** Overwrites the pages that hold this text. */
 export function damagePagesWith(file: string, text: string): number {
   const bytes = readFileSync(file);
   let damaged = 0;
   for (let at = bytes.indexOf(text); at >= 0; at = bytes.indexOf(text, at)) {
-    const page = Math.floor(at / PAGE) * PAGE;
-    bytes.fill(0xa5, page, page + PAGE);
-    at = page + PAGE;
+    const page = Math.floor(at / PAGE_BYTES) * PAGE_BYTES;
+    bytes.fill(0xa5, page, page + PAGE_BYTES);
+    at = page + PAGE_BYTES;
     damaged++;
   }
   writeFileSync(file, bytes);

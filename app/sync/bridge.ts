@@ -1,18 +1,22 @@
-import { ask, push } from '../bridge/declare.ts';
+import { declarePush, declareRequest } from '../bridge/declare.ts';
 import type { IpcResult, SyncResult } from '../records/result.ts';
 
 export const syncRequests = {
-  'sync-products': ask<() => SyncResult>(),
-  'smart-sync-products': ask<() => SyncResult>(),
-  'sync-stock': ask<() => SyncResult>(),
-  'sync-quick-products': ask<() => SyncResult>(),
-  'sync-shift-sales': ask<() => SyncResult>(),
-  'force-sync-all': ask<() => IpcResult>(),
-  'sync-offline-sales': ask<() => SyncResult>(),
-  'sync-debt-payments': ask<() => SyncResult>(),
+  'sync-products': declareRequest<() => SyncResult>(),
+  'smart-sync-products': declareRequest<() => SyncResult>(),
+  'sync-stock': declareRequest<() => SyncResult>(),
+  'sync-quick-products': declareRequest<() => SyncResult>(),
+  'sync-shift-sales': declareRequest<() => SyncResult>(),
+  'force-sync-all': declareRequest<() => IpcResult>(),
+  'sync-offline-sales': declareRequest<() => SyncResult>(),
+  'sync-debt-payments': declareRequest<() => SyncResult>(),
 };
 
 export const syncPushes = {
-  'sync-complete': push<{ message?: string }>(),
-  'sync-progress': push<{ stage: 'critical_sent' | 'complete'; message: string; lastSync?: string | null }>(),
+  'sync-complete': declarePush<{ message?: string }>(),
+  'sync-progress': declarePush<{
+    stage: 'critical_sent' | 'complete';
+    message: string;
+    lastSync?: string | null;
+  }>(),
 };

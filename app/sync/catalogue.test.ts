@@ -21,7 +21,7 @@ const product = (id: number, more: object = {}) => ({
 });
 
 /** Bread, milk, and a breakfast made of both. */
-const whole = {
+const wholeCatalogue = {
   success: true,
   products: [product(1), product(2), product(3, { is_bundle: true })],
   bundle_items: [
@@ -32,13 +32,14 @@ const whole = {
   server_time: T1,
 };
 
-const catalogue = async () => (await till.database.searchProducts('Товар')).map(({ id }) => id).sort();
-const breakfast = async () => (await till.database.getBundleItems(3)).map(({ product_id }) => product_id);
-const slots = async () => (await till.database.getProductByBarcode('4873'))?.bundle_choices ?? [];
+const productIds = async () => (await till.database.searchProducts('Товар')).map(({ id }) => id).sort();
+const breakfastParts = async () =>
+  (await till.database.getBundleItems(3)).map(({ product_id }) => product_id);
+const breakfastChoices = async () => (await till.database.getProductByBarcode('4873'))?.bundle_choices ?? [];
 
 test('the whole catalogue brings its rules, its stock and the mark for the next delta', async () => {
   till.answers.products = {
-    ...whole,
+    ...wholeCatalogue,
     timezone: 'UTC+6',
     pos_block_sale_without_stock: true,
     service_fee_enabled: 1,
@@ -50,7 +51,7 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
   expect(result).toEqual({ success: true, count: 3, bundles: 2, choices: 1 });
   // An empty till downloads at once, without a question about the hash.
   expect(till.asked.map(({ path }) => path)).toEqual(['products']);
-  expect(await catalogue()).toEqual([1, 2, 3]);
+  expect(await productIds()).toEqual([1, 2, 3]);
   expect(till.state.shopTimezone).toBe('UTC+6');
   expect(await till.database.getTimezone()).toBe('UTC+6');
   expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 12.5, name: 'Обслуживание' });
@@ -63,7 +64,7 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
 });
 
 test('a delta changes what it names, and the same hash then asks for nothing', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/hash'] = { success: true, hash: 'h2' };
   till.answers['products/incremental'] = {
@@ -77,9 +78,9 @@ test('a delta changes what it names, and the same hash then asks for nothing', a
   const result = await till.handlers['smart-sync-products']();
   expect(result).toEqual({ success: true, inserted: 1, updated: 1, deleted: 1 });
   expect(till.asked.at(-1)!.query).toBe(`?since=${encodeURIComponent(T1)}`);
-  expect(await catalogue()).toEqual([1, 3, 4]);
+  expect(await productIds()).toEqual([1, 3, 4]);
   // The server named the bundle and no parts of it: it has none any more.
-  expect([await breakfast(), await slots()]).toEqual([[], []]);
+  expect([await breakfastParts(), await breakfastChoices()]).toEqual([[], []]);
   expect(await till.database.getLastSyncTimestamp()).toBe(T2);
 
   till.asked.length = 0;
@@ -90,7 +91,7 @@ test('a delta changes what it names, and the same hash then asks for nothing', a
 });
 
 test('a server that sends no parts and no ids takes nothing away', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = {
     success: true,
@@ -99,23 +100,23 @@ test('a server that sends no parts and no ids takes nothing away', async () => {
     sync_timestamp: T2,
   };
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ updated: 1, deleted: 0 });
-  expect(await catalogue()).toEqual([1, 2, 3]);
-  expect([await breakfast(), await slots()]).toEqual([[1, 2], []]);
+  expect(await productIds()).toEqual([1, 2, 3]);
+  expect([await breakfastParts(), await breakfastChoices()]).toEqual([[1, 2], []]);
 });
 
 test('without an answer about the hash the till asks for the changes, and remembers no hash', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/hash'] = page(502, '<html>');
-  till.answers['products/incremental'] = { ...whole, products: [product(5)], server_time: T2 };
+  till.answers['products/incremental'] = { ...wholeCatalogue, products: [product(5)], server_time: T2 };
   expect(await till.sync.smartSyncProducts()).toMatchObject({ success: true, count: 1 });
-  expect(await catalogue()).toEqual([5]);
+  expect(await productIds()).toEqual([5]);
   expect(await till.database.getProductsHash()).toBeFalsy();
   expect(await till.database.getLastSyncTimestamp()).toBe(T2);
 });
 
 test('a failed download leaves the catalogue and its marks as they were', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers.products = { success: true };
   expect(await till.sync.syncProductsFromServer()).toEqual({
@@ -129,9 +130,14 @@ test('a failed download leaves the catalogue and its marks as they were', async 
   expect(till.events()).toMatchObject([{ stage: 'products_incremental' }]);
 
   // Products that the database can't take: the old ones stay, and the new stock mark is not theirs.
-  till.answers.products = { ...whole, products: [null], server_time: T2, pos_block_sale_without_stock: true };
+  till.answers.products = {
+    ...wholeCatalogue,
+    products: [null],
+    server_time: T2,
+    pos_block_sale_without_stock: true,
+  };
   expect(await till.sync.syncProductsFromServer()).toMatchObject({ success: false });
-  expect(await catalogue()).toEqual([1, 2, 3]);
+  expect(await productIds()).toEqual([1, 2, 3]);
   expect(await till.database.getStockLastSyncedAt()).toBe(T1);
   expect(await till.database.getPosBlockSaleWithoutStock()).toBe(false);
 
@@ -143,23 +149,23 @@ test('a failed download leaves the catalogue and its marks as they were', async 
 });
 
 test('a delta whose bundles could not be stored is asked for again', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = ({ query }: Asked) => ({
     success: true,
     is_incremental: true,
     products: query.includes(encodeURIComponent(T1)) ? [product(3, { is_bundle: true })] : [],
     all_product_ids: [1, 2, 3],
-    bundle_items: query.includes(encodeURIComponent(T1)) ? [whole.bundle_items[0]] : [],
+    bundle_items: query.includes(encodeURIComponent(T1)) ? [wholeCatalogue.bundle_items[0]] : [],
     sync_timestamp: T2,
   });
   till.breakOnce('replaceBundleItemsForBundles');
   await till.sync.smartSyncProducts('h2');
   await till.sync.smartSyncProducts('h2');
-  expect(await breakfast()).toEqual([1]);
+  expect(await breakfastParts()).toEqual([1]);
 });
 
-const delta = (products: unknown[]) => ({
+const deltaAnswer = (products: unknown[]) => ({
   success: true,
   is_incremental: true,
   products,
@@ -168,10 +174,10 @@ const delta = (products: unknown[]) => ({
 const priceOf = async (barcode: string) => (await till.database.getProductByBarcode(barcode))?.price;
 
 test.each([
-  ['a whole catalogue', (products: unknown[]) => ({ ...whole, products })],
-  ['a delta', delta],
+  ['a whole catalogue', (products: unknown[]) => ({ ...wholeCatalogue, products })],
+  ['a delta', deltaAnswer],
 ])('odd rows in %s are left out and reported once; the others count', async (_, answer) => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   const odd = [null, {}, product(7, { name: 777 }), product(8, { id: null }), product(9, { price: [1] })];
   till.answers['products/incremental'] = {
@@ -185,36 +191,38 @@ test.each([
 });
 
 test('a catalogue that was not stored is asked for again, under the same hash', async () => {
-  till.answers['products/incremental'] = { ...whole, products: [null] };
+  till.answers['products/incremental'] = { ...wholeCatalogue, products: [null] };
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
-  till.answers['products/incremental'] = whole;
+  till.answers['products/incremental'] = wholeCatalogue;
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ count: 3 });
 });
 
 test('a reload that a newer delta has overtaken does not leave its old prices for good', async () => {
-  till.answers.products = whole;
+  till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   const slow = Promise.withResolvers();
   till.answers.products = slow.promise;
   const reload = till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = ({ query }: Asked) =>
-    delta(query.includes(encodeURIComponent(T2)) ? [] : [product(1, { price: 150 })]);
+    deltaAnswer(query.includes(encodeURIComponent(T2)) ? [] : [product(1, { price: 150 })]);
   await till.sync.smartSyncProducts('h2');
-  slow.resolve({ ...whole, server_time: undefined });
+  slow.resolve({ ...wholeCatalogue, server_time: undefined });
   await reload;
   expect(await priceOf('4871')).toBe(100);
   await till.sync.smartSyncProducts('h2');
   expect(await priceOf('4871')).toBe(150);
 
   // The same for an older delta that came without a hash.
-  till.answers['products/incremental'] = delta([product(1)]);
+  till.answers['products/incremental'] = deltaAnswer([product(1)]);
   await till.sync.smartSyncProducts();
   expect(await till.database.getProductsHash()).toBeNull();
 });
 
 test('a till that moves to another store takes its whole catalogue, though the hash is the same', async () => {
   till.answers['products/incremental'] = ({ query, headers }: Asked) =>
-    query ? delta([]) : { ...whole, products: [product(1, { price: Number(headers['x-store-id']) * 100 })] };
+    query
+      ? deltaAnswer([])
+      : { ...wholeCatalogue, products: [product(1, { price: Number(headers['x-store-id']) * 100 })] };
   await till.sync.smartSyncProducts('h1');
   expect(await priceOf('4871')).toBe(100);
   till.config.save({ ...till.config.load(), store_id: 2 });
@@ -227,9 +235,9 @@ test('promotions that the shop has switched off take nothing off, until it switc
   const own = { percent: 10, name: 'Неделя хлеба' };
   const listed = { percent: 5, name: 'Скидка' };
   const promotions = [{ ...listed, product_ids: [2] }];
-  const promos = async () => (await till.database.searchProducts('Товар')).map(({ promo }) => promo);
+  const shownPromotions = async () => (await till.database.searchProducts('Товар')).map(({ promo }) => promo);
   const products = [product(1, { promo: own }), product(2)];
-  till.answers.products = { ...whole, products, promotions_enabled: true, promotions };
+  till.answers.products = { ...wholeCatalogue, products, promotions_enabled: true, promotions };
   await till.sync.syncProductsFromServer();
   for (const [rules, expected] of [
     [{}, [own, listed]],
@@ -237,8 +245,8 @@ test('promotions that the shop has switched off take nothing off, until it switc
     [{}, [null, null]],
     [{ promotions_enabled: true, promotions }, [own, listed]],
   ]) {
-    till.answers['products/incremental'] = { ...delta([]), ...rules };
+    till.answers['products/incremental'] = { ...deltaAnswer([]), ...rules };
     await till.sync.smartSyncProducts();
-    expect(await promos()).toEqual(expected);
+    expect(await shownPromotions()).toEqual(expected);
   }
 });

@@ -1,72 +1,72 @@
 import type { Host, ServerAnswer, Sync } from '../host.ts';
-import { inTurn } from '../in-turn.ts';
-import { inTurns, isUnread, type LongList } from '../records/long-list.ts';
+import { isUnparsedList, type LongList, readInBatches } from '../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
-import { askServer } from '../server/ask.ts';
-import { withOddRowsReported } from './odd-rows.ts';
+import { askServer } from '../server/ask-server.ts';
+import { createTaskQueue } from '../task-queue.ts';
+import { ensureStored } from './ensure-stored.ts';
 import { applyShopRules } from './shop-rules.ts';
-import { stored } from './stored.ts';
+import { reportUnusableRows } from './unusable-rows.ts';
 
 type CatalogueHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
 
-const FULL = '/api/cashier-app/products';
-const HASH = '/api/cashier-app/products/hash';
-const INCREMENTAL = '/api/cashier-app/products/incremental';
+const FULL_PATH = '/api/cashier-app/products';
+const HASH_PATH = '/api/cashier-app/products/hash';
+const INCREMENTAL_PATH = '/api/cashier-app/products/incremental';
 const FULL_TIMEOUT_MS = 60_000;
 // An unreachable server must not hold up the sync for long before it has even begun.
 const HASH_TIMEOUT_MS = 3_000;
-const NO_PRODUCTS = 'Ошибка получения товаров';
+const NO_PRODUCTS_ERROR = 'Ошибка получения товаров';
 
 /** The local copy of the shop's catalogue, from which the till sells when the server can't be reached. */
 export function createCatalogueSync(
   host: CatalogueHost,
 ): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
-  const storing = inTurn();
+  const runInTurn = createTaskQueue();
 
   /** The store that a request made at this moment names. */
-  const currentStore = () => String(host.http.shopHeaders(host.config.load())['X-Store-Id']);
+  const currentStoreId = () => String(host.http.shopHeaders(host.config.load())['X-Store-Id']);
 
   /** One answer is stored at a time: else one run's hash could be put to another's catalogue. */
-  function storeInTurn(
+  function storeAnswerInTurn(
     store: string,
     answer: ServerAnswer,
     work: () => Promise<SyncResult>,
   ): Promise<SyncResult> {
-    return storing(async () => {
+    return runInTurn(async () => {
       const { moved } = await host.database.setCatalogueStore(store);
       // The catalogue of another store has come since this delta was asked for.
-      if (moved && answer.is_incremental) return { success: false, error: NO_PRODUCTS };
-      return withOddRowsReported(host, 'products', await work());
+      if (moved && answer.is_incremental) return { success: false, error: NO_PRODUCTS_ERROR };
+      return reportUnusableRows(host, 'products', await work());
     });
   }
 
   async function syncProductsFromServer(): Promise<SyncResult> {
     try {
-      const store = currentStore();
-      const answer = await askServer(host, FULL, { timeout: FULL_TIMEOUT_MS, unread: 'products' });
-      if (!answer.success || !isUnread(answer.products)) {
-        return { success: false, error: answer.error || NO_PRODUCTS };
+      const store = currentStoreId();
+      const answer = await askServer(host, FULL_PATH, { timeout: FULL_TIMEOUT_MS, unparsedList: 'products' });
+      if (!answer.success || !isUnparsedList(answer.products)) {
+        return { success: false, error: answer.error || NO_PRODUCTS_ERROR };
       }
       if (answer.timezone) {
         host.state.shopTimezone = answer.timezone;
         await host.database.saveTimezone(answer.timezone);
       }
-      return await storeInTurn(store, answer, async () => {
-        const result = await storeWhole(host, answer);
+      return await storeAnswerInTurn(store, answer, async () => {
+        const result = await storeWholeCatalogue(host, answer);
         await applyShopRules(host, answer);
         return result;
       });
     } catch (error) {
-      return failed('products_full', FULL, error);
+      return reportFailure('products_full', FULL_PATH, error);
     }
   }
 
   /** `serverMark` is the server's catalogue hash, when the caller has it already. */
   async function smartSyncProducts(serverMark?: string | null): Promise<SyncResult> {
     try {
-      const store = currentStore();
+      const store = currentStoreId();
       await host.database.setCatalogueStore(store);
       const { needsSync, serverHash } = await checkProductsNeedSync(serverMark);
       if (!needsSync) return { success: true, skipped: true, reason: 'hash_match' };
@@ -74,35 +74,36 @@ export function createCatalogueSync(
       const since = await host.database.getLastSyncTimestamp();
       const query = since ? `?since=${encodeURIComponent(since)}` : '';
       // The next run begins anew for the store that the till has moved to meanwhile.
-      if (currentStore() !== store) return { success: false, error: NO_PRODUCTS };
-      const answer = await askServer(host, INCREMENTAL + query, { unread: 'products' });
+      if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
+      const answer = await askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
       if (!answer.success) return { success: false, error: answer.error };
       // Stored as a whole catalogue, an answer without one would empty the till.
-      if (!answer.is_incremental && !isUnread(answer.products)) return { success: false, error: NO_PRODUCTS };
+      if (!answer.is_incremental && !isUnparsedList(answer.products))
+        return { success: false, error: NO_PRODUCTS_ERROR };
 
-      return await storeInTurn(store, answer, async () => {
+      return await storeAnswerInTurn(store, answer, async () => {
         const { complete, ...result } = answer.is_incremental
-          ? await storeDelta(host, answer)
-          : { ...(await storeWhole(host, answer)), complete: true };
+          ? await storeCatalogueDelta(host, answer)
+          : { ...(await storeWholeCatalogue(host, answer)), complete: true };
         await applyShopRules(host, answer);
         if (serverHash && result.success && complete) await host.database.saveProductsHash(serverHash);
         return result;
       });
     } catch (error) {
-      return failed('products_incremental', INCREMENTAL, error);
+      return reportFailure('products_incremental', INCREMENTAL_PATH, error);
     }
   }
 
   /** Without the server's hash only a download can tell what changed. */
   async function checkProductsNeedSync(serverMark?: string | null) {
-    const serverHash = serverMark || (await askHash());
+    const serverHash = serverMark || (await requestHash());
     const needsSync = !serverHash || serverHash !== (await host.database.getProductsHash());
     return { needsSync, serverHash };
   }
 
-  async function askHash(): Promise<string | null> {
+  async function requestHash(): Promise<string | null> {
     try {
-      const answer = await askServer(host, HASH, { timeout: HASH_TIMEOUT_MS, store: false });
+      const answer = await askServer(host, HASH_PATH, { timeout: HASH_TIMEOUT_MS, store: false });
       return isSuccess(answer) ? answer.hash || null : null;
     } catch (error) {
       console.error('Хеш каталога не получен:', errorText(error));
@@ -110,7 +111,7 @@ export function createCatalogueSync(
     }
   }
 
-  function failed(stage: string, path: string, error: unknown): SyncResult {
+  function reportFailure(stage: string, path: string, error: unknown): SyncResult {
     host.telemetry.trackSyncError(stage, path, error);
     return { success: false, error: errorText(error) };
   }
@@ -118,7 +119,7 @@ export function createCatalogueSync(
   return { syncProductsFromServer, smartSyncProducts };
 }
 
-async function storeWhole({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
+async function storeWholeCatalogue({ database }: CatalogueHost, answer: ServerAnswer): Promise<SyncResult> {
   const result = await database.syncProducts(
     answer.products,
     answer.bundle_items || [],
@@ -135,7 +136,7 @@ async function storeWhole({ database }: CatalogueHost, answer: ServerAnswer): Pr
 }
 
 /** `complete` is false when a part of the delta could not be stored: then it has to be asked for again. */
-async function storeDelta(
+async function storeCatalogueDelta(
   { database }: CatalogueHost,
   answer: ServerAnswer,
 ): Promise<SyncResult & { complete: boolean }> {
@@ -161,11 +162,11 @@ async function replaceBundleParts(
   const items: BundleItem[] | null = Array.isArray(answer.bundle_items) ? answer.bundle_items : null;
   const choices: BundleChoice[] = answer.bundle_choices || [];
   const bundles = new Set<number>();
-  for await (const some of inTurns(products)) {
-    for (const product of some) if (product?.is_bundle && product.id) bundles.add(product.id);
+  for await (const chunk of readInBatches(products)) {
+    for (const product of chunk) if (product?.is_bundle && product.id) bundles.add(product.id);
   }
   for (const part of [...choices, ...(items ?? [])]) if (part?.bundle_id) bundles.add(part.bundle_id);
   if (bundles.size === 0) return;
-  if (items) await stored(database.replaceBundleItemsForBundles([...bundles], items));
-  await stored(database.replaceBundleChoicesForBundles([...bundles], choices));
+  if (items) await ensureStored(database.replaceBundleItemsForBundles([...bundles], items));
+  await ensureStored(database.replaceBundleChoicesForBundles([...bundles], choices));
 }

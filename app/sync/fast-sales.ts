@@ -2,18 +2,18 @@ import type { Host, Sync } from '../host.ts';
 import { pause } from '../pause.ts';
 import { errorText } from '../records/result.ts';
 
-const DELAY_MS = 60_000;
-const STEP_MS = 2_000;
+const START_DELAY_MS = 60_000;
+const UPLOAD_INTERVAL_MS = 2_000;
 
 /** After an outage: sales that a background run left in the queue go up as soon as the server takes them. */
-export function createFastSales(
+export function createFastSalesSync(
   host: Pick<Host, 'state' | 'database' | 'uploads' | 'window'>,
 ): Pick<Sync, 'startFastSalesSync' | 'stopFastSalesSync'> {
   let fastSyncInterval: NodeJS.Timeout | null = null;
 
   async function startFastSalesSync(): Promise<void> {
     stopFastSalesSync();
-    await pause(DELAY_MS);
+    await pause(START_DELAY_MS);
     if (!host.state.isOnline) {
       console.log('Соединение потеряно, отмена ускоренной синхронизации');
       return;
@@ -22,14 +22,14 @@ export function createFastSales(
     stopFastSalesSync();
     fastSyncInterval = setInterval(async () => {
       try {
-        await tick();
+        await uploadOrStop();
       } catch (error) {
         console.error('Ошибка тика ускоренной синхронизации:', errorText(error));
       }
-    }, STEP_MS);
+    }, UPLOAD_INTERVAL_MS);
   }
 
-  async function tick(): Promise<void> {
+  async function uploadOrStop(): Promise<void> {
     if (!host.state.isOnline) {
       stopFastSalesSync();
       return;

@@ -1,34 +1,35 @@
 import type { Host, Sync } from '../host.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
 
-const OFFLINE: SyncResult = { success: false, error: 'Нет соединения с сервером' };
+const OFFLINE_RESULT: SyncResult = { success: false, error: 'Нет соединения с сервером' };
 
 /** What pages may ask of the synchronisation. */
 export function handleSyncRequests(
-  host: Pick<Host, 'state' | 'database' | 'uploads' | 'handle'>,
+  host: Pick<Host, 'state' | 'database' | 'uploads' | 'addHandlers'>,
   sync: Sync,
 ): void {
-  const online = (work: () => Promise<SyncResult>) => async () => (host.state.isOnline ? work() : OFFLINE);
+  const onlyWhenOnline = (work: () => Promise<SyncResult>) => async () =>
+    host.state.isOnline ? work() : OFFLINE_RESULT;
 
-  host.handle({
-    'sync-products': online(sync.syncProductsFromServer),
-    'smart-sync-products': online(async () =>
+  host.addHandlers({
+    'sync-products': onlyWhenOnline(sync.syncProductsFromServer),
+    'smart-sync-products': onlyWhenOnline(async () =>
       (await hasProducts()) ? sync.smartSyncProducts() : sync.syncProductsFromServer(),
     ),
     'sync-stock': () => sync.syncStock(),
-    'sync-quick-products': online(async () => {
+    'sync-quick-products': onlyWhenOnline(async () => {
       const quick = await sync.syncQuickProductsFromServer();
       // Else a new till that loses its server before the first round has no articles. The start doesn't wait.
       if (quick.success) sync.syncArticlesFromServer();
       return quick;
     }),
-    'sync-shift-sales': online(sync.syncShiftSalesFromServer),
-    'force-sync-all': online(forceSyncAll),
-    'sync-offline-sales': online(() => {
+    'sync-shift-sales': onlyWhenOnline(sync.syncShiftSalesFromServer),
+    'force-sync-all': onlyWhenOnline(forceSyncAll),
+    'sync-offline-sales': onlyWhenOnline(() => {
       host.uploads.forgetRejections();
       return host.uploads.syncOfflineSales();
     }),
-    'sync-debt-payments': online(() => host.uploads.syncDebtPaymentsToServer()),
+    'sync-debt-payments': onlyWhenOnline(() => host.uploads.syncDebtPaymentsToServer()),
   });
 
   /** When in doubt, the whole catalogue comes. */

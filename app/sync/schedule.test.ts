@@ -1,83 +1,91 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startingState } from '../host.ts';
-import { createFastSales } from './fast-sales.ts';
+import { initialHostState } from '../host.ts';
+import { createFastSalesSync } from './fast-sales.ts';
 import { createSchedule, type Pulls, type ScheduleHost } from './schedule.ts';
 
 const MINUTE = 60_000;
-const UPLOADS = ['uploads'];
-const LISTS = ['cashiers', 'quick', 'articles', 'customers', 'loyalty'];
+const UPLOAD_CALLS = ['uploads'];
+const LIST_CALLS = ['cashiers', 'quick', 'articles', 'customers', 'loyalty'];
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** A till whose neighbours only write down that they were called, and in which order. */
-function till() {
-  const done: string[] = [];
+function createRecordingTill() {
+  const calls: string[] = [];
   const queue = { sales: 0, heldBack: 0, refunds: [] as object[], repayments: [] as object[] };
-  const step = (name: string, answer: object = { success: true }) =>
+  const recordCall = (name: string, answer: object = { success: true }) =>
     vi.fn(async (reason?: unknown): Promise<never> => {
-      done.push(['string', 'number'].includes(typeof reason) ? `${name} ${reason}` : name);
+      calls.push(['string', 'number'].includes(typeof reason) ? `${name} ${reason}` : name);
       return answer as never;
     });
   const syncRefsBundle = vi.fn(async (): Promise<{ productsMark: string | null } | null> => null);
   const pulls = {
     syncRefsBundle,
-    smartSyncProducts: step('catalogue'),
-    syncStockIfNeeded: step('stock'),
-    syncCashiersFromServer: step('cashiers'),
-    syncQuickProductsFromServer: step('quick'),
-    syncArticlesFromServer: step('articles'),
-    syncCustomersFromServer: step('customers'),
-    syncLoyaltyMembersFromServer: step('loyalty'),
-    syncBankAccountsFromServer: step('bank accounts'),
-    syncShiftSalesFromServer: step('shift sales'),
+    smartSyncProducts: recordCall('catalogue'),
+    syncStockIfNeeded: recordCall('stock'),
+    syncCashiersFromServer: recordCall('cashiers'),
+    syncQuickProductsFromServer: recordCall('quick'),
+    syncArticlesFromServer: recordCall('articles'),
+    syncCustomersFromServer: recordCall('customers'),
+    syncLoyaltyMembersFromServer: recordCall('loyalty'),
+    syncBankAccountsFromServer: recordCall('bank accounts'),
+    syncShiftSalesFromServer: recordCall('shift sales'),
   } satisfies Pulls;
-  const state = startingState();
+  const state = initialHostState();
   const push = vi.fn();
   const host = {
     state,
     window: { push },
     time: { formatDateWithTimezone: () => '26.12.2026, 12:00:00' },
     uploads: {
-      syncOfflineSales: step('sales'),
-      syncOfflineRefunds: step('refunds'),
-      syncDebtPaymentsToServer: step('repayments'),
-      uploadAll: step('uploads'),
+      syncOfflineSales: recordCall('sales'),
+      syncOfflineRefunds: recordCall('refunds'),
+      syncDebtPaymentsToServer: recordCall('repayments'),
+      uploadAll: recordCall('uploads'),
       getSendableUnsyncedSalesCount: async () => queue.sales,
     },
     database: {
       getUnsyncedRefunds: async () => queue.refunds,
       getUnsyncedDebtPayments: async () => queue.repayments,
       getUnsyncedCount: async () => queue.sales + queue.heldBack,
-      beginSaveBatch: step('['),
-      endSaveBatch: step(']'),
-      cleanupOldSales: step('cleanup'),
+      beginSaveBatch: recordCall('['),
+      endSaveBatch: recordCall(']'),
+      cleanupOldSales: recordCall('cleanup'),
       getDbGeneration: () => 1,
     },
   } as unknown as ScheduleHost;
-  return { host, state, pulls, done, queue, push, schedule: createSchedule(host, pulls) };
+  return { host, state, pulls, calls, queue, push, schedule: createSchedule(host, pulls) };
 }
 
 test('the periodic run sends every queue, then pulls inside one save batch', async () => {
-  const { schedule, done, pulls, state } = till();
+  const { schedule, calls, pulls, state } = createRecordingTill();
   pulls.syncBankAccountsFromServer.mockResolvedValueOnce({ success: false } as never);
   schedule.start();
   await vi.advanceTimersByTimeAsync(124_999);
-  expect(done.filter((name) => name !== 'stock fast')).toEqual([]);
+  expect(calls.filter((name) => name !== 'stock fast')).toEqual([]);
 
   await vi.advanceTimersByTimeAsync(10_000);
-  const lists = [...LISTS, 'shift sales'];
-  const first = done.filter((name) => name !== 'stock fast');
-  expect(first).toEqual([...UPLOADS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup 7']);
+  const lists = [...LIST_CALLS, 'shift sales'];
+  const first = calls.filter((name) => name !== 'stock fast');
+  expect(first).toEqual([...UPLOAD_CALLS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup 7']);
   expect(state.lastSyncTime).toBeInstanceOf(Date);
 
   // With the bundle no single pulls, but for the bank accounts until they have come.
   pulls.syncRefsBundle.mockResolvedValue({ productsMark: 'm1' });
   for (const missing of [['bank accounts'], []]) {
-    done.length = 0;
+    calls.length = 0;
     await vi.advanceTimersByTimeAsync(2 * MINUTE);
-    const later = done.filter((name) => name !== 'stock fast');
-    expect(later).toEqual([...UPLOADS, '[', 'catalogue m1', 'stock periodic', ...missing, ']', 'cleanup 7']);
+    const later = calls.filter((name) => name !== 'stock fast');
+    expect(later).toEqual([
+      ...UPLOAD_CALLS,
+      '[',
+      'catalogue m1',
+      'stock periodic',
+      ...missing,
+      ']',
+      'cleanup 7',
+    ]);
   }
 });
 
@@ -87,43 +95,43 @@ test.each([
   [{ repayments: [{}] }, ['repayments', 'stock fast']],
   [{ repayments: [{ rejected_for_good: true }] }, ['stock fast']],
 ])('the half-minute run with the waiting %j does %j', async (waiting, steps) => {
-  const { schedule, done, queue } = till();
+  const { schedule, calls, queue } = createRecordingTill();
   Object.assign(queue, waiting);
   schedule.start();
   await vi.advanceTimersByTimeAsync(45_000);
-  expect(done).toEqual(steps);
+  expect(calls).toEqual(steps);
 });
 
 test('scheduled runs give way: to being offline, to a sales upload, to a background run, to themselves', async () => {
-  const { schedule, done, state, pulls } = till();
+  const { schedule, calls, state, pulls } = createRecordingTill();
   schedule.start();
   const idle = [{ isOnline: false }, { syncInProgress: true }] as const;
   for (const busy of idle) {
     const before = { ...state };
     Object.assign(state, busy);
     await vi.advanceTimersByTimeAsync(2 * MINUTE + 10_000);
-    expect(done).toEqual([]);
+    expect(calls).toEqual([]);
     Object.assign(state, before);
   }
   state.backgroundSyncInProgress = true;
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
-  expect(done).toEqual([]);
+  expect(calls).toEqual([]);
 
   state.backgroundSyncInProgress = false;
   pulls.smartSyncProducts.mockReturnValue(new Promise<never>(() => {}));
   await vi.advanceTimersByTimeAsync(10 * MINUTE);
-  expect(done.filter((name) => name === '[')).toHaveLength(1);
+  expect(calls.filter((name) => name === '[')).toHaveLength(1);
 });
 
 test('the background run sends first, tells the page, then pulls everything', async () => {
-  const { schedule, done, push, state } = till();
+  const { schedule, calls, push, state } = createRecordingTill();
   const run = schedule.backgroundSyncOnReconnect();
   await schedule.backgroundSyncOnReconnect();
   expect(state.backgroundSyncInProgress).toBe(true);
   await vi.advanceTimersByTimeAsync(MINUTE);
   await run;
-  const lists = [...LISTS, 'bank accounts', 'shift sales'];
-  expect(done).toEqual([...UPLOADS, '[', 'catalogue', 'stock reconnect', ...lists, ']']);
+  const lists = [...LIST_CALLS, 'bank accounts', 'shift sales'];
+  expect(calls).toEqual([...UPLOAD_CALLS, '[', 'catalogue', 'stock reconnect', ...lists, ']']);
   expect(push.mock.calls.map(([name, payload]) => [name, payload.stage, payload.lastSync])).toEqual([
     ['sync-progress', 'critical_sent', undefined],
     ['sync-progress', 'complete', '26.12.2026, 12:00:00'],
@@ -132,7 +140,7 @@ test('the background run sends first, tells the page, then pulls everything', as
 });
 
 test('a background run that loses the line stops and leaves no batch open', async () => {
-  const { schedule, done, push, state, pulls } = till();
+  const { schedule, calls, push, state, pulls } = createRecordingTill();
   pulls.smartSyncProducts.mockImplementation(async () => {
     state.isOnline = false;
     return undefined as never;
@@ -140,13 +148,13 @@ test('a background run that loses the line stops and leaves no batch open', asyn
   const run = schedule.backgroundSyncOnReconnect();
   await vi.advanceTimersByTimeAsync(MINUTE);
   await run;
-  expect(done).toEqual([...UPLOADS, '[', ']']);
+  expect(calls).toEqual([...UPLOAD_CALLS, '[', ']']);
   expect(push).toHaveBeenCalledTimes(1);
   expect(state).toMatchObject({ lastSyncTime: null, backgroundSyncInProgress: false });
 });
 
 test('a background run that hangs is released, and its late end leaves the next one its flag', async () => {
-  const { schedule, done, state, pulls } = till();
+  const { schedule, calls, state, pulls } = createRecordingTill();
   const hung = Promise.withResolvers<never>();
   pulls.smartSyncProducts.mockReturnValueOnce(hung.promise);
   void schedule.backgroundSyncOnReconnect();
@@ -156,28 +164,28 @@ test('a background run that hangs is released, and its late end leaves the next 
   pulls.smartSyncProducts.mockReturnValueOnce(new Promise<never>(() => {}));
   void schedule.backgroundSyncOnReconnect();
   await vi.advanceTimersByTimeAsync(MINUTE);
-  done.length = 0;
+  calls.length = 0;
   hung.resolve(undefined as never);
   await vi.advanceTimersByTimeAsync(MINUTE);
-  expect(done).toEqual([']']);
+  expect(calls).toEqual([']']);
   expect(state.backgroundSyncInProgress).toBe(true);
 });
 
 test('the fast loop sends every two seconds until nothing can be sent', async () => {
-  const { host, done, queue, push, state } = till();
-  const fast = createFastSales(host);
+  const { host, calls, queue, push, state } = createRecordingTill();
+  const fast = createFastSalesSync(host);
   queue.sales = 2;
   vi.mocked(host.uploads.syncOfflineSales).mockImplementation(async () => {
-    done.push('sales');
+    calls.push('sales');
     queue.sales--;
     return { success: true, synced: 1 };
   });
   void fast.startFastSalesSync();
   void fast.startFastSalesSync();
   await vi.advanceTimersByTimeAsync(MINUTE + 1_999);
-  expect(done).toEqual([]);
+  expect(calls).toEqual([]);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(done).toEqual(['sales', 'sales']);
+  expect(calls).toEqual(['sales', 'sales']);
   expect(push.mock.calls).toEqual([['sync-complete', { message: 'Все оффлайн-продажи синхронизированы' }]]);
   expect(vi.getTimerCount()).toBe(0);
 
@@ -191,7 +199,7 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   void fast.startFastSalesSync();
   state.isOnline = false;
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
-  expect(done).toHaveLength(2);
+  expect(calls).toHaveLength(2);
 
   // A server in trouble is not asked every two seconds.
   state.isOnline = true;

@@ -1,8 +1,8 @@
 import { type Host, SYNC_SETTINGS, type Sync } from '../host.ts';
 import { pause } from '../pause.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { joined } from './joined.ts';
 import type { ReferenceLists } from './lists/lists.ts';
+import { shareConcurrentCalls } from './share-concurrent-calls.ts';
 
 export type ScheduleHost = Pick<Host, 'state' | 'database' | 'uploads' | 'window' | 'time'>;
 export type Pulls = Pick<Sync, 'smartSyncProducts' | 'syncStockIfNeeded'> &
@@ -15,7 +15,7 @@ const UPLOAD_TICK_MS = 30_000;
 const UPLOAD_TICK_OFFSET_MS = 15_000;
 const PERIODIC_OFFSET_MS = 5_000;
 const BACKGROUND_LIMIT_MS = 15 * 60_000;
-const BREATH_MS = 50;
+const PAUSE_BETWEEN_STEPS_MS = 50;
 
 /**
  * When data moves between the till and its shop. Uploads always come before pulls: stock, debts and bonuses
@@ -24,11 +24,11 @@ const BREATH_MS = 50;
 export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   const { state } = host;
   /** The generation of the database that has them. */
-  let bankAccountsIn: number | null = null;
+  let bankAccountsGeneration: number | null = null;
   /** The background run that holds the flag; a run that hung and was released has lost it. */
   let backgroundRun: object | null = null;
 
-  const goodsAndPeople = [
+  const goodsAndPeoplePulls = [
     pulls.syncCashiersFromServer,
     pulls.syncQuickProductsFromServer,
     pulls.syncArticlesFromServer,
@@ -38,11 +38,11 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   ];
 
   function start(): void {
-    startStaggeredInterval(uploadTick, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
+    startStaggeredInterval(uploadUnsentMoney, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
     startStaggeredInterval(periodicSync, SYNC_SETTINGS.productsSyncIntervalMs, PERIODIC_OFFSET_MS);
   }
 
-  async function uploadTick(): Promise<void> {
+  async function uploadUnsentMoney(): Promise<void> {
     if (!state.isOnline || state.syncInProgress) return;
     try {
       const sales = await host.uploads.getSendableUnsyncedSalesCount();
@@ -60,20 +60,20 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     }
   }
 
-  const periodicSync = joined(async () => {
+  const periodicSync = shareConcurrentCalls(async () => {
     if (!state.isOnline || state.syncInProgress || state.backgroundSyncInProgress) return;
     try {
       await host.uploads.uploadAll();
-      await pause(BREATH_MS);
-      await inSaveBatch(async () => {
-        const bundle = await pullBundle();
+      await pause(PAUSE_BETWEEN_STEPS_MS);
+      await runInSaveBatch(async () => {
+        const bundle = await pullReferenceBundle();
         await pulls.smartSyncProducts(bundle?.productsMark);
-        await pause(BREATH_MS);
+        await pause(PAUSE_BETWEEN_STEPS_MS);
         await pulls.syncStockIfNeeded('periodic');
-        await pause(BREATH_MS);
-        if (!bundle) await runSteps([...goodsAndPeople, pulls.syncShiftSalesFromServer]);
+        await pause(PAUSE_BETWEEN_STEPS_MS);
+        if (!bundle) await runSteps([...goodsAndPeoplePulls, pulls.syncShiftSalesFromServer]);
         // Otherwise a new till would not know them when it first goes offline.
-        if (bankAccountsIn !== host.database.getDbGeneration()) await pullBankAccounts();
+        if (bankAccountsGeneration !== host.database.getDbGeneration()) await pullBankAccounts();
       });
       state.lastSyncTime = new Date();
       await host.database.cleanupOldSales(SYNC_SETTINGS.salesHistoryDays);
@@ -82,7 +82,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     }
   });
 
-  async function pullBundle(): Promise<{ productsMark: string | null } | null> {
+  async function pullReferenceBundle(): Promise<{ productsMark: string | null } | null> {
     try {
       return await pulls.syncRefsBundle();
     } catch (error) {
@@ -93,7 +93,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
 
   async function pullBankAccounts(): Promise<SyncResult> {
     const result = await pulls.syncBankAccountsFromServer();
-    if (result.success) bankAccountsIn = host.database.getDbGeneration();
+    if (result.success) bankAccountsGeneration = host.database.getDbGeneration();
     return result;
   }
 
@@ -105,26 +105,26 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     const run = {};
     backgroundRun = run;
     state.backgroundSyncInProgress = true;
-    const limit = setTimeout(release, BACKGROUND_LIMIT_MS);
+    const limit = setTimeout(releaseRun, BACKGROUND_LIMIT_MS);
     // On a dead line every further step would only wait out its own time-out.
-    const mayGoOn = () => {
+    const stopIfInterrupted = () => {
       if (!state.isOnline) throw new Error('связь потеряна — фоновая синхронизация остановлена');
       if (backgroundRun !== run) throw new Error('фоновая синхронизация длилась слишком долго');
     };
     try {
-      await host.uploads.uploadAll(mayGoOn);
+      await host.uploads.uploadAll(stopIfInterrupted);
       host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
       await pause(100);
-      await inSaveBatch(() =>
+      await runInSaveBatch(() =>
         runSteps(
           [
             () => pulls.smartSyncProducts(),
             () => pulls.syncStockIfNeeded('reconnect'),
-            ...goodsAndPeople,
+            ...goodsAndPeoplePulls,
             pullBankAccounts,
             pulls.syncShiftSalesFromServer,
           ],
-          mayGoOn,
+          stopIfInterrupted,
         ),
       );
       state.lastSyncTime = new Date();
@@ -136,10 +136,10 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     } catch (error) {
       console.error('Ошибка фоновой синхронизации:', errorText(error));
     } finally {
-      release();
+      releaseRun();
     }
 
-    function release(): void {
+    function releaseRun(): void {
       clearTimeout(limit);
       if (backgroundRun !== run) return;
       backgroundRun = null;
@@ -147,16 +147,19 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     }
   }
 
-  async function runSteps(steps: (() => Promise<unknown>)[], before: () => void = () => {}): Promise<void> {
+  async function runSteps(
+    steps: (() => Promise<unknown>)[],
+    beforeEachStep: () => void = () => {},
+  ): Promise<void> {
     for (const step of steps) {
-      before();
+      beforeEachStep();
       await step();
-      await pause(BREATH_MS);
+      await pause(PAUSE_BETWEEN_STEPS_MS);
     }
   }
 
   /** All pulls of one run reach the disk together; money records saved meanwhile don't wait for that. */
-  async function inSaveBatch(work: () => Promise<void>): Promise<void> {
+  async function runInSaveBatch(work: () => Promise<void>): Promise<void> {
     await host.database.beginSaveBatch();
     try {
       await work();

@@ -16,7 +16,7 @@ afterAll(() => till.close());
 const bread: Product = { id: 1, name: 'Нан', barcode: '487001', price: 180, unit: 'шт.' };
 
 /** The ways by which rules come down: what the server answers there, and the sync that asks for it. */
-const ways = {
+const syncsWithRules = {
   connect: (rules: object) => {
     till.answers.connect = { success: true, ...rules };
     return till.link.checkConnection();
@@ -44,38 +44,38 @@ const ways = {
 };
 
 const loyalty = { enabled: true, default_bonus_percent: 3 };
-const nothing = [false, 0, null];
+const OFF_VALUES = [false, 0, null];
 
-interface Rule {
-  by: (keyof typeof ways)[];
+interface RuleCase {
+  by: (keyof typeof syncsWithRules)[];
   on: unknown;
   off: unknown;
   /** Everything that says "off"; `undefined` is an answer without the rule, which else changes nothing. */
   sent: unknown[];
   sentAs?: string;
 }
-const isSwitch: Rule = { by: ['connect'], on: true, off: false, sent: nothing };
-const ofFee: Omit<Rule, 'on' | 'off'> = { by: ['catalogue', 'delta'], sent: [undefined, null, ''] };
+const switchRule: RuleCase = { by: ['connect'], on: true, off: false, sent: OFF_VALUES };
+const feeRule: Omit<RuleCase, 'on' | 'off'> = { by: ['catalogue', 'delta'], sent: [undefined, null, ''] };
 
-const table: Record<keyof ShopRules, Rule> = {
+const rules: Record<keyof ShopRules, RuleCase> = {
   ofd_provider: { by: ['connect'], on: 'webkassa', off: 'none', sent: ['none', '', null] },
-  webkassa_enabled: isSwitch,
-  rekassa_enabled: isSwitch,
+  webkassa_enabled: switchRule,
+  rekassa_enabled: switchRule,
   ofd_fiscal_mode: { by: ['connect'], on: 'card', off: 'all', sent: ['all', null] },
   pos_rounding_mode: { by: ['connect'], on: '5up', off: 'none', sent: ['none', null] },
-  debt_sales_enabled: { ...isSwitch, sent: [false] },
-  pos_quick_weighted_separate_lines: isSwitch,
-  pos_ask_weight_on_add: isSwitch,
+  debt_sales_enabled: { ...switchRule, sent: [false] },
+  pos_quick_weighted_separate_lines: switchRule,
+  pos_ask_weight_on_add: switchRule,
   pos_liter_quick_qty: { by: ['connect'], on: 0.5, off: 0, sent: [0, null] },
-  multi_cashier_enabled: isSwitch,
-  pos_require_admin_for_actions: isSwitch,
-  universal_product_enabled: { ...isSwitch, sent: [false] },
+  multi_cashier_enabled: switchRule,
+  pos_require_admin_for_actions: switchRule,
+  universal_product_enabled: { ...switchRule, sent: [false] },
   universal_product_id: { by: ['connect'], on: 7, off: null, sent: [0, null] },
-  split_bank_accounts: { ...isSwitch, by: ['banks'], sentAs: 'split_enabled' },
-  pos_block_sale_without_stock: { ...isSwitch, by: ['connect', 'catalogue', 'stock'] },
-  service_fee_enabled: { ...isSwitch, by: ['catalogue', 'delta'] },
-  service_fee_percent: { ...ofFee, on: 12.5, off: 0 },
-  service_fee_name: { ...ofFee, on: 'Чаевые', off: 'Обслуживание' },
+  split_bank_accounts: { ...switchRule, by: ['banks'], sentAs: 'split_enabled' },
+  pos_block_sale_without_stock: { ...switchRule, by: ['connect', 'catalogue', 'stock'] },
+  service_fee_enabled: { ...switchRule, by: ['catalogue', 'delta'] },
+  service_fee_percent: { ...feeRule, on: 12.5, off: 0 },
+  service_fee_name: { ...feeRule, on: 'Чаевые', off: 'Обслуживание' },
   loyalty: {
     by: ['connect', 'catalogue', 'delta', 'members'],
     on: loyalty,
@@ -84,20 +84,20 @@ const table: Record<keyof ShopRules, Rule> = {
   },
 };
 
-test.each(Object.entries(table))(
+test.each(Object.entries(rules))(
   'the rule %s comes and goes',
   async (name, { by, on, off, sent, sentAs }) => {
-    const read = async () => (await till.handlers['get-store-settings']())[name as keyof ShopRules];
+    const readRule = async () => (await till.handlers['get-store-settings']())[name as keyof ShopRules];
     const isOfFee = /^service_fee_[np]/.test(name);
     for (const way of by) {
-      const send = (value?: unknown) =>
-        ways[way]({ ...(isOfFee && { service_fee_enabled: true }), [sentAs ?? name]: value });
+      const syncRule = (value?: unknown) =>
+        syncsWithRules[way]({ ...(isOfFee && { service_fee_enabled: true }), [sentAs ?? name]: value });
       for (const value of sent) {
-        await send(on);
-        if (!sent.includes(undefined)) await send();
-        expect(await read(), `${way}: on`).toEqual(on);
-        await send(value);
-        expect(await read(), `${way}: ${value}`).toEqual(off);
+        await syncRule(on);
+        if (!sent.includes(undefined)) await syncRule();
+        expect(await readRule(), `${way}: on`).toEqual(on);
+        await syncRule(value);
+        expect(await readRule(), `${way}: ${value}`).toEqual(off);
       }
     }
   },
@@ -105,17 +105,17 @@ test.each(Object.entries(table))(
 
 test('the older weight stickers are read while the shop has them', async () => {
   const cheese = { ...bread, barcode: '2760357' };
-  const sticker = () => till.handlers['get-product-by-barcode-offline']('2960357012505');
+  const findProductBySticker = () => till.handlers['get-product-by-barcode-offline']('2960357012505');
   for (const way of ['catalogue', 'delta'] as const) {
     for (const pos_vorlan_legacy_scan of [true, false]) {
-      await ways[way]({ products: [cheese], pos_vorlan_legacy_scan });
-      await ways[way]({ products: [cheese] });
-      expect(Boolean((await sticker()).product), way).toBe(pos_vorlan_legacy_scan);
+      await syncsWithRules[way]({ products: [cheese], pos_vorlan_legacy_scan });
+      await syncsWithRules[way]({ products: [cheese] });
+      expect(Boolean((await findProductBySticker()).product), way).toBe(pos_vorlan_legacy_scan);
     }
   }
 });
 
-const product = async () => (await till.handlers['get-product-by-barcode-offline'](bread.barcode)).product!;
+const readBread = async () => (await till.handlers['get-product-by-barcode-offline'](bread.barcode)).product!;
 
 test.each<[keyof Product, unknown]>([
   ['promo', { percent: 10, name: 'Неделя хлеба' }],
@@ -128,11 +128,11 @@ test.each<[keyof Product, unknown]>([
   ['no_discount', true],
 ])('the field %s of a product comes and goes', async (field, on) => {
   for (const way of ['catalogue', 'delta'] as const) {
-    for (const value of [undefined, ...nothing]) {
-      await ways[way]({ products: [{ ...bread, [field]: on }] });
-      expect(Boolean((await product())[field]), `${way}: on`).toBe(true);
-      await ways[way]({ products: [{ ...bread, [field]: value }] });
-      expect(Boolean((await product())[field]), `${way}: ${value}`).toBe(false);
+    for (const value of [undefined, ...OFF_VALUES]) {
+      await syncsWithRules[way]({ products: [{ ...bread, [field]: on }] });
+      expect(Boolean((await readBread())[field]), `${way}: on`).toBe(true);
+      await syncsWithRules[way]({ products: [{ ...bread, [field]: value }] });
+      expect(Boolean((await readBread())[field]), `${way}: ${value}`).toBe(false);
     }
   }
 });
@@ -144,18 +144,18 @@ test.each<[string, object]>([
     'is for other goods',
     { promotions_enabled: true, promotions: [{ percent: 5, name: 'Скидка', product_ids: [2] }] },
   ],
-  ...nothing.map(
+  ...OFF_VALUES.map(
     (value) => [`is off with all others (${value})`, { promotions_enabled: value }] as [string, object],
   ),
 ])('a promotion of the shop that %s takes nothing off', async (_, ended) => {
   const promotions = [{ percent: 5, name: 'Скидка', product_ids: ['1'] }];
   for (const way of ['catalogue', 'delta'] as const) {
-    await ways[way]({ products: [bread], promotions_enabled: true, promotions });
-    expect((await product()).promo, way).toEqual({ percent: 5, name: 'Скидка' });
-    await ways[way]({ products: [{ ...bread, promo: null }] });
-    expect((await product()).promo, `${way}: not for this one`).toBeNull();
-    await ways[way]({ products: [bread], ...ended });
-    expect((await product()).promo, way).toBeNull();
+    await syncsWithRules[way]({ products: [bread], promotions_enabled: true, promotions });
+    expect((await readBread()).promo, way).toEqual({ percent: 5, name: 'Скидка' });
+    await syncsWithRules[way]({ products: [{ ...bread, promo: null }] });
+    expect((await readBread()).promo, `${way}: not for this one`).toBeNull();
+    await syncsWithRules[way]({ products: [bread], ...ended });
+    expect((await readBread()).promo, way).toBeNull();
   }
 });
 
@@ -163,9 +163,9 @@ test('goods that were banned at this hour can be sold again', async () => {
   const ban = { id: 1, name: 'Алкоголь', time_start: '23:00', time_end: '08:00', product_ids: [1] };
   for (const way of ['catalogue', 'delta'] as const) {
     for (const lifted of [{}, { category_restrictions: null }, { category_restrictions: [] }]) {
-      await ways[way]({ category_restrictions: [ban] });
+      await syncsWithRules[way]({ category_restrictions: [ban] });
       expect(await till.handlers['get-category-restrictions'](), way).toEqual([ban]);
-      await ways[way](lifted);
+      await syncsWithRules[way](lifted);
       expect(await till.handlers['get-category-restrictions'](), way).toEqual([]);
     }
   }
@@ -173,35 +173,44 @@ test('goods that were banned at this hour can be sold again', async () => {
 
 test('who leaves a list of the shop is gone from the till, and an old PIN with him', async () => {
   const { answers, database, sync } = till;
-  const person = (id: number, pin: string) => ({ id, name: `${id}`, pin_hash: hashPin(pin) });
-  const admin = (id: number, pin: string) => ({ ...person(id, pin), role: 'admin' });
-  const may = async (id: number, pin: string) => (await database.verifyCashierPin(id, pin)).success;
-  const allows = async (pin: string) =>
+  const makePerson = (id: number, pin: string) => ({ id, name: `${id}`, pin_hash: hashPin(pin) });
+  const makeAdmin = (id: number, pin: string) => ({ ...makePerson(id, pin), role: 'admin' });
+  const isCashierPinRight = async (id: number, pin: string) =>
+    (await database.verifyCashierPin(id, pin)).success;
+  const isAdminPinRight = async (pin: string) =>
     (await database.verifyAdminPinOffline(pin, 'refund', {}, null)).success;
-  const rights = async () => [
-    [await may(1, '1111'), await may(2, '2222'), await may(2, '3333')],
-    [await allows('8888'), await allows('9999')],
+  const rightPins = async () => [
+    [
+      await isCashierPinRight(1, '1111'),
+      await isCashierPinRight(2, '2222'),
+      await isCashierPinRight(2, '3333'),
+    ],
+    [await isAdminPinRight('8888'), await isAdminPinRight('9999')],
   ];
   const path = 'cashiers-offline';
   answers[path] = {
     success: true,
-    cashiers: [person(1, '1111'), person(2, '2222')],
-    admin_authorizers: [admin(8, '8888'), admin(9, '9999')],
+    cashiers: [makePerson(1, '1111'), makePerson(2, '2222')],
+    admin_authorizers: [makeAdmin(8, '8888'), makeAdmin(9, '9999')],
   };
   await sync.syncCashiersFromServer();
-  expect(await rights()).toEqual([
+  expect(await rightPins()).toEqual([
     [true, true, false],
     [true, true],
   ]);
-  answers[path] = { success: true, cashiers: [person(2, '3333')], admin_authorizers: [admin(9, '9999')] };
+  answers[path] = {
+    success: true,
+    cashiers: [makePerson(2, '3333')],
+    admin_authorizers: [makeAdmin(9, '9999')],
+  };
   await sync.syncCashiersFromServer();
-  expect(await rights()).toEqual([
+  expect(await rightPins()).toEqual([
     [false, false, true],
     [false, true],
   ]);
 
   for (const accounts of [[{ id: 1 }, { id: 2 }], [{ id: 2 }]]) {
-    await ways.banks({ split_enabled: true, accounts });
+    await syncsWithRules.banks({ split_enabled: true, accounts });
     expect(await database.getBankAccounts()).toEqual(accounts);
   }
 });

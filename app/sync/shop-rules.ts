@@ -7,7 +7,7 @@ import { errorText } from '../records/result.ts';
  */
 export async function applyShopRules(host: Pick<Host, 'database'>, answer: ServerAnswer): Promise<void> {
   const { database } = host;
-  async function guarded(rule: string, store: () => Promise<unknown>): Promise<void> {
+  async function storeRule(rule: string, store: () => Promise<unknown>): Promise<void> {
     try {
       await store();
     } catch (error) {
@@ -16,18 +16,18 @@ export async function applyShopRules(host: Pick<Host, 'database'>, answer: Serve
   }
 
   if (answer.promotions_enabled) {
-    await guarded('promotions', () => database.syncPromotions(answer.promotions || []));
+    await storeRule('promotions', () => database.syncPromotions(answer.promotions || []));
   }
   if (answer.promotions_enabled !== undefined) {
-    await guarded('promotions_enabled', () =>
+    await storeRule('promotions_enabled', () =>
       database.setPromotionsEnabled(Boolean(answer.promotions_enabled)),
     );
   }
-  await guarded('category_restrictions', () =>
+  await storeRule('category_restrictions', () =>
     database.syncCategoryRestrictions(answer.category_restrictions || []),
   );
   if (answer.service_fee_enabled !== undefined) {
-    await guarded('service_fee', () =>
+    await storeRule('service_fee', () =>
       database.setServiceFee(
         Boolean(answer.service_fee_enabled),
         Number(answer.service_fee_percent) || 0,
@@ -36,10 +36,10 @@ export async function applyShopRules(host: Pick<Host, 'database'>, answer: Serve
     );
   }
   if (typeof answer.loyalty === 'object' && answer.loyalty !== null) {
-    await guarded('loyalty', () => database.setLoyaltySettings(answer.loyalty));
+    await storeRule('loyalty', () => database.setLoyaltySettings(answer.loyalty));
   }
   if (answer.pos_vorlan_legacy_scan !== undefined) {
-    await guarded('pos_vorlan_legacy_scan', () =>
+    await storeRule('pos_vorlan_legacy_scan', () =>
       database.setPosVorlanLegacyScan(Boolean(answer.pos_vorlan_legacy_scan)),
     );
   }

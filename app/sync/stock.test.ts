@@ -15,7 +15,7 @@ afterEach(async () => {
   await till.close();
 });
 
-const stock = async () => (await till.database.getProductByBarcode('4871'))?.stock_quantity;
+const breadStock = async () => (await till.database.getProductByBarcode('4871'))?.stock_quantity;
 
 test('while sales without stock are allowed, the till only asks now and then', async () => {
   let now = performance.now();
@@ -42,9 +42,9 @@ test('while sales without stock are allowed, the till only asks now and then', a
   });
   await till.sync.syncStockIfNeeded('fast');
   await till.sync.syncStockIfNeeded('fast');
-  expect(await stock()).toBe(8);
+  expect(await breadStock()).toBe(8);
   await till.sync.syncStockIfNeeded('fast');
-  expect(await stock()).toBe(0);
+  expect(await breadStock()).toBe(0);
   expect(till.asked.map(({ query }) => query)).toEqual([
     '?meta_only=true',
     '?meta_only=true',

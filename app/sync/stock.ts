@@ -1,10 +1,10 @@
 import type { Host, Sync } from '../host.ts';
-import { isUnread } from '../records/long-list.ts';
+import { isUnparsedList } from '../records/long-list.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { askServer } from '../server/ask.ts';
+import { askServer } from '../server/ask-server.ts';
 import { steadyNow } from '../steady-clock.ts';
-import { withOddRowsReported } from './odd-rows.ts';
-import { stored } from './stored.ts';
+import { ensureStored } from './ensure-stored.ts';
+import { reportUnusableRows } from './unusable-rows.ts';
 
 type StockHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry'>;
 
@@ -30,7 +30,7 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
       const answer = await askServer(host, PATH + query, {
         timeout: TIMEOUT_MS,
         store: false,
-        unread: 'stock',
+        unparsedList: 'stock',
       });
       if (!answer.success) return { success: false, error: answer.error || 'invalid response' };
 
@@ -39,9 +39,9 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
         const on = Boolean(answer.pos_block_sale_without_stock);
         turnedOn = (await database.setPosBlockSaleWithoutStock(on)).transitionToTrue;
       }
-      const hasRows = isUnread(answer.stock) && answer.stock.unread.length > 0;
+      const hasRows = isUnparsedList(answer.stock) && answer.stock.jsonParts.length > 0;
       const { count } = hasRows
-        ? withOddRowsReported(host, 'stock', await stored(database.updateStockBatch(answer.stock)))
+        ? reportUnusableRows(host, 'stock', await ensureStored(database.updateStockBatch(answer.stock)))
         : { count: 0 };
       // Turning the switch on has just cleared the mark, so that the whole list comes next.
       if (answer.server_time && !metaOnly && !turnedOn) {

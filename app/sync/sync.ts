@@ -1,23 +1,32 @@
 import type { Host, Sync } from '../host.ts';
-import { createReferenceBundle } from './bundle.ts';
 import { createCatalogueSync } from './catalogue.ts';
-import { createFastSales } from './fast-sales.ts';
+import { createFastSalesSync } from './fast-sales.ts';
 import { createReferenceLists } from './lists/lists.ts';
+import { createReferenceBundle } from './reference-bundle.ts';
 import { handleSyncRequests } from './requests.ts';
 import { createSchedule } from './schedule.ts';
-import { asShopWork } from './shop-work.ts';
+import { countAsShopWork } from './shop-work.ts';
 import { createStockSync } from './stock.ts';
 
 export type SyncHost = Pick<
   Host,
-  'state' | 'config' | 'http' | 'database' | 'telemetry' | 'uploads' | 'window' | 'time' | 'handle' | 'sync'
+  | 'state'
+  | 'config'
+  | 'http'
+  | 'database'
+  | 'telemetry'
+  | 'uploads'
+  | 'window'
+  | 'time'
+  | 'addHandlers'
+  | 'sync'
 >;
 
 /** Everything that keeps this till's data and its shop's the same. */
 export function createSync(host: SyncHost): Sync {
   const lists = createReferenceLists(host);
   const { syncRefsBundle, ...marks } = createReferenceBundle(host, lists);
-  const pulls = asShopWork(host.state, {
+  const pulls = countAsShopWork(host.state, {
     ...createCatalogueSync(host),
     ...createStockSync(host),
     ...lists,
@@ -27,7 +36,7 @@ export function createSync(host: SyncHost): Sync {
     ...pulls,
     ...marks,
     ...createSchedule(host, pulls),
-    ...createFastSales(host),
+    ...createFastSalesSync(host),
   };
   handleSyncRequests(host, sync);
   return sync;

@@ -1,4 +1,4 @@
-import { ask, at, push } from '../bridge/declare.ts';
+import { declarePush, declareRequest, withPath } from '../bridge/declare.ts';
 import type { IpcResult } from '../records/result.ts';
 
 /** A check that failed answers `error` alone. */
@@ -32,16 +32,17 @@ export interface RendererUpdateCheck {
 }
 
 export const updateRequests = {
-  'check-for-updates': at('checkForAppUpdates', ask<() => UpdateCheck>()),
-  'download-update': ask<(url: string, expectedSize?: number, expectedSha?: string) => DownloadResult>(),
-  'run-installer': ask<(filePath: string) => IpcResult>(),
-  'auto-check-updates': ask<() => { hasUpdate: boolean; latestVersion?: string }>(),
-  'check-renderer-update': ask<() => RendererUpdateCheck>(),
-  'download-renderer-update': ask<(url: string, version: string) => IpcResult>(),
+  'check-for-updates': withPath('checkForAppUpdates', declareRequest<() => UpdateCheck>()),
+  'download-update':
+    declareRequest<(url: string, expectedSize?: number, expectedSha?: string) => DownloadResult>(),
+  'run-installer': declareRequest<(filePath: string) => IpcResult>(),
+  'auto-check-updates': declareRequest<() => { hasUpdate: boolean; latestVersion?: string }>(),
+  'check-renderer-update': declareRequest<() => RendererUpdateCheck>(),
+  'download-renderer-update': declareRequest<(url: string, version: string) => IpcResult>(),
 };
 
 export const updatePushes = {
-  'download-progress': push<number>(),
-  'update-available': push<{ latestVersion?: string; changelog?: string }>(),
-  'renderer-download-progress': push<number>(),
+  'download-progress': declarePush<number>(),
+  'update-available': declarePush<{ latestVersion?: string; changelog?: string }>(),
+  'renderer-download-progress': declarePush<number>(),
 };

@@ -2,15 +2,15 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { HttpOptions, ServerAnswer } from '../host.ts';
 import { fetchUpdateManifest } from './channel.ts';
 
-const SILENT = Number.POSITIVE_INFINITY;
+const NEVER = Number.POSITIVE_INFINITY;
 
 afterEach(() => void vi.useRealTimers());
 
 test.each([
   ['the first answers at once', [100, 100], { from: '0', asked: 1, ms: 100 }],
   ['the first is slow, and still counts', [9000, 100], { from: '0', asked: 2, ms: 9000 }],
-  ['the first is silent and the second slow', [SILENT, 9000], { from: '1', asked: 2, ms: 11_000 }],
-  ['all are silent', [SILENT, SILENT, SILENT], { from: undefined, asked: 3, ms: 12_000 }],
+  ['the first is silent and the second slow', [NEVER, 9000], { from: '1', asked: 2, ms: 11_000 }],
+  ['all are silent', [NEVER, NEVER, NEVER], { from: undefined, asked: 3, ms: 12_000 }],
 ])('the channel has answered before the start-up page gives up: %s', async (_, delays, outcome) => {
   vi.useFakeTimers({ now: 0 });
   const httpRequest = vi.fn((url: string, { timeout = 0 }: HttpOptions = {}) => {

@@ -12,7 +12,7 @@ const MANIFEST_TIMEOUT_MS = 10_000;
  * After it the other bases are asked too. One silence after the other would outlast the start-up page's patience,
  * and the till would stand at a question about an update that nobody has offered.
  */
-const HEAD_START_MS = 2000;
+const ASK_ALL_AFTER_MS = 2000;
 
 export const NO_UPDATE_INFO = 'Не удалось получить информацию об обновлении';
 
@@ -43,26 +43,26 @@ export async function fetchUpdateManifest(
   fileName: string,
 ): Promise<UpdateManifest | null> {
   const answers: Record<string, Promise<ServerAnswer | null>> = {};
-  function ask(base: string): Promise<ServerAnswer | null> {
+  function requestManifest(base: string): Promise<ServerAnswer | null> {
     const url = `${base}/${fileName}?_=${Date.now()}`;
     answers[base] ??= http.httpRequest(url, { timeout: MANIFEST_TIMEOUT_MS }).catch(() => null);
     return answers[base];
   }
 
-  const askAll = setTimeout(() => bases.forEach(ask), HEAD_START_MS);
+  const askAllTimer = setTimeout(() => bases.forEach(requestManifest), ASK_ALL_AFTER_MS);
   try {
     for (const base of bases) {
-      const answer = await ask(base);
+      const answer = await requestManifest(base);
       if (typeof answer?.version !== 'string' || !answer.version) continue;
       if (base !== bases[0]) console.log(`Обновления: ${fileName} получен с запасного адреса ${base}`);
       return answer as UpdateManifest;
     }
     return null;
   } finally {
-    clearTimeout(askAll);
+    clearTimeout(askAllTimer);
   }
 }
 
-export function buildOf({ url, size, sha256 }: Partial<Build>): Build {
+export function normalizeBuild({ url, size, sha256 }: Partial<Build>): Build {
   return { url: String(url ?? ''), size: Math.max(0, Number(size) || 0), sha256: String(sha256 ?? '') };
 }

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { stat, unlink } from 'node:fs/promises';
 
-export const DAMAGED = 'Файл повреждён при закачке — попробуйте скачать ещё раз';
+export const DAMAGED_FILE_TEXT = 'Файл повреждён при закачке — попробуйте скачать ещё раз';
 
 /** Null when the file can't be read. */
 async function sha256File(path: string): Promise<string | null> {
@@ -16,20 +16,20 @@ async function sha256File(path: string): Promise<string | null> {
 }
 
 /** 0 for whatever is no readable file. */
-export async function sizeOf(path: string): Promise<number> {
+export async function fileSize(path: string): Promise<number> {
   const found = await stat(path).catch(() => null);
   return found?.isFile() ? found.size : 0;
 }
 
 /** Whether the file is the one that a manifest names. A size of 0 is unknown; a digest is never optional. */
 export async function verifyInstallerFile(path: string, size: number, sha256: string): Promise<boolean> {
-  const actual = await sizeOf(path);
+  const actual = await fileSize(path);
   if (actual === 0 || (size > 0 && actual !== size) || !sha256) return false;
   return (await sha256File(path)) === sha256.toLowerCase();
 }
 
 /** An answer without an end would fill the disk that the sales are saved on. A size of 0 is unknown. */
-export const isOverlong = (received: number, size: number) => size > 0 && received > size;
+export const isTooLong = (received: number, size: number) => size > 0 && received > size;
 
 /** Never a folder. A file that an antivirus holds stays for the next time. */
 export function removeFile(path: string): Promise<boolean> {

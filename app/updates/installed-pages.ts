@@ -5,10 +5,10 @@
  */
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { syncFolder, writeSynced } from '../config/files.ts';
+import { flushFolder, writeAndFlush } from '../config/durable-files.ts';
 import { pageFolders } from '../shell/page-files.ts';
 
-const RECORD = 'renderer-version.json';
+const RECORD_NAME = 'renderer-version.json';
 
 export interface RendererVersion {
   version: string;
@@ -17,12 +17,12 @@ export interface RendererVersion {
   updated_at: string;
 }
 
-export function bundlePlaces(userDataPath: string) {
+export function bundlePaths(userDataPath: string) {
   const [installed, builtIn] = pageFolders(userDataPath);
   return {
     installed,
     builtIn,
-    record: join(userDataPath, RECORD),
+    record: join(userDataPath, RECORD_NAME),
     archive: join(userDataPath, 'renderer-bundle.zip'),
     /** Being unpacked. */
     next: `${installed}.next`,
@@ -34,20 +34,20 @@ export function bundlePlaces(userDataPath: string) {
 }
 
 export function installedVersion(userDataPath: string): Partial<RendererVersion> | null {
-  const { installed, record } = bundlePlaces(userDataPath);
-  const broughtAlong = join(installed, RECORD);
+  const { installed, record } = bundlePaths(userDataPath);
+  const recordInBundle = join(installed, RECORD_NAME);
   try {
-    return JSON.parse(readFileSync(existsSync(broughtAlong) ? broughtAlong : record, 'utf8'));
+    return JSON.parse(readFileSync(existsSync(recordInBundle) ? recordInBundle : record, 'utf8'));
   } catch {
     return null;
   }
 }
 
 /** Puts the folder `next` in the place of the installed one; when that fails, the old pages stand as before. */
-export function swapIn(userDataPath: string, version: RendererVersion): void {
-  const { installed, next, previous } = bundlePlaces(userDataPath);
-  writeSynced(join(next, RECORD), JSON.stringify(version, null, 2));
-  syncFolder(next);
+export function installNextBundle(userDataPath: string, version: RendererVersion): void {
+  const { installed, next, previous } = bundlePaths(userDataPath);
+  writeAndFlush(join(next, RECORD_NAME), JSON.stringify(version, null, 2));
+  flushFolder(next);
   if (existsSync(installed)) renameSync(installed, previous);
   try {
     renameSync(next, installed);
@@ -55,28 +55,28 @@ export function swapIn(userDataPath: string, version: RendererVersion): void {
     if (existsSync(previous)) renameSync(previous, installed);
     throw error;
   }
-  syncFolder(userDataPath);
+  flushFolder(userDataPath);
 }
 
 /** Ends a swap, forwards or backwards, and answers what is left to delete. */
-export function settleBundle(userDataPath: string): string[] {
-  const { installed, record, archive, next, previous, gone } = bundlePlaces(userDataPath);
+export function finishBundleSwap(userDataPath: string): string[] {
+  const { installed, record, archive, next, previous, gone } = bundlePaths(userDataPath);
   if (!existsSync(installed) && existsSync(previous)) renameSync(previous, installed);
-  if (existsSync(join(installed, RECORD))) renameSync(join(installed, RECORD), record);
+  if (existsSync(join(installed, RECORD_NAME))) renameSync(join(installed, RECORD_NAME), record);
   return [archive, next, previous, gone];
 }
 
 /** Before the window opens, with a network or without: no page made for another program is ever shown. */
 export function validateRendererOverride(userDataPath: string, running: string): void {
-  const { installed, record, gone } = bundlePlaces(userDataPath);
-  const remove = (path: string) => rmSync(path, { recursive: true, force: true });
+  const { installed, record, gone } = bundlePaths(userDataPath);
+  const removePath = (path: string) => rmSync(path, { recursive: true, force: true });
   try {
-    for (const leftover of settleBundle(userDataPath)) remove(leftover);
+    for (const leftover of finishBundleSwap(userDataPath)) removePath(leftover);
     const installedBy = installedVersion(userDataPath)?.app_version;
     if (!installedBy || installedBy === running) return;
     if (existsSync(installed)) renameSync(installed, gone);
-    remove(record);
-    remove(gone);
+    removePath(record);
+    removePath(gone);
     console.log(`Страницы, установленные версией ${installedBy}, удалены`);
   } catch (error) {
     console.error('Проверка установленных страниц:', error);

@@ -4,21 +4,21 @@ import { dirname } from 'node:path';
 import { errorText } from '../records/result.ts';
 import type { DownloadResult } from './bridge.ts';
 import type { Build } from './channel.ts';
-import { type Arriving, fetchFile, type Patience, percentTeller } from './fetch-file.ts';
-import { DAMAGED, isOverlong, removeFile, sizeOf, verifyInstallerFile } from './files.ts';
+import { createPercentReporter, type FileResponse, fetchFile, type SilenceLimits } from './fetch-file.ts';
+import { DAMAGED_FILE_TEXT, fileSize, isTooLong, removeFile, verifyInstallerFile } from './files.ts';
 
-const PATIENCE: Patience = {
+const SILENCE_LIMITS: SilenceLimits = {
   answer: { ms: 75_000, error: 'Нет ответа от сервера (75 сек)' },
   body: { ms: 60_000, error: 'Закачка зависла: нет данных 60 секунд' },
 };
 
-type Progress = (percent: number) => void;
+type ReportProgress = (percent: number) => void;
 
 /** What has come stays for the next try, unless it can't be the beginning of this build. Never throws. */
 export async function downloadInstaller(
   build: Build,
   path: string,
-  progress: Progress,
+  progress: ReportProgress,
 ): Promise<DownloadResult> {
   const partial = `${path}.partial`;
   const isWhole = (file: string) => verifyInstallerFile(file, build.size, build.sha256);
@@ -32,10 +32,10 @@ export async function downloadInstaller(
     const reused = await isWhole(partial);
     if (reused) progress(100);
     else {
-      await fetchRest(build, partial, progress);
+      await fetchMissingPart(build, partial, progress);
       if (!(await isWhole(partial))) {
         await removeFile(partial);
-        throw new Error(DAMAGED);
+        throw new Error(DAMAGED_FILE_TEXT);
       }
     }
     await _finalizeInstallerPartial(partial, path);
@@ -46,27 +46,31 @@ export async function downloadInstaller(
   }
 }
 
-async function fetchRest({ url, size }: Build, partial: string, progress: Progress): Promise<void> {
-  const present = await sizeOf(partial);
+async function fetchMissingPart(
+  { url, size }: Build,
+  partial: string,
+  progress: ReportProgress,
+): Promise<void> {
+  const present = await fileSize(partial);
   const offset = size > 0 && present >= size ? 0 : present;
   if (offset === 0) await removeFile(partial);
 
-  await fetchFile(url, offset > 0 ? { Range: `bytes=${offset}-` } : {}, PATIENCE, async (arriving) => {
+  await fetchFile(url, offset > 0 ? { Range: `bytes=${offset}-` } : {}, SILENCE_LIMITS, async (arriving) => {
     const { status, length } = arriving;
     if (status === 416) {
       await removeFile(partial);
       throw new Error('Сервер отверг докачку — нажмите «Скачать» ещё раз');
     }
-    const goesOn = status === 206 && offset > 0;
-    if (!goesOn && status !== 200) throw new Error(`Сервер ответил HTTP ${status}`);
-    const from = goesOn ? offset : 0;
+    const isContinued = status === 206 && offset > 0;
+    if (!isContinued && status !== 200) throw new Error(`Сервер ответил HTTP ${status}`);
+    const from = isContinued ? offset : 0;
     const total = size || (length && from + length);
 
-    await write(arriving, partial, { from, total }, progress).catch((error) => {
+    await writeChunks(arriving, partial, { from, total }, progress).catch((error) => {
       // A line that drops leaves a short file, and the cashier is better told that.
       if (total === 0 || error.code !== 'ECONNRESET') throw error;
     });
-    const actual = await sizeOf(partial);
+    const actual = await fileSize(partial);
     // Of one that is too long nothing can be kept: the digest will say so.
     if (actual >= total) return;
     throw new Error(
@@ -75,26 +79,26 @@ async function fetchRest({ url, size }: Build, partial: string, progress: Progre
   });
 }
 
-async function write(
-  { chunks }: Arriving,
+async function writeChunks(
+  { chunks }: FileResponse,
   partial: string,
   { from, total }: { from: number; total: number },
-  progress: Progress,
+  progress: ReportProgress,
 ): Promise<void> {
-  const tell = percentTeller(total, progress);
-  const failsWith = (lead: string) => (error: unknown) => {
+  const reportProgress = createPercentReporter(total, progress);
+  const throwWithPrefix = (lead: string) => (error: unknown) => {
     throw new Error(`${lead}: ${errorText(error)}`);
   };
   const file = await mkdir(dirname(partial), { recursive: true })
     .then(() => open(partial, from > 0 ? 'a' : 'w'))
-    .catch(failsWith('Не удалось открыть файл для записи'));
+    .catch(throwWithPrefix('Не удалось открыть файл для записи'));
   try {
     let received = from;
     for await (const chunk of chunks) {
-      await file.appendFile(chunk).catch(failsWith('Ошибка записи файла'));
+      await file.appendFile(chunk).catch(throwWithPrefix('Ошибка записи файла'));
       received += chunk.length;
-      if (isOverlong(received, total)) return;
-      tell(received);
+      if (isTooLong(received, total)) return;
+      reportProgress(received);
     }
   } finally {
     await file.close();

@@ -6,9 +6,10 @@ import { removeFile } from './files.ts';
 import { compareVersions } from './versions.ts';
 
 const LEGACY_NAME = 'Torvel-Cashier-Setup.exe';
-const OWN_NAME = /^Torvel[^\\/:*?"<>|\p{Cc}]*\.exe$/iu;
-const VERSIONED = /^Torvel-Cashier-(\d+\.\d+\.\d+)(?:-(?:x64|ia32|arm64))?(?: \(\d+\))?\.exe(\.partial)?$/i;
-const LEGACY = /^Torvel-Cashier-Setup(?: \(\d+\))?\.exe$/i;
+const TILL_INSTALLER = /^Torvel[^\\/:*?"<>|\p{Cc}]*\.exe$/iu;
+const VERSIONED_INSTALLER =
+  /^Torvel-Cashier-(\d+\.\d+\.\d+)(?:-(?:x64|ia32|arm64))?(?: \(\d+\))?\.exe(\.partial)?$/i;
+const LEGACY_INSTALLER = /^Torvel-Cashier-Setup(?: \(\d+\))?\.exe$/i;
 const WEEK_MS = 7 * 24 * 3600 * 1000;
 
 /** `TORVEL_DOWNLOADS` moves it. */
@@ -20,7 +21,7 @@ export function downloadsFolder(env = process.env): string {
 export function installerFileNameFromUrl(address: string): string {
   try {
     const name = decodeURIComponent(new URL(address).pathname.split('/').at(-1) ?? '');
-    return OWN_NAME.test(name) ? name : LEGACY_NAME;
+    return TILL_INSTALLER.test(name) ? name : LEGACY_NAME;
   } catch {
     return LEGACY_NAME;
   }
@@ -30,14 +31,15 @@ export function installerFileNameFromUrl(address: string): string {
 export async function cleanupOldInstallers(folder: string, running: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     const path = join(folder, name);
-    const [, version, isPartial] = VERSIONED.exec(name) ?? [];
+    const [, version, isPartial] = VERSIONED_INSTALLER.exec(name) ?? [];
     const isInstalled = version && compareVersions(running, version) >= 0;
-    const isStale = isInstalled || ((isPartial || LEGACY.test(name)) && (await isForgotten(path)));
+    const isStale =
+      isInstalled || ((isPartial || LEGACY_INSTALLER.test(name)) && (await isOlderThanWeek(path)));
     if (isStale && (await removeFile(path))) console.log('Удалён старый установщик:', name);
   }
 }
 
-async function isForgotten(path: string): Promise<boolean> {
+async function isOlderThanWeek(path: string): Promise<boolean> {
   const found = await stat(path).catch(() => null);
   return found !== null && Date.now() - found.mtimeMs > WEEK_MS;
 }

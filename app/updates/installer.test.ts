@@ -5,11 +5,11 @@ import tls from 'node:tls';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Shell } from '../shell/shell.ts';
 import { NO_UPDATE_INFO, updateBases } from './channel.ts';
-import { DAMAGED } from './files.ts';
+import { DAMAGED_FILE_TEXT } from './files.ts';
 import { installerHandlers } from './installer.ts';
 import { cleanupOldInstallers, installerFileNameFromUrl } from './installer-files.ts';
 import { openFile } from './open-file.ts';
-import { withChannel } from './test-channel.ts';
+import { setUpChannel } from './test-channel.ts';
 import { compareVersions } from './versions.ts';
 
 const NAME = 'Torvel-Cashier-3.1.10-x64.exe';
@@ -17,9 +17,9 @@ const content = randomBytes(300_000);
 
 afterEach(() => void vi.useRealTimers());
 
-async function till({ arch = 'x64', more = {} } = {}) {
-  const ground = await withChannel();
-  const { host, channel, folder, publish } = ground;
+async function setUpInstaller({ arch = 'x64', more = {} } = {}) {
+  const channelSetUp = await setUpChannel();
+  const { host, channel, folder, publish } = channelSetUp;
   const build = channel.offer(NAME, content);
   publish('latest.json', { version: '3.1.10', changelog: 'Новое', ...build, ...more });
   // The first base is a provider's stub page.
@@ -31,7 +31,7 @@ async function till({ arch = 'x64', more = {} } = {}) {
   const check = await ask['check-for-updates']();
   const path = join(folder, NAME);
   const download = async () => ask['download-update'](build.url, build.size, build.sha256);
-  return { ...ground, ask, build, check, path, partial: `${path}.partial`, download, open, quit };
+  return { ...channelSetUp, ask, build, check, path, partial: `${path}.partial`, download, open, quit };
 }
 
 test.each([
@@ -42,21 +42,21 @@ test.each([
 
 test('the check passes over a stub page, and takes the build of this processor or else the general one', async () => {
   const builds = { ia32: { url: 'https://x.example/Torvel-32.exe', size: 5, sha256: 'AB' } };
-  const small = await till({ arch: 'ia32', more: { builds } });
+  const small = await setUpInstaller({ arch: 'ia32', more: { builds } });
   expect(small.check).toMatchObject({ hasUpdate: true, arch: 'ia32', downloadUrl: builds.ia32.url, size: 5 });
-  const other = await till({ arch: 'riscv64', more: { builds } });
+  const other = await setUpInstaller({ arch: 'riscv64', more: { builds } });
   expect(other.check).toMatchObject({ arch: 'x64', downloadUrl: other.build.url, alreadyDownloaded: false });
   expect(await other.ask['auto-check-updates']()).toEqual({ hasUpdate: true, latestVersion: '3.1.10' });
   expect(other.pushed('update-available')).toEqual([{ latestVersion: '3.1.10', changelog: 'Новое' }]);
 });
 
 test('nothing is offered without a digest, without a later version, or by a server that is not trusted', async () => {
-  expect((await till({ more: { sha256: '' } })).check).toEqual({ error: NO_UPDATE_INFO });
-  const same = await till({ more: { version: '3.1.4' } });
+  expect((await setUpInstaller({ more: { sha256: '' } })).check).toEqual({ error: NO_UPDATE_INFO });
+  const same = await setUpInstaller({ more: { version: '3.1.4' } });
   expect(same.check.hasUpdate).toBe(false);
   expect(await same.download()).toEqual({ success: false, error: NO_UPDATE_INFO });
 
-  const { channel, host, folder, open } = await withChannel().then((ground) => ({
+  const { channel, host, folder, open } = await setUpChannel().then((ground) => ({
     ...ground,
     open: vi.fn(),
   }));
@@ -69,7 +69,7 @@ test('nothing is offered without a digest, without a later version, or by a serv
 });
 
 test('two callers share one download, and a file that is here is not fetched again', async () => {
-  const { download, downloads, path, pushed, ask } = await till();
+  const { download, downloads, path, pushed, ask } = await setUpInstaller();
   const done = { success: true, path };
   expect(await Promise.all([download(), download()])).toEqual([done, done]);
   expect(pushed('download-progress').at(-1)).toBe(100);
@@ -81,7 +81,7 @@ test('two callers share one download, and a file that is here is not fetched aga
 test.each([false, true])(
   'a download cut anywhere ends whole; the server ignores ranges: %s',
   async (ignoresRange) => {
-    const { channel, download, downloads, path, partial } = await till();
+    const { channel, download, downloads, path, partial } = await setUpInstaller();
     const anywhere = Array.from({ length: 6 }, () => Math.floor(Math.random() * content.length));
     for (const cutAt of [0, 1, 65_536, content.length - 1, ...anywhere]) {
       channel.line = { cutAt };
@@ -100,7 +100,7 @@ test.each([false, true])(
 );
 
 test('a line that keeps breaking gets there step by step, and the bar goes on where it was', async () => {
-  const { channel, download, partial, pushed } = await till();
+  const { channel, download, partial, pushed } = await setUpInstaller();
   for (const cutAt of [100_000, 200_000]) {
     channel.line = { cutAt };
     await download();
@@ -118,7 +118,7 @@ test.each([
   ['too long', Buffer.concat([content, content]), true, 1],
   ['the beginning of something else', Buffer.alloc(1000), false, 1],
 ])('what an earlier run has left is %s', async (_, left, success, requests) => {
-  const { download, downloads, partial, folder } = await till();
+  const { download, downloads, partial, folder } = await setUpInstaller();
   writeFileSync(partial, left);
   expect((await download()).success).toBe(success);
   expect(downloads()).toHaveLength(requests);
@@ -132,7 +132,7 @@ test.each([
   [{ status: 302, location: 'https://[' }, 'Некорректный redirect: ', true],
   [{ status: 302, location: 'http://127.0.0.1:1/x.exe' }, '"http:" not supported', true],
 ])('the answer %o', async (answer, error, isKept) => {
-  const { channel, download, partial } = await till();
+  const { channel, download, partial } = await setUpInstaller();
   writeFileSync(partial, content.subarray(0, 10));
   channel.files.set(NAME, answer);
   expect((await download()).error).toContain(error);
@@ -140,7 +140,7 @@ test.each([
 });
 
 test('three redirects are followed, and a name that is taken costs no second download', async () => {
-  const { channel, download, downloads, path } = await till();
+  const { channel, download, downloads, path } = await setUpInstaller();
   channel.offer('c', content);
   for (const [from, location] of Object.entries({ [NAME]: 'a', a: 'b', b: 'c' })) {
     channel.files.set(from, { status: 302, location });
@@ -153,7 +153,7 @@ test('three redirects are followed, and a name that is taken costs no second dow
 });
 
 test('a silent line is given up, and what came stays', async () => {
-  const { channel, download, partial, pushed } = await till();
+  const { channel, download, partial, pushed } = await setUpInstaller();
   channel.line = { stallAt: 3000 };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const result = download();
@@ -164,15 +164,15 @@ test('a silent line is given up, and what came stays', async () => {
 });
 
 test('a download that goes on beyond its size is cut off before it fills the disk', async () => {
-  const { channel, download, folder } = await till();
+  const { channel, download, folder } = await setUpInstaller();
   channel.files.set(NAME, Buffer.alloc(10 * content.length));
   channel.line = { stallAt: 9 * content.length };
-  expect((await download()).error).toBe(DAMAGED);
+  expect((await download()).error).toBe(DAMAGED_FILE_TEXT);
   expect(readdirSync(folder)).toEqual([]);
 });
 
 test('a page can name neither what is fetched nor what is opened', async () => {
-  const { ask, build, channel, download, downloads, folder, path, open } = await till();
+  const { ask, build, channel, download, downloads, folder, path, open } = await setUpInstaller();
   const other = channel.offer('Torvel-other.exe', Buffer.from('evil'));
   expect((await ask['download-update'](other.url, other.size, other.sha256)).error).toBe(NO_UPDATE_INFO);
   expect((await ask['download-update'](build.url, other.size, other.sha256)).error).toBe(NO_UPDATE_INFO);
@@ -187,7 +187,7 @@ test('a page can name neither what is fetched nor what is opened', async () => {
 });
 
 test('the program ends only after the installer has opened, and opens it once', async () => {
-  const { ask, download, path, open, quit } = await till();
+  const { ask, download, path, open, quit } = await setUpInstaller();
   await download();
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   open.mockResolvedValueOnce('Отказано');
@@ -200,12 +200,13 @@ test('the program ends only after the installer has opened, and opens it once', 
 });
 
 test('an opener tells why it did not open', async () => {
-  const by = (...command: string[]) => openFile('a & b.exe', { TORVEL_OPENER: JSON.stringify(command) });
-  expect(await by(process.execPath, '-e', '')).toBe('');
-  expect(await by(process.execPath, '-e', 'console.error(process.argv[1]); process.exit(3)')).toBe(
-    'a & b.exe',
-  );
-  expect(await by('no-such-opener')).toContain('ENOENT');
+  const openWithCommand = (...command: string[]) =>
+    openFile('a & b.exe', { TORVEL_OPENER: JSON.stringify(command) });
+  expect(await openWithCommand(process.execPath, '-e', '')).toBe('');
+  expect(
+    await openWithCommand(process.execPath, '-e', 'console.error(process.argv[1]); process.exit(3)'),
+  ).toBe('a & b.exe');
+  expect(await openWithCommand('no-such-opener')).toContain('ENOENT');
 });
 
 test.each([
@@ -220,7 +221,7 @@ test.each([
 });
 
 test('old installers go, and nothing else', async () => {
-  const { folder } = await withChannel();
+  const { folder } = await setUpChannel();
   const files: [name: string, daysOld: number, stays: boolean][] = [
     ['Torvel-Cashier-3.1.3.exe', 0, false],
     ['torvel-cashier-3.1.4-x64 (1).exe', 0, false],

@@ -1,10 +1,10 @@
 /** New versions of the program. A page only says when: which file is fetched and opened, the channel says. */
 import { join } from 'node:path';
-import type { Handlers } from '../bridge/contract.ts';
+import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
 import type { DownloadResult, UpdateCheck } from './bridge.ts';
-import { type Build, buildOf, fetchUpdateManifest, NO_UPDATE_INFO } from './channel.ts';
+import { type Build, fetchUpdateManifest, NO_UPDATE_INFO, normalizeBuild } from './channel.ts';
 import { verifyInstallerFile } from './files.ts';
 import { downloadInstaller } from './installer-download.ts';
 import { installerFileNameFromUrl } from './installer-files.ts';
@@ -13,7 +13,7 @@ import { compareVersions } from './versions.ts';
 /** The page gets its answer, and the installer its window, before this one goes. */
 const QUIT_AFTER_MS = 1000;
 
-export interface Machine {
+export interface InstallerOptions {
   bases: readonly string[];
   downloads: string;
   arch: string;
@@ -23,27 +23,27 @@ export interface Machine {
 
 export function installerHandlers(
   host: Pick<Host, 'version' | 'http' | 'window' | 'shell'>,
-  { bases, downloads, open, ...machine }: Machine,
+  { bases, downloads, open, ...machine }: InstallerOptions,
 ) {
   const arch = ['ia32', 'arm64'].includes(machine.arch) ? machine.arch : 'x64';
   /** What the last check offered. */
-  let offered: Build | null = null;
+  let offeredBuild: Build | null = null;
   /** By their file. A page forgets its download when it reloads, and asks again. */
   const _updateDownloadJobs = new Map<string, Promise<DownloadResult>>();
   let opening: Promise<IpcResult> | null = null;
 
-  const latest = () => fetchUpdateManifest(host.http, bases, 'latest.json');
-  const pathOf = ({ url }: Build) => join(downloads, installerFileNameFromUrl(url));
-  const isThere = (build: Build) => verifyInstallerFile(pathOf(build), build.size, build.sha256);
+  const fetchLatestManifest = () => fetchUpdateManifest(host.http, bases, 'latest.json');
+  const installerPath = ({ url }: Build) => join(downloads, installerFileNameFromUrl(url));
+  const isDownloaded = (build: Build) => verifyInstallerFile(installerPath(build), build.size, build.sha256);
 
-  async function check(): Promise<UpdateCheck> {
-    const manifest = await latest();
+  async function checkForUpdate(): Promise<UpdateCheck> {
+    const manifest = await fetchLatestManifest();
     if (!manifest) return { error: NO_UPDATE_INFO };
-    const build = buildOf(manifest.builds?.[arch] ?? manifest);
+    const build = normalizeBuild(manifest.builds?.[arch] ?? manifest);
     const hasUpdate = compareVersions(manifest.version, host.version) > 0;
-    offered = hasUpdate && build.sha256 && build.url ? build : null;
-    if (hasUpdate && !offered) return { error: NO_UPDATE_INFO };
-    const alreadyDownloaded = hasUpdate && (await isThere(build));
+    offeredBuild = hasUpdate && build.sha256 && build.url ? build : null;
+    if (hasUpdate && !offeredBuild) return { error: NO_UPDATE_INFO };
+    const alreadyDownloaded = hasUpdate && (await isDownloaded(build));
     return {
       hasUpdate,
       currentVersion: host.version,
@@ -53,27 +53,32 @@ export function installerHandlers(
       sha256: build.sha256,
       arch,
       alreadyDownloaded,
-      ...(alreadyDownloaded && { installerPath: pathOf(build) }),
+      ...(alreadyDownloaded && { installerPath: installerPath(build) }),
       changelog: manifest.changelog,
     };
   }
 
-  function download(url: string, _size?: number, sha256?: string): DownloadResult | Promise<DownloadResult> {
-    const isOffered = offered?.url === url && String(sha256).toLowerCase() === offered?.sha256.toLowerCase();
-    if (!offered || !isOffered) return { success: false, error: NO_UPDATE_INFO };
-    const path = pathOf(offered);
+  function downloadUpdate(
+    url: string,
+    _size?: number,
+    sha256?: string,
+  ): DownloadResult | Promise<DownloadResult> {
+    const isOffered =
+      offeredBuild?.url === url && String(sha256).toLowerCase() === offeredBuild?.sha256.toLowerCase();
+    if (!offeredBuild || !isOffered) return { success: false, error: NO_UPDATE_INFO };
+    const path = installerPath(offeredBuild);
     const job =
       _updateDownloadJobs.get(path) ??
-      downloadInstaller(offered, path, (percent) => host.window.push('download-progress', percent)).finally(
-        () => _updateDownloadJobs.delete(path),
-      );
+      downloadInstaller(offeredBuild, path, (percent) =>
+        host.window.push('download-progress', percent),
+      ).finally(() => _updateDownloadJobs.delete(path));
     _updateDownloadJobs.set(path, job);
     return job;
   }
 
   /** Anybody may write into the downloads folder, and the file may have lain there for days. */
-  async function install(path: string): Promise<IpcResult> {
-    if (!offered || path !== pathOf(offered) || !(await isThere(offered))) {
+  async function runInstaller(path: string): Promise<IpcResult> {
+    if (!offeredBuild || path !== installerPath(offeredBuild) || !(await isDownloaded(offeredBuild))) {
       return { success: false, error: 'Установщик не найден или повреждён. Скачайте обновление заново.' };
     }
     const error = await open(path).catch(errorText);
@@ -83,24 +88,24 @@ export function installerHandlers(
   }
 
   return {
-    'check-for-updates': check,
-    'download-update': download,
+    'check-for-updates': checkForUpdate,
+    'download-update': downloadUpdate,
 
     async 'run-installer'(path) {
       // One that has been opened stays in `opening`: nobody wants two installers.
-      opening ??= install(path);
+      opening ??= runInstaller(path);
       const result = await opening;
       if (!result.success) opening = null;
       return result;
     },
 
     async 'auto-check-updates'() {
-      const manifest = await latest();
+      const manifest = await fetchLatestManifest();
       if (!manifest) return { hasUpdate: false };
       const { version: latestVersion, changelog } = manifest;
       const hasUpdate = compareVersions(latestVersion, host.version) > 0;
       if (hasUpdate) host.window.push('update-available', { latestVersion, changelog });
       return { hasUpdate, latestVersion };
     },
-  } satisfies Handlers;
+  } satisfies RequestHandlers;
 }

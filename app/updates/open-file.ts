@@ -8,12 +8,12 @@ const REFUSAL_MS = 3000;
  * `TORVEL_OPENER`, a command as a JSON list, gets the file in place of the system.
  */
 export async function openFile(path: string, env = process.env): Promise<string> {
-  if (env.TORVEL_OPENER) return openWith(JSON.parse(env.TORVEL_OPENER), path);
-  if (process.platform === 'win32') return (await import('./open-file-windows.ts')).shellOpen(path);
-  return openWith([process.platform === 'darwin' ? 'open' : 'xdg-open'], path);
+  if (env.TORVEL_OPENER) return openWithProgram(JSON.parse(env.TORVEL_OPENER), path);
+  if (process.platform === 'win32') return (await import('./open-file-windows.ts')).openWithWindows(path);
+  return openWithProgram([process.platform === 'darwin' ? 'open' : 'xdg-open'], path);
 }
 
-function openWith([program = '', ...switches]: string[], path: string): Promise<string> {
+function openWithProgram([program = '', ...switches]: string[], path: string): Promise<string> {
   return new Promise((resolve) => {
     const opener = spawn(program, [...switches, path], {
       detached: true,

@@ -6,33 +6,37 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { zip } from '../../practice-shop/counter/updates/zip.ts';
 import { pageFile } from '../shell/page-files.ts';
 import { NO_UPDATE_INFO } from './channel.ts';
-import { DAMAGED } from './files.ts';
+import { DAMAGED_FILE_TEXT } from './files.ts';
 import { installedVersion, validateRendererOverride } from './installed-pages.ts';
 import { pageHandlers } from './pages.ts';
-import { withChannel } from './test-channel.ts';
+import { setUpChannel } from './test-channel.ts';
 import { unpackPages } from './unpack.ts';
 
 const FILES = ['pin.html', 'static/js/pin.js', 'static/fonts/a', 'static/img/a'];
-const TIDY = ['renderer-override', 'renderer-version.json'];
+const TIDY_FOLDER = ['renderer-override', 'renderer-version.json'];
 /** Every file holds its bundle's version. */
-const pagesOf = (version: string) => Object.fromEntries(FILES.map((name) => [name, version]));
+const pagesOfVersion = (version: string) => Object.fromEntries(FILES.map((name) => [name, version]));
 
 afterEach(() => void vi.useRealTimers());
 
 /** The one version that the record and every file agree on; else all that were found. */
-function standing(userDataPath: string): string {
+function findInstalledVersions(userDataPath: string): string {
   const files = FILES.map((name) => readFileSync(join(userDataPath, 'renderer-override', name), 'utf8'));
   return [...new Set([installedVersion(userDataPath)?.version, ...files])].join();
 }
 
 /** A till that has the bundle 3.1.4-r120. */
-async function till() {
-  const ground = await withChannel();
-  const userDataPath = join(ground.folder, 'till');
+async function setUpPages() {
+  const channelSetUp = await setUpChannel();
+  const userDataPath = join(channelSetUp.folder, 'till');
   mkdirSync(userDataPath);
-  const ask = pageHandlers(ground.host, { bases: [ground.channel.base], userDataPath });
-  function release(version: string, archive = zip(pagesOf(version)), more = {}): void {
-    ground.publish('renderer-latest.json', { version, ...ground.channel.offer('p.zip', archive), ...more });
+  const ask = pageHandlers(channelSetUp.host, { bases: [channelSetUp.channel.base], userDataPath });
+  function release(version: string, archive = zip(pagesOfVersion(version)), more = {}): void {
+    channelSetUp.publish('renderer-latest.json', {
+      version,
+      ...channelSetUp.channel.offer('p.zip', archive),
+      ...more,
+    });
   }
   async function update() {
     const { url = '', latestVersion = '' } = await ask['check-renderer-update']();
@@ -40,7 +44,7 @@ async function till() {
   }
   release('3.1.4-r120');
   expect(await update()).toEqual({ success: true });
-  return { ...ground, userDataPath, ask, release, update };
+  return { ...channelSetUp, userDataPath, ask, release, update };
 }
 
 test.each([
@@ -50,17 +54,17 @@ test.each([
   ['3.1.3-r200', {}, false],
   ['3.1.4-r121', { sha256: '' }, false],
 ])('the bundle %s %o is an update: %s', async (latestVersion, more, hasUpdate) => {
-  const { ask, release } = await till();
+  const { ask, release } = await setUpPages();
   release(latestVersion, undefined, more);
   const currentVersion = '3.1.4-r120';
   expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate, currentVersion, latestVersion });
 });
 
 test('a bundle takes the place of the one before, once for two who ask, and only the one that was offered', async () => {
-  const { ask, release, userDataPath, downloads, pushed, channel } = await till();
+  const { ask, release, userDataPath, downloads, pushed, channel } = await setUpPages();
   writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
-  const start = { 'loading.html': SCRIPT, 'loading.js': 'with (window) start();' };
-  release('3.1.4-r121', zip({ ...pagesOf('3.1.4-r121'), ...start }));
+  const start = { 'loading.html': SCRIPT_TAG, 'loading.js': 'with (window) start();' };
+  release('3.1.4-r121', zip({ ...pagesOfVersion('3.1.4-r121'), ...start }));
   const { url = '' } = await ask['check-renderer-update']();
   const download = (address: string) => ask['download-renderer-update'](address, '3.1.4-r121');
   expect(await download(`${channel.base}/other.zip`)).toEqual({ success: false, error: NO_UPDATE_INFO });
@@ -68,14 +72,14 @@ test('a bundle takes the place of the one before, once for two who ask, and only
 
   expect(downloads()).toHaveLength(2);
   expect(pushed('renderer-download-progress').at(-1)).toBe(100);
-  expect(standing(userDataPath)).toBe('3.1.4-r121');
-  expect(readdirSync(userDataPath)).toEqual(TIDY);
+  expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r121');
+  expect(readdirSync(userDataPath)).toEqual(TIDY_FOLDER);
   expect(pageFile(userDataPath, 'pin')).toContain('renderer-override');
   expect(pageFile(userDataPath, 'setup')).not.toContain('renderer-override');
 });
 
 test('broken pages that were deleted by hand come back with the next release only', async () => {
-  const { ask, release, userDataPath } = await till();
+  const { ask, release, userDataPath } = await setUpPages();
   rmSync(join(userDataPath, 'renderer-override'), { recursive: true });
   validateRendererOverride(userDataPath, '3.1.4');
   expect(pageFile(userDataPath, 'pin')).not.toContain('renderer-override');
@@ -84,31 +88,47 @@ test('broken pages that were deleted by hand come back with the next release onl
   expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate: true });
 });
 
-const wicked = (name: string) => zip({ ...pagesOf('new'), [name]: 'evil' });
-const starting = (page: string, script?: string) =>
-  zip({ ...pagesOf('new'), 'loading.html': page, ...(script !== undefined && { 'loading.js': script }) });
-const SCRIPT = '<script src="loading.js"></script>';
+const archiveWithEntry = (name: string) => zip({ ...pagesOfVersion('new'), [name]: 'evil' });
+const archiveWithStartPage = (page: string, script?: string) =>
+  zip({
+    ...pagesOfVersion('new'),
+    'loading.html': page,
+    ...(script !== undefined && { 'loading.js': script }),
+  });
+const SCRIPT_TAG = '<script src="loading.js"></script>';
 
 test.each([
-  ['another digest', { more: { sha256: 'ab'.repeat(32) } }, DAMAGED],
-  ['another size', { more: { size: 7 } }, DAMAGED],
+  ['another digest', { more: { sha256: 'ab'.repeat(32) } }, DAMAGED_FILE_TEXT],
+  ['another size', { more: { size: 7 } }, DAMAGED_FILE_TEXT],
   ['a cut line', { line: { cutAt: 200 } }, 'aborted'],
   ['a missing file', { served: { status: 404 } }, 'HTTP 404'],
   ['no archive', { archive: Buffer.from('<html>') }, 'central directory'],
-  ['a name above the folder', { archive: wicked('../evil') }, 'invalid relative path'],
-  ['the same with backslashes', { archive: wicked('a\\..\\..\\evil') }, 'invalid relative path'],
-  ['an absolute name', { archive: wicked('/tmp/evil') }, 'absolute path'],
-  ['a drive', { archive: wicked('C:/evil') }, 'absolute path'],
-  ['a page without its script', { archive: starting('<script src="static/js/x.js"></script>') }, 'x.js'],
-  ['a page without its styles', { archive: starting('<link rel="stylesheet" href="x.css?v=1">') }, 'x.css'],
-  ['a start-up page without any script', { archive: starting('<html><body>') }, 'loading.html'],
-  ['an empty page', { archive: zip({ ...pagesOf('new'), 'setup.html': '' }) }, 'setup.html'],
-  ['an empty script', { archive: starting(SCRIPT, '\n') }, 'loading.js'],
-  ['a module for a script', { archive: starting(SCRIPT, 'import "./start.js";') }, 'loading.js'],
-  ['a cut script', { archive: starting(SCRIPT, '(() => { start(') }, 'loading.js'],
-  ['a folder in the place of a page', { archive: wicked('loading.html/evil') }, 'EISDIR'],
+  ['a name above the folder', { archive: archiveWithEntry('../evil') }, 'invalid relative path'],
+  ['the same with backslashes', { archive: archiveWithEntry('a\\..\\..\\evil') }, 'invalid relative path'],
+  ['an absolute name', { archive: archiveWithEntry('/tmp/evil') }, 'absolute path'],
+  ['a drive', { archive: archiveWithEntry('C:/evil') }, 'absolute path'],
+  [
+    'a page without its script',
+    { archive: archiveWithStartPage('<script src="static/js/x.js"></script>') },
+    'x.js',
+  ],
+  [
+    'a page without its styles',
+    { archive: archiveWithStartPage('<link rel="stylesheet" href="x.css?v=1">') },
+    'x.css',
+  ],
+  ['a start-up page without any script', { archive: archiveWithStartPage('<html><body>') }, 'loading.html'],
+  ['an empty page', { archive: zip({ ...pagesOfVersion('new'), 'setup.html': '' }) }, 'setup.html'],
+  ['an empty script', { archive: archiveWithStartPage(SCRIPT_TAG, '\n') }, 'loading.js'],
+  [
+    'a module for a script',
+    { archive: archiveWithStartPage(SCRIPT_TAG, 'import "./start.js";') },
+    'loading.js',
+  ],
+  ['a cut script', { archive: archiveWithStartPage(SCRIPT_TAG, '(() => { start(') }, 'loading.js'],
+  ['a folder in the place of a page', { archive: archiveWithEntry('loading.html/evil') }, 'EISDIR'],
 ])('%s leaves the working pages as they are', async (_, trouble, error) => {
-  const { release, update, userDataPath, channel } = await till();
+  const { release, update, userDataPath, channel } = await setUpPages();
   release(
     '3.1.4-r121',
     'archive' in trouble ? trouble.archive : undefined,
@@ -117,20 +137,20 @@ test.each([
   if ('line' in trouble) channel.line = trouble.line;
   if ('served' in trouble) channel.files.set('p.zip', trouble.served);
   expect(await update()).toEqual({ success: false, error: expect.stringContaining(error) });
-  expect(standing(userDataPath)).toBe('3.1.4-r120');
-  expect(readdirSync(userDataPath)).toEqual(TIDY);
+  expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r120');
+  expect(readdirSync(userDataPath)).toEqual(TIDY_FOLDER);
 });
 
 test('an archive that goes on beyond its size is cut off before it fills the disk', async () => {
-  const { release, update, channel } = await till();
+  const { release, update, channel } = await setUpPages();
   release('3.1.4-r121');
   channel.files.set('p.zip', Buffer.alloc(1_000_000));
   channel.line = { stallAt: 900_000 };
-  expect(await update()).toEqual({ success: false, error: DAMAGED });
+  expect(await update()).toEqual({ success: false, error: DAMAGED_FILE_TEXT });
 });
 
 test('silence is told by the word that the start-up page knows', async () => {
-  const { release, update, userDataPath, channel, pushed } = await till();
+  const { release, update, userDataPath, channel, pushed } = await setUpPages();
   release('3.1.4-r121');
   channel.line = { stallAt: 100 };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -138,41 +158,41 @@ test('silence is told by the word that the start-up page knows', async () => {
   while (pushed('renderer-download-progress').at(-1) === 100) await new Promise(setImmediate);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await result).toEqual({ success: false, error: 'timeout' });
-  expect(standing(userDataPath)).toBe('3.1.4-r120');
+  expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r120');
 });
 
 test('fonts and pictures that a bundle lacks come from the program', async () => {
-  const { folder } = await withChannel();
-  const at = (path: string) => join(folder, path);
+  const { folder } = await setUpChannel();
+  const inFolder = (path: string) => join(folder, path);
   for (const name of ['fonts/deep', 'img']) {
-    mkdirSync(at(`built/static/${name}`), { recursive: true });
-    writeFileSync(at(`built/static/${name}/built`), 'built');
+    mkdirSync(inFolder(`built/static/${name}`), { recursive: true });
+    writeFileSync(inFolder(`built/static/${name}/built`), 'built');
   }
-  writeFileSync(at('p.zip'), zip({ 'static/img/': '', 'static/img/own': 'own' }));
-  await unpackPages(at('p.zip'), at('next'), at('built'));
-  expect(readFileSync(at('next/static/fonts/deep/built'), 'utf8')).toBe('built');
-  expect(readdirSync(at('next/static/img'))).toEqual(['own']);
+  writeFileSync(inFolder('p.zip'), zip({ 'static/img/': '', 'static/img/own': 'own' }));
+  await unpackPages(inFolder('p.zip'), inFolder('next'), inFolder('built'));
+  expect(readFileSync(inFolder('next/static/fonts/deep/built'), 'utf8')).toBe('built');
+  expect(readdirSync(inFolder('next/static/img'))).toEqual(['own']);
 });
 
 test('pages that another program has installed are gone before the window opens', async () => {
-  const { userDataPath } = await till();
+  const { userDataPath } = await setUpPages();
   const record = join(userDataPath, 'renderer-version.json');
   const installed = readFileSync(record);
   writeFileSync(record, '{"version":"3.1.4-r120"}');
   validateRendererOverride(userDataPath, '3.1.5');
   writeFileSync(record, installed);
   validateRendererOverride(userDataPath, '3.1.4');
-  expect(standing(userDataPath)).toBe('3.1.4-r120');
+  expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r120');
   validateRendererOverride(userDataPath, '3.1.5');
   expect(readdirSync(userDataPath)).toEqual([]);
 });
 
 test('killed before any step of an update, the till starts with the old pages or the new', async () => {
-  const { release, userDataPath, folder, channel } = await till();
+  const { release, userDataPath, folder, channel } = await setUpPages();
   release('3.1.4-r121');
   const env = { ...process.env, NODE_EXTRA_CA_CERTS: join(folder, 'ca.pem') };
   writeFileSync(env.NODE_EXTRA_CA_CERTS, channel.certificate);
-  const found: string[] = [];
+  const foundVersions: string[] = [];
   let sawNoPages = false;
 
   for (let step = 1, isKilled = true; isKilled; step++) {
@@ -184,10 +204,10 @@ test('killed before any step of an update, the till starts with the old pages or
     expect(step).toBeLessThan(60);
     sawNoPages ||= !existsSync(join(copy, 'renderer-override'));
     validateRendererOverride(copy, '3.1.4');
-    expect(readdirSync(copy), `step ${step}`).toEqual(TIDY);
-    found.push(standing(copy));
+    expect(readdirSync(copy), `step ${step}`).toEqual(TIDY_FOLDER);
+    foundVersions.push(findInstalledVersions(copy));
   }
-  expect([...new Set(found)]).toEqual(['3.1.4-r120', '3.1.4-r121']);
+  expect([...new Set(foundVersions)]).toEqual(['3.1.4-r120', '3.1.4-r121']);
   // The worst moment, between the two renamings, was among them.
   expect(sawNoPages).toBe(true);
 }, 90_000);

@@ -7,7 +7,7 @@ import { openChannel } from '../../practice-shop/counter/updates/channel.ts';
 import { createTestHost } from '../test-host.ts';
 
 /** A host of version 3.1.4, an empty folder, and a real channel that this process trusts. They end with the test. */
-export async function withChannel() {
+export async function setUpChannel() {
   const channel = await openChannel();
   tls.setDefaultCACertificates([channel.certificate]);
   const folder = mkdtempSync(join(tmpdir(), 'till-updates-'));

@@ -6,13 +6,13 @@ import { createHttp } from '../server/http.ts';
 import { pageHandlers } from './pages.ts';
 
 const [userDataPath = '', base = '', last] = process.argv.slice(2);
-let steps = 0;
+let stepCount = 0;
 
-function mortal<Module extends object>(module: Module, ...names: (keyof Module)[]): void {
+function dieBeforeLastStep<Module extends object>(module: Module, ...names: (keyof Module)[]): void {
   for (const name of names) {
     const step = module[name] as (...args: unknown[]) => unknown;
     module[name] = ((...args: unknown[]) => {
-      if (++steps === Number(last)) process.kill(process.pid, 'SIGKILL');
+      if (++stepCount === Number(last)) process.kill(process.pid, 'SIGKILL');
       return step(...args);
     }) as Module[keyof Module];
   }
@@ -23,7 +23,7 @@ const window = { push() {} } as Partial<MainWindow> as MainWindow;
 const ask = pageHandlers({ version: '3.1.4', http, window }, { bases: [base], userDataPath });
 const { url = '', latestVersion = '' } = await ask['check-renderer-update']();
 
-mortal(fs, 'renameSync', 'writeFileSync', 'createWriteStream');
-mortal(fs.promises, 'open', 'rm');
+dieBeforeLastStep(fs, 'renameSync', 'writeFileSync', 'createWriteStream');
+dieBeforeLastStep(fs.promises, 'open', 'rm');
 syncBuiltinESMExports();
 process.exit((await ask['download-renderer-update'](url, latestVersion)).success ? 0 : 1);

@@ -5,13 +5,13 @@ import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Script } from 'node:vm';
 import yauzl from 'yauzl';
-import { syncFolder } from '../config/files.ts';
+import { flushFolder } from '../config/durable-files.ts';
 
 /** Pages name them by relative paths, which end inside the bundle's own folder. */
 const STATIC_FOLDERS = ['static/fonts', 'static/img', 'static/emoji'];
 
 /** A script or a style sheet that lies beside its page; a path from the root belongs to a page that a server shows. */
-const OWN_PART = /<(?:script|link)\b[^>]*\s(?:src|href)="([^"/:?#][^":?#]*\.(?:js|css))["?#]/g;
+const LOCAL_PART = /<(?:script|link)\b[^>]*\s(?:src|href)="([^"/:?#][^":?#]*\.(?:js|css))["?#]/g;
 
 /** Makes `folder` a complete set of pages, and returns when the disk has all of it. */
 export async function unpackPages(archive: string, folder: string, builtIn: string): Promise<void> {
@@ -25,7 +25,7 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
   }
 
   /** Always a plain file: a link of the archive could lead a later entry out of the folder. */
-  async function put(name: string, open: () => Readable | Promise<Readable>): Promise<void> {
+  async function writePlainFile(name: string, open: () => Readable | Promise<Readable>): Promise<void> {
     const path = join(folder, name);
     await makeFolder(dirname(path));
     await pipeline(await open(), createWriteStream(path, { flush: true }));
@@ -36,7 +36,7 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
   try {
     for await (const entry of zip.eachEntry()) {
       if (entry.fileName.endsWith('/')) await makeFolder(join(folder, entry.fileName));
-      else await put(entry.fileName, () => zip.openReadStreamPromise(entry));
+      else await writePlainFile(entry.fileName, () => zip.openReadStreamPromise(entry));
     }
   } finally {
     zip.close();
@@ -46,15 +46,15 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
     if (existsSync(join(folder, name)) || !existsSync(join(builtIn, name))) continue;
     for (const found of await readdir(join(builtIn, name), { recursive: true, withFileTypes: true })) {
       const source = join(found.parentPath, found.name);
-      if (found.isFile()) await put(relative(builtIn, source), () => createReadStream(source));
+      if (found.isFile()) await writePlainFile(relative(builtIn, source), () => createReadStream(source));
     }
     console.log(`Обновление страниц: ${name} взята из программы`);
   }
-  for (const made of folders) syncFolder(made);
+  for (const made of folders) flushFolder(made);
 }
 
 /** Runs nothing. A module is refused, too: no page from the disk can load one. */
-function compile(name: string, code: string): void {
+function checkScript(name: string, code: string): void {
   try {
     new Script(code);
   } catch {
@@ -64,7 +64,7 @@ function compile(name: string, code: string): void {
 
 /** Throws when a page lacks a part. A start-up page without its script could never fetch a better bundle. */
 export async function checkPages(folder: string): Promise<void> {
-  async function read(name: string): Promise<string> {
+  async function readNonEmpty(name: string): Promise<string> {
     const text = await readFile(join(folder, name), 'utf8');
     if (!text.trim()) throw new Error(`В обновлении пуст файл ${name}`);
     return text;
@@ -72,10 +72,10 @@ export async function checkPages(folder: string): Promise<void> {
 
   for (const page of await readdir(folder)) {
     if (!page.endsWith('.html')) continue;
-    const markup = await read(page);
-    for (const [, part = ''] of markup.matchAll(OWN_PART)) {
+    const markup = await readNonEmpty(page);
+    for (const [, part = ''] of markup.matchAll(LOCAL_PART)) {
       if (!existsSync(join(folder, part))) throw new Error(`В обновлении нет файла ${part} для ${page}`);
-      if (part.endsWith('.js')) compile(part, await read(part));
+      if (part.endsWith('.js')) checkScript(part, await readNonEmpty(part));
     }
     if (page === 'loading.html' && !markup.includes('</script>')) {
       throw new Error(`В обновлении нет скрипта для ${page}`);

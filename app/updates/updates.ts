@@ -8,10 +8,12 @@ import { pageHandlers } from './pages.ts';
 /** The start has the disk to itself. */
 const CLEANUP_AFTER_MS = 15_000;
 
-export function addUpdates(host: Pick<Host, 'version' | 'http' | 'window' | 'shell' | 'handle'>): void {
+export function addUpdateRequests(
+  host: Pick<Host, 'version' | 'http' | 'window' | 'shell' | 'addHandlers'>,
+): void {
   const bases = updateBases();
   const downloads = downloadsFolder();
-  host.handle(installerHandlers(host, { bases, downloads, arch: process.arch, open: openFile }));
-  host.handle(pageHandlers(host, { bases, userDataPath: host.shell.userDataPath }));
+  host.addHandlers(installerHandlers(host, { bases, downloads, arch: process.arch, open: openFile }));
+  host.addHandlers(pageHandlers(host, { bases, userDataPath: host.shell.userDataPath }));
   setTimeout(() => cleanupOldInstallers(downloads, host.version), CLEANUP_AFTER_MS).unref();
 }

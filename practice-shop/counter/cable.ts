@@ -13,7 +13,7 @@ export type Cable = ReturnType<typeof createCable>;
 const TERMIOS_BYTES = 256;
 
 /** The speeds that `termios` names by a number of its own. */
-const SPEEDS: Record<number, number> = {
+const SPEED_BY_CODE: Record<number, number> = {
   11: 2400,
   12: 4800,
   13: 9600,
@@ -23,15 +23,15 @@ const SPEEDS: Record<number, number> = {
   4098: 115200,
 };
 /** Where they lie in it: some bits of its third word. */
-const SPEED = { offset: 8, bits: 0o10017 };
+const SPEED_FIELD = { offset: 8, bits: 0o10017 };
 
-function speedOf(port: number): number | undefined {
+function portSpeed(port: number): number | undefined {
   const mode = Buffer.alloc(TERMIOS_BYTES);
   koffi.load('libc.so.6').func('int tcgetattr(int fd, void *mode)')(port, mode);
-  return SPEEDS[mode.readUInt32LE(SPEED.offset) & SPEED.bits];
+  return SPEED_BY_CODE[mode.readUInt32LE(SPEED_FIELD.offset) & SPEED_FIELD.bits];
 }
 
-function openTerminal(): { device: number; port: number; name: string } {
+function openPseudoTerminal(): { device: number; port: number; name: string } {
   const libc = koffi.load('libc.so.6');
   const flags = constants.O_RDWR | constants.O_NOCTTY;
   const device = openSync('/dev/ptmx', flags);
@@ -46,25 +46,25 @@ function openTerminal(): { device: number; port: number; name: string } {
   return { device, port, name };
 }
 
-/** `hear` gets what the till sends. The cable is plugged in at once, and keeps its path when it is plugged in again. */
-export function createCable(hear: (bytes: Buffer) => void = () => {}, at?: string) {
-  const path = at ?? join(mkdtempSync(join(tmpdir(), 'cable-')), 'tty');
-  let plugged: { device: number; port: number; stream: ReadStream } | undefined;
+/** `onData` gets what the till sends. The cable is plugged in at once, and keeps its path when it is plugged in again. */
+export function createCable(onData: (bytes: Buffer) => void = () => {}, givenPath?: string) {
+  const path = givenPath ?? join(mkdtempSync(join(tmpdir(), 'cable-')), 'tty');
+  let connection: { device: number; port: number; stream: ReadStream } | undefined;
 
   function plugIn(): void {
-    if (plugged) return;
-    const { device, port, name } = openTerminal();
-    const stream = new ReadStream(device).on('data', hear).on('error', () => {});
+    if (connection) return;
+    const { device, port, name } = openPseudoTerminal();
+    const stream = new ReadStream(device).on('data', onData).on('error', () => {});
     symlinkSync(name, path);
-    plugged = { device, port, stream };
+    connection = { device, port, stream };
   }
 
   function unplug(): void {
-    if (!plugged) return;
+    if (!connection) return;
     rmSync(path);
-    closeSync(plugged.port);
-    plugged.stream.destroy();
-    plugged = undefined;
+    closeSync(connection.port);
+    connection.stream.destroy();
+    connection = undefined;
   }
 
   plugIn();
@@ -73,16 +73,17 @@ export function createCable(hear: (bytes: Buffer) => void = () => {}, at?: strin
     plugIn,
     unplug,
     /** To the till. */
-    send: (bytes: Uint8Array | string) => void (plugged && writeSync(plugged.device, Buffer.from(bytes))),
+    send: (bytes: Uint8Array | string) =>
+      void (connection && writeSync(connection.device, Buffer.from(bytes))),
     /** The speed at which the till last opened it. */
-    speed: () => plugged && speedOf(plugged.port),
+    speed: () => connection && portSpeed(connection.port),
     /** The device takes no more bytes: a long write of the till gets stuck. */
-    stall: () => void plugged?.stream.pause(),
+    stall: () => void connection?.stream.pause(),
     /** It takes them again, those that wait in the cable first. */
-    flow: () => void plugged?.stream.resume(),
+    flow: () => void connection?.stream.resume(),
     close(): void {
       unplug();
-      if (!at) rmSync(dirname(path), { recursive: true, force: true });
+      if (!givenPath) rmSync(dirname(path), { recursive: true, force: true });
     },
   };
 }

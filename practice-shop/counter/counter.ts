@@ -1,11 +1,11 @@
 import type { AppConfig } from '../../app/config/schema.ts';
 import type { Shop } from '../server.ts';
+import { createComPorts } from './com-ports.ts';
 import type { Device } from './device.ts';
 import { createDisplay } from './display/display.ts';
 import { counterRoutes } from './page.ts';
 import { createPrinter } from './printer/printer.ts';
 import { createScanner } from './scanner/scanner.ts';
-import { createSockets } from './sockets.ts';
 import { createHalyk } from './terminals/halyk.ts';
 import { createKaspi } from './terminals/kaspi.ts';
 import { createUpdates } from './updates/updates.ts';
@@ -14,30 +14,30 @@ export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
 /** Puts the practice devices on the shop's counter, `/counter`. They end with the shop. */
 export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
-  const sockets = createSockets();
+  const comPorts = createComPorts();
   // One line for each device, in the order of the page.
   const devices = {
     printer: await createPrinter(rawPort),
-    display: createDisplay(sockets),
-    scanner: createScanner(sockets, shop.db),
+    display: createDisplay(comPorts),
+    scanner: createScanner(comPorts, shop.db),
     kaspi: await createKaspi(),
     halyk: await createHalyk(),
     updates: await createUpdates(shop),
   } satisfies Record<string, Device>;
 
-  const all: Device[] = Object.values(devices);
+  const allDevices: Device[] = Object.values(devices);
   shop.add(counterRoutes(devices), () =>
-    Promise.all(all.map((device) => device.close())).finally(sockets.close),
+    Promise.all(allDevices.map((device) => device.close())).finally(comPorts.close),
   );
   return {
     ...devices,
     url: `${shop.url}/counter`,
-    env: Object.assign({}, ...all.map((device) => device.env)) as Record<string, string>,
-    config: Object.assign({}, ...all.map((device) => device.config)) as Partial<AppConfig>,
+    env: Object.assign({}, ...allDevices.map((device) => device.env)) as Record<string, string>,
+    config: Object.assign({}, ...allDevices.map((device) => device.config)) as Partial<AppConfig>,
     /** The settings of the devices that this till has not met yet: what was chosen at the till stays. */
     newTo(till: AppConfig): Partial<AppConfig> {
       const isUnset = (key: string) => (till[key as keyof AppConfig] ?? '') === '';
-      const unmet = all.filter(({ config = {} }) => Object.keys(config).some(isUnset));
+      const unmet = allDevices.filter(({ config = {} }) => Object.keys(config).some(isUnset));
       return Object.assign({}, ...unmet.map(({ config }) => config));
     },
   };

@@ -5,7 +5,7 @@ import type { Answer } from '../http.ts';
 export interface Device {
   /** Where it stands on the page: `hands` is what the cashier reaches, `display` and `tape` what the customer sees. */
   place: 'hands' | 'display' | 'tape';
-  /** Its markup as it is now; the page asks again and again. Text from the till goes through `safe`. */
+  /** Its markup as it is now; the page asks again and again. Text from the till goes through `escapeHtml`. */
   view(): string;
   /** The file of its styles. */
   styles: URL;

@@ -1,16 +1,16 @@
 import { readFileSync } from 'node:fs';
 import { pairingCode } from '../endpoints/pairing.ts';
-import { type Call, html, type Routes, refuse, safe } from '../http.ts';
+import { type Call, escapeHtml, htmlAnswer, type Routes, refuse } from '../http.ts';
 import { people } from '../seed.ts';
 import type { Device } from './device.ts';
 
-const read = (file: string | URL) => readFileSync(new URL(file, import.meta.url), 'utf8');
+const readCounterFile = (file: string | URL) => readFileSync(new URL(file, import.meta.url), 'utf8');
 
 /** Stands where the till would: that one has a window of its own. */
-function guide({ db }: Call): string {
+function firstSaleGuide({ db }: Call): string {
   const pins = people
     .slice(0, 2)
-    .map(({ name, pin }) => `<p>${safe(name)} <b class="code">${safe(pin)}</b></p>`);
+    .map(({ name, pin }) => `<p>${escapeHtml(name)} <b class="code">${escapeHtml(pin)}</b></p>`);
   return `<h1>Первый чек</h1>
 <ol>
 <li>На кассе нажмите «Подключить по коду» и введите <b class="code">${pairingCode(db, 1)}</b></li>
@@ -20,8 +20,8 @@ function guide({ db }: Call): string {
 </ol>`;
 }
 
-function page(devices: Record<string, Device>, call: Call): string {
-  const at = (place: Device['place']) =>
+function counterPage(devices: Record<string, Device>, call: Call): string {
+  const devicesAt = (place: Device['place']) =>
     Object.entries(devices)
       .filter(([, device]) => device.place === place)
       .map(([name, device]) => `<section data-device="${name}">${device.view()}</section>`)
@@ -35,36 +35,37 @@ function page(devices: Record<string, Device>, call: Call): string {
 <meta name="google" content="notranslate">
 <title>Учебный прилавок</title>
 <link rel="stylesheet" href="/static/css/torvel.css">
-<style>${[...styles].map(read).join('\n')}</style>
+<style>${[...styles].map(readCounterFile).join('\n')}</style>
 </head>
 <body>
 <main>
-<div class="guide">${guide(call)}</div>
-<div class="at-hands">${at('hands')}</div>
-<div class="at-display">${at('display')}</div>
-<div class="at-tape">${at('tape')}</div>
+<div class="guide">${firstSaleGuide(call)}</div>
+<div class="at-hands">${devicesAt('hands')}</div>
+<div class="at-display">${devicesAt('display')}</div>
+<div class="at-tape">${devicesAt('tape')}</div>
 </main>
-<script type="module">${read('hands.js')}</script>
+<script type="module">${readCounterFile('page-script.js')}</script>
 </body>
 </html>`;
 }
 
 export function counterRoutes(devices: Record<string, Device>): Routes {
-  const own = <Thing>(things: Record<string, Thing>, name = '') =>
-    Object.hasOwn(things, name) ? things[name]! : refuse(404, 'Не найдено');
-  const views = () =>
+  const getOrRefuse = <Thing>(entries: Record<string, Thing>, name = '') =>
+    Object.hasOwn(entries, name) ? entries[name]! : refuse(404, 'Не найдено');
+  const deviceViews = () =>
     Object.fromEntries(Object.entries(devices).map(([name, device]) => [name, device.view()]));
   return {
-    'GET /counter': (call: Call) => html(page(devices, call), 200, { 'cache-control': 'no-store' }),
-    'GET /counter/views': views,
+    'GET /counter': (call: Call) =>
+      htmlAnswer(counterPage(devices, call), 200, { 'cache-control': 'no-store' }),
+    'GET /counter/views': deviceViews,
     'GET /counter/:device/:file': ({ params }: Call) =>
-      own(devices, params.device).file?.(params.file!) ?? refuse(404, 'Не найдено'),
+      getOrRefuse(devices, params.device).file?.(params.file!) ?? refuse(404, 'Не найдено'),
     'POST /counter/:device/:action': ({ params, body, headers }: Call) => {
       // A page of another address can't send JSON unasked.
       if (!headers['content-type']?.startsWith('application/json'))
         refuse(415, 'Content-Type: application/json');
-      own(own(devices, params.device).actions, params.action)(String(body.value ?? ''));
-      return views();
+      getOrRefuse(getOrRefuse(devices, params.device).actions, params.action)(String(body.value ?? ''));
+      return deviceViews();
     },
   };
 }

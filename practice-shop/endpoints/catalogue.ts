@@ -1,31 +1,31 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Promotion, StockRow, TimeRestriction } from '../../app/records/product.ts';
-import { forTills, type TillCall } from '../guards.ts';
+import { routesForTills, type TillCall } from '../guards.ts';
 import type { Routes } from '../http.ts';
 import { bundleChoices, bundleItems, findProducts } from '../products.ts';
-import { digest } from '../reports.ts';
+import { jsonDigest } from '../reports.ts';
 import type { Settings } from '../settings.ts';
 
 /** The mark by which a till sees that nothing in the catalogue or its rules has changed. Stock is no part of it. */
 export function catalogueHash(db: DatabaseSync, settings: Settings): string {
   const { revision } = db.prepare('SELECT revision FROM catalogue').get() as { revision: number };
-  return digest([revision, shopRules(db, settings)]);
+  return jsonDigest([revision, shopRules(db, settings)]);
 }
 
 export function saleBans(db: DatabaseSync): TimeRestriction[] {
   const bans = db.prepare('SELECT * FROM sale_bans ORDER BY id').all();
-  const covered = db.prepare('SELECT id FROM products WHERE category_id = ?');
+  const productsOfCategory = db.prepare('SELECT id FROM products WHERE category_id = ?');
   return bans.map(({ id, name, time_start, time_end, category_id }) => ({
     id: Number(id),
     name: String(name),
     time_start: String(time_start),
     time_end: String(time_end),
-    product_ids: covered.all(category_id!).map((row) => Number(row.id)),
+    product_ids: productsOfCategory.all(category_id!).map((row) => Number(row.id)),
   }));
 }
 
-function promotions(db: DatabaseSync): Promotion[] {
-  const covered = db.prepare('SELECT id FROM products WHERE promotion_id = ?');
+function readPromotions(db: DatabaseSync): Promotion[] {
+  const productsOfPromotion = db.prepare('SELECT id FROM products WHERE promotion_id = ?');
   return db
     .prepare('SELECT id, name, percent FROM promotions ORDER BY id')
     .all()
@@ -33,14 +33,14 @@ function promotions(db: DatabaseSync): Promotion[] {
       id: Number(id),
       name: String(name),
       percent: Number(percent),
-      product_ids: covered.all(id!).map((row) => Number(row.id)),
+      product_ids: productsOfPromotion.all(id!).map((row) => Number(row.id)),
     }));
 }
 
 function shopRules(db: DatabaseSync, settings: Settings): object {
   return {
     promotions_enabled: settings.promotions_enabled,
-    promotions: promotions(db),
+    promotions: readPromotions(db),
     category_restrictions: saleBans(db),
     service_fee_enabled: settings.service_fee_enabled,
     service_fee_percent: settings.service_fee_percent,
@@ -64,9 +64,9 @@ function wholeCatalogue({ db, settings }: TillCall): object {
   };
 }
 
-function changesSince(call: TillCall): object {
+function catalogueChanges(call: TillCall): object {
   const { db, settings, query } = call;
-  const since = readTime(query.get('since'));
+  const since = toIsoTime(query.get('since'));
   if (!since) return { ...wholeCatalogue(call), is_incremental: false };
   const sync_timestamp = new Date().toISOString();
   const products = findProducts(db, 'WHERE updated_at >= ?', since);
@@ -86,14 +86,14 @@ function changesSince(call: TillCall): object {
   };
 }
 
-function stock({ db, settings, query }: TillCall): object {
+function stockLevels({ db, settings, query }: TillCall): object {
   const answer = {
     success: true,
     pos_block_sale_without_stock: settings.pos_block_sale_without_stock,
     server_time: new Date().toISOString(),
   };
   if (query.get('meta_only') === 'true') return { ...answer, meta_only: true, incremental: false };
-  const since = readTime(query.get('since'));
+  const since = toIsoTime(query.get('since'));
   const rows = db
     .prepare(
       `SELECT id, stock AS stock_quantity FROM goods WHERE stock_updated_at >= :since OR id IN (
@@ -105,26 +105,26 @@ function stock({ db, settings, query }: TillCall): object {
 }
 
 /** The moment in the form in which the shop keeps its own, or null for anything that is no moment. */
-function readTime(text: string | null): string | null {
+function toIsoTime(text: string | null): string | null {
   const time = new Date(text ?? '');
   return Number.isNaN(time.getTime()) ? null : time.toISOString();
 }
 
-export const catalogue: Routes = {
-  ...forTills({
+export const catalogueRoutes: Routes = {
+  ...routesForTills({
     'GET /api/cashier-app/products': (call) => ({
       ...wholeCatalogue(call),
       timezone: call.settings.timezone,
     }),
-    'GET /api/cashier-app/products/incremental': changesSince,
+    'GET /api/cashier-app/products/incremental': catalogueChanges,
   }),
-  ...forTills(
+  ...routesForTills(
     {
       'GET /api/cashier-app/products/hash': ({ db, settings }) => ({
         success: true,
         hash: catalogueHash(db, settings),
       }),
-      'GET /api/cashier-app/stock': stock,
+      'GET /api/cashier-app/stock': stockLevels,
     },
     { store: false },
   ),

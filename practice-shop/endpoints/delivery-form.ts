@@ -1,18 +1,19 @@
 /** What the till needs to take an order: goods by category, the address book, and the order's making. */
 import type { SaleItem } from '../../app/records/sale.ts';
-import { hundredths } from '../../app/renderer/pos/lib/money.ts';
-import { fold } from '../../app/store/words.ts';
+import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
+import { toSearchText } from '../../app/store/search-words.ts';
 import { checkCart, checkStock } from '../cart-check.ts';
-import { dayAndTime, findOrders, type Order, orderById, orderNumber } from '../deliveries.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { type DeliveryOrder, dayAndTime, findOrders, orderById, orderNumber } from '../delivery-orders.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
 import { findProducts, moveStock } from '../products.ts';
 
-const text = (value: unknown) => String(value ?? '').trim();
+const trimmedText = (value: unknown) => String(value ?? '').trim();
 
 /** A known token is answered by its first order, whatever else the request says. */
-function create(call: CashierCall): object {
-  const order = findOrders(call.db, 'client_token = ?', text(call.body.client_token))[0] ?? record(call);
+function createOrder(call: CashierCall): object {
+  const order =
+    findOrders(call.db, 'client_token = ?', trimmedText(call.body.client_token))[0] ?? recordOrder(call);
   return {
     success: true,
     order_id: order.id,
@@ -22,23 +23,23 @@ function create(call: CashierCall): object {
 }
 
 /** The goods leave the stock at once: they are promised. */
-function record(call: CashierCall): Order {
+function recordOrder(call: CashierCall): DeliveryOrder {
   const { db, body } = call;
-  if (!text(body.recipient_name)) refuse(400, 'Не указан получатель');
+  if (!trimmedText(body.recipient_name)) refuse(400, 'Не указан получатель');
   checkCart(call, body.items);
   checkStock(call, body.items);
-  const nameOf = db.prepare('SELECT name FROM products WHERE id = ?');
+  const selectName = db.prepare('SELECT name FROM products WHERE id = ?');
   const items = (body.items as SaleItem[]).map((item) => {
     if (!(item.quantity > 0 && item.price >= 0)) refuse(400, 'Неверное количество или цена');
     moveStock(db, item, -1);
     return {
       ...item,
-      name: nameOf.get(item.product_id)?.name,
-      total: hundredths(item.price * item.quantity),
+      name: selectName.get(item.product_id)?.name,
+      total: roundToHundredths(item.price * item.quantity),
     };
   });
   const cost = Math.max(0, Number(body.delivery_cost) || 0);
-  const texts = [
+  const textFields = [
     'recipient_name',
     'recipient_phone',
     'delivery_address',
@@ -48,24 +49,26 @@ function record(call: CashierCall): Order {
   ];
   const { lastInsertRowid } = db
     .prepare(
-      `INSERT INTO delivery_orders (${texts.join(', ')}, client_token, customer_id, items, delivery_cost,
+      `INSERT INTO delivery_orders (${textFields.join(', ')}, client_token, customer_id, items, delivery_cost,
          total_amount, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
-      ...texts.map((name) => text(body[name])),
-      text(body.client_token) || null,
-      customerOf(call),
+      ...textFields.map((name) => trimmedText(body[name])),
+      trimmedText(body.client_token) || null,
+      customerForOrder(call),
       JSON.stringify(items),
       cost,
-      hundredths(items.reduce((sum, item) => sum + item.total, cost)),
+      roundToHundredths(items.reduce((sum, item) => sum + item.total, cost)),
       new Date().toISOString(),
     );
   return orderById(db, lastInsertRowid);
 }
 
 /** The entry of the address book that the order counts for. Saving writes the order's recipient into it. */
-function customerOf({ db, body }: CashierCall): number | null {
-  const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(text);
+function customerForOrder({ db, body }: CashierCall): number | null {
+  const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(
+    trimmedText,
+  );
   const known = db
     .prepare(`SELECT id FROM delivery_customers WHERE id = ? OR (phone = ? AND phone != '')`)
     .get(Number(body.delivery_customer_id) || 0, phone!);
@@ -82,8 +85,8 @@ function customerOf({ db, body }: CashierCall): number | null {
 }
 
 function searchCustomers({ db, settings, query }: CashierCall): object {
-  const asked = fold(query.get('q') ?? '').trim();
-  const digits = asked.replace(/\D/g, '').replace(/^8(?=7)/, '7');
+  const searchText = toSearchText(query.get('q') ?? '').trim();
+  const digits = searchText.replace(/\D/g, '').replace(/^8(?=7)/, '7');
   const customers = db
     .prepare(
       `SELECT book.*, count(orders.id) AS total_orders, max(created_at) AS last FROM delivery_customers AS book
@@ -92,7 +95,8 @@ function searchCustomers({ db, settings, query }: CashierCall): object {
     .all()
     .filter(
       ({ name, phone }) =>
-        fold(String(name)).includes(asked) || (digits && String(phone).replace(/\D/g, '').includes(digits)),
+        toSearchText(String(name)).includes(searchText) ||
+        (digits && String(phone).replace(/\D/g, '').includes(digits)),
     )
     .slice(0, 10)
     .map(({ last, ...customer }) => ({
@@ -102,27 +106,29 @@ function searchCustomers({ db, settings, query }: CashierCall): object {
   return { success: true, customers };
 }
 
-function categories({ db }: CashierCall): object {
-  const all = db.prepare(`SELECT 0 AS id, 'Все товары' AS name, count(*) AS count FROM products`).get();
-  const each = db
+function listCategories({ db }: CashierCall): object {
+  const allProducts = db
+    .prepare(`SELECT 0 AS id, 'Все товары' AS name, count(*) AS count FROM products`)
+    .get();
+  const categoryRows = db
     .prepare(
       `SELECT categories.id, categories.name, count(*) AS count FROM categories
        JOIN products ON category_id = categories.id GROUP BY categories.id`,
     )
     .all();
-  return { success: true, categories: [all, ...each] };
+  return { success: true, categories: [allProducts, ...categoryRows] };
 }
 
-function products({ db, query }: CashierCall): object {
+function listProducts({ db, query }: CashierCall): object {
   const category = Number(query.get('category_id')) || 0;
   const limit = Math.trunc(Number(query.get('limit'))) || 300;
   const items = findProducts(db, 'WHERE ? IN (0, category_id) ORDER BY name_lower LIMIT ?', category, limit);
   return { success: true, items };
 }
 
-export const deliveryForm: Routes = forCashiers({
-  'GET /api/pos/delivery/categories': categories,
-  'GET /api/pos/delivery/products': products,
+export const deliveryFormRoutes: Routes = routesForCashiers({
+  'GET /api/pos/delivery/categories': listCategories,
+  'GET /api/pos/delivery/products': listProducts,
   'GET /api/pos/delivery/customers/search': searchCustomers,
-  'POST /api/pos/delivery/create': create,
+  'POST /api/pos/delivery/create': createOrder,
 });

@@ -1,39 +1,48 @@
 /** The life of a delivery order after its making. */
 import { randomUUID } from 'node:crypto';
-import { hundredths } from '../../app/renderer/pos/lib/money.ts';
-import { findOrders, forTheTill, type Order, orderById } from '../deliveries.ts';
-import { fiscalise } from '../fiscal.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
+import { type DeliveryOrder, findOrders, orderById, orderForTill } from '../delivery-orders.ts';
+import { fiscaliseSale } from '../fiscal.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { asOnce } from '../once.ts';
+import { idempotent } from '../idempotent.ts';
 import { moveStock } from '../products.ts';
 import { bookSale, splitPayment } from '../sales.ts';
-import { ownShift } from './shifts.ts';
+import { requireShift } from './shifts.ts';
 
-const active: Order['status'][] = ['new', 'preparing', 'shipped'];
+const activeStatuses: DeliveryOrder['status'][] = ['new', 'preparing', 'shipped'];
 
-function list({ db, settings, query }: CashierCall): object {
-  const asked = query.get('status') ?? 'active';
-  const statuses = JSON.stringify(asked === 'active' ? active : [asked]);
-  const orders = findOrders(db, `? = 'all' OR status IN (SELECT value FROM json_each(?))`, asked, statuses);
-  return { success: true, orders: orders.map((order) => forTheTill(db, settings, order)) };
+function listOrders({ db, settings, query }: CashierCall): object {
+  const askedStatus = query.get('status') ?? 'active';
+  const statuses = JSON.stringify(askedStatus === 'active' ? activeStatuses : [askedStatus]);
+  const orders = findOrders(
+    db,
+    `? = 'all' OR status IN (SELECT value FROM json_each(?))`,
+    askedStatus,
+    statuses,
+  );
+  return { success: true, orders: orders.map((order) => orderForTill(db, settings, order)) };
 }
 
-function move({ db, params }: CashierCall, from: Order['status'][], to: Order['status']): Order {
+function changeStatus(
+  { db, params }: CashierCall,
+  from: DeliveryOrder['status'][],
+  to: DeliveryOrder['status'],
+): DeliveryOrder {
   const order = orderById(db, params.id);
   if (!from.includes(order.status)) refuse(409, 'Статус заказа уже изменился — обновите список');
   db.prepare('UPDATE delivery_orders SET status = ? WHERE id = ?').run(to, order.id);
   return { ...order, status: to };
 }
 
-function deliver(call: CashierCall): object {
-  if (call.body.payment_method) return pay(call);
-  if (!move(call, ['shipped'], 'delivered').sale_id) refuse(409, 'Заказ ещё не оплачен');
+function deliverOrder(call: CashierCall): object {
+  if (call.body.payment_method) return payOrder(call);
+  if (!changeStatus(call, ['shipped'], 'delivered').sale_id) refuse(409, 'Заказ ещё не оплачен');
   return { success: true };
 }
 
 /** Like the worst real server, it makes a second sale of an order that is paid twice: the till must not ask. */
-function pay(call: CashierCall): object {
+function payOrder(call: CashierCall): object {
   const { db, settings, session, params, body } = call;
   const order = orderById(db, params.id);
   const { items, delivery_cost, total_amount: total } = order;
@@ -41,8 +50,9 @@ function pay(call: CashierCall): object {
   if (order.status === 'cancelled') refuse(409, 'Заказ отменён');
   if (payment_method !== 'cash' && payment_method !== 'card') refuse(400, 'Неизвестный способ оплаты');
   const paid = Number(payment_method === 'cash' ? cash_amount : card_amount);
-  if (hundredths(paid - total) !== 0) refuse(400, `Оплата ${paid} ₸ не сходится с заказом на ${total} ₸`);
-  const shift = ownShift(call);
+  if (roundToHundredths(paid - total) !== 0)
+    refuse(400, `Оплата ${paid} ₸ не сходится с заказом на ${total} ₸`);
+  const shift = requireShift(call);
   // The sale takes over the goods that were held for the order.
   if (!order.sale_id) for (const item of items) moveStock(db, item, 1);
   const sale = bookSale(db, settings, {
@@ -63,21 +73,23 @@ function pay(call: CashierCall): object {
     sent: { ...body, delivery_cost },
   });
   db.prepare('UPDATE delivery_orders SET sale_id = ? WHERE id = ?').run(sale.id, order.id);
-  if (order.status === 'shipped') move(call, ['shipped'], 'delivered');
+  if (order.status === 'shipped') changeStatus(call, ['shipped'], 'delivered');
 
   const { id: sale_id, receipt_number, created_at } = sale;
-  const receipt = { sale_id, receipt_number, created_at, ...fiscalise(db, settings, sale) };
+  const receipt = { sale_id, receipt_number, created_at, ...fiscaliseSale(db, settings, sale) };
   const sale_data = { ...receipt, items, payment_method, total, received: total, delivery_cost };
   return { success: true, ...receipt, sale_data };
 }
 
 /** The goods come back, as far as no refund has brought them; the money of a paid order stays for a refund. */
-function cancel(call: CashierCall): object {
+function cancelOrder(call: CashierCall): object {
   const { db, body } = call;
-  const order = move(call, active, 'cancelled');
-  const sold = db.prepare('SELECT refunded FROM sale_items WHERE sale_id = ? ORDER BY id').all(order.sale_id);
+  const order = changeStatus(call, activeStatuses, 'cancelled');
+  const soldItems = db
+    .prepare('SELECT refunded FROM sale_items WHERE sale_id = ? ORDER BY id')
+    .all(order.sale_id);
   for (const [at, item] of order.items.entries()) {
-    moveStock(db, { ...item, quantity: item.quantity - Number(sold[at]?.refunded ?? 0) }, 1);
+    moveStock(db, { ...item, quantity: item.quantity - Number(soldItems[at]?.refunded ?? 0) }, 1);
   }
   db.prepare('UPDATE delivery_orders SET cancel_reason = ? WHERE id = ?').run(
     String(body.reason ?? ''),
@@ -86,20 +98,20 @@ function cancel(call: CashierCall): object {
   return { success: true };
 }
 
-export const delivery: Routes = forCashiers({
-  'GET /api/pos/delivery/list': list,
+export const deliveryRoutes: Routes = routesForCashiers({
+  'GET /api/pos/delivery/list': listOrders,
   'GET /api/pos/delivery/:id': ({ db, settings, params }) => ({
     success: true,
-    order: forTheTill(db, settings, orderById(db, params.id)),
+    order: orderForTill(db, settings, orderById(db, params.id)),
   }),
   'POST /api/pos/delivery/:id/start-cooking': (call) => {
-    move(call, ['new'], 'preparing');
+    changeStatus(call, ['new'], 'preparing');
     return { success: true };
   },
   'POST /api/pos/delivery/:id/ship': (call) => ({
     success: true,
-    print_data: forTheTill(call.db, call.settings, move(call, ['preparing'], 'shipped')),
+    print_data: orderForTill(call.db, call.settings, changeStatus(call, ['preparing'], 'shipped')),
   }),
-  'POST /api/pos/delivery/:id/deliver': asOnce(deliver),
-  'POST /api/pos/delivery/:id/cancel': cancel,
+  'POST /api/pos/delivery/:id/deliver': idempotent(deliverOrder),
+  'POST /api/pos/delivery/:id/cancel': cancelOrder,
 });

@@ -1,42 +1,47 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { ArticleSummary, Product } from '../../app/records/product.ts';
-import { fold, inOtherLayout, wordsOf } from '../../app/store/words.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
-import { json, type Routes, refuse } from '../http.ts';
-import { findByCode, findProducts } from '../products.ts';
+import { inOtherKeyboardLayout, searchWordsOf, toSearchText } from '../../app/store/search-words.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
+import { jsonAnswer, type Routes, refuse } from '../http.ts';
+import { findProductByCode, findProducts } from '../products.ts';
 import { addProduct } from '../seed.ts';
-import { readArticle } from './lists.ts';
+import { readArticle } from './reference-lists.ts';
 
-const missing = () => json({ success: false, error: 'Товар не найден' }, 404);
+const productNotFound = () => jsonAnswer({ success: false, error: 'Товар не найден' }, 404);
 
 /**
  * Finds what the till itself would find without the shop: every word in the name or, with a digit in it, in
  * the barcode; names that begin with the text come first. A text that finds nothing is tried as the other keyboard
  * layout would have typed it.
  */
-function search({ db, query }: CashierCall): object {
-  const words = wordsOf(query.get('q') ?? '');
-  const products = productsWith(db, words);
-  return { success: true, products: products.length ? products : productsWith(db, words.map(inOtherLayout)) };
+function searchProducts({ db, query }: CashierCall): object {
+  const words = searchWordsOf(query.get('q') ?? '');
+  const products = productsWithWords(db, words);
+  return {
+    success: true,
+    products: products.length ? products : productsWithWords(db, words.map(inOtherKeyboardLayout)),
+  };
 }
 
-function productsWith(db: DatabaseSync, words: string[]): Product[] {
+function productsWithWords(db: DatabaseSync, words: string[]): Product[] {
   if (!words.length) return [];
-  const found = words.map((word) => `instr(name_lower || ${/\d/.test(word) ? "' ' || barcode" : "''"}, ?)`);
+  const conditions = words.map(
+    (word) => `instr(name_lower || ${/\d/.test(word) ? "' ' || barcode" : "''"}, ?)`,
+  );
   return findProducts(
     db,
-    `WHERE ${found.join(' AND ')} ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 50`,
+    `WHERE ${conditions.join(' AND ')} ORDER BY instr(name_lower, ?) = 1 DESC, name_lower LIMIT 50`,
     ...words,
     words[0]!,
   );
 }
 
 /** A code that the shop has never seen becomes a product whose price is still to be set. */
-function quickAdd({ db, settings, params }: CashierCall): object {
+function quickAddProduct({ db, settings, params }: CashierCall): object {
   const barcode = params.barcode!;
-  const known = findByCode(db, barcode);
+  const known = findProductByCode(db, barcode);
   if (known) return known;
-  if (!settings.quick_add_product_enabled || !/^\d{4,13}$/.test(barcode)) return missing();
+  if (!settings.quick_add_product_enabled || !/^\d{4,13}$/.test(barcode)) return productNotFound();
   const id = addProduct(db, {
     name: `Новый товар ${barcode}`,
     price: 0,
@@ -50,7 +55,7 @@ function quickAdd({ db, settings, params }: CashierCall): object {
 function updatePrice({ db, settings, params, body }: CashierCall): object {
   const price = Number(body.sale_price);
   const product = db.prepare('SELECT quick_added FROM products WHERE id = ?').get(Number(params.id));
-  if (!product) return missing();
+  if (!product) return productNotFound();
   if (!(price > 0)) refuse(400, 'Неверная цена');
   if (!settings.pos_allow_price_edit && !product.quick_added)
     refuse(403, 'Изменение цены на кассе отключено');
@@ -59,27 +64,27 @@ function updatePrice({ db, settings, params, body }: CashierCall): object {
 }
 
 /** One page of a list, counted from 1. */
-function paged<Row>(rows: Row[], asked: string | null, size: number) {
+function pageOfRows<Row>(rows: Row[], asked: string | null, size: number) {
   const pages = Math.max(1, Math.ceil(rows.length / size));
   const page = Math.min(pages, Math.max(1, Number(asked) || 1));
   return { items: rows.slice((page - 1) * size, page * size), page, pages, total: rows.length };
 }
 
-function quickProducts({ db, query }: CashierCall): object {
+function listQuickProducts({ db, query }: CashierCall): object {
   const category = Number(query.get('category_id'));
   if (category) {
     const products = findProducts(db, 'WHERE is_quick AND category_id = ? ORDER BY id', category);
-    return { success: true, type: 'products', ...paged(products, query.get('page'), 24) };
+    return { success: true, type: 'products', ...pageOfRows(products, query.get('page'), 24) };
   }
   const groups = db
     .prepare(
       'SELECT * FROM categories WHERE id IN (SELECT category_id FROM products WHERE is_quick) ORDER BY id',
     )
     .all();
-  return { success: true, type: 'categories', ...paged(groups, query.get('page'), 24) };
+  return { success: true, type: 'categories', ...pageOfRows(groups, query.get('page'), 24) };
 }
 
-function articles({ db, query }: CashierCall): object {
+function listArticles({ db, query }: CashierCall): object {
   const rows = db
     .prepare(
       `SELECT articles.id, articles.name, min(price) AS price_min, max(price) AS price_max,
@@ -87,24 +92,24 @@ function articles({ db, query }: CashierCall): object {
        FROM articles JOIN article_variants ON article_id = articles.id JOIN products ON products.id = product_id
        WHERE instr(articles.name_lower, ?) GROUP BY articles.id ORDER BY articles.name_lower`,
     )
-    .all(fold(query.get('q') ?? '').trim()) as unknown as ArticleSummary[];
-  const page = paged(rows, query.get('page'), 20);
+    .all(toSearchText(query.get('q') ?? '').trim()) as unknown as ArticleSummary[];
+  const page = pageOfRows(rows, query.get('page'), 20);
   const items = page.items.map((row) => ({ ...row, photo: readArticle(db, row.id)?.photo }));
   return { success: true, ...page, items };
 }
 
-function article({ db, params }: CashierCall): object {
+function showArticle({ db, params }: CashierCall): object {
   const found = readArticle(db, Number(params.id));
-  if (!found) return json({ success: false, error: 'Артикул не найден' }, 404);
+  if (!found) return jsonAnswer({ success: false, error: 'Артикул не найден' }, 404);
   const { id, name, photo, ...choice } = found;
   return { success: true, article: { id, name, photo }, ...choice };
 }
 
-export const goods: Routes = forCashiers({
+export const goodsRoutes: Routes = routesForCashiers({
   'GET /api/pos/product/:barcode': ({ db, params }): Product | object =>
-    findByCode(db, params.barcode!) ?? missing(),
-  'GET /api/pos/search': search,
-  'POST /api/pos/quick-add/:barcode': quickAdd,
+    findProductByCode(db, params.barcode!) ?? productNotFound(),
+  'GET /api/pos/search': searchProducts,
+  'POST /api/pos/quick-add/:barcode': quickAddProduct,
   'POST /api/pos/update-price/:id': updatePrice,
   'POST /api/pos/products-by-ids': ({ db, body }) => ({
     success: true,
@@ -114,7 +119,7 @@ export const goods: Routes = forCashiers({
       JSON.stringify(body.ids ?? []),
     ),
   }),
-  'GET /api/pos/quick-products': quickProducts,
-  'GET /api/pos/articles': articles,
-  'GET /api/pos/articles/:id': article,
+  'GET /api/pos/quick-products': listQuickProducts,
+  'GET /api/pos/articles': listArticles,
+  'GET /api/pos/articles/:id': showArticle,
 });

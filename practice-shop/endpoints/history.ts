@@ -1,19 +1,19 @@
-import { fiscalise } from '../fiscal.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { fiscaliseSale } from '../fiscal.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
 import { saleDebts } from '../open-debts.ts';
 import { refundOfSale } from '../refunds.ts';
-import { type SaleFacts, saleFacts } from '../sale-facts.ts';
-import { openShiftOf } from '../shifts.ts';
+import { readSaleDetails, type SaleDetails } from '../sale-details.ts';
+import { findOpenShift } from '../shifts.ts';
 import { shopDateTime, shopDay, shopTime } from '../shop-time.ts';
 
 type Row = Record<string, unknown>;
 
 /** The rows of a table that belong to the asked day, on any register, or else to the cashier's open shift. */
-function inScope({ db, settings, session, query }: CashierCall, select: string): Row[] {
+function rowsInScope({ db, settings, session, query }: CashierCall, select: string): Row[] {
   const day = query.get('date');
   if (!day) {
-    const shift = openShiftOf(db, { cashier: session.cashier_id });
+    const shift = findOpenShift(db, { cashier: session.cashier_id });
     return db.prepare(`${select} WHERE shift_id = ?`).all(shift?.id ?? 0);
   }
   return db
@@ -23,10 +23,10 @@ function inScope({ db, settings, session, query }: CashierCall, select: string):
 }
 
 /** By a part of its number, or by goods: a barcode, a weight sticker, or all the words of a name. */
-function matcher({ db }: CashierCall, text: string): (sale: Row) => boolean {
+function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean {
   const words = text.toLowerCase().split(/\s+/);
   const codes = [text, /^2[79]\d{11}$/.test(text) ? text.slice(0, 7) : text];
-  const goods = db.prepare(
+  const selectGoods = db.prepare(
     'SELECT line.name, barcode FROM sale_items AS line LEFT JOIN products ON products.id = product_id WHERE sale_id = ?',
   );
   const hasWords = (name: unknown) =>
@@ -38,24 +38,26 @@ function matcher({ db }: CashierCall, text: string): (sale: Row) => boolean {
   return (sale) =>
     hasWords(sale.receipt_number) ||
     hasWords(sale.local_number) ||
-    goods.all(Number(sale.id)).some(({ name, barcode }) => codes.includes(String(barcode)) || hasWords(name));
+    selectGoods
+      .all(Number(sale.id))
+      .some(({ name, barcode }) => codes.includes(String(barcode)) || hasWords(name));
 }
 
 /** In pages, or from an `offset` for a till that puts its own unsent sales in front. */
-function list(call: CashierCall): object {
+function listHistory(call: CashierCall): object {
   const { settings, query } = call;
   const text = query.get('q')?.trim();
-  const all = inScope(
+  const allSales = rowsInScope(
     call,
     `SELECT sales.id, receipt_number, local_number, created_at, people.name AS cashier_name, total,
        discount_amount, service_fee_amount, payment_method, fiscal_number, operation_id,
        EXISTS (SELECT 1 FROM refunds WHERE sale_id = sales.id) AS has_refund
      FROM sales JOIN people ON people.id = cashier_id`,
   );
-  const sales = text ? all.filter(matcher(call, text)) : all;
+  const sales = text ? allSales.filter(saleMatcher(call, text)) : allSales;
   const repayments = text
     ? []
-    : inScope(
+    : rowsInScope(
         call,
         `SELECT 'debt_payment' AS type, debt_payments.id, created_at, amount AS total, payment_method,
            customers.name AS customer_name, cancels IS NOT NULL AS is_cancel, replaces IS NOT NULL AS is_fix,
@@ -83,15 +85,15 @@ function list(call: CashierCall): object {
   };
 }
 
-function oneSale(call: CashierCall): object {
+function showSale(call: CashierCall): object {
   const { db, settings, params } = call;
-  const facts = saleFacts(db, params.id);
-  const { id, sent, loyalty, change_amount, shift_id, ...sale } = facts;
+  const details = readSaleDetails(db, params.id);
+  const { id, sent, loyalty, change_amount, shift_id, ...sale } = details;
   const debt = saleDebts(db, sale.customer_id).find(({ sale_id }) => sale_id === id);
-  const kept = loyalty && JSON.parse(loyalty);
+  const saleLoyalty = loyalty && JSON.parse(loyalty);
   const member = db
     .prepare('SELECT name, card_code, discount_percent FROM loyalty_members WHERE id = ?')
-    .get(kept?.member_id ?? 0);
+    .get(saleLoyalty?.member_id ?? 0);
   return {
     success: true,
     sale: {
@@ -100,17 +102,17 @@ function oneSale(call: CashierCall): object {
       created_at: shopDateTime(sale.created_at, settings),
       change: change_amount,
       shift_number: shift_id,
-      loyalty: kept && { ...member, ...kept },
+      loyalty: saleLoyalty && { ...member, ...saleLoyalty },
       debt_amount: debt ? sale.total : 0,
       debt_paid: debt ? debt.amount - debt.open : 0,
-      ...(sale.fiscal_number && fiscalise(db, settings, facts)),
+      ...(sale.fiscal_number && fiscaliseSale(db, settings, details)),
       ...Object.fromEntries(Object.entries(sent).filter(([field]) => field.includes('terminal_'))),
-      ...refundPart(call, facts),
+      ...refundFields(call, details),
     },
   };
 }
 
-function refundPart({ db, settings }: CashierCall, sale: SaleFacts): object {
+function refundFields({ db, settings }: CashierCall, sale: SaleDetails): object {
   const refund = refundOfSale(db, sale.id);
   if (!refund) return { has_refund: false };
   return {
@@ -125,10 +127,10 @@ function refundPart({ db, settings }: CashierCall, sale: SaleFacts): object {
   };
 }
 
-function fiscaliseLate({ db, settings, params }: CashierCall): object {
-  const sale = saleFacts(db, params.id);
+function fiscaliseSaleLater({ db, settings, params }: CashierCall): object {
+  const sale = readSaleDetails(db, params.id);
   if (sale.payment_method === 'debt') refuse(400, 'Продажа в долг не фискализируется');
-  const { fiscal_number, fiscal, fiscal_error } = fiscalise(db, settings, sale, true) as {
+  const { fiscal_number, fiscal, fiscal_error } = fiscaliseSale(db, settings, sale, true) as {
     fiscal_number?: string;
     fiscal?: { qr_code: string };
     fiscal_error?: string;
@@ -138,13 +140,13 @@ function fiscaliseLate({ db, settings, params }: CashierCall): object {
 }
 
 /** What has happened to a repayment, or what it has done to another one. */
-function corrections({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
-  const entry = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
+function correctionFields({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
+  const findRepayment = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
     db.prepare(`SELECT * FROM debt_payments WHERE ${by} = ?`).get(Number(value));
   const [cancel, fix, original] = [
-    entry('cancels', id),
-    entry('replaces', id),
-    entry('id', cancels ?? replaces),
+    findRepayment('cancels', id),
+    findRepayment('replaces', id),
+    findRepayment('id', cancels ?? replaces),
   ];
   return {
     can_cancel: !cancel && !cancels,
@@ -163,7 +165,7 @@ function corrections({ db, settings }: CashierCall, { id, cancels, replaces }: R
   };
 }
 
-function oneRepayment(call: CashierCall): object {
+function showRepayment(call: CashierCall): object {
   const { db, settings, session, params } = call;
   const row = db
     .prepare(
@@ -189,7 +191,7 @@ function oneRepayment(call: CashierCall): object {
       ...repayment,
       created_at: shopDateTime(String(row.created_at), settings),
       payments: JSON.parse(String(covered)),
-      ...corrections(call, row),
+      ...correctionFields(call, row),
       shift: shift && {
         ...shift,
         closed: Boolean(shift.closed),
@@ -200,9 +202,9 @@ function oneRepayment(call: CashierCall): object {
   };
 }
 
-export const history: Routes = forCashiers({
-  'GET /api/pos/history': list,
-  'GET /api/pos/sale/:id': oneSale,
-  'POST /api/pos/sale/:id/fiscalize': fiscaliseLate,
-  'GET /api/pos/debt-payment/:id': oneRepayment,
+export const historyRoutes: Routes = routesForCashiers({
+  'GET /api/pos/history': listHistory,
+  'GET /api/pos/sale/:id': showSale,
+  'POST /api/pos/sale/:id/fiscalize': fiscaliseSaleLater,
+  'GET /api/pos/debt-payment/:id': showRepayment,
 });

@@ -1,26 +1,26 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { LoyaltyMember } from '../../app/records/people.ts';
-import { fold, phoneKey } from '../../app/store/words.ts';
+import { lastTenDigits, toSearchText } from '../../app/store/search-words.ts';
 import { ean13 } from '../goods/codes.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { asOnce } from '../once.ts';
+import { idempotent } from '../idempotent.ts';
 
 function allMembers(db: DatabaseSync): LoyaltyMember[] {
   return db.prepare('SELECT * FROM loyalty_members ORDER BY name').all() as unknown as LoyaltyMember[];
 }
 
-function checkProgramme({ settings }: CashierCall): void {
+function requireLoyaltyProgramme({ settings }: CashierCall): void {
   if (!settings.loyalty.enabled) refuse(409, 'Программа лояльности выключена');
 }
 
-function search(call: CashierCall): object {
-  checkProgramme(call);
+function searchMembers(call: CashierCall): object {
+  requireLoyaltyProgramme(call);
   const { db, settings, query } = call;
-  const text = fold(query.get('q') ?? '').trim();
-  const phone = phoneKey(text);
+  const text = toSearchText(query.get('q') ?? '').trim();
+  const phone = lastTenDigits(text);
   const isExact = (member: LoyaltyMember) =>
-    member.card_code === text || (phone !== null && phoneKey(member.phone) === phone);
+    member.card_code === text || (phone !== null && lastTenDigits(member.phone) === phone);
   // Who may not browse the shop's customers gets only the one that he can name.
   if (settings.loyalty.cashier_exact_only) {
     return { success: true, members: text ? allMembers(db).filter(isExact).slice(0, 1) : [], pages: 1 };
@@ -29,7 +29,7 @@ function search(call: CashierCall): object {
   const found = allMembers(db).filter(
     (member) =>
       isExact(member) ||
-      fold(member.name).includes(text) ||
+      toSearchText(member.name).includes(text) ||
       (digits && (member.phone?.replace(/\D/g, '').includes(digits) || member.card_code?.includes(digits))),
   );
   const size = Number(query.get('page_size')) || 20;
@@ -41,13 +41,13 @@ function search(call: CashierCall): object {
   };
 }
 
-function create(call: CashierCall): object {
-  checkProgramme(call);
+function createMember(call: CashierCall): object {
+  requireLoyaltyProgramme(call);
   const { db, settings, body } = call;
   const name = String(body.name ?? '').trim();
-  const phone = phoneKey(String(body.phone ?? ''));
+  const phone = lastTenDigits(String(body.phone ?? ''));
   if (!name || !phone) refuse(400, 'Укажите имя и телефон клиента');
-  const existing = allMembers(db).find((member) => phoneKey(member.phone) === phone);
+  const existing = allMembers(db).find((member) => lastTenDigits(member.phone) === phone);
   if (existing) refuse(409, `Телефон уже у клиента ${existing.name}`, { code: 'PHONE_DUPLICATE', existing });
   const { last } = db.prepare('SELECT max(id) AS last FROM loyalty_members').get() as { last: number };
   const { default_discount_percent, default_bonus_percent } = settings.loyalty;
@@ -67,13 +67,13 @@ function create(call: CashierCall): object {
   return { success: true, member };
 }
 
-export const loyalty: Routes = forCashiers({
+export const loyaltyRoutes: Routes = routesForCashiers({
   'GET /api/pos/loyalty/by-code': (call) => {
-    checkProgramme(call);
+    requireLoyaltyProgramme(call);
     const code = call.query.get('code');
     const member = allMembers(call.db).find(({ card_code }) => card_code === code);
     return member ? { success: true, member } : refuse(404, 'Карта клиента не найдена');
   },
-  'GET /api/pos/loyalty/search': search,
-  'POST /api/pos/loyalty/members': asOnce(create),
+  'GET /api/pos/loyalty/search': searchMembers,
+  'POST /api/pos/loyalty/members': idempotent(createMember),
 });

@@ -1,15 +1,15 @@
 /** The back office. Nobody signs in to it: the practice shop listens to this computer alone. */
 import { readFileSync } from 'node:fs';
-import { Answer, type Call, html, type Routes, refuse } from '../http.ts';
-import { frame } from '../office/frame.ts';
+import { Answer, type Call, htmlAnswer, type Routes, refuse } from '../http.ts';
 import { goodsPage } from '../office/goods-page.ts';
-import { bootstrap, unfiscalized } from '../office/header.ts';
+import { headerData, unfiscalizedCount } from '../office/header-data.ts';
 import { newProductWindow } from '../office/new-product-window.ts';
-import { createProduct, deleteProducts, nextScalesNumber, suggest } from '../office/products.ts';
-import { receipt, salesPage } from '../office/sales-page.ts';
+import { officePage } from '../office/office-page.ts';
+import { createProduct, deleteProducts, nextScalesNumber, suggestProduct } from '../office/products.ts';
+import { receiptContent, salesPage } from '../office/sales-page.ts';
 import { todayPage } from '../office/today-page.ts';
 
-function browserFile({ params }: Call): object {
+function serveBrowserFile({ params }: Call): object {
   const [, kind] = /^[a-z-]+\.(css|js)$/.exec(params.file!) ?? refuse(404, 'Не найдено');
   const headers = {
     'content-type': `text/${kind === 'js' ? 'javascript' : 'css'}; charset=utf-8`,
@@ -27,24 +27,24 @@ function browserFile({ params }: Call): object {
 }
 
 /** A page of another address can't send JSON unasked. */
-const changing = (change: (call: Call) => object) => (call: Call) =>
+const requireJson = (change: (call: Call) => object) => (call: Call) =>
   call.headers['content-type']?.startsWith('application/json')
     ? change(call)
     : refuse(415, 'Content-Type: application/json');
 
-export const office: Routes = {
+export const officeRoutes: Routes = {
   'GET /': todayPage,
   'GET /products': goodsPage,
-  'GET /products/new': (call: Call) => html(newProductWindow(call)),
+  'GET /products/new': (call: Call) => htmlAnswer(newProductWindow(call)),
   'GET /sales': salesPage,
-  'GET /sales/:id': receipt,
+  'GET /sales/:id': receiptContent,
   'GET /devices': (call: Call) =>
-    frame(call, { main: '<iframe class="counter" src="/counter" title="Учебный прилавок"></iframe>' }),
-  'GET /office/:file': browserFile,
+    officePage(call, { main: '<iframe class="counter" src="/counter" title="Учебный прилавок"></iframe>' }),
+  'GET /office/:file': serveBrowserFile,
 
-  'GET /api/bootstrap': bootstrap,
-  'GET /api/notifications/unfiscalized': unfiscalized,
-  'GET /api/products/global-suggest/:barcode': suggest,
+  'GET /api/bootstrap': headerData,
+  'GET /api/notifications/unfiscalized': unfiscalizedCount,
+  'GET /api/products/global-suggest/:barcode': suggestProduct,
   'GET /api/products/next-scales-number': nextScalesNumber,
   'GET /api/quick-categories': ({ db }: Call) => ({
     categories: db
@@ -53,6 +53,6 @@ export const office: Routes = {
       )
       .all(),
   }),
-  'POST /api/products': changing(createProduct),
-  'POST /api/products/delete': changing(deleteProducts),
+  'POST /api/products': requireJson(createProduct),
+  'POST /api/products/delete': requireJson(deleteProducts),
 };

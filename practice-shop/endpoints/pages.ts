@@ -2,13 +2,21 @@ import { readFileSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { findSession, sessionCookie } from '../guards.ts';
-import { Answer, type Call, cookie, html, json, type Routes, redirect } from '../http.ts';
+import {
+  Answer,
+  type Call,
+  htmlAnswer,
+  jsonAnswer,
+  type Routes,
+  readCookie,
+  redirectAnswer,
+} from '../http.ts';
+import { pageVersions, releaseMark } from '../page-versions.ts';
 import { nextReceiptNumber } from '../sales.ts';
 import { readSettings, type Settings } from '../settings.ts';
 import { listTerminals } from '../terminals.ts';
-import { pageVersions, releaseMark } from '../versions.ts';
 import { saleBans } from './catalogue.ts';
-import { sessionHeader, signIn } from './sign-in.ts';
+import { sessionCookieHeader, signIn } from './sign-in.ts';
 
 /** What the shop's rules are called on the POS page. */
 const pageSettings = [
@@ -44,7 +52,7 @@ const pageSettings = [
 ] as const satisfies (keyof Settings)[];
 
 /** Fills the built page with its data; the page must not stay in a cache, for it belongs to one cashier. */
-function page(pages: string, name: string, data: Record<string, unknown>, mark = ''): object {
+function renderPage(pages: string, name: string, data: Record<string, unknown>, mark = ''): object {
   const constants = Object.entries(data).map(
     ([constant, value]) => `const ${constant} = ${JSON.stringify(value).replaceAll('<', '\\u003c')};`,
   );
@@ -52,20 +60,20 @@ function page(pages: string, name: string, data: Record<string, unknown>, mark =
   try {
     template = readFileSync(join(pages, `${name}.html`), 'utf8');
   } catch {
-    return html('Страницы кассы ещё не собраны: npm run build', 503);
+    return htmlAnswer('Страницы кассы ещё не собраны: npm run build', 503);
   }
   const script = `<script>\n${constants.join('\n')}\n</script>`;
-  return html(
+  return htmlAnswer(
     template.replace('<!-- page-data -->', () => script + mark),
     200,
     { 'cache-control': 'no-store' },
   );
 }
 
-function pos(call: Call): object {
+function posPage(call: Call): object {
   const { db, pages } = call;
-  const session = findSession(call, cookie(call.headers, sessionCookie));
-  if (!session) return redirect('/login');
+  const session = findSession(call, readCookie(call.headers, sessionCookie));
+  if (!session) return redirectAnswer('/login');
   const settings = readSettings(db);
   const { id, username, name } = db
     .prepare('SELECT id, username, name FROM people WHERE id = ?')
@@ -87,14 +95,14 @@ function pos(call: Call): object {
     POS_TERMINALS: listTerminals(db),
     POS_BANK_ACCOUNTS: db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all(),
   };
-  return page(pages, 'pos_online', data, releaseMark(settings.page_release));
+  return renderPage(pages, 'pos_online', data, releaseMark(settings.page_release));
 }
 
-function login({ db, pages }: Call): object {
+function loginPage({ db, pages }: Call): object {
   const cashiers = db
     .prepare("SELECT id, name, pin_hash, locked FROM people WHERE role = 'cashier' ORDER BY id")
     .all();
-  return page(pages, 'browser_login', {
+  return renderPage(pages, 'browser_login', {
     CASHIERS: cashiers.map((row) => ({
       id: row.id,
       display_name: row.name,
@@ -112,12 +120,12 @@ function endSession(db: DatabaseSync, id: string | null): void {
   );
 }
 
-const leave = (answer: () => object) => (call: Call) => {
-  endSession(call.db, cookie(call.headers, sessionCookie));
+const endSessionThen = (answer: () => object) => (call: Call) => {
+  endSession(call.db, readCookie(call.headers, sessionCookie));
   return answer();
 };
 
-const types: Record<string, string> = {
+const contentTypes: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.svg': 'image/svg+xml',
@@ -127,27 +135,27 @@ const types: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-function staticFile({ pages, path }: Call): object {
+function serveStaticFile({ pages, path }: Call): object {
   const folder = join(pages, 'static');
   const file = resolve(pages, `.${decodeURIComponent(path)}`);
-  const type = types[extname(file)];
-  const missing = () => json({ success: false, error: 'Не найдено' }, 404);
-  if (!type || !file.startsWith(folder + sep)) return missing();
+  const type = contentTypes[extname(file)];
+  const notFoundAnswer = () => jsonAnswer({ success: false, error: 'Не найдено' }, 404);
+  if (!type || !file.startsWith(folder + sep)) return notFoundAnswer();
   try {
     return new Answer(200, readFileSync(file), { 'content-type': type, 'cache-control': 'no-cache' });
   } catch {
-    return missing();
+    return notFoundAnswer();
   }
 }
 
-export const pages: Routes = {
-  'GET /pos': pos,
-  'GET /login': login,
-  'GET /logout': leave(() => redirect('/login')),
+export const pageRoutes: Routes = {
+  'GET /pos': posPage,
+  'GET /login': loginPage,
+  'GET /logout': endSessionThen(() => redirectAnswer('/login')),
   'POST /pos/cashier-login': (call: Call) =>
-    json({ success: true }, 200, sessionHeader(signIn(call, { pinNeeded: false }))),
-  'POST /pos/cashier-logout': leave(() => ({ success: true, redirect: '/login' })),
-  'POST /api/session/logout': leave(() => ({ success: true })),
-  'GET /static/*': staticFile,
+    jsonAnswer({ success: true }, 200, sessionCookieHeader(signIn(call, { pinNeeded: false }))),
+  'POST /pos/cashier-logout': endSessionThen(() => ({ success: true, redirect: '/login' })),
+  'POST /api/session/logout': endSessionThen(() => ({ success: true })),
+  'GET /static/*': serveStaticFile,
   'GET /favicon.ico': () => new Answer(204, '', {}),
 };

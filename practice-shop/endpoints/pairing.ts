@@ -1,24 +1,29 @@
 import { randomInt } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
-import { checkShop, forTills } from '../guards.ts';
-import { type Call, json, type Routes } from '../http.ts';
+import { checkShopToken, routesForTills } from '../guards.ts';
+import { type Call, jsonAnswer, type Routes } from '../http.ts';
+import { pageVersions } from '../page-versions.ts';
 import { readSettings } from '../settings.ts';
-import { pageVersions } from '../versions.ts';
 
 /** The code that binds a till to this register; a used one is followed by the next. */
 export function pairingCode(db: DatabaseSync, registerId: number): string {
-  const open = db.prepare('SELECT code FROM pairing_codes WHERE register_id = ? AND used_at IS NULL');
-  const code = open.get(registerId)?.code as string | undefined;
+  const selectUnusedCode = db.prepare(
+    'SELECT code FROM pairing_codes WHERE register_id = ? AND used_at IS NULL',
+  );
+  const code = selectUnusedCode.get(registerId)?.code as string | undefined;
   if (code) return code;
-  const made = String(randomInt(1_000_000)).padStart(6, '0');
+  const newCode = String(randomInt(1_000_000)).padStart(6, '0');
   // A code that was ever given out is not given out again: an old note must not bind a till.
-  db.prepare('INSERT OR IGNORE INTO pairing_codes (code, register_id) VALUES (?, ?)').run(made, registerId);
+  db.prepare('INSERT OR IGNORE INTO pairing_codes (code, register_id) VALUES (?, ?)').run(
+    newCode,
+    registerId,
+  );
   return pairingCode(db, registerId);
 }
 
 /** The pairing page asks from a page of its own, hence the open origin. */
-function pair({ db, body, origin }: Call): object {
-  const found = db
+function pairTill({ db, body, origin }: Call): object {
+  const codeRow = db
     .prepare(
       `SELECT registers.id, registers.name, used_at, used_by FROM pairing_codes
        JOIN registers ON registers.id = register_id WHERE code = ?`,
@@ -28,11 +33,13 @@ function pair({ db, body, origin }: Call): object {
     | undefined;
   const client_token = String(body.client_token ?? '');
   // Whoever has used it up may have lost the answer.
-  const isRepeat = client_token !== '' && found?.used_by === client_token;
-  const anywhere = { 'access-control-allow-origin': '*' };
-  if (!found || (found.used_at && !isRepeat)) {
-    const error = found ? 'Код уже использован. Возьмите новый код в кабинете.' : 'Неверный код подключения';
-    return json({ success: false, error }, 404, anywhere);
+  const isRepeat = client_token !== '' && codeRow?.used_by === client_token;
+  const corsHeaders = { 'access-control-allow-origin': '*' };
+  if (!codeRow || (codeRow.used_at && !isRepeat)) {
+    const error = codeRow
+      ? 'Код уже использован. Возьмите новый код в кабинете.'
+      : 'Неверный код подключения';
+    return jsonAnswer({ success: false, error }, 404, corsHeaders);
   }
   db.prepare('UPDATE pairing_codes SET used_at = ?, used_by = ? WHERE code = ?').run(
     new Date().toISOString(),
@@ -40,16 +47,16 @@ function pair({ db, body, origin }: Call): object {
     body.code,
   );
   const { shop_code, token, store_id, shop_name } = readSettings(db);
-  const cash_register = { id: found.id, name: found.name };
-  return json(
+  const cash_register = { id: codeRow.id, name: codeRow.name };
+  return jsonAnswer(
     { success: true, server_url: origin, shop_code, token, store_id, shop_name, cash_register },
     200,
-    anywhere,
+    corsHeaders,
   );
 }
 
 /** What every good probe tells the till, so that a change in the shop reaches it within seconds. */
-const forTheTill = [
+const probeSettings = [
   'store_id',
   'ofd_provider',
   'webkassa_enabled',
@@ -70,9 +77,9 @@ const forTheTill = [
   'sync',
 ] as const;
 
-function connect({ db, body, pages }: Call): object {
+function answerProbe({ db, body, pages }: Call): object {
   const settings = readSettings(db);
-  checkShop(settings, body.shop_code, body.token);
+  checkShopToken(settings, body.shop_code, body.token);
   if (body.cash_register_id) {
     db.prepare('UPDATE registers SET app_version = ?, seen_at = ? WHERE id = ?').run(
       String(body.app_version ?? ''),
@@ -85,15 +92,15 @@ function connect({ db, body, pages }: Call): object {
     message: 'Подключение установлено',
     shop_name: settings.shop_name,
     pos_sig: pageVersions(pages, settings).sig,
-    ...Object.fromEntries(forTheTill.map((name) => [name, settings[name]])),
+    ...Object.fromEntries(probeSettings.map((name) => [name, settings[name]])),
     ...(settings.server_url && { server_url: settings.server_url }),
   };
 }
 
-export const pairing: Routes = {
-  'POST /api/cashier-app/pair': pair,
-  'POST /api/cashier-app/connect': connect,
-  ...forTills({
+export const pairingRoutes: Routes = {
+  'POST /api/cashier-app/pair': pairTill,
+  'POST /api/cashier-app/connect': answerProbe,
+  ...routesForTills({
     'GET /api/cashier-app/cash-registers': ({ db }) => ({
       success: true,
       registers: db.prepare('SELECT id, name FROM registers ORDER BY id').all(),

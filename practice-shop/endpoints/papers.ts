@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { fiscalise } from '../fiscal.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { fiscaliseSale } from '../fiscal.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
 import type { BookedSale } from '../sales.ts';
 import { type Settings, saveSettings } from '../settings.ts';
@@ -23,19 +23,19 @@ function receiptSettings({ settings: { shop_name, paper } }: CashierCall): objec
 }
 
 /** Only tills too old to keep their own printer send this: it changes the printer of the whole shop. */
-function savePrinter({ db, settings: { paper }, body }: CashierCall): object {
+function saveShopPrinter({ db, settings: { paper }, body }: CashierCall): object {
   if (body.paper_width !== 58 && body.paper_width !== 80) refuse(400, 'Лента бывает 58 или 80 мм');
-  const chosen = {
+  const printerSettings = {
     printer_name: String(body.printer_name ?? ''),
     paper_width: body.paper_width,
     left_padding: Number(body.left_padding ?? paper.left_padding),
     right_padding: Number(body.right_padding ?? paper.right_padding),
   };
-  saveSettings(db, { paper: { ...paper, ...chosen } });
+  saveSettings(db, { paper: { ...paper, ...printerSettings } });
   return { success: true };
 }
 
-function readyReceipt({ db, settings, params, query }: CashierCall): object {
+function operatorReceipt({ db, settings, params, query }: CashierCall): object {
   const sale = db.prepare('SELECT * FROM sales WHERE id = ?').get(params.id!) as unknown as
     | BookedSale
     | undefined;
@@ -53,37 +53,39 @@ function readyReceipt({ db, settings, params, query }: CashierCall): object {
 
 /** The operator aligns with blanks, and pads every line to the full width. */
 function operatorLines(db: DatabaseSync, settings: Settings, sale: BookedSale, columns: number): object[] {
-  const money = (amount: unknown) => Number(amount).toFixed(2).replace('.', ',');
-  const line = (text: string) => ({ Value: text.padEnd(columns) });
-  const centred = (text: string) => line(' '.repeat(Math.max(0, (columns - text.length) >> 1)) + text);
-  const row = (left: string, right: string) => line(left + right.padStart(columns - left.length));
-  const ruler = line('-'.repeat(columns));
+  const formatAmount = (amount: unknown) => Number(amount).toFixed(2).replace('.', ',');
+  const paddedLine = (text: string) => ({ Value: text.padEnd(columns) });
+  const centredLine = (text: string) =>
+    paddedLine(' '.repeat(Math.max(0, (columns - text.length) >> 1)) + text);
+  const twoColumnLine = (left: string, right: string) =>
+    paddedLine(left + right.padStart(columns - left.length));
+  const ruler = paddedLine('-'.repeat(columns));
   const items = db.prepare('SELECT * FROM sale_items WHERE sale_id = ? ORDER BY id').all(sale.id);
-  const { fiscal } = fiscalise(db, settings, sale) as { fiscal: { ticket_url: string } };
+  const { fiscal } = fiscaliseSale(db, settings, sale) as { fiscal: { ticket_url: string } };
   return [
     { Type: 1, Value: '' },
-    { ...centred(settings.shop_name), Style: 1 },
-    centred(`БИН ${settings.paper.shop_bin}`),
+    { ...centredLine(settings.shop_name), Style: 1 },
+    centredLine(`БИН ${settings.paper.shop_bin}`),
     ruler,
     ...items.flatMap((item, at) => [
-      ...`${at + 1}. ${item.name}`.match(new RegExp(`.{1,${columns}}`, 'g'))!.map(line),
-      row(`   ${item.quantity} x ${money(item.price)}`, money(item.total)),
+      ...`${at + 1}. ${item.name}`.match(new RegExp(`.{1,${columns}}`, 'g'))!.map(paddedLine),
+      twoColumnLine(`   ${item.quantity} x ${formatAmount(item.price)}`, formatAmount(item.total)),
     ]),
     ruler,
-    { ...row('ИТОГО:', money(sale.total)), Style: 1 },
-    line(`Фискальный признак: ${sale.fiscal_number}`),
-    centred('ФИСКАЛЬНЫЙ ЧЕК'),
+    { ...twoColumnLine('ИТОГО:', formatAmount(sale.total)), Style: 1 },
+    paddedLine(`Фискальный признак: ${sale.fiscal_number}`),
+    centredLine('ФИСКАЛЬНЫЙ ЧЕК'),
     { Type: 2, Value: fiscal.ticket_url },
   ];
 }
 
-export const papers: Routes = forCashiers({
+export const paperRoutes: Routes = routesForCashiers({
   'GET /api/settings/receipt': receiptSettings,
   'GET /api/pos/printer-settings': ({ settings }) => ({ ...settings.paper, shop_name: settings.shop_name }),
-  'PUT /api/pos/printer-settings': savePrinter,
+  'PUT /api/pos/printer-settings': saveShopPrinter,
   'POST /api/pos/toggle-auto-print': ({ db, settings: { paper } }) => {
     saveSettings(db, { paper: { ...paper, auto_print: !paper.auto_print } });
     return { success: true, auto_print: !paper.auto_print };
   },
-  'GET /api/pos/sale/:id/webkassa-receipt': readyReceipt,
+  'GET /api/pos/sale/:id/webkassa-receipt': operatorReceipt,
 });

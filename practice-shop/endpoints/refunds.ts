@@ -1,26 +1,26 @@
-import { hundredths } from '../../app/renderer/pos/lib/money.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { asOnce } from '../once.ts';
+import { idempotent } from '../idempotent.ts';
 import { saleDebts } from '../open-debts.ts';
 import {
   type BookedRefund,
   bookRefund,
-  cardPart,
-  knownRefund,
+  cardRefundAmount,
+  knownRefundId,
   refundSums,
   returnedLines,
 } from '../refunds.ts';
-import { keepReports } from '../reports.ts';
-import { saleFacts } from '../sale-facts.ts';
-import { openShiftOf } from '../shifts.ts';
+import { storeReports } from '../reports.ts';
+import { readSaleDetails } from '../sale-details.ts';
+import { findOpenShift } from '../shifts.ts';
 import { shopDateTime, shopTime } from '../shop-time.ts';
-import { ownShift } from './shifts.ts';
+import { requireShift } from './shifts.ts';
 
-function record(call: CashierCall): number {
+function recordRefund(call: CashierCall): number {
   const { db, session, body } = call;
-  const shift = ownShift(call);
-  const sale = saleFacts(db, body.sale_id);
+  const shift = requireShift(call);
+  const sale = readSaleDetails(db, body.sale_id);
   const lines = returnedLines(db, sale, body.items);
   const debt = saleDebts(db, sale.customer_id).find(({ sale_id }) => sale_id === sale.id);
   return bookRefund(db, sale, {
@@ -46,10 +46,10 @@ function refundData({ db, settings }: CashierCall, id: number) {
     )
     .get(id) as unknown as (BookedRefund & { cashier_name: string; register_name: string }) | undefined;
   if (!refund) refuse(404, 'Возврат не найден');
-  const sale = saleFacts(db, refund.sale_id);
+  const sale = readSaleDetails(db, refund.sale_id);
   const { total, from_debt } = refund;
   // Of two banks the paper names each one's part.
-  const card_amount = sale.bank_name_left ? cardPart(sale, total) : refund.card_amount;
+  const card_amount = sale.bank_name_left ? cardRefundAmount(sale, total) : refund.card_amount;
   const check_number = String(800_000_000_000 + id);
   const ticket_url = `https://ofd.example/ticket?i=${check_number}&s=${total}`;
   return {
@@ -58,7 +58,7 @@ function refundData({ db, settings }: CashierCall, id: number) {
     created_at: shopDateTime(refund.created_at, settings),
     total,
     items: JSON.parse(refund.items),
-    cash_amount: hundredths(total - from_debt - card_amount),
+    cash_amount: roundToHundredths(total - from_debt - card_amount),
     card_amount,
     refund_method: sale.payment_method === 'debt' ? 'cash' : sale.payment_method,
     from_debt_amount: from_debt,
@@ -78,11 +78,11 @@ function refundData({ db, settings }: CashierCall, id: number) {
 
 function refundsOfShift(call: CashierCall): object {
   const { db, settings, session } = call;
-  const shift = openShiftOf(db, { cashier: session.cashier_id });
+  const shift = findOpenShift(db, { cashier: session.cashier_id });
   const rows = db
     .prepare('SELECT id, created_at FROM refunds WHERE shift_id = ? ORDER BY id DESC')
     .all(shift?.id ?? 0);
-  const refunds = rows.map(({ id, created_at }) => {
+  const shiftRefunds = rows.map(({ id, created_at }) => {
     const data = refundData(call, Number(id));
     const { total, refund_method, cash_amount, card_amount, bank_name, reason } = data;
     return {
@@ -93,12 +93,12 @@ function refundsOfShift(call: CashierCall): object {
       ...{ total, refund_method, cash_amount, card_amount, bank_name, reason },
     };
   });
-  return { success: true, refunds };
+  return { success: true, refunds: shiftRefunds };
 }
 
-export const refunds: Routes = forCashiers({
+export const refundRoutes: Routes = routesForCashiers({
   'POST /api/pos/refund': (call) => {
-    const data = refundData(call, knownRefund(call.db, call.body) ?? record(call));
+    const data = refundData(call, knownRefundId(call.db, call.body) ?? recordRefund(call));
     return { success: true, refund_id: data.refund_id, total: data.total, refund_data: data };
   },
   'GET /api/pos/refund/:id': (call) => ({
@@ -106,9 +106,9 @@ export const refunds: Routes = forCashiers({
     refund_data: refundData(call, Number(call.params.id) || 0),
   }),
   'GET /api/pos/refunds': refundsOfShift,
-  'POST /api/pos/cancel-item': asOnce(({ db, session, body }: CashierCall) => {
+  'POST /api/pos/cancel-item': idempotent(({ db, session, body }: CashierCall) => {
     const { cashier_id, register_id } = session;
-    keepReports(db, 'cancelled_item', [{ ...body, cashier_id, register_id }], () => crypto.randomUUID());
+    storeReports(db, 'cancelled_item', [{ ...body, cashier_id, register_id }], () => crypto.randomUUID());
     return { success: true };
   }),
 });

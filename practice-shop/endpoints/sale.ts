@@ -1,49 +1,49 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Customer, LoyaltyMember } from '../../app/records/people.ts';
 import type { SaleItem } from '../../app/records/sale.ts';
-import { hundredths } from '../../app/renderer/pos/lib/money.ts';
+import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
 import { checkCart } from '../cart-check.ts';
-import { fiscalise } from '../fiscal.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { fiscaliseSale } from '../fiscal.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
 import { DEFAULT_DEBT_LIMIT } from '../open-debts.ts';
 import { type BookedSale, bookSale, findSale, nextReceiptNumber, splitPayment } from '../sales.ts';
 import type { Settings } from '../settings.ts';
-import { ownShift } from './shifts.ts';
+import { requireShift } from './shifts.ts';
 
 /** A repeated request is answered by the sale that it already made. */
-function sell(call: CashierCall): object {
+function sellReceipt(call: CashierCall): object {
   const { db, settings, body } = call;
   const known = findSale(db, body.operation_id);
-  const sale = known ?? record(call);
-  const customer = db.prepare('SELECT name FROM customers WHERE id = ?').get(sale.customer_id);
+  const bookedSale = known ?? recordSale(call);
+  const customer = db.prepare('SELECT name FROM customers WHERE id = ?').get(bookedSale.customer_id);
   return {
     success: true,
-    sale_id: sale.id,
-    receipt_number: sale.receipt_number,
-    change: sale.change_amount,
+    sale_id: bookedSale.id,
+    receipt_number: bookedSale.receipt_number,
+    change: bookedSale.change_amount,
     next_receipt_number: nextReceiptNumber(db),
     ...(known && { duplicate: true }),
     ...(customer && { debt: { customer_name: customer.name } }),
-    ...(sale.loyalty && { loyalty: JSON.parse(sale.loyalty) }),
-    ...fiscalise(db, settings, sale, Boolean(body.force_ofd)),
+    ...(bookedSale.loyalty && { loyalty: JSON.parse(bookedSale.loyalty) }),
+    ...fiscaliseSale(db, settings, bookedSale, Boolean(body.force_ofd)),
   };
 }
 
-function record(call: CashierCall): BookedSale {
+function recordSale(call: CashierCall): BookedSale {
   const { db, settings, session, body } = call;
   if (!body.operation_id) refuse(400, 'Чек без номера операции');
-  const shift = ownShift(call);
+  const shift = requireShift(call);
   const items = body.items as SaleItem[];
   checkCart(call, items);
-  const service_fee_amount = serviceFee(db, settings, items);
+  const service_fee_amount = calculateServiceFee(db, settings, items);
   const total = items.reduce((sum, item) => sum + Number(item.total), service_fee_amount);
   const cashPart = Number(body.cash_amount) || 0;
   const paid = body.payment_method === 'debt' ? total : cashPart + (Number(body.card_amount) || 0);
   // The till takes two amounts for equal that are a tiyn apart.
-  if (!(Math.abs(hundredths(paid - total)) <= 0.01))
+  if (!(Math.abs(roundToHundredths(paid - total)) <= 0.01))
     refuse(400, `Оплата ${paid} ₸ не сходится с чеком на ${total} ₸`);
-  if (body.payment_method === 'debt') checkDebt(db, settings, Number(body.customer_id), total);
+  if (body.payment_method === 'debt') checkDebtLimit(db, settings, Number(body.customer_id), total);
   if (body.loyalty?.bonus_spent) checkBonuses(db, settings, body.loyalty, items);
   const received = Number(body.received) || 0;
   return bookSale(db, settings, {
@@ -61,7 +61,7 @@ function record(call: CashierCall): BookedSale {
     discount_amount: Number(body.discount_amount) || 0,
     service_fee_amount,
     received,
-    change_amount: Math.max(0, hundredths(received - cashPart)),
+    change_amount: Math.max(0, roundToHundredths(received - cashPart)),
     customer_id: body.customer_id,
     source_pending_receipt: body.source_pending_receipt,
     source_chain_id: body.source_chain_id,
@@ -71,16 +71,16 @@ function record(call: CashierCall): BookedSale {
 }
 
 /** Taken once from all lines that bear it, rounded down. */
-function serviceFee(db: DatabaseSync, settings: Settings, items: SaleItem[]): number {
+function calculateServiceFee(db: DatabaseSync, settings: Settings, items: SaleItem[]): number {
   if (!settings.service_fee_enabled) return 0;
-  const bears = db.prepare('SELECT service_fee FROM products WHERE id = ?');
+  const selectServiceFee = db.prepare('SELECT service_fee FROM products WHERE id = ?');
   const base = items
-    .filter((item) => bears.get(item.product_id)?.service_fee)
+    .filter((item) => selectServiceFee.get(item.product_id)?.service_fee)
     .reduce((sum, item) => sum + Number(item.total), 0);
   return Math.floor((base * settings.service_fee_percent) / 100);
 }
 
-function checkDebt(db: DatabaseSync, settings: Settings, customerId: number, total: number): void {
+function checkDebtLimit(db: DatabaseSync, settings: Settings, customerId: number, total: number): void {
   if (!settings.debt_sales_enabled) refuse(403, 'Продажи в долг отключены в настройках');
   const customer = db.prepare('SELECT * FROM customers WHERE id = ?').get(customerId) as unknown as
     | Customer
@@ -102,21 +102,22 @@ function checkBonuses(
   const member = db.prepare('SELECT * FROM loyalty_members WHERE id = ?').get(member_id) as unknown as
     | LoyaltyMember
     | undefined;
-  const no: (code: string, error: string) => never = (code, error) =>
+  const refuseBonuses: (code: string, error: string) => never = (code, error) =>
     refuse(409, error, { code: `LOYALTY_${code}`, member });
-  if (!rules.enabled || !member) no('OFF', 'Бонусы списать нельзя');
-  if (member.status !== 'active') no('BLOCKED', 'Карта клиента заблокирована');
-  if (bonus_spent > member.balance) no('BALANCE', `На карте только ${Math.floor(member.balance)} бонусов`);
+  if (!rules.enabled || !member) refuseBonuses('OFF', 'Бонусы списать нельзя');
+  if (member.status !== 'active') refuseBonuses('BLOCKED', 'Карта клиента заблокирована');
+  if (bonus_spent > member.balance)
+    refuseBonuses('BALANCE', `На карте только ${Math.floor(member.balance)} бонусов`);
   const beforeBonuses = items.reduce(
     (sum, item) => sum + Number(item.total) + (Number(item.bonus_discount) || 0),
     0,
   );
-  const most = Math.floor((beforeBonuses * rules.max_bonus_payment_percent) / 100 + 1e-6);
-  if (bonus_spent > most) no('LIMIT', `Бонусами можно оплатить не больше ${most} ₸`);
+  const maxBonuses = Math.floor((beforeBonuses * rules.max_bonus_payment_percent) / 100 + 1e-6);
+  if (bonus_spent > maxBonuses) refuseBonuses('LIMIT', `Бонусами можно оплатить не больше ${maxBonuses} ₸`);
 }
 
-export const sale: Routes = forCashiers({
-  'POST /api/pos/sale': sell,
+export const saleRoutes: Routes = routesForCashiers({
+  'POST /api/pos/sale': sellReceipt,
   'POST /api/pos/sale/precheck': (call) => {
     checkCart(call, call.body.items);
     return { success: true };

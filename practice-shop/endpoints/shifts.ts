@@ -1,64 +1,64 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { fiscalShift, ofdEnabled } from '../fiscal.ts';
-import { type CashierCall, forCashiers } from '../guards.ts';
-import { heldReceipts } from '../held.ts';
-import { json, type Routes, refuse } from '../http.ts';
-import { asOnce } from '../once.ts';
+import { fiscalShiftTimer, isOfdEnabled } from '../fiscal.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
+import { jsonAnswer, type Routes, refuse } from '../http.ts';
+import { idempotent } from '../idempotent.ts';
+import { parkedReceipts } from '../parked-receipts.ts';
 import { shiftSums } from '../shift-sums.ts';
-import { openShift, openShiftOf, type Shift } from '../shifts.ts';
+import { findOpenShift, openShift, type Shift } from '../shifts.ts';
 import { shopTime } from '../shop-time.ts';
 
-const recently = 3 * 3600_000;
+const RECENT_CLOSE_MS = 3 * 3600_000;
 
 /** The cashier's shift; one that is open on another register can't be worked on from here. */
-function shiftHere({ db, session }: CashierCall): Shift | null {
-  const shift = openShiftOf(db, { cashier: session.cashier_id });
+function shiftAtThisRegister({ db, session }: CashierCall): Shift | null {
+  const shift = findOpenShift(db, { cashier: session.cashier_id });
   if (shift && session.register_id && shift.register_id !== session.register_id) {
     refuse(409, `У вас уже открыта смена на другой кассе: ${shift.register_name}`);
   }
   return shift;
 }
 
-export function ownShift(call: CashierCall): Shift {
-  return shiftHere(call) ?? refuse(400, 'Нет открытой смены');
+export function requireShift(call: CashierCall): Shift {
+  return shiftAtThisRegister(call) ?? refuse(400, 'Нет открытой смены');
 }
 
-function forThePage(db: DatabaseSync, shift: Shift): object {
+function shiftForPage(db: DatabaseSync, shift: Shift): object {
   const { expected_cash, is_empty } = shiftSums(db, shift);
   const opened_hours_ago = (Date.now() - Date.parse(shift.opened_at)) / 3600_000;
   return { ...shift, opened_hours_ago, expected_cash, is_empty };
 }
 
-function current(call: CashierCall): object {
-  const shift = shiftHere(call);
+function currentShift(call: CashierCall): object {
+  const shift = shiftAtThisRegister(call);
   if (!shift) return { success: true, shift: null, ...recentClose(call) };
-  return { success: true, shift: forThePage(call.db, shift) };
+  return { success: true, shift: shiftForPage(call.db, shift) };
 }
 
 /** Who has just handed in a shift is asked before the next one begins. */
 function recentClose({ db, settings, session }: CashierCall): object {
-  const closed = db
+  const closedAt = db
     .prepare('SELECT max(closed_at) AS at FROM shifts WHERE cashier_id = ? AND register_id = ?')
     .get(session.cashier_id, session.register_id)?.at as string | null;
-  const ago = closed ? Date.now() - Date.parse(closed) : Number.POSITIVE_INFINITY;
-  if (!closed || ago > recently) return {};
-  return { recent_close: { closed_at: shopTime(closed, settings), minutes_ago: Math.floor(ago / 60_000) } };
+  const ago = closedAt ? Date.now() - Date.parse(closedAt) : Number.POSITIVE_INFINITY;
+  if (!closedAt || ago > RECENT_CLOSE_MS) return {};
+  return { recent_close: { closed_at: shopTime(closedAt, settings), minutes_ago: Math.floor(ago / 60_000) } };
 }
 
-function open({ db, session, body }: CashierCall): object {
+function openNewShift({ db, session, body }: CashierCall): object {
   const register = session.register_id ?? refuse(400, 'Касса не выбрана');
   const shift = openShift(db, {
     cashier: session.cashier_id,
     register,
     cash: Number(body.opening_cash) || 0,
   });
-  return { success: true, shift: forThePage(db, shift) };
+  return { success: true, shift: shiftForPage(db, shift) };
 }
 
 function xReport(call: CashierCall): object {
   const { db, settings } = call;
   if (!settings.pos_allow_x_report) refuse(403, 'X-отчёт отключён в настройках магазина');
-  const shift = ownShift(call);
+  const shift = requireShift(call);
   const { sales, refunds, ...cash } = shiftSums(db, shift);
   return {
     success: true,
@@ -82,16 +82,16 @@ function xReport(call: CashierCall): object {
 }
 
 function ofdTimer(call: CashierCall): object {
-  const shift = openShiftOf(call.db, { cashier: call.session.cashier_id });
-  const timer = shift && ofdEnabled(call.settings) ? fiscalShift(call.db, shift.id) : null;
+  const shift = findOpenShift(call.db, { cashier: call.session.cashier_id });
+  const timer = shift && isOfdEnabled(call.settings) ? fiscalShiftTimer(call.db, shift.id) : null;
   return { timer: timer && { ...timer, warn_seconds: 3 * 3600 } };
 }
 
-function close(call: CashierCall): object {
+function closeShift(call: CashierCall): object {
   const { db, settings, body } = call;
-  const shift = ownShift(call);
+  const shift = requireShift(call);
   const { sales, refunds, ...cash } = shiftSums(db, shift);
-  const pending = heldReceipts(db, shift.id).map(({ items, ...receipt }) => ({
+  const pending = parkedReceipts(db, shift.id).map(({ items, ...receipt }) => ({
     ...receipt,
     created_at: shopTime(receipt.created_at, settings),
   }));
@@ -136,7 +136,7 @@ function close(call: CashierCall): object {
     JSON.stringify(summary),
     shift.id,
   );
-  const notReported = ofdEnabled(settings) && !settings.ofd_reachable;
+  const notReported = isOfdEnabled(settings) && !settings.ofd_reachable;
   return {
     success: true,
     shift_summary: summary,
@@ -145,9 +145,9 @@ function close(call: CashierCall): object {
 }
 
 /** The salary is told from other money by its comment, whichever window it was taken in. */
-const salary = 'Заработная плата';
+const SALARY_COMMENT = 'Заработная плата';
 
-function operations(db: DatabaseSync, shiftId: number) {
+function cashOperations(db: DatabaseSync, shiftId: number) {
   return db
     .prepare('SELECT type, comment, amount, created_at FROM cash_operations WHERE shift_id = ? ORDER BY id')
     .all(shiftId) as { type: string; comment: string; amount: number; created_at: string }[];
@@ -155,7 +155,7 @@ function operations(db: DatabaseSync, shiftId: number) {
 
 const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
   const { db, settings, body } = call;
-  const shift = ownShift(call);
+  const shift = requireShift(call);
   const amount = Number(body.amount);
   const comment = String(body.comment ?? '');
   if (!(amount > 0)) refuse(400, 'Неверная сумма');
@@ -163,17 +163,21 @@ const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
     refuse(403, 'Внесение и изъятие отключены в настройках магазина');
   }
   // Whoever lost the answer sends the same once more.
-  const earlier = operations(db, shift.id).filter((one) => one.type === type);
+  const earlier = cashOperations(db, shift.id).filter((operation) => operation.type === type);
   const justNow = Date.now() - 120_000;
   const repeated = earlier.some(
-    (one) => one.amount === amount && one.comment === comment && Date.parse(one.created_at) > justNow,
+    (operation) =>
+      operation.amount === amount &&
+      operation.comment === comment &&
+      Date.parse(operation.created_at) > justNow,
   );
   if (repeated) return { success: true, duplicate: true };
-  const taken = body.salary_step && earlier.find((one) => one.comment.includes(salary));
-  if (taken) {
+  const salaryOperation =
+    body.salary_step && earlier.find((operation) => operation.comment.includes(SALARY_COMMENT));
+  if (salaryOperation) {
     refuse(409, 'Зарплата уже изъята в этой смене', {
       salary_already_taken: true,
-      existing_amount: taken.amount,
+      existing_amount: salaryOperation.amount,
     });
   }
   const { expected_cash } = shiftSums(db, shift);
@@ -189,12 +193,12 @@ const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
   return { success: true, payment_number: `${type === 'cash_in' ? 'ПКО' : 'РКО'}-${lastInsertRowid}` };
 };
 
-export const shifts: Routes = forCashiers({
-  'GET /api/shift/current': current,
-  'POST /api/shift/open': open,
+export const shiftRoutes: Routes = routesForCashiers({
+  'GET /api/shift/current': currentShift,
+  'POST /api/shift/open': openNewShift,
   'GET /api/shift/x-report': xReport,
   'GET /api/shift/ofd-timer': ofdTimer,
-  'POST /api/shift/close': asOnce(close),
+  'POST /api/shift/close': idempotent(closeShift),
   'POST /api/shift/cash-in': moveCash('cash_in'),
   'POST /api/shift/cash-out': moveCash('cash_out'),
   'GET /api/shift/:id': ({ db, session, params }) => {
@@ -202,8 +206,8 @@ export const shifts: Routes = forCashiers({
       .prepare('SELECT 1 FROM shifts WHERE id = ? AND cashier_id = ?')
       .get(Number(params.id), session.cashier_id);
     return own
-      ? { success: true, operations: operations(db, Number(params.id)) }
-      : json({ success: false, error: 'Смена не найдена' }, 404);
+      ? { success: true, operations: cashOperations(db, Number(params.id)) }
+      : jsonAnswer({ success: false, error: 'Смена не найдена' }, 404);
   },
   'GET /api/payment-purposes': ({ db }) => ({
     success: true,

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import type { Cashier } from '../../app/records/people.ts';
-import { findSession, forTills, sessionCookie, type TillCall } from '../guards.ts';
-import { type Call, json, type Routes, redirect, refuse } from '../http.ts';
+import { findSession, routesForTills, sessionCookie, type TillCall } from '../guards.ts';
+import { type Call, jsonAnswer, type Routes, redirectAnswer, refuse } from '../http.ts';
 import { pinMatches } from '../pins.ts';
 import { shopTime } from '../shop-time.ts';
 
-function cashiers({ db, settings }: TillCall): object {
+function listCashiers({ db, settings }: TillCall): object {
   const allowed_registers = db.prepare('SELECT id, name FROM registers ORDER BY id').all();
   const rows = db
     .prepare(
@@ -37,8 +37,8 @@ export function signIn(
     .prepare("SELECT id, pin_hash FROM people WHERE id = ? AND role = 'cashier' AND NOT locked")
     .get(Number(body.cashier_id)) as { id: number; pin_hash: string | null } | undefined;
   if (!cashier) refuse(404, 'Кассир не найден');
-  const welcome = cashier.pin_hash ? pinMatches(body.pin, cashier.pin_hash) : !pinNeeded;
-  if (!welcome) refuse(401, 'Неверный PIN-код');
+  const isPinAccepted = cashier.pin_hash ? pinMatches(body.pin, cashier.pin_hash) : !pinNeeded;
+  if (!isPinAccepted) refuse(401, 'Неверный PIN-код');
   const register = Number(body.cash_register_id) || null;
   if (register && !db.prepare('SELECT 1 FROM registers WHERE id = ?').get(register))
     refuse(404, 'Касса не найдена');
@@ -52,20 +52,20 @@ export function signIn(
   return id;
 }
 
-export function sessionHeader(id: string): Record<string, string> {
+export function sessionCookieHeader(id: string): Record<string, string> {
   return { 'set-cookie': `${sessionCookie}=${id}; Path=/; HttpOnly; SameSite=Lax` };
 }
 
 /** The till's window comes here by itself, without the shop's headers: the session id is its pass. */
-function toThePos(call: Call): object {
+function redirectToPos(call: Call): object {
   const session = findSession(call, call.query.get('session_id'));
-  return session ? redirect('/pos', sessionHeader(session.id)) : redirect('/login');
+  return session ? redirectAnswer('/pos', sessionCookieHeader(session.id)) : redirectAnswer('/login');
 }
 
-export const signingIn: Routes = {
-  'GET /api/cashier-app/auth-redirect': toThePos,
-  ...forTills({
-    'GET /api/cashier-app/cashiers': cashiers,
+export const signInRoutes: Routes = {
+  'GET /api/cashier-app/auth-redirect': redirectToPos,
+  ...routesForTills({
+    'GET /api/cashier-app/cashiers': listCashiers,
     'POST /api/cashier-app/login': (call) => ({
       success: true,
       session_id: signIn(call, { pinNeeded: true }),
@@ -75,7 +75,7 @@ export const signingIn: Routes = {
       const session = findSession(call, call.query.get('session_id'));
       return session
         ? { success: true, valid: true, cashier_id: session.cashier_id }
-        : json({ success: false, valid: false, error: 'Сессия завершена' }, 401);
+        : jsonAnswer({ success: false, valid: false, error: 'Сессия завершена' }, 401);
     },
   }),
 };

@@ -1,11 +1,11 @@
 /** Cashiers' requests to suppliers. A request is only a draft for the administrator: it moves no stock. */
-import { type CashierCall, forCashiers } from '../guards.ts';
+import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { asOnce } from '../once.ts';
+import { idempotent } from '../idempotent.ts';
 
-const PATH = '/api/pos/cashier-supply-request';
+const REQUESTS_PATH = '/api/pos/cashier-supply-request';
 
-function list({ db, session }: CashierCall): object {
+function listDrafts({ db, session }: CashierCall): object {
   const drafts = db
     .prepare(
       `SELECT request.id, request.id AS number, date, name AS supplier_name, has_payments,
@@ -22,7 +22,7 @@ function list({ db, session }: CashierCall): object {
 }
 
 /** Another cashier's request is not found; one that the administrator has begun is out of reach. */
-function ownDraft({ db, session, params }: CashierCall) {
+function findOwnDraft({ db, session, params }: CashierCall) {
   const draft = db
     .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')
     .get(Number(params.id), session.cashier_id);
@@ -31,8 +31,8 @@ function ownDraft({ db, session, params }: CashierCall) {
   return { id: Number(draft.id), date: draft.date, supplier_id: Number(draft.supplier_id) };
 }
 
-function read(call: CashierCall): object {
-  const { id, date, supplier_id } = ownDraft(call);
+function readDraft(call: CashierCall): object {
+  const { id, date, supplier_id } = findOwnDraft(call);
   const supplier = call.db.prepare('SELECT id, name FROM suppliers WHERE id = ?').get(supplier_id);
   const items = call.db
     .prepare(
@@ -44,7 +44,7 @@ function read(call: CashierCall): object {
 }
 
 /** Without an id the request is a new one. */
-function write({ db, session, body }: CashierCall, known: number | null): object {
+function saveDraft({ db, session, body }: CashierCall, draftId: number | null): object {
   const supplier = Number(body.supplier_id) || 0;
   if (!db.prepare('SELECT 1 FROM suppliers WHERE id = ?').get(supplier)) refuse(400, 'Поставщик не найден');
   if (!/^\d{4}-\d\d-\d\d$/.test(body.requested_date)) refuse(400, 'Неверная дата');
@@ -54,50 +54,50 @@ function write({ db, session, body }: CashierCall, known: number | null): object
       `INSERT INTO supply_requests (id, cashier_id, supplier_id, date) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET supplier_id = excluded.supplier_id, date = excluded.date RETURNING id`,
     )
-    .get(known, session.cashier_id, supplier, body.requested_date) as { id: number };
+    .get(draftId, session.cashier_id, supplier, body.requested_date) as { id: number };
   db.prepare('DELETE FROM supply_request_items WHERE request_id = ?').run(id);
-  const line = db.prepare(
+  const insertItem = db.prepare(
     `INSERT INTO supply_request_items (request_id, product_id, quantity, purchase_price)
      SELECT ?, products.id, ?, coalesce(purchase_price, 0) FROM products
      LEFT JOIN supplier_goods ON product_id = products.id AND supplier_id = ? WHERE products.id = ?`,
   );
   for (const [at, { product_id, quantity }] of body.items.entries()) {
     if (!(quantity > 0)) refuse(400, 'Неверное количество');
-    const { changes } = line.run(id, Number(quantity), supplier, Number(product_id));
+    const { changes } = insertItem.run(id, Number(quantity), supplier, Number(product_id));
     if (!changes) refuse(400, `Товар в строке ${at + 1} удалён из каталога`);
   }
   return { success: true, id, number: id };
 }
 
-function remove(call: CashierCall): object {
-  call.db.prepare('DELETE FROM supply_requests WHERE id = ?').run(ownDraft(call).id);
+function deleteDraft(call: CashierCall): object {
+  call.db.prepare('DELETE FROM supply_requests WHERE id = ?').run(findOwnDraft(call).id);
   return { success: true };
 }
 
-function products({ db, params }: CashierCall): object {
-  const goods = db.prepare(
+function listSupplierProducts({ db, params }: CashierCall): object {
+  const selectGoods = db.prepare(
     `SELECT id, name, barcode, unit, purchase_price, price AS sale_price FROM supplier_goods
      JOIN products ON products.id = product_id WHERE supplier_id = ? ORDER BY name_lower`,
   );
-  return { success: true, products: goods.all(Number(params.id)) };
+  return { success: true, products: selectGoods.all(Number(params.id)) };
 }
 
-function suppliers({ db }: CashierCall): object {
+function listSuppliers({ db }: CashierCall): object {
   return {
     success: true,
     suppliers: db.prepare('SELECT * FROM suppliers ORDER BY last_supply_at DESC').all(),
   };
 }
 
-const ifAllowed = (handle: (call: CashierCall) => object) => (call: CashierCall) =>
+const ifSupplyAllowed = (handle: (call: CashierCall) => object) => (call: CashierCall) =>
   call.settings.pos_allow_cashier_supply_requests ? handle(call) : refuse(403, 'Заявки с кассы отключены');
 
-export const supply: Routes = forCashiers({
-  [`GET ${PATH}/list`]: ifAllowed(list),
-  [`GET ${PATH}/:id`]: ifAllowed(read),
-  [`POST ${PATH}`]: ifAllowed(asOnce((call: CashierCall) => write(call, null))),
-  [`PUT ${PATH}/:id`]: ifAllowed((call) => write(call, ownDraft(call).id)),
-  [`DELETE ${PATH}/:id`]: ifAllowed(remove),
-  'GET /api/pos/supplier-suggestions': ifAllowed(suppliers),
-  'GET /api/pos/supplier-products/:id': ifAllowed(products),
+export const supplyRoutes: Routes = routesForCashiers({
+  [`GET ${REQUESTS_PATH}/list`]: ifSupplyAllowed(listDrafts),
+  [`GET ${REQUESTS_PATH}/:id`]: ifSupplyAllowed(readDraft),
+  [`POST ${REQUESTS_PATH}`]: ifSupplyAllowed(idempotent((call: CashierCall) => saveDraft(call, null))),
+  [`PUT ${REQUESTS_PATH}/:id`]: ifSupplyAllowed((call) => saveDraft(call, findOwnDraft(call).id)),
+  [`DELETE ${REQUESTS_PATH}/:id`]: ifSupplyAllowed(deleteDraft),
+  'GET /api/pos/supplier-suggestions': ifSupplyAllowed(listSuppliers),
+  'GET /api/pos/supplier-products/:id': ifSupplyAllowed(listSupplierProducts),
 });

@@ -1,43 +1,47 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { AdminAuthLog } from '../../app/records/people.ts';
 import type { RefundRecord, UnsyncedDebtPayment, UnsyncedSale } from '../../app/records/sale.ts';
-import { fiscalise } from '../fiscal.ts';
-import { forTills, type TillCall } from '../guards.ts';
+import { fiscaliseSale } from '../fiscal.ts';
+import { routesForTills, type TillCall } from '../guards.ts';
 import { Refusal, type Routes, refuse } from '../http.ts';
-import { coveredBy } from '../open-debts.ts';
-import { bookRefund, knownRefund, returnedLines } from '../refunds.ts';
-import { keepReports } from '../reports.ts';
-import { saleFacts } from '../sale-facts.ts';
-import { addDebt, bookSale, findSale, type LoyaltyPart, splitPayment } from '../sales.ts';
+import { repayAndListReceipts } from '../open-debts.ts';
+import { bookRefund, knownRefundId, returnedLines } from '../refunds.ts';
+import { storeReports } from '../reports.ts';
+import { readSaleDetails } from '../sale-details.ts';
+import { bookSale, changeDebt, findSale, type SaleLoyalty, splitPayment } from '../sales.ts';
 import type { Settings } from '../settings.ts';
-import { openShiftOf, shiftForUpload } from '../shifts.ts';
-import { wholeOrNothing } from '../transaction.ts';
+import { findOpenShift, shiftForUpload } from '../shifts.ts';
+import { runInTransaction } from '../transaction.ts';
 
-interface Uploaded {
+interface UploadedRow {
   local_id: number | string;
 }
 
 /** Books each record by itself: one that can't be booked keeps none of the others from arriving. */
-function takeEach<Row extends Uploaded>(db: DatabaseSync, rows: unknown, book: (row: Row) => number): object {
+function bookEach<Row extends UploadedRow>(
+  db: DatabaseSync,
+  rows: unknown,
+  book: (row: Row) => number,
+): object {
   const synced: object[] = [];
   const errors: object[] = [];
   for (const row of Array.isArray(rows) ? (rows as Row[]) : refuse(400, 'Нет записей')) {
     const { local_id } = row;
     try {
-      synced.push({ local_id, server_id: wholeOrNothing(db, () => book(row)) });
+      synced.push({ local_id, server_id: runInTransaction(db, () => book(row)) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('[practice-shop]', error);
       // Only what the shop can never book waits for its hour at the till.
-      const final = error instanceof Refusal && error.answer.status !== 409;
+      const isFinal = error instanceof Refusal && error.answer.status !== 409;
       const reason = error instanceof Refusal ? error.message : 'Ошибка сервера';
-      errors.push({ local_id, error: reason, ...(final && { retry: 'rare' }) });
+      errors.push({ local_id, error: reason, ...(isFinal && { retry: 'rare' }) });
     }
   }
   return { success: true, synced, synced_count: synced.length, errors, errors_count: errors.length };
 }
 
 function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSale): number {
-  const force = String(sale.operation_id).endsWith('#ofd');
+  const forceFiscalisation = String(sale.operation_id).endsWith('#ofd');
   const known = findSale(db, sale.operation_id);
   if (known) {
     // Its answer was lost, so the customer's paper has the till's own number.
@@ -45,12 +49,12 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
       sale.receipt_number ?? null,
       known.id,
     );
-    fiscalise(db, settings, known, force);
+    fiscaliseSale(db, settings, known, forceFiscalisation);
     return known.id;
   }
   if (!sale.operation_id || !sale.items?.length) refuse(400, 'Чек без товаров или без номера операции');
-  if (!exists(db, 'people', sale.cashier_id)) refuse(404, 'Кассир не найден');
-  if (sale.register_id && !exists(db, 'registers', sale.register_id)) refuse(404, 'Касса не найдена');
+  if (!rowExists(db, 'people', sale.cashier_id)) refuse(404, 'Кассир не найден');
+  if (sale.register_id && !rowExists(db, 'registers', sale.register_id)) refuse(404, 'Касса не найдена');
   const shift = shiftForUpload(db, {
     cashier: sale.cashier_id,
     register: sale.register_id,
@@ -81,16 +85,16 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
     source_pending_receipt: sale.source_pending_receipt as string | null,
     source_chain_id: sale.source_chain_id as string | null,
     // An upload brings the member with the first item.
-    loyalty: (sale.items[0]?._loyalty ?? null) as LoyaltyPart | null,
+    loyalty: (sale.items[0]?._loyalty ?? null) as SaleLoyalty | null,
     sent: sale,
   });
-  fiscalise(db, settings, booked, force);
+  fiscaliseSale(db, settings, booked, forceFiscalisation);
   return booked.id;
 }
 
 /** The money has left the drawer already: its sums count as the till paid them, and no debt is lowered. */
 function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
-  const known = knownRefund(db, refund);
+  const known = knownRefundId(db, refund);
   if (known) return known;
   const found = db
     .prepare(
@@ -99,12 +103,12 @@ function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
     )
     .get({ id: Number(refund.original_sale_id) || null, receipt: String(refund.original_receipt) });
   if (!found) refuse(409, `Чек ${refund.original_receipt} ещё не получен`);
-  const sale = saleFacts(db, found.id);
+  const sale = readSaleDetails(db, found.id);
   const lines = returnedLines(db, sale, refund.items);
   const cashier = Number(refund.cashier_id);
   const created_at = String(refund.created_at);
   const shift =
-    openShiftOf(db, { cashier }, created_at) ??
+    findOpenShift(db, { cashier }, created_at) ??
     shiftForUpload(db, { cashier, register: sale.register_id, at: created_at });
   const total = Number(refund.total);
   return bookRefund(db, sale, {
@@ -124,7 +128,7 @@ function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
   });
 }
 
-function repayDebt({ db, body }: TillCall): object {
+function bookUploadedRepayment({ db, body }: TillCall): object {
   const payment = body as UnsyncedDebtPayment;
   if (db.prepare('SELECT 1 FROM debt_payments WHERE local_id = ?').get(payment.local_id)) {
     return { success: true, duplicate: true };
@@ -132,9 +136,9 @@ function repayDebt({ db, body }: TillCall): object {
   const { customer_id, cashier_id, created_at } = payment;
   const amount = Number(payment.amount);
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
-  const covered = coveredBy(db, customer_id, () => addDebt(db, customer_id, -amount));
+  const covered = repayAndListReceipts(db, customer_id, () => changeDebt(db, customer_id, -amount));
   // The upload names no register; a repayment that finds no open shift belongs to none.
-  const shift = openShiftOf(db, { cashier: cashier_id }, created_at);
+  const shift = findOpenShift(db, { cashier: cashier_id }, created_at);
   db.prepare(
     `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,
        covered) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -151,14 +155,14 @@ function repayDebt({ db, body }: TillCall): object {
   return { success: true };
 }
 
-function exists(db: DatabaseSync, table: 'people' | 'registers', id: unknown): boolean {
+function rowExists(db: DatabaseSync, table: 'people' | 'registers', id: unknown): boolean {
   return Boolean(db.prepare(`SELECT 1 FROM ${table} WHERE id = ?`).get(Number(id)));
 }
 
 /** Lines that were taken out of receipts, and prices that were looked up. */
-const takeItems = (kind: string) => (call: TillCall) => {
-  const rows = call.body.items as Uploaded[];
-  keepReports(call.db, kind, rows);
+const storeItemReports = (kind: string) => (call: TillCall) => {
+  const rows = call.body.items as UploadedRow[];
+  storeReports(call.db, kind, rows);
   return {
     success: true,
     synced_ids: rows.map((row) => row.local_id),
@@ -167,17 +171,17 @@ const takeItems = (kind: string) => (call: TillCall) => {
   };
 };
 
-export const uploads: Routes = forTills({
+export const uploadRoutes: Routes = routesForTills({
   'POST /api/cashier-app/sync-sales': ({ db, settings, body }) =>
-    takeEach(db, body.sales, (sale: UnsyncedSale) => bookUploadedSale(db, settings, sale)),
+    bookEach(db, body.sales, (sale: UnsyncedSale) => bookUploadedSale(db, settings, sale)),
   'POST /api/cashier-app/sync-refunds': ({ db, body }) =>
-    takeEach(db, body.refunds, (refund: RefundRecord) => bookUploadedRefund(db, refund)),
-  'POST /api/cashier-app/sync-debt-payment': repayDebt,
+    bookEach(db, body.refunds, (refund: RefundRecord) => bookUploadedRefund(db, refund)),
+  'POST /api/cashier-app/sync-debt-payment': bookUploadedRepayment,
   'POST /api/cashier-app/sync-admin-authorizations': ({ db, body }) => {
     const rows = body.authorizations as AdminAuthLog[];
-    keepReports(db, 'admin_authorization', rows);
+    storeReports(db, 'admin_authorization', rows);
     return { success: true, synced: rows.map((row) => row.local_id), count: rows.length };
   },
-  'POST /api/cashier-app/sync-cancelled-items': takeItems('cancelled_item'),
-  'POST /api/cashier-app/sync-price-checks': takeItems('price_check'),
+  'POST /api/cashier-app/sync-cancelled-items': storeItemReports('cancelled_item'),
+  'POST /api/cashier-app/sync-price-checks': storeItemReports('price_check'),
 });

@@ -1,19 +1,19 @@
 import type { ArticleAttribute } from '../../app/records/product.ts';
 
 /** A model that comes in several variants; each variant is a product with a barcode of its own. */
-export interface Model {
+export interface ArticleModel {
   name: string;
   price: number;
   attributes: ArticleAttribute[];
   /** What a value adds to the price. */
-  dearer?: Record<string, number>;
+  surcharges?: Record<string, number>;
   /** Values that are not made together. */
-  lacks?: string[][];
+  excludedChoices?: string[][];
   /** Products of the model that stand outside its attributes. */
   others?: { name: string; price: number }[];
 }
 
-const paints = {
+const paintColours = {
   чёрный: '#2b2b3a',
   серый: '#8a8d99',
   белый: '#fafafa',
@@ -23,7 +23,7 @@ const paints = {
   жёлтый: '#e6bd55',
 };
 
-const outlines = {
+const productOutlines = {
   shirt: 'M17 9l-12 8 5 8 4-2v17h20V23l4 2 5-8-12-8q-7 6-14 0z',
   hoodie: 'M17 12q7-12 14 0l9 5 4 19h-6l-3-13v18H13V23l-3 13H4l4-19z',
   trousers: 'M14 7h20l3 34h-10l-3-23-3 23H11z',
@@ -34,42 +34,50 @@ const outlines = {
 };
 
 /** The photos are drawn, and lie in their own addresses: a till without the shop shows them, too. */
-function colours(thing: keyof typeof outlines, ...values: (keyof typeof paints)[]): ArticleAttribute {
+function colourAttribute(
+  thing: keyof typeof productOutlines,
+  ...values: (keyof typeof paintColours)[]
+): ArticleAttribute {
   const photo = (paint: string) =>
     `data:image/svg+xml,${encodeURIComponent(
-      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><path d="${outlines[thing]}" fill="${paint}" stroke="#55566a" stroke-width=".6"/></svg>`,
+      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><path d="${productOutlines[thing]}" fill="${paint}" stroke="#55566a" stroke-width=".6"/></svg>`,
     )}`;
   return {
     name: 'Цвет',
     values,
-    photos: Object.fromEntries(values.map((value) => [value, photo(paints[value])])),
+    photos: Object.fromEntries(values.map((value) => [value, photo(paintColours[value])])),
   };
 }
 
-const sizes = (...values: string[]) => ({ name: 'Размер (одежда)', values });
-const model = (name: string, price: number, ...attributes: ArticleAttribute[]) => ({
+const sizeAttribute = (...values: string[]) => ({ name: 'Размер (одежда)', values });
+const createModel = (name: string, price: number, ...attributes: ArticleAttribute[]) => ({
   name,
   price,
   attributes,
 });
 
-export const articles: Model[] = [
-  model('Носки хлопковые', 450, colours('sock', 'чёрный', 'серый', 'белый'), {
+export const articles: ArticleModel[] = [
+  createModel('Носки хлопковые', 450, colourAttribute('sock', 'чёрный', 'серый', 'белый'), {
     name: 'Размер (обувь)',
     values: ['36–38', '39–41', '42–44'],
   }),
-  model('Футболка «Торғай»', 3900, colours('shirt', 'белый', 'синий'), sizes('S', 'M', 'L', 'XL')),
-  model('Кружка керамическая', 1490, { name: 'Рисунок', values: ['тюльпаны', 'юрта', 'без рисунка'] }),
+  createModel(
+    'Футболка «Торғай»',
+    3900,
+    colourAttribute('shirt', 'белый', 'синий'),
+    sizeAttribute('S', 'M', 'L', 'XL'),
+  ),
+  createModel('Кружка керамическая', 1490, { name: 'Рисунок', values: ['тюльпаны', 'юрта', 'без рисунка'] }),
   {
     name: 'Футболка «Ұлы дала», хлопок',
     price: 4490,
     attributes: [
       { name: 'Модель', values: ['Мужская', 'Детская'] },
-      colours('shirt', 'чёрный', 'хаки', 'бордовый'),
-      sizes('S', 'M', 'L', 'XXL'),
+      colourAttribute('shirt', 'чёрный', 'хаки', 'бордовый'),
+      sizeAttribute('S', 'M', 'L', 'XXL'),
     ],
-    dearer: { Мужская: 2500, XXL: 500 },
-    lacks: [
+    surcharges: { Мужская: 2500, XXL: 500 },
+    excludedChoices: [
       ['Детская', 'XXL'],
       ['Детская', 'хаки'],
       ['Детская', 'чёрный'],
@@ -79,29 +87,52 @@ export const articles: Model[] = [
   {
     name: 'Смартфон «Сұңқар» X5',
     price: 149_990,
-    attributes: [{ name: 'Память', values: ['128 ГБ', '256 ГБ'] }, colours('phone', 'чёрный', 'синий')],
-    dearer: { '256 ГБ': 65_000 },
+    attributes: [
+      { name: 'Память', values: ['128 ГБ', '256 ГБ'] },
+      colourAttribute('phone', 'чёрный', 'синий'),
+    ],
+    surcharges: { '256 ГБ': 65_000 },
   },
-  model(
+  createModel(
     'Планшет «Сұңқар» T1',
     89_990,
     { name: 'Память', values: ['64 ГБ'] },
-    colours('phone', 'серый', 'белый'),
+    colourAttribute('phone', 'серый', 'белый'),
   ),
-  model('Сумка из льна', 3490),
-  model('Панама хлопковая', 2990, colours('cap', 'белый', 'жёлтый')),
-  model('Кепка с вышивкой', 3990, colours('cap', 'хаки', 'синий')),
-  model('Худи с капюшоном «Алатау»', 14_990, colours('hoodie', 'бордовый'), sizes('M', 'L')),
-  model('Худи детское на молнии', 9490, colours('hoodie', 'жёлтый'), sizes('110', '122')),
-  model('Худи свободное', 16_990, colours('hoodie', 'серый', 'чёрный')),
-  model('Ветровка лёгкая', 18_990, colours('hoodie', 'синий', 'хаки')),
-  model('Джинсы прямые, арт. 4471', 12_990, colours('trousers', 'синий'), sizes('30', '32', '34')),
-  model('Джинсы женские с высокой посадкой', 13_990, colours('trousers', 'серый'), sizes('26', '28')),
-  model('Брюки спортивные', 8990, colours('trousers', 'чёрный'), sizes('M', 'L')),
-  model('Платье летнее', 9990, colours('dress', 'жёлтый'), sizes('S', 'M')),
-  model('Платье вечернее', 34_990, colours('dress', 'бордовый', 'чёрный')),
-  model('Сарафан джинсовый', 12_490, colours('dress', 'синий'), sizes('S', 'M')),
-  model('Поло мужское', 7990, colours('shirt', 'синий', 'белый')),
-  model('Гольфы шерстяные', 1990, colours('sock', 'бордовый', 'серый')),
-  model('Фартук кухонный', 2490, colours('dress', 'хаки', 'серый')),
+  createModel('Сумка из льна', 3490),
+  createModel('Панама хлопковая', 2990, colourAttribute('cap', 'белый', 'жёлтый')),
+  createModel('Кепка с вышивкой', 3990, colourAttribute('cap', 'хаки', 'синий')),
+  createModel(
+    'Худи с капюшоном «Алатау»',
+    14_990,
+    colourAttribute('hoodie', 'бордовый'),
+    sizeAttribute('M', 'L'),
+  ),
+  createModel(
+    'Худи детское на молнии',
+    9490,
+    colourAttribute('hoodie', 'жёлтый'),
+    sizeAttribute('110', '122'),
+  ),
+  createModel('Худи свободное', 16_990, colourAttribute('hoodie', 'серый', 'чёрный')),
+  createModel('Ветровка лёгкая', 18_990, colourAttribute('hoodie', 'синий', 'хаки')),
+  createModel(
+    'Джинсы прямые, арт. 4471',
+    12_990,
+    colourAttribute('trousers', 'синий'),
+    sizeAttribute('30', '32', '34'),
+  ),
+  createModel(
+    'Джинсы женские с высокой посадкой',
+    13_990,
+    colourAttribute('trousers', 'серый'),
+    sizeAttribute('26', '28'),
+  ),
+  createModel('Брюки спортивные', 8990, colourAttribute('trousers', 'чёрный'), sizeAttribute('M', 'L')),
+  createModel('Платье летнее', 9990, colourAttribute('dress', 'жёлтый'), sizeAttribute('S', 'M')),
+  createModel('Платье вечернее', 34_990, colourAttribute('dress', 'бордовый', 'чёрный')),
+  createModel('Сарафан джинсовый', 12_490, colourAttribute('dress', 'синий'), sizeAttribute('S', 'M')),
+  createModel('Поло мужское', 7990, colourAttribute('shirt', 'синий', 'белый')),
+  createModel('Гольфы шерстяные', 1990, colourAttribute('sock', 'бордовый', 'серый')),
+  createModel('Фартук кухонный', 2490, colourAttribute('dress', 'хаки', 'серый')),
 ];

@@ -14,18 +14,18 @@ const suppliers: [name: string, daysAgo: number | null, departments: string[]][]
 
 /** The shop buys for 78% of what it sells for. */
 export function fillSuppliers(db: DatabaseSync): void {
-  const supplier = db.prepare('INSERT INTO suppliers (id, name, last_supply_at) VALUES (?, ?, ?)');
-  const goods = db.prepare(
+  const insertSupplier = db.prepare('INSERT INTO suppliers (id, name, last_supply_at) VALUES (?, ?, ?)');
+  const insertGoods = db.prepare(
     `INSERT INTO supplier_goods (supplier_id, product_id, purchase_price)
      SELECT ?, products.id, round(price * 0.78, 1) FROM products JOIN categories ON categories.id = category_id
      WHERE categories.name = ? AND NOT is_bundle`,
   );
   for (const [at, [name, daysAgo, departments]] of suppliers.entries()) {
-    supplier.run(
+    insertSupplier.run(
       at + 1,
       name,
       daysAgo === null ? null : new Date(Date.now() - daysAgo * 86_400_000).toISOString(),
     );
-    for (const department of departments) goods.run(at + 1, department);
+    for (const department of departments) insertGoods.run(at + 1, department);
   }
 }

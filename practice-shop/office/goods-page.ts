@@ -1,26 +1,34 @@
 import type { SQLInputValue } from 'node:sqlite';
-import { wordsOf } from '../../app/store/words.ts';
-import { type Call, safe } from '../http.ts';
-import { frame } from './frame.ts';
-import { count, filter, money, nothing, number, paging, searchBar } from './list.ts';
-import { categories } from './products.ts';
+import { searchWordsOf } from '../../app/store/search-words.ts';
+import { type Call, escapeHtml } from '../http.ts';
+import {
+  countRows,
+  emptyNote,
+  filterSelect,
+  formatNumber,
+  moneyMarkup,
+  paging,
+  searchBar,
+} from './list-markup.ts';
+import { officePage } from './office-page.ts';
+import { listCategories } from './products.ts';
 import { GOODS_STATES } from './states.ts';
 
-function row(product: Record<string, unknown>): string {
+function productRow(product: Record<string, unknown>): string {
   const { id, name, barcode, category, price, unit, stock_quantity: stock, is_universal } = product;
-  const left = stock === null ? '' : `${number(stock)} ${safe(unit)}`;
-  const costs = price || is_universal ? money(price) : '<span class="bad">нет цены</span>';
+  const stockText = stock === null ? '' : `${formatNumber(stock)} ${escapeHtml(unit)}`;
+  const priceMarkup = price || is_universal ? moneyMarkup(price) : '<span class="bad">нет цены</span>';
   return `<tr>
-  <td class="tick"><input class="check row-check" type="checkbox" value="${id}" aria-label="${safe(name)}" onchange="onSelectionChange()"></td>
-  <td>${safe(name)}<small>${[barcode, category].filter(Boolean).map(safe).join(' · ')}</small></td>
-  <td class="amount${Number(stock) > 0 ? '' : ' bad'}">${left}</td>
-  <td class="amount"><b>${costs}</b></td>
+  <td class="tick"><input class="check row-check" type="checkbox" value="${id}" aria-label="${escapeHtml(name)}" onchange="onSelectionChange()"></td>
+  <td>${escapeHtml(name)}<small>${[barcode, category].filter(Boolean).map(escapeHtml).join(' · ')}</small></td>
+  <td class="amount${Number(stock) > 0 ? '' : ' bad'}">${stockText}</td>
+  <td class="amount"><b>${priceMarkup}</b></td>
 </tr>`;
 }
 
 /** The newest first: a product that was just made stands at the top. */
 function goodsList({ db, query }: Call): string {
-  const values: SQLInputValue[] = wordsOf(query.get('search') ?? '');
+  const values: SQLInputValue[] = searchWordsOf(query.get('search') ?? '');
   const conditions = values.map(
     () =>
       `instr(name_lower || ' ' || barcode || ' ' ||
@@ -32,8 +40,8 @@ function goodsList({ db, query }: Call): string {
   }
   conditions.push(GOODS_STATES[query.get('state') ?? '']?.where ?? 'true');
   const from = `products WHERE ${conditions.join(' AND ')}`;
-  const total = count(db, from, ...values);
-  if (!total) return nothing('Таких товаров нет');
+  const total = countRows(db, from, ...values);
+  if (!total) return emptyNote('Таких товаров нет');
   const { limit, foot } = paging(query, total);
   const rows = db
     .prepare(
@@ -45,7 +53,7 @@ function goodsList({ db, query }: Call): string {
   <th class="tick"><input class="check" id="check-all" type="checkbox" aria-label="Выбрать все" onchange="toggleSelectAll(this, '.row-check')"></th>
   <th>Наименование</th><th class="amount">Остаток</th><th class="amount">Цена</th>
 </tr></thead>
-<tbody>${rows.map(row).join('')}</tbody>
+<tbody>${rows.map(productRow).join('')}</tbody>
 </table></div>${foot}`;
 }
 
@@ -59,13 +67,13 @@ export function goodsPage(call: Call): object {
 </section>
 <aside>
   <div class="tools">
-    ${filter(query, 'category', 'Категория', categories(db))}
-    ${filter(query, 'state', 'Показать', states)}
+    ${filterSelect(query, 'category', 'Категория', listCategories(db))}
+    ${filterSelect(query, 'state', 'Показать', states)}
     <button class="btn btn-danger" id="delete-products" type="button" disabled>
       <span class="icon icon-trash-2"></span>Удалить <span id="selected-count"></span>
     </button>
   </div>
   <button class="btn btn-main btn-corner" id="new-product" type="button">НОВЫЙ ТОВАР</button>
 </aside>`;
-  return frame(call, { main, partial, scripts: ['goods'] });
+  return officePage(call, { main, partial, scripts: ['goods'] });
 }

@@ -1,20 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { worldGoods } from '../goods/world.ts';
+import { suggestedGoods } from '../goods/suggested-goods.ts';
 import type { Call } from '../http.ts';
-import { findByCode } from '../products.ts';
-import { options } from './list.ts';
-import { categories, UNITS } from './products.ts';
+import { findProductByCode } from '../products.ts';
+import { optionTags } from './list-markup.ts';
+import { listCategories, UNITS } from './products.ts';
 
-const labelled = (label: string, control: string, width = 2) =>
+const labelledField = (label: string, control: string, width = 2) =>
   `<label class="span-${width}"><span class="label">${label}</span>${control}</label>`;
 
-const amount = (id: string, more: string) =>
+const amountField = (id: string, more: string) =>
   `<input class="field" id="new-product-${id}" type="number" min="0" step="any" ${more}>`;
 
 /** The ids are those by which the site's `utils` script finds the fields. */
 export function newProductWindow({ db }: Call): string {
-  const example = worldGoods.find(({ barcode }) => !findByCode(db, barcode));
-  const units = options(UNITS.map((unit) => [unit, unit]));
+  const example = suggestedGoods.find(({ barcode }) => !findProductByCode(db, barcode));
+  const units = optionTags(UNITS.map((unit) => [unit, unit]));
   const recalculate = 'oninput="calculateNewProductSalePrice()"';
   return `<div class="modal-overlay show" id="add-product-modal">
 <form class="modal" id="add-product-form" role="dialog" aria-modal="true" aria-label="Новый товар" autocomplete="off" onsubmit="return false">
@@ -29,7 +29,7 @@ export function newProductWindow({ db }: Call): string {
 </div>
 <div class="modal-body">
   <div class="tab-content active" id="add-product-tab-main">
-    ${labelled(
+    ${labelledField(
       'Штрихкод',
       `<input class="field" id="new-product-barcode" name="barcode" placeholder="${example ? `Например, ${example.barcode}` : ''}"
         oninput="checkGlobalProductSuggestion(this.value.trim())">`,
@@ -39,17 +39,17 @@ export function newProductWindow({ db }: Call): string {
     <button class="note span-6 hidden" id="global-suggestion-banner" type="button" onclick="takeSuggestion()">
       <span class="icon icon-globe"></span><span id="global-suggestion-name"></span><b class="push-right">Подставить</b>
     </button>
-    ${labelled('Название', '<input class="field" id="new-product-name" name="name" maxlength="200">', 6)}
-    ${labelled('Категория', `<select class="field" id="new-product-global-category-id" name="category_id">${options([['', 'Без категории'], ...categories(db)])}</select>`, 3)}
-    ${labelled('Единица', `<select class="field" id="new-product-unit" name="unit" onchange="onModalUnitChange()">${units}</select>`, 1)}
-    ${labelled('Остаток', amount('stock', 'name="stock_quantity" placeholder="0"'), 1)}
-    ${labelled('№ на весах', '<input class="field" id="new-product-scales-number" readonly tabindex="-1">', 1)}
-    ${labelled('Закупочная цена, ₸', amount('purchase-price', recalculate))}
-    ${labelled('Наценка, %', amount('markup', `value="25" ${recalculate}`))}
-    ${labelled('Цена продажи, ₸', amount('sale-price', 'name="sale_price"'))}
+    ${labelledField('Название', '<input class="field" id="new-product-name" name="name" maxlength="200">', 6)}
+    ${labelledField('Категория', `<select class="field" id="new-product-global-category-id" name="category_id">${optionTags([['', 'Без категории'], ...listCategories(db)])}</select>`, 3)}
+    ${labelledField('Единица', `<select class="field" id="new-product-unit" name="unit" onchange="onModalUnitChange()">${units}</select>`, 1)}
+    ${labelledField('Остаток', amountField('stock', 'name="stock_quantity" placeholder="0"'), 1)}
+    ${labelledField('№ на весах', '<input class="field" id="new-product-scales-number" readonly tabindex="-1">', 1)}
+    ${labelledField('Закупочная цена, ₸', amountField('purchase-price', recalculate))}
+    ${labelledField('Наценка, %', amountField('markup', `value="25" ${recalculate}`))}
+    ${labelledField('Цена продажи, ₸', amountField('sale-price', 'name="sale_price"'))}
   </div>
   <div class="tab-content" id="add-product-tab-more">
-    ${labelled(
+    ${labelledField(
       'Дополнительные коды: касса находит по ним, пока она на связи',
       `<input class="field" id="new-product-additional-code-input" name="code_entry" placeholder="Код и Enter"
         onkeydown="handleModalCodeInput(event)">`,

@@ -1,26 +1,26 @@
 /** Making and deleting products. The tills hear of both as of any other change of the catalogue. */
 import type { DatabaseSync } from 'node:sqlite';
-import { worldGoods } from '../goods/world.ts';
+import { suggestedGoods } from '../goods/suggested-goods.ts';
 import { type Call, refuse } from '../http.ts';
-import { once } from '../once.ts';
-import { findByCode } from '../products.ts';
-import { digest } from '../reports.ts';
+import { answerOnce } from '../idempotent.ts';
+import { findProductByCode } from '../products.ts';
+import { jsonDigest } from '../reports.ts';
 import { addProduct } from '../seed.ts';
 
 export const UNITS = ['шт.', 'кг', 'л'];
 
-export function categories(db: DatabaseSync): [id: number, name: string][] {
+export function listCategories(db: DatabaseSync): [id: number, name: string][] {
   return db
     .prepare('SELECT id, name FROM categories ORDER BY id')
     .all()
     .map(({ id, name }) => [Number(id), String(name)]);
 }
 
-export function suggest({ db, params }: Call): object {
-  const known = worldGoods.find(({ barcode }) => barcode === params.barcode);
+export function suggestProduct({ db, params }: Call): object {
+  const known = suggestedGoods.find(({ barcode }) => barcode === params.barcode);
   if (!known) return { found: false };
   const { name, unit, category } = known;
-  const global_category_id = categories(db).find(([, own]) => own === category)?.[0];
+  const global_category_id = listCategories(db).find(([, own]) => own === category)?.[0];
   return { found: true, suggestion: { name, unit, category, global_category_id } };
 }
 
@@ -34,38 +34,38 @@ export function nextScalesNumber({ db }: Call): object {
 
 /** A refusal names the `field` of the form that it is about. */
 export function createProduct({ db, body }: Call): object {
-  const text = (field: string) => String(body[field] ?? '').trim();
-  const wrong = (field: string, error: string) => refuse(400, error, { field });
+  const fieldText = (field: string) => String(body[field] ?? '').trim();
+  const refuseField = (field: string, error: string) => refuse(400, error, { field });
 
   // Only the very same form is a repeat: one that was changed after a lost answer must not pass for saved.
-  return once({ db, body: { client_token: body.client_token && digest(body) } }, () => {
-    const [name, barcode, unit] = [text('name'), text('barcode'), text('unit')];
-    const [price, stock_quantity] = [Number(text('sale_price')), Number(text('stock_quantity'))];
-    const further = new Set(text('additional_code').split(/\s*;\s*/));
-    for (const own of ['', barcode]) further.delete(own);
+  return answerOnce({ db, body: { client_token: body.client_token && jsonDigest(body) } }, () => {
+    const [name, barcode, unit] = [fieldText('name'), fieldText('barcode'), fieldText('unit')];
+    const [price, stock_quantity] = [Number(fieldText('sale_price')), Number(fieldText('stock_quantity'))];
+    const additionalCodes = new Set(fieldText('additional_code').split(/\s*;\s*/));
+    for (const own of ['', barcode]) additionalCodes.delete(own);
 
-    if (!barcode) wrong('barcode', 'Отсканируйте штрихкод или создайте новый');
-    for (const code of [barcode, ...further]) {
+    if (!barcode) refuseField('barcode', 'Отсканируйте штрихкод или создайте новый');
+    for (const code of [barcode, ...additionalCodes]) {
       const field = code === barcode ? 'barcode' : 'code_entry';
       if (!/^[\w-]{4,32}$/.test(code))
-        wrong(field, `Код «${code}» не подходит: от 4 до 32 цифр и латинских букв`);
-      const holder = findByCode(db, code);
-      if (holder) wrong(field, `Код ${code} уже есть у товара «${holder.name}»`);
+        refuseField(field, `Код «${code}» не подходит: от 4 до 32 цифр и латинских букв`);
+      const holder = findProductByCode(db, code);
+      if (holder) refuseField(field, `Код ${code} уже есть у товара «${holder.name}»`);
     }
-    if (!name || name.length > 200) wrong('name', 'Введите название, не длиннее 200 знаков');
-    if (!UNITS.includes(unit)) wrong('unit', 'Выберите единицу');
+    if (!name || name.length > 200) refuseField('name', 'Введите название, не длиннее 200 знаков');
+    if (!UNITS.includes(unit)) refuseField('unit', 'Выберите единицу');
     if (!(Number.isInteger(price) && price > 0 && price < 1e8))
-      wrong('sale_price', 'Введите цену в целых тенге');
-    if (!(stock_quantity >= 0 && stock_quantity < 1e8)) wrong('stock_quantity', 'Неверный остаток');
+      refuseField('sale_price', 'Введите цену в целых тенге');
+    if (!(stock_quantity >= 0 && stock_quantity < 1e8)) refuseField('stock_quantity', 'Неверный остаток');
 
     // In this shop the quick groups are the categories themselves.
-    const wanted = text('quick_category_id') || text('category_id');
-    const category_id = categories(db).find(([id]) => id === Number(wanted))?.[0] ?? null;
-    if (body.is_quick && !category_id) wrong('quick_category_id', 'Выберите группу быстрого товара');
+    const wantedCategory = fieldText('quick_category_id') || fieldText('category_id');
+    const category_id = listCategories(db).find(([id]) => id === Number(wantedCategory))?.[0] ?? null;
+    if (body.is_quick && !category_id) refuseField('quick_category_id', 'Выберите группу быстрого товара');
 
     const is_quick = body.is_quick ? 1 : 0;
     const id = addProduct(db, { name, barcode, unit, price, stock_quantity, category_id, is_quick });
-    for (const code of further) db.prepare('INSERT INTO product_codes VALUES (?, ?)').run(code, id);
+    for (const code of additionalCodes) db.prepare('INSERT INTO product_codes VALUES (?, ?)').run(code, id);
     return { success: true, id, name };
   });
 }
@@ -73,18 +73,18 @@ export function createProduct({ db, body }: Call): object {
 /** All or none. */
 export function deleteProducts({ db, body }: Call): object {
   const ids = JSON.stringify(Array.isArray(body.ids) ? body.ids.map(Number) : []);
-  const chosen = 'products WHERE id IN (SELECT value FROM json_each(?))';
-  const needed = db
+  const chosenProducts = 'products WHERE id IN (SELECT value FROM json_each(?))';
+  const neededProduct = db
     .prepare(
-      `SELECT name FROM ${chosen} AND (is_universal OR is_bundle OR id IN (
+      `SELECT name FROM ${chosenProducts} AND (is_universal OR is_bundle OR id IN (
          SELECT product_id FROM bundle_items UNION SELECT product_id FROM article_variants
          UNION SELECT value FROM bundle_choices, json_each(allowed_product_ids)))`,
     )
     .get(ids);
-  if (needed)
+  if (neededProduct)
     refuse(
       409,
-      `«${needed.name}» удалить нельзя: наборы, их состав, артикулы и универсальный товар нужны кассе`,
+      `«${neededProduct.name}» удалить нельзя: наборы, их состав, артикулы и универсальный товар нужны кассе`,
     );
-  return { success: true, deleted: db.prepare(`DELETE FROM ${chosen}`).run(ids).changes };
+  return { success: true, deleted: db.prepare(`DELETE FROM ${chosenProducts}`).run(ids).changes };
 }

@@ -1,10 +1,10 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
-import { safe } from '../http.ts';
+import { escapeHtml } from '../http.ts';
 import type { Settings } from '../settings.ts';
 import { shopDateTime, shopTime } from '../shop-time.ts';
-import { money, number } from './list.ts';
+import { formatNumber, moneyMarkup } from './list-markup.ts';
 
-export const PAID_BY: Record<string, string> = {
+export const PAYMENT_NAMES: Record<string, string> = {
   cash: 'наличные',
   card: 'карта',
   mixed: 'смешанная',
@@ -12,34 +12,34 @@ export const PAID_BY: Record<string, string> = {
 };
 
 /** SQL over the table `sales`, with its values. */
-export interface Choice {
+export interface SalesFilter {
   where: string;
   values: SQLInputValue[];
 }
 
-const REFUNDED = '(SELECT total FROM refunds WHERE sale_id = sales.id)';
+const REFUNDED_SQL = '(SELECT total FROM refunds WHERE sale_id = sales.id)';
 
 /** The newest first, by the time of the sale and not of its upload. */
 export function salesTable(
   db: DatabaseSync,
   settings: Settings,
-  { where, values }: Choice,
+  { where, values }: SalesFilter,
   { limit, withDays }: { limit: string; withDays: boolean },
 ): string {
   const rows = db
     .prepare(
-      `SELECT id, receipt_number, created_at, total, payment_method, came_by, ${REFUNDED} AS refunded,
+      `SELECT id, receipt_number, created_at, total, payment_method, came_by, ${REFUNDED_SQL} AS refunded,
          (SELECT name FROM people WHERE id = cashier_id) AS cashier
        FROM sales WHERE ${where} ORDER BY unixepoch(created_at) DESC, id DESC ${limit}`,
     )
     .all(...values)
     .map(
       (sale) => `<tr data-sale="${sale.id}">
-  <td><button type="button">${safe(sale.receipt_number)}</button>
+  <td><button type="button">${escapeHtml(sale.receipt_number)}</button>
     <small>${(withDays ? shopDateTime : shopTime)(String(sale.created_at), settings)}</small></td>
-  <td>${safe(sale.cashier)}${sale.came_by === 'upload' ? '<small>догружен с кассы</small>' : ''}</td>
-  <td>${safe(PAID_BY[String(sale.payment_method)])}</td>
-  <td class="amount"><b>${money(sale.total)}</b>${sale.refunded ? `<small class="bad">возврат ${money(sale.refunded)}</small>` : ''}</td>
+  <td>${escapeHtml(sale.cashier)}${sale.came_by === 'upload' ? '<small>догружен с кассы</small>' : ''}</td>
+  <td>${escapeHtml(PAYMENT_NAMES[String(sale.payment_method)])}</td>
+  <td class="amount"><b>${moneyMarkup(sale.total)}</b>${sale.refunded ? `<small class="bad">возврат ${moneyMarkup(sale.refunded)}</small>` : ''}</td>
 </tr>`,
     );
   return `<div class="rows"><table>
@@ -51,17 +51,17 @@ export function salesTable(
 /** The corner of the sheet: what these sales brought, less what was taken back of them. */
 export function salesTotal(
   db: DatabaseSync,
-  { where, values }: Choice,
-): { receipts: number; corner: string } {
+  { where, values }: SalesFilter,
+): { receipts: number; totalsMarkup: string } {
   const { receipts, sold, refunded } = db
     .prepare(
-      `SELECT count(*) AS receipts, total(total) AS sold, total(${REFUNDED}) AS refunded FROM sales WHERE ${where}`,
+      `SELECT count(*) AS receipts, total(total) AS sold, total(${REFUNDED_SQL}) AS refunded FROM sales WHERE ${where}`,
     )
     .get(...values) as { receipts: number; sold: number; refunded: number };
-  const left = sold - refunded;
-  const corner = `<p class="figures"><span>ЧЕКОВ <b>${number(receipts)}</b></span><span>ВОЗВРАТЫ <b>${money(refunded)}</b></span></p>
-<b>ВЫРУЧКА</b><p class="sum${left >= 1_000_000 ? ' long' : ''}">${money(left)}</p>`;
-  return { receipts, corner };
+  const revenue = sold - refunded;
+  const totalsMarkup = `<p class="figures"><span>ЧЕКОВ <b>${formatNumber(receipts)}</b></span><span>ВОЗВРАТЫ <b>${moneyMarkup(refunded)}</b></span></p>
+<b>ВЫРУЧКА</b><p class="sum${revenue >= 1_000_000 ? ' long' : ''}">${moneyMarkup(revenue)}</p>`;
+  return { receipts, totalsMarkup };
 }
 
 export const RECEIPT_WINDOW = `<div class="modal-overlay" id="receipt-modal" onclick="closeModalOnOverlay(event)">

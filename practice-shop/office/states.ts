@@ -1,4 +1,4 @@
-import { ofdEnabled } from '../fiscal.ts';
+import { isOfdEnabled } from '../fiscal.ts';
 import type { Settings } from '../settings.ts';
 
 /** Goods that want the administrator's eye; `where` is SQL over the table `products`. */
@@ -8,8 +8,8 @@ export const GOODS_STATES: Record<string, { label: string; where: string }> = {
 };
 
 /** SQL over the table `sales`: those that the fiscal operator should have, and hasn't. */
-export function unfiscalizedSales(settings: Settings): string {
-  if (!ofdEnabled(settings)) return 'false';
+export function unfiscalizedSalesSql(settings: Settings): string {
+  if (!isOfdEnabled(settings)) return 'false';
   const mode = settings.ofd_fiscal_mode;
   if (mode === 'all') return 'fiscal_number IS NULL';
   const kind = ['cash', 'card'].find((known) => known === mode);

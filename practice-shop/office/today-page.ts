@@ -1,15 +1,15 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { pairingCode } from '../endpoints/pairing.ts';
-import { type Call, safe } from '../http.ts';
+import { type Call, escapeHtml } from '../http.ts';
 import { readSettings, type Settings } from '../settings.ts';
-import { shopDay, shopMoment, shopTime } from '../shop-time.ts';
-import { frame } from './frame.ts';
-import { nothing } from './list.ts';
+import { parseShopTime, shopDay, shopTime } from '../shop-time.ts';
+import { emptyNote } from './list-markup.ts';
+import { officePage } from './office-page.ts';
 import { RECEIPT_WINDOW, salesTable, salesTotal } from './sales-table.ts';
 
-const MOST_ROWS = 50;
+const MAX_ROWS = 50;
 
-function registers(db: DatabaseSync, settings: Settings): string {
+function registerList(db: DatabaseSync, settings: Settings): string {
   return db
     .prepare(
       `SELECT registers.id, registers.name, seen_at, people.name AS cashier FROM registers
@@ -19,8 +19,8 @@ function registers(db: DatabaseSync, settings: Settings): string {
     .all()
     .map(({ id, name, seen_at, cashier }) => {
       const seen = seen_at ? `на связи в ${shopTime(String(seen_at), settings)}` : 'ещё не подключена';
-      return `<div class="register"><b>${safe(name)}</b><span class="code">${pairingCode(db, Number(id))}</span>
-<small>${seen}${cashier ? `<br><span class="good">смена: ${safe(cashier)}</span>` : ''}</small></div>`;
+      return `<div class="register"><b>${escapeHtml(name)}</b><span class="code">${pairingCode(db, Number(id))}</span>
+<small>${seen}${cashier ? `<br><span class="good">смена: ${escapeHtml(cashier)}</span>` : ''}</small></div>`;
     })
     .join('');
 }
@@ -30,14 +30,14 @@ export function todayPage(call: Call): object {
   const { db } = call;
   const settings = readSettings(db);
   const from = `${shopDay(new Date().toISOString(), settings)} 00:00`;
-  const today = { where: 'unixepoch(created_at) >= ?', values: [shopMoment(from, settings) / 1000] };
-  const { receipts, corner } = salesTotal(db, today);
-  const more = `<footer class="list-foot"><a href="/sales?from=${encodeURIComponent(from)}">Все чеки за сегодня</a></footer>`;
+  const today = { where: 'unixepoch(created_at) >= ?', values: [parseShopTime(from, settings) / 1000] };
+  const { receipts, totalsMarkup } = salesTotal(db, today);
+  const allSalesLink = `<footer class="list-foot"><a href="/sales?from=${encodeURIComponent(from)}">Все чеки за сегодня</a></footer>`;
   const list = receipts
-    ? salesTable(db, settings, today, { limit: `LIMIT ${MOST_ROWS}`, withDays: false }) +
-      (receipts > MOST_ROWS ? more : '')
-    : nothing('Сегодня продаж ещё не было.');
-  const codes = registers(db, settings);
+    ? salesTable(db, settings, today, { limit: `LIMIT ${MAX_ROWS}`, withDays: false }) +
+      (receipts > MAX_ROWS ? allSalesLink : '')
+    : emptyNote('Сегодня продаж ещё не было.');
+  const registerMarkup = registerList(db, settings);
   const main = `<section class="sheet">
   <h1>Продажи сегодня</h1>
   <div id="list" class="table-container">${list}</div>
@@ -46,11 +46,11 @@ export function todayPage(call: Call): object {
   <div class="tools">
     <h2>Подключить кассу</h2>
     <small>Введите код на кассе: «Подключить по коду». Кассе на этом компьютере сначала укажите адрес этой страницы.</small>
-    <div id="registers">${codes}</div>
+    <div id="registers">${registerMarkup}</div>
   </div>
-  <div class="total" id="total">${corner}</div>
+  <div class="total" id="total">${totalsMarkup}</div>
   <a class="btn btn-main btn-corner" href="/pos">ОТКРЫТЬ КАССУ</a>
 </aside>${RECEIPT_WINDOW}`;
-  const partial = `${list}<template data-into="total">${corner}</template><template data-into="registers">${codes}</template>`;
-  return frame(call, { main, partial, scripts: ['today', 'receipt'] });
+  const partial = `${list}<template data-into="total">${totalsMarkup}</template><template data-into="registers">${registerMarkup}</template>`;
+  return officePage(call, { main, partial, scripts: ['today', 'receipt'] });
 }

@@ -1,6 +1,6 @@
 import type { Workplace } from '../../tests/workplace.ts';
-import { median, report } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { median, reportRatio } from './report.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const CALLS = 1000;
@@ -25,7 +25,7 @@ async function benchBridge({ shop, page }: Workplace): Promise<void> {
       }
       return times;
     })()`);
-  report('barcode to product, asked by the page / empty call', median(product), median(empty), 1.5);
+  reportRatio('barcode to product, asked by the page / empty call', median(product), median(empty), 1.5);
 }
 
-if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchBridge);
+if (process.argv[1] === import.meta.filename) await benchAtWorkplace({ products: PRODUCTS }, benchBridge);

@@ -3,7 +3,7 @@ import type { Counter } from '../../practice-shop/counter/counter.ts';
 import { cashierAt } from '../../tests/road/cashier.ts';
 import type { Workplace, WorkplaceOptions } from '../../tests/workplace.ts';
 import { median, percentile, reportTime } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const DRAWINGS = 20;
 const SALES = 100;
@@ -14,17 +14,17 @@ async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<voi
   await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
   await page.waitForTimeout(7000);
   const drawings: { whole: number; longest: number }[] = [];
-  while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawing));
+  while (drawings.length < DRAWINGS) drawings.push(await page.evaluate(drawingTimerScript));
   const [first, ...later] = drawings;
-  const usual = (key: 'whole' | 'longest') => median(later.map((each) => each[key]));
-  reportTime('a receipt of 40 lines and a QR code drawn dot by dot', usual('whole'), 100);
-  reportTime('  its longest slice', usual('longest'), 16);
+  const medianOf = (key: 'whole' | 'longest') => median(later.map((each) => each[key]));
+  reportTime('a receipt of 40 lines and a QR code drawn dot by dot', medianOf('whole'), 100);
+  reportTime('  its longest slice', medianOf('longest'), 16);
   console.log(
     `  (the page's first one: ${first!.whole.toFixed(0)} ms, longest slice ${first!.longest.toFixed(0)} ms)`,
   );
 
   const goods = shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
-  await page.evaluate(stopwatch);
+  await page.evaluate(saleTimerScript);
   for (const [how, mode, aim] of [
     ['text', { enabled: true }, 150],
     ['raster', { raster: true }, 400],
@@ -32,7 +32,7 @@ async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<voi
     const settings = { ...mode, modeChosen: true, transport: 'tcp', ...counter.printer.network };
     await page.evaluate(`escposSaveSettings(${JSON.stringify(settings)})`);
     const times: number[] = [];
-    while (times.length < SALES) times.push(await toFirstByte(page, counter, String(goods.barcode)));
+    while (times.length < SALES) times.push(await timeToFirstByte(page, counter, String(goods.barcode)));
     const slowest = percentile(times, 0.99);
     reportTime(
       `recorded sale to the first byte at a network printer as ${how}, 99th percentile`,
@@ -42,7 +42,7 @@ async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<voi
   }
 }
 
-async function toFirstByte(page: Page, { printer }: Counter, barcode: string): Promise<number> {
+async function timeToFirstByte(page: Page, { printer }: Counter, barcode: string): Promise<number> {
   printer.tearOff();
   await cashierAt(page).scan(barcode);
   await cashierAt(page).receiptHas(1);
@@ -53,14 +53,14 @@ async function toFirstByte(page: Page, { printer }: Counter, barcode: string): P
 }
 
 /** The moment at which the server's answer to the sale has come. */
-const stopwatch = `new PerformanceObserver((list) => {
+const saleTimerScript = `new PerformanceObserver((list) => {
   for (const { name, responseEnd } of list.getEntries()) {
     if (name.endsWith('/api/pos/sale')) window.recordedAt = Date.now() - (performance.now() - responseEnd);
   }
 }).observe({ type: 'resource' })`;
 
 /** A message that posts itself again and again waits as long as a key would. */
-const drawing = `(async () => {
+const drawingTimerScript = `(async () => {
   const lines = Array.from({ length: 40 }, (_, at) => (
     { t: 'row', l: at + '. Қымыз «Сарыарқа» 1 л, бөтелке', r: '1 250,00 ₸', as: 'price' }));
   const doc = [...lines, { t: 'qr', v: 'https://consumer.ofd.example/?i=1487655210&f=600900012345&s=9450.00&t=20261226T142708' }];
@@ -87,4 +87,4 @@ const workplace: WorkplaceOptions = {
   prepare: ({ shop }) => shop.db.exec('UPDATE products SET stock_quantity = 1000'),
 };
 
-await atWorkplace(workplace, benchDirectPrint);
+await benchAtWorkplace(workplace, benchDirectPrint);

@@ -24,19 +24,22 @@ async function benchDownload(): Promise<void> {
   try {
     const [about] = await once(shop.stdout!, 'data');
     console.log = () => {};
-    const { host } = createTestHost({ userDataPath: folder, settings: await pair(JSON.parse(about)) });
+    const { host } = createTestHost({
+      userDataPath: folder,
+      settings: await pairWithShop(JSON.parse(about)),
+    });
     await host.database.init();
     const delay = monitorEventLoopDelay({ resolution: 1 });
     const waits: { ours: number; idle: number }[] = [];
     for (let round = 0; round < ROUNDS; round++) {
-      await waitedIdle(idle);
+      await longestIdleWait(idle);
       delay.reset();
       delay.enable();
       const { success, count, error } = await host.sync.syncProductsFromServer();
       if (!success || Number(count) < PRODUCTS) throw new Error(error ?? `Only ${count} products came`);
       await wait(100);
       delay.disable();
-      waits.push({ ours: delay.max / 1e6, idle: await waitedIdle(idle) });
+      waits.push({ ours: delay.max / 1e6, idle: await longestIdleWait(idle) });
     }
     console.log = log;
     await host.database.close();
@@ -51,7 +54,7 @@ async function benchDownload(): Promise<void> {
   }
 }
 
-async function pair({ url, pairing_code }: { url: string; pairing_code: string }) {
+async function pairWithShop({ url, pairing_code }: { url: string; pairing_code: string }) {
   const body = JSON.stringify({ code: pairing_code });
   const answer = await fetch(`${url}/api/cashier-app/pair`, { method: 'POST', body });
   const { shop_code, token } = (await answer.json()) as AppConfig;
@@ -59,7 +62,7 @@ async function pair({ url, pairing_code }: { url: string; pairing_code: string }
 }
 
 /** The longest wait since the last question. */
-async function waitedIdle(idle: ChildProcess): Promise<number> {
+async function longestIdleWait(idle: ChildProcess): Promise<number> {
   idle.send('');
   const [waited] = await once(idle, 'message');
   return waited;

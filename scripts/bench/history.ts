@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import type { OnlineSaleMirror } from '../../app/records/sale.ts';
 import type { Workplace } from '../../tests/workplace.ts';
 import { percentile, reportTime } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const SALES = 10_000;
 const WEEK_MS = 7 * 86_400_000;
@@ -23,27 +23,27 @@ async function benchHistory({ shop, page }: Workplace): Promise<void> {
   const goods = shop.db.prepare(select).all() as unknown as Goods[];
   await shop.unplug();
   for (let at = 0; at < SALES; at += 500) {
-    const sales = Array.from({ length: 500 }, (_, next) => someSale(at + next, goods));
+    const sales = Array.from({ length: 500 }, (_, next) => makeSale(at + next, goods));
     await page.evaluate(
       `Promise.all(${JSON.stringify(sales)}.map((sale) => DesktopBridge.saveOnlineSale(sale)))`,
     );
   }
   await page.locator('#statusDot.offline').waitFor({ timeout: 60_000 });
 
-  const opening = await slowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
+  const opening = await measureSlowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
   reportTime('the history opens, 99th percentile', opening, 100);
   // A code, a word that nearly every sale has, a receipt of a week ago, and a name.
-  const wanted = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
-  const search = await slowest(
+  const queryOf = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
+  const search = await measureSlowest(
     page,
-    (at) => `historySearchQuery = ${JSON.stringify(wanted(at))}, loadSalesHistory()`,
+    (at) => `historySearchQuery = ${JSON.stringify(queryOf(at))}, loadSalesHistory()`,
   );
   reportTime('a search in it, 99th percentile', search, 100);
-  const bare = await slowest(page, (at) => `currentTime.textContent = ${at}`);
+  const bare = await measureSlowest(page, (at) => `currentTime.textContent = ${at}`);
   console.log(`  (on this machine one word is painted in ${bare.toFixed(0)} ms, 99th percentile)`);
 }
 
-function someSale(at: number, goods: Goods[]): OnlineSaleMirror {
+function makeSale(at: number, goods: Goods[]): OnlineSaleMirror {
   const items = Array.from({ length: 1 + (at % 9) }, (_, line) => {
     const product = goods[(at * 7 + line * 31) % goods.length]!;
     return { ...product, product_name: product.name, quantity: 1, total: product.price, discount: 0 };
@@ -65,7 +65,7 @@ function someSale(at: number, goods: Goods[]): OnlineSaleMirror {
 }
 
 /** A load that finds nothing ends the bench. */
-async function slowest(page: Page, load: (at: number) => string, before = ''): Promise<number> {
+async function measureSlowest(page: Page, load: (at: number) => string, before = ''): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TRIES; at++) {
     times.push(
@@ -84,4 +84,4 @@ async function slowest(page: Page, load: (at: number) => string, before = ''): P
   return percentile(times, 0.99);
 }
 
-if (process.argv[1] === import.meta.filename) await atWorkplace({}, benchHistory);
+if (process.argv[1] === import.meta.filename) await benchAtWorkplace({}, benchHistory);

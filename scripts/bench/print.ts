@@ -2,12 +2,12 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { TAPE_DPI } from '../../app/printing/picture.ts';
 import { type HiddenPage, openHiddenPage } from '../../app/shell/printing/hidden-page.ts';
-import { startHeadless } from '../../app/shell/printing/page-source.ts';
+import { startHeadlessBrowser } from '../../app/shell/printing/hidden-page-opener.ts';
 import type { Counter } from '../../practice-shop/counter/counter.ts';
 import type { Workplace } from '../../tests/workplace.ts';
-import { median, report, timed } from './report.ts';
-import { sell, stopwatch } from './sale.ts';
-import { atWorkplace } from './workplace.ts';
+import { measureTime, median, reportRatio } from './report.ts';
+import { saleTimerScript, sell } from './sale.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const TURNS = 30;
 /** No customer follows sooner; what the last print has set going is over by then. */
@@ -15,26 +15,26 @@ const PAUSE_MS = 700;
 
 /** The whole till with the practice printer. */
 async function benchPrint({ counter, machine, page }: Workplace): Promise<void> {
-  const alone = startHeadless(join(machine.userDataPath, 'bare'));
+  const bareBrowser = startHeadlessBrowser(join(machine.userDataPath, 'bare'));
   try {
     await page.waitForFunction('window.printerSettings?.auto_print');
-    await page.evaluate(stopwatch + notingSales);
-    const times = await inTurns(page, counter, await openHiddenPage(alone.tools));
+    await page.evaluate(saleTimerScript + noteSaleScript);
+    const times = await measureInTurns(page, counter, await openHiddenPage(bareBrowser.tools));
     const medianOf = (what: keyof typeof times) => median(times[what]);
-    report(
+    reportRatio(
       '"ОПЛАТА" to the next customer, with the automatic receipt and without',
       medianOf('printing'),
       medianOf('plain'),
       1.1,
     );
-    report(
+    reportRatio(
       "the recorded sale to the job in the printer's queue, against drawing it",
       medianOf('toQueue'),
       medianOf('drawing'),
       1.5,
     );
   } finally {
-    await alone.tools.send('Browser.close').catch(() => {});
+    await bareBrowser.tools.send('Browser.close').catch(() => {});
   }
 }
 
@@ -42,14 +42,14 @@ async function benchPrint({ counter, machine, page }: Workplace): Promise<void> 
  * A sale with its receipt, one without, and the same receipt drawn in a page with no till around it. In turns, so
  * that whatever else the machine does slows all three alike.
  */
-async function inTurns(page: Page, { printer }: Counter, bare: HiddenPage) {
+async function measureInTurns(page: Page, { printer }: Counter, bare: HiddenPage) {
   const times: Record<'printing' | 'toQueue' | 'plain' | 'drawing', number[]> = {
     printing: [],
     toQueue: [],
     plain: [],
     drawing: [],
   };
-  async function sellOne(sale: number, prints: boolean): Promise<number> {
+  async function measureSale(sale: number, prints: boolean): Promise<number> {
     await page.waitForTimeout(PAUSE_MS);
     await page.evaluate(`printerSettings.auto_print = ${prints}`);
     await sell(page, sale);
@@ -57,19 +57,19 @@ async function inTurns(page: Page, { printer }: Counter, bare: HiddenPage) {
   }
 
   for (let turn = 0; turn < TURNS; turn++) {
-    times.printing.push(await sellOne(2 * turn, true));
+    times.printing.push(await measureSale(2 * turn, true));
     await printer.paper(turn + 1);
     times.toQueue.push(printer.printed[turn]!.queuedAt - (await page.evaluate<number>('recordedAt')));
     const html = await page.evaluate<string>('generateReceiptHtml(lastSale)');
-    times.plain.push(await sellOne(2 * turn + 1, false));
+    times.plain.push(await measureSale(2 * turn + 1, false));
     await page.waitForTimeout(PAUSE_MS);
-    times.drawing.push(await timed(() => bare.draw(html, 58, TAPE_DPI)));
+    times.drawing.push(await measureTime(() => bare.draw(html, 58, TAPE_DPI)));
   }
   return times;
 }
 
 /** The moment at which the page hands a recorded sale to printing. */
-const notingSales = `{
+const noteSaleScript = `{
   const print = autoPrintReceipt;
   window.autoPrintReceipt = (sale) => {
     window.recordedAt = performance.timeOrigin + performance.now();
@@ -78,4 +78,4 @@ const notingSales = `{
   };
 }`;
 
-await atWorkplace({ products: 11_000, counter: true }, benchPrint);
+await benchAtWorkplace({ products: 11_000, counter: true }, benchPrint);

@@ -1,6 +1,6 @@
 import type { Workplace } from '../../tests/workplace.ts';
 import { median, percentile, reportTime } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const TOUCHES = 200;
@@ -15,7 +15,7 @@ async function benchQuick({ shop, page }: Workplace): Promise<void> {
   await page.locator('.quick-group', { hasText: GROUPS[0] }).click();
   await page.locator('.quick-product').first().waitFor();
 
-  await page.evaluate(stopwatch);
+  await page.evaluate(touchTimerScript);
   for (let touch = 1; touch <= TOUCHES; touch++) {
     await page.locator('#quickTabs button', { hasText: GROUPS[touch % 2] }).click();
     await page.waitForTimeout(TOUCH_MS);
@@ -27,7 +27,7 @@ async function benchQuick({ shop, page }: Workplace): Promise<void> {
 }
 
 /** From the touch's own time to the moment at which the browser brought the last tile's name to the screen. */
-const stopwatch = `{
+const touchTimerScript = `{
   window.times = [];
   let touchedAt = 0;
   document.addEventListener('click', ({ timeStamp }) => (touchedAt = timeStamp), { capture: true });
@@ -39,4 +39,4 @@ const stopwatch = `{
   }).observe({ type: 'element' });
 }`;
 
-if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchQuick);
+if (process.argv[1] === import.meta.filename) await benchAtWorkplace({ products: PRODUCTS }, benchQuick);

@@ -3,27 +3,27 @@ export function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
 }
 
-export function percentile(times: number[], part: number): number {
-  return times.toSorted((a, b) => a - b)[Math.ceil(times.length * part) - 1]!;
+export function percentile(times: number[], fraction: number): number {
+  return times.toSorted((a, b) => a - b)[Math.ceil(times.length * fraction) - 1]!;
 }
 
-export async function timed(work: () => unknown): Promise<number> {
+export async function measureTime(work: () => unknown): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
 }
 
 /** One line of the bench: what was measured, and how it stands to the bare thing and to its aim. */
-export function report(what: string, ours: number, bare: number, aim: number): void {
+export function reportRatio(what: string, ours: number, bare: number, aim: number): void {
   const ratio = ours / bare;
-  const times = `${milliseconds(ours)} against ${milliseconds(bare)}`;
-  console.log(`${mark(ratio <= aim)} ${what}: ${ratio.toFixed(2)}× (${times}), aim ${aim}×`);
+  const times = `${formatMilliseconds(ours)} against ${formatMilliseconds(bare)}`;
+  console.log(`${aimMark(ratio <= aim)} ${what}: ${ratio.toFixed(2)}× (${times}), aim ${aim}×`);
 }
 
 export function reportTime(what: string, time: number, aim: number): void {
-  console.log(`${mark(time <= aim)} ${what}: ${milliseconds(time)}, aim ${aim} ms`);
+  console.log(`${aimMark(time <= aim)} ${what}: ${formatMilliseconds(time)}, aim ${aim} ms`);
 }
 
-const mark = (reached: boolean) => (reached ? '✓' : '✗');
+const aimMark = (reached: boolean) => (reached ? '✓' : '✗');
 
-const milliseconds = (time: number) => `${time < 100 ? time.toPrecision(3) : Math.round(time)} ms`;
+const formatMilliseconds = (time: number) => `${time < 100 ? time.toPrecision(3) : Math.round(time)} ms`;

@@ -4,7 +4,7 @@ import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'playwright-core';
 import type { Workplace } from '../../tests/workplace.ts';
 import { percentile, reportTime } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SALES = 300;
@@ -21,19 +21,19 @@ async function benchSale({ shop, machine, till, page }: Workplace): Promise<void
   await page.locator('#autoPrintToggle[aria-pressed="true"]').click();
   await shop.unplug();
   await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
-  await page.evaluate(stopwatch);
-  const bare = await times(() => page.keyboard.press('F9'), page);
-  const sales = await times((sale) => sell(page, sale), page);
+  await page.evaluate(saleTimerScript);
+  const bare = await measureTimes(() => page.keyboard.press('F9'), page);
+  const sales = await measureTimes((sale) => sell(page, sale), page);
   await till.kill();
 
-  const kept = salesOnDisk(machine.userDataPath);
+  const kept = countSalesOnDisk(machine.userDataPath);
   if (kept !== SALES) throw new Error(`Of ${SALES} sales ${kept} are on the disk`);
-  reportTime('"ОПЛАТА" without the server to the next customer, 99th percentile', slowest(sales), 100);
-  console.log(`  (on this machine a bare key paints the same in ${slowest(bare).toFixed(0)} ms)`);
+  reportTime('"ОПЛАТА" without the server to the next customer, 99th percentile', percentile99(sales), 100);
+  console.log(`  (on this machine a bare key paints the same in ${percentile99(bare).toFixed(0)} ms)`);
 }
 
 /** The till has a file for each shop, and one from before it knew any. */
-function salesOnDisk(folder: string): number {
+function countSalesOnDisk(folder: string): number {
   const files = readdirSync(folder).filter((name) => name.endsWith('.db'));
   return files.reduce((sum, file) => {
     const database = new DatabaseSync(join(folder, file));
@@ -43,7 +43,7 @@ function salesOnDisk(folder: string): number {
   }, 0);
 }
 
-async function times(press: (at: number) => Promise<unknown>, page: Page): Promise<number[]> {
+async function measureTimes(press: (at: number) => Promise<unknown>, page: Page): Promise<number[]> {
   const all: number[] = [];
   while (all.length < SALES) {
     await press(all.length);
@@ -53,7 +53,7 @@ async function times(press: (at: number) => Promise<unknown>, page: Page): Promi
 }
 
 /** The 99th percentile. */
-const slowest = (all: number[]) => percentile(all, 0.99);
+const percentile99 = (all: number[]) => percentile(all, 0.99);
 
 export async function sell(page: Page, sale: number): Promise<void> {
   const first = FIRST_ID + sale * LINES;
@@ -65,7 +65,7 @@ export async function sell(page: Page, sale: number): Promise<void> {
 }
 
 /** From the key's own time to the moment at which the browser brought the empty receipt to the screen. */
-export const stopwatch = `{
+export const saleTimerScript = `{
   let from = 0;
   let done = () => {};
   document.addEventListener('keydown', ({ key, timeStamp }) => {
@@ -83,4 +83,4 @@ export const stopwatch = `{
   }).observe({ type: 'element' });
 }`;
 
-if (process.argv[1] === import.meta.filename) await atWorkplace({ products: PRODUCTS }, benchSale);
+if (process.argv[1] === import.meta.filename) await benchAtWorkplace({ products: PRODUCTS }, benchSale);

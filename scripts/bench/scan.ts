@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { hasCables } from '../../practice-shop/counter/cable.ts';
 import type { Workplace } from '../../tests/workplace.ts';
-import { median, percentile, report, reportTime } from './report.ts';
-import { atWorkplace } from './workplace.ts';
+import { median, percentile, reportRatio, reportTime } from './report.ts';
+import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
@@ -26,27 +26,37 @@ async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
     .all(SCANS)
     .map((row) => String(row.barcode));
   await shop.unplug();
-  await page.evaluate(stopwatch);
+  await page.evaluate(scanTimerScript);
   await scanAll(page, codes, async (code) => {
     await page.keyboard.type(code, { delay: KEY_MS });
     await page.keyboard.press('Enter');
   });
   await pressBareKeys(page);
   const { scan, bare } = await page.evaluate<Record<'scan' | 'bare', number[]>>('times');
-  reportUnseen(scan);
+  reportUnseenLines(scan);
   reportTime('scan to painted line, 99th percentile', percentile(scan, 0.99), 50);
-  report('scan to painted line, against a bare key', percentile(scan, 0.99), percentile(bare, 0.99), 1.5);
+  reportRatio(
+    'scan to painted line, against a bare key',
+    percentile(scan, 0.99),
+    percentile(bare, 0.99),
+    1.5,
+  );
   console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
   if (!hasCables) return;
   const cable = await scanByCable(page, codes, counter.scanner.scan);
-  reportUnseen(cable);
+  reportUnseenLines(cable);
   reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
-  report('cable to painted line, against a bare key', percentile(cable, 0.99), percentile(bare, 0.99), 1.5);
+  reportRatio(
+    'cable to painted line, against a bare key',
+    percentile(cable, 0.99),
+    percentile(bare, 0.99),
+    1.5,
+  );
   console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
 }
 
 /** A line that the next one overtook before it was seen would be missing from the slowest. */
-function reportUnseen(times: number[]): void {
+function reportUnseenLines(times: number[]): void {
   if (times.length < SCANS)
     console.log(`✗ ${SCANS - times.length} of ${SCANS} lines were not seen before the next`);
 }
@@ -88,7 +98,7 @@ async function pressBareKeys(page: Page): Promise<void> {
 }
 
 /** From the key's own time to the moment at which the browser brought the new line's name, or word, to the screen. */
-const stopwatch = `{
+const scanTimerScript = `{
   window.times = { scan: [], bare: [] };
   let enterAt = 0;
   const watch = (element, what, from) => element?.setAttribute('elementtiming', what + ' ' + from);
@@ -116,4 +126,4 @@ const stopwatch = `{
 }`;
 
 if (process.argv[1] === import.meta.filename)
-  await atWorkplace({ products: PRODUCTS, counter: true }, benchScan);
+  await benchAtWorkplace({ products: PRODUCTS, counter: true }, benchScan);

@@ -5,8 +5,8 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 import { pause } from '../../app/pause.ts';
-import { findBrowser, STARTS_ONCE } from '../../app/shell/browser.ts';
-import { median, report } from './report.ts';
+import { findBrowser, SINGLE_START_SWITCHES } from '../../app/shell/browser.ts';
+import { median, reportRatio } from './report.ts';
 
 const root = resolve(import.meta.dirname, '../..');
 const ROUNDS = 7;
@@ -16,14 +16,18 @@ async function benchStart(): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const bareProfile = join(home, 'bare');
   const page = pathToFileURL(join(root, 'build/renderer/setup.html')).href;
-  const always = [...STARTS_ONCE, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
+  const browserArgs = [...SINGLE_START_SWITCHES, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
   const bare: number[] = [];
   const till: number[] = [];
   // The first round of each fills its profile and the system's caches; it does not count.
   for (let round = 0; round <= ROUNDS; round++) {
-    const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...always];
-    const bareMs = await firstPaint(findBrowser(), [...bareArgs, '--remote-debugging-port=0'], bareProfile);
-    const tillMs = await firstPaint(process.execPath, ['app/start.mjs'], join(home, 'browser'), {
+    const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...browserArgs];
+    const bareMs = await measureFirstPaint(
+      findBrowser(),
+      [...bareArgs, '--remote-debugging-port=0'],
+      bareProfile,
+    );
+    const tillMs = await measureFirstPaint(process.execPath, ['app/start.mjs'], join(home, 'browser'), {
       TORVEL_USERDATA: home,
       TORVEL_DEBUG_PORT: '0',
       TORVEL_UPDATE_BASES: '',
@@ -33,10 +37,10 @@ async function benchStart(): Promise<void> {
     till.push(tillMs);
   }
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  report('start to the first painted page / bare window', median(till), median(bare), 1.2);
+  reportRatio('start to the first painted page / bare window', median(till), median(bare), 1.2);
 }
 
-async function firstPaint(
+async function measureFirstPaint(
   command: string,
   args: string[],
   profile: string,
@@ -54,7 +58,7 @@ async function firstPaint(
       if (program.exitCode !== null) throw new Error(`${command} ended before it had a window`);
       await pause(100);
     }
-    return Math.round((await paintedAt(portFile)) - started);
+    return Math.round((await readPaintTime(portFile)) - started);
   } finally {
     program.kill();
     await ended;
@@ -62,7 +66,7 @@ async function firstPaint(
   }
 }
 
-async function paintedAt(portFile: string): Promise<number> {
+async function readPaintTime(portFile: string): Promise<number> {
   const [port, path] = readFileSync(portFile, 'utf8').split('\n');
   const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
   try {

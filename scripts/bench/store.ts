@@ -6,15 +6,15 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
 import { defaultConfig } from '../../app/config/schema.ts';
-import type { UnreadList } from '../../app/records/long-list.ts';
+import type { UnparsedList } from '../../app/records/long-list.ts';
 import type { Product } from '../../app/records/product.ts';
 import type { OfflineSale } from '../../app/records/sale.ts';
 import type { LocalDatabase } from '../../app/store/database.ts';
-import { insertProducts, toValues } from '../../app/store/product-row.ts';
+import { insertProductsSql, toColumnValues } from '../../app/store/product-row.ts';
 import { createDatabase } from '../../app/store/proxy.ts';
 import { migrate } from '../../app/store/schema.ts';
 import { makeProducts } from './goods.ts';
-import { median, report, reportTime, timed } from './report.ts';
+import { measureTime, median, reportRatio, reportTime } from './report.ts';
 
 const PRODUCTS = 100_000;
 
@@ -27,7 +27,7 @@ async function benchStore(): Promise<void> {
     config: { load: () => defaultConfig },
     log: { log() {}, error: console.error },
   });
-  const bare = new BareShop(join(folder, 'bare.db'));
+  const bare = new BareDatabase(join(folder, 'bare.db'));
   try {
     await benchCatalogue(database, bare, products);
     await benchLookup(database, bare, products);
@@ -40,18 +40,22 @@ async function benchStore(): Promise<void> {
   }
 }
 
-async function benchCatalogue(database: LocalDatabase, bare: BareShop, products: Product[]): Promise<void> {
+async function benchCatalogue(
+  database: LocalDatabase,
+  bare: BareDatabase,
+  products: Product[],
+): Promise<void> {
   const ours: number[] = [];
   const bares: number[] = [];
-  const rows = products.map(toValues);
-  const answer = asAnswered(products);
+  const rows = products.map(toColumnValues);
+  const answer = toUnreadList(products);
   // The first rounds grow the files, which the later ones find grown.
   for (let round = 0; round < 9; round++) {
-    bares.push(await timed(() => bare.storeAll(rows)));
-    const unread = structuredClone(answer);
-    ours.push(await timed(() => database.syncProducts(unread, [], [])));
+    bares.push(await measureTime(() => bare.storeAll(rows)));
+    const copy = structuredClone(answer);
+    ours.push(await measureTime(() => database.syncProducts(copy, [], [])));
   }
-  report('whole catalogue stored / bare inserts', median(ours.slice(2)), median(bares.slice(2)), 1.5);
+  reportRatio('whole catalogue stored / bare inserts', median(ours.slice(2)), median(bares.slice(2)), 1.5);
 
   const delay = monitorEventLoopDelay({ resolution: 1 });
   const sales: number[] = [];
@@ -60,7 +64,7 @@ async function benchCatalogue(database: LocalDatabase, bare: BareShop, products:
   const storing = database.syncProducts(answer, [], []).then(() => {
     isStored = true;
   });
-  while (!isStored) sales.push(await timed(() => database.saveSaleWithStock(makeSale(products))));
+  while (!isStored) sales.push(await measureTime(() => database.saveSaleWithStock(makeSale(products))));
   await storing;
   delay.disable();
   reportTime('slowest sale while a catalogue is being stored', Math.max(...sales), 500);
@@ -68,15 +72,15 @@ async function benchCatalogue(database: LocalDatabase, bare: BareShop, products:
 }
 
 /** The products as the link hands them on. */
-function asAnswered(products: Product[]): UnreadList {
-  const unread: UnreadList['unread'] = [];
+function toUnreadList(products: Product[]): UnparsedList {
+  const jsonParts: UnparsedList['jsonParts'] = [];
   for (let at = 0; at < products.length; at += 250) {
-    unread.push(new TextEncoder().encode(JSON.stringify(products.slice(at, at + 250))));
+    jsonParts.push(new TextEncoder().encode(JSON.stringify(products.slice(at, at + 250))));
   }
-  return { unread };
+  return { jsonParts };
 }
 
-async function benchLookup(database: LocalDatabase, bare: BareShop, products: Product[]): Promise<void> {
+async function benchLookup(database: LocalDatabase, bare: BareDatabase, products: Product[]): Promise<void> {
   const worker = new Worker(new URL('./bare-worker.ts', import.meta.url), { workerData: bare.file });
   await once(worker, 'message');
   const ours: number[] = [];
@@ -84,33 +88,33 @@ async function benchLookup(database: LocalDatabase, bare: BareShop, products: Pr
   for (let round = 0; round < 5000; round++) {
     const { barcode } = products[(round * 7919) % products.length]!;
     bares.push(
-      await timed(() => {
+      await measureTime(() => {
         worker.postMessage(barcode);
         return once(worker, 'message');
       }),
     );
-    ours.push(await timed(() => database.getProductByBarcode(barcode)));
+    ours.push(await measureTime(() => database.getProductByBarcode(barcode)));
   }
   await worker.terminate();
-  report('barcode to product / bare read through a bare worker', median(ours), median(bares), 1.5);
+  reportRatio('barcode to product / bare read through a bare worker', median(ours), median(bares), 1.5);
 }
 
-async function benchSale(database: LocalDatabase, bare: BareShop, products: Product[]): Promise<void> {
+async function benchSale(database: LocalDatabase, bare: BareDatabase, products: Product[]): Promise<void> {
   const ours: number[] = [];
   const bares: number[] = [];
   for (let round = 0; round < 1000; round++) {
     const sale = makeSale(products);
     const record = JSON.stringify(sale);
-    bares.push(await timed(() => bare.sell(sale, record)));
-    ours.push(await timed(() => database.saveSaleWithStock(sale)));
+    bares.push(await measureTime(() => bare.sell(sale, record)));
+    ours.push(await measureTime(() => database.saveSaleWithStock(sale)));
   }
-  report('offline sale saved with its stock / bare durable commit', median(ours), median(bares), 2);
+  reportRatio('offline sale saved with its stock / bare durable commit', median(ours), median(bares), 2);
 }
 
 async function benchSearch(database: LocalDatabase): Promise<void> {
   const times: number[] = [];
   for (const query of ['молоко', 'золотой хлеб', 'каймак 37 №', 'нет такого', '48700']) {
-    times.push(await timed(() => database.searchProducts(query)));
+    times.push(await measureTime(() => database.searchProducts(query)));
   }
   reportTime('slowest of five searches by name', Math.max(...times), 100);
 }
@@ -138,7 +142,7 @@ function makeSale(products: Product[]): OfflineSale {
 }
 
 /** The same rows in the same tables, written with nothing around them. */
-class BareShop {
+class BareDatabase {
   readonly file: string;
   readonly #sql: DatabaseSync;
   readonly #insertSale: StatementSync;
@@ -158,7 +162,7 @@ class BareShop {
   }
 
   storeAll(rows: SQLInputValue[][]): void {
-    const insert = this.#sql.prepare(insertProducts('products_a', 1));
+    const insert = this.#sql.prepare(insertProductsSql('products_a', 1));
     this.#sql.exec('BEGIN; DELETE FROM products_a');
     for (const row of rows) insert.run(...row);
     this.#sql.exec('COMMIT');

@@ -3,93 +3,95 @@ import { describe, expect, test } from 'vitest';
 import { hasCables } from '../../practice-shop/counter/cable.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const MILK = '4870004110250';
-const RICH_MILK = '4870004110267';
+const MILK_BARCODE = '4870004110250';
+const RICH_MILK_BARCODE = '4870004110267';
 
-const place = useWorkplace({
+const workplace = useWorkplace({
   // Else every unknown number would become a line without a price.
   settings: { quick_add_product_enabled: false },
   counter: true,
   till: 'signed in',
 });
 
-const patient = { timeout: 15_000 };
-const displayShows = (text: string) => expect.poll(place.counter.display.shows, patient).toBe(text);
-const sees = (text: string | RegExp) => place.page.getByText(text).first().waitFor();
-const press = (name: string) =>
-  place.page.getByRole('button', { name }).filter({ visible: true }).first().click();
-const receipt = () => place.page.evaluate<string[]>('cart.map((line) => line.barcode)');
+const pollOptions = { timeout: 15_000 };
+const expectDisplay = (text: string) => expect.poll(workplace.counter.display.shows, pollOptions).toBe(text);
+const waitForText = (text: string | RegExp) => workplace.page.getByText(text).first().waitFor();
+const pressButton = (name: string) =>
+  workplace.page.getByRole('button', { name }).filter({ visible: true }).first().click();
+const receiptBarcodes = () => workplace.page.evaluate<string[]>('cart.map((line) => line.barcode)');
 
-async function openTile(name: string): Promise<void> {
-  await press('ДОП. ФУНКЦИИ');
-  await press(name);
+async function openFunction(name: string): Promise<void> {
+  await pressButton('ДОП. ФУНКЦИИ');
+  await pressButton(name);
 }
 
 describe.runIf(hasCables)('devices on cables', () => {
   test('the customer sees each price, then the total, then nothing', async () => {
-    place.counter.scanner.scan(MILK);
-    await displayShows('480.00');
-    place.counter.scanner.scan(RICH_MILK);
-    await displayShows('530.00');
-    await place.page.keyboard.press('F12');
-    await displayShows('1010.00');
-    await place.page.keyboard.press('Escape');
-    await place.cashier.pay('Наличная');
-    await displayShows('0.00');
+    workplace.counter.scanner.scan(MILK_BARCODE);
+    await expectDisplay('480.00');
+    workplace.counter.scanner.scan(RICH_MILK_BARCODE);
+    await expectDisplay('530.00');
+    await workplace.page.keyboard.press('F12');
+    await expectDisplay('1010.00');
+    await workplace.page.keyboard.press('Escape');
+    await workplace.cashier.pay('Наличная');
+    await expectDisplay('0.00');
   });
 
   test('rubbish and half a code sell nothing; two codes at once sell both', async () => {
-    place.counter.scanner.send(Uint8Array.of(0xf8, 0x80, 0, 0xfe, 0xe6, 0x9e, 0x0d));
-    place.counter.scanner.send(MILK.slice(0, 8));
-    await sees(/не найден/);
-    await place.page.keyboard.press('Escape');
-    expect(await receipt()).toEqual([]);
-    place.counter.scanner.send(`${MILK}\r${RICH_MILK}\r`);
-    await expect.poll(async () => (await receipt()).sort(), patient).toEqual([MILK, RICH_MILK]);
-    await place.cashier.pay('Наличная');
+    workplace.counter.scanner.send(Uint8Array.of(0xf8, 0x80, 0, 0xfe, 0xe6, 0x9e, 0x0d));
+    workplace.counter.scanner.send(MILK_BARCODE.slice(0, 8));
+    await waitForText(/не найден/);
+    await workplace.page.keyboard.press('Escape');
+    expect(await receiptBarcodes()).toEqual([]);
+    workplace.counter.scanner.send(`${MILK_BARCODE}\r${RICH_MILK_BARCODE}\r`);
+    await expect
+      .poll(async () => (await receiptBarcodes()).sort(), pollOptions)
+      .toEqual([MILK_BARCODE, RICH_MILK_BARCODE]);
+    await workplace.cashier.pay('Наличная');
   });
 
   test("every thing on the counter but the unknown one is in the shop's catalogue", async () => {
     for (let at = 0; at < 8; at++) {
-      place.counter.scanner.actions.scan!(String(at));
-      await place.cashier.receiptHas(at + 1);
+      workplace.counter.scanner.actions.scan!(String(at));
+      await workplace.cashier.receiptHas(at + 1);
     }
-    await place.cashier.pay('Наличная');
+    await workplace.cashier.pay('Наличная');
   });
 
   test('a scanner in another socket is found again by its window', async () => {
-    place.counter.scanner.plugInto('COM4');
-    await sees(/Сканер отключился от COM3/);
-    await openTile('Сканер');
-    await sees(/COM3 (отключился|в системе нет)/);
-    await press('Найти сканер');
-    const hand = setInterval(() => place.counter.scanner.scan(MILK), 400);
-    await sees(/Сканер найден на COM4 @ 9600/).finally(() => clearInterval(hand));
-    place.counter.scanner.scan(RICH_MILK);
-    await place.page.locator('#shwReport').getByText(RICH_MILK).waitFor();
-    await press('Закрыть');
-    expect(await receipt()).toEqual([]);
-    place.counter.scanner.scan(MILK);
-    await expect.poll(receipt, patient).toEqual([MILK]);
+    workplace.counter.scanner.plugInto('COM4');
+    await waitForText(/Сканер отключился от COM3/);
+    await openFunction('Сканер');
+    await waitForText(/COM3 (отключился|в системе нет)/);
+    await pressButton('Найти сканер');
+    const scanTimer = setInterval(() => workplace.counter.scanner.scan(MILK_BARCODE), 400);
+    await waitForText(/Сканер найден на COM4 @ 9600/).finally(() => clearInterval(scanTimer));
+    workplace.counter.scanner.scan(RICH_MILK_BARCODE);
+    await workplace.page.locator('#shwReport').getByText(RICH_MILK_BARCODE).waitFor();
+    await pressButton('Закрыть');
+    expect(await receiptBarcodes()).toEqual([]);
+    workplace.counter.scanner.scan(MILK_BARCODE);
+    await expect.poll(receiptBarcodes, pollOptions).toEqual([MILK_BARCODE]);
   });
 
   test('so is a display', async () => {
-    place.counter.display.plugInto('COM5');
-    await place.page.waitForFunction(
+    workplace.counter.display.plugInto('COM5');
+    await workplace.page.waitForFunction(
       'DesktopBridge.customerDisplay.status().then((status) => !status.is_open)',
     );
-    await openTile('Дисплей');
-    await sees(/Порт COM2 не открыт/);
-    await press('Найти дисплей');
-    await sees('COM5: на табло горит «12345.00»?');
-    await displayShows('12345.00');
-    await press('Да, горит');
-    await sees('Дисплей найден на COM5 и сохранён');
+    await openFunction('Дисплей');
+    await waitForText(/Порт COM2 не открыт/);
+    await pressButton('Найти дисплей');
+    await waitForText('COM5: на табло горит «12345.00»?');
+    await expectDisplay('12345.00');
+    await pressButton('Да, горит');
+    await waitForText('Дисплей найден на COM5 и сохранён');
   });
 
   test('the end of the program leaves no amount lit', async () => {
-    await displayShows('12345.00');
-    await place.till.close();
-    await displayShows('0.00');
+    await expectDisplay('12345.00');
+    await workplace.till.close();
+    await expectDisplay('0.00');
   });
 });

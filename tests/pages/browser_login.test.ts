@@ -17,9 +17,9 @@ afterEach(() => shop.close());
 
 async function openLogin() {
   const page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
-  const sent: unknown[] = [];
+  const sentLogins: unknown[] = [];
   page.on('request', (request) => {
-    if (request.url().endsWith('/pos/cashier-login')) sent.push(request.postDataJSON());
+    if (request.url().endsWith('/pos/cashier-login')) sentLogins.push(request.postDataJSON());
   });
   const messages: string[] = [];
   page.on('dialog', (dialog) => {
@@ -27,7 +27,7 @@ async function openLogin() {
     dialog.accept();
   });
   await page.goto(`${shop.url}/login`);
-  return { page, sent, messages };
+  return { page, sent: sentLogins, messages };
 }
 
 test('the device keeps its register, and the right PIN opens the POS page', async () => {

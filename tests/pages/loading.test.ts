@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import type { Handlers } from '../../app/bridge/contract.ts';
-import { drawnWrong } from '../drawn.ts';
-import { localPages, soon } from './window.ts';
+import type { RequestHandlers } from '../../app/bridge/contract.ts';
+import { findDrawingFaults } from '../drawing-faults.ts';
+import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
-const openPage = localPages();
+const openPage = useLocalPages();
 
-function till(more: Handlers): Handlers {
+function tillHandlers(changes: RequestHandlers): RequestHandlers {
   return {
     'check-renderer-update': () => ({ hasUpdate: false }),
     'init-database': () => ({ success: true }),
@@ -21,14 +21,14 @@ function till(more: Handlers): Handlers {
     'get-customers-count': () => ({ count: 41 }),
     'get-selected-cashier': () => null,
     'navigate-to': () => {},
-    ...more,
+    ...changes,
   };
 }
 
 test('a start online brings everything down in its order, shows the counts and goes on', async () => {
   const { page, calls } = await openPage(
     'loading',
-    till({ 'sync-customers': () => Promise.reject(new Error('Request timeout')) }),
+    tillHandlers({ 'sync-customers': () => Promise.reject(new Error('Request timeout')) }),
     { lateBridge: true },
   );
   await page.getByText('Синхронизация завершена!').waitFor();
@@ -47,46 +47,46 @@ test('a start online brings everything down in its order, shows the counts and g
   ]);
   expect(await page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '24', '8', '41']);
   expect(await page.locator('#badge').textContent()).toBe('+12/~340');
-  expect(await drawnWrong(page)).toEqual([]);
+  expect(await findDrawingFaults(page)).toEqual([]);
   expect(await page.locator('#summary').innerText()).toBe(
     'Товары: +12 новых, ~340 обновлённых\n\nОтправлено 3 оффлайн-продаж на сервер',
   );
   await page.clock.runFor(2000);
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
 test.each([
   { success: false, error: 'Request timeout' },
   { success: true, synced: 2, errors: 1 },
 ])('a start whose sales stay on the till is not complete, and goes on (%o)', async (sales) => {
-  const { page, calls } = await openPage('loading', till({ 'sync-offline-sales': () => sales }));
+  const { page, calls } = await openPage('loading', tillHandlers({ 'sync-offline-sales': () => sales }));
   await page.getByText('Отправлены не все продажи').waitFor();
   expect(await page.locator('#percent').textContent()).toBe('');
   await page.clock.runFor(2000);
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
 test('a synchronisation that failed says so, and a till without data waits for the cashier', async () => {
-  const failure = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
+  const failedSync = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
   const failing = {
-    'smart-sync-products': failure,
-    'sync-cashiers': failure,
-    'sync-quick-products': failure,
+    'smart-sync-products': failedSync,
+    'sync-cashiers': failedSync,
+    'sync-quick-products': failedSync,
   };
-  const used = await openPage('loading', till(failing));
+  const used = await openPage('loading', tillHandlers(failing));
   await used.page.getByText('Синхронизация не удалась').waitFor();
   expect(await used.page.locator('dd').allTextContents()).toEqual(['100\u00a0312', '—', '8', '41']);
   await used.page.clock.runFor(2000);
-  await soon(() => expect(used.calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(used.calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 
-  const shut = () => Promise.reject(new Error('База данных не открыта'));
+  const failToRead = () => Promise.reject(new Error('База данных не открыта'));
   const { page, calls } = await openPage(
     'loading',
-    till({
+    tillHandlers({
       ...failing,
       'init-database': () => ({ success: false, error: 'База данных не открыта' }),
-      'get-db-info': shut,
-      'get-cashiers-count': shut,
+      'get-db-info': failToRead,
+      'get-cashiers-count': failToRead,
     }),
   );
   await page.getByText('касса продавать не сможет. База данных не открыта').waitFor();
@@ -95,19 +95,22 @@ test('a synchronisation that failed says so, and a till without data waits for t
   await page.clock.runFor(10_000);
   expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
   await page.getByRole('button', { name: 'Продолжить' }).click();
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
 test('without the server the till opens with what it has, or says what it lacks', async () => {
   const offline = { 'check-connection': () => ({ online: false }) };
-  const ready = await openPage('loading', till({ ...offline, 'get-selected-cashier': () => ({ id: 7 }) }));
+  const ready = await openPage(
+    'loading',
+    tillHandlers({ ...offline, 'get-selected-cashier': () => ({ id: 7 }) }),
+  );
   await ready.page.getByText('Готово к работе').waitFor();
   await ready.page.getByText('ОФФЛАЙН РЕЖИМ', { exact: true }).waitFor();
   await ready.page.clock.runFor(2000);
-  await soon(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await waitUntilPasses(() => expect(ready.calls.at(-1)).toEqual(['navigate-to', 'pos']));
 
   const counts = vi.fn().mockReturnValueOnce({ count: 0 }).mockReturnValue({ count: 8 });
-  const empty = await openPage('loading', till({ ...offline, 'get-cashiers-count': counts }));
+  const empty = await openPage('loading', tillHandlers({ ...offline, 'get-cashiers-count': counts }));
   await empty.page.getByText('Нет локальных данных').waitFor();
   await empty.page.clock.runFor(10_000);
   expect(empty.calls.some(([name]) => name === 'navigate-to')).toBe(false);
@@ -116,7 +119,7 @@ test('without the server the till opens with what it has, or says what it lacks'
 
   const broken = await openPage(
     'loading',
-    till({
+    tillHandlers({
       'init-database': () => Promise.reject(new Error('database disk image is malformed')),
       'exit-app': () => {},
     }),
@@ -124,7 +127,7 @@ test('without the server the till opens with what it has, or says what it lacks'
   await broken.page.getByText('database disk image is malformed').waitFor();
   await broken.page.getByText('Ошибка инициализации').waitFor();
   await broken.page.getByRole('button', { name: 'Закрыть' }).click();
-  await soon(() => expect(broken.calls.at(-1)).toEqual(['exit-app']));
+  await waitUntilPasses(() => expect(broken.calls.at(-1)).toEqual(['exit-app']));
 });
 
 test('a page bundle that does not come leaves the choice to the cashier', async () => {
@@ -134,7 +137,7 @@ test('a page bundle that does not come leaves the choice to the cashier', async 
     .mockReturnValue({ success: false, error: 'Download Timeout' });
   const { page, calls, push } = await openPage(
     'loading',
-    till({
+    tillHandlers({
       'check-renderer-update': () => ({ hasUpdate: true, url: 'u', size: 1_572_864, latestVersion: '9' }),
       'download-renderer-update': download,
     }),
@@ -145,7 +148,7 @@ test('a page bundle that does not come leaves the choice to the cashier', async 
 
   await page.clock.runFor(60_000);
   await page.getByRole('button', { name: 'Повторить' }).click();
-  await soon(() => expect(download).toHaveBeenCalledTimes(2));
+  await waitUntilPasses(() => expect(download).toHaveBeenCalledTimes(2));
   await page.getByRole('button', { name: 'Запустить на текущей версии' }).click();
   await page.getByText('Синхронизация завершена!').waitFor();
   await push('renderer-download-progress', 80);
@@ -163,7 +166,7 @@ test('an installed page bundle starts the page anew', async () => {
     .mockReturnValue({ hasUpdate: false });
   const { page, calls } = await openPage(
     'loading',
-    till({ 'check-renderer-update': check, 'download-renderer-update': () => ({ success: true }) }),
+    tillHandlers({ 'check-renderer-update': check, 'download-renderer-update': () => ({ success: true }) }),
   );
   await page.getByText('Обновление установлено!').waitFor();
   expect(calls.some(([name]) => name === 'init-database')).toBe(false);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { localPages, soon } from './window.ts';
+import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
-const openPage = localPages();
+const openPage = useLocalPages();
 
 test('the page asks again by itself and on request, and leaves when the server is back', async () => {
   let online = false;
@@ -16,9 +16,9 @@ test('the page asks again by itself and on request, and leaves when the server i
   expect(calls).toEqual([['check-connection']]);
 
   await page.keyboard.press('Escape');
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 
   online = true;
   await page.clock.runFor(2000);
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });

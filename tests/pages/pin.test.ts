@@ -1,24 +1,24 @@
 import { describe, expect, test, vi } from 'vitest';
-import type { Handlers } from '../../app/bridge/contract.ts';
-import { localPages, soon } from './window.ts';
+import type { RequestHandlers } from '../../app/bridge/contract.ts';
+import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
-const openPage = localPages();
+const openPage = useLocalPages();
 
-function till(more: Handlers): Handlers {
+function tillHandlers(changes: RequestHandlers): RequestHandlers {
   return {
     'get-selected-cashier': () => ({ id: 7, name: 'Айгерим  <b>Сулейменова</b>', register_id: 2 }),
     'get-online-status': () => ({ online: true }),
     'check-connection': () => ({ online: true }),
     'navigate-to': () => {},
     logout: () => ({ success: true }),
-    ...more,
+    ...changes,
   };
 }
 
 test('the fourth digit signs in, and a refused PIN makes room for the next one', async () => {
   const { page, calls } = await openPage(
     'pin',
-    till({ login: (_, pin) => ({ success: pin === '1234', error: 'Сервер отказал' }) }),
+    tillHandlers({ login: (_, pin) => ({ success: pin === '1234', error: 'Сервер отказал' }) }),
     { lateBridge: true },
   );
   await page.getByText('Айгерим <b>Сулейменова</b>').waitFor();
@@ -32,7 +32,7 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
   await page.clock.runFor(1500);
   expect(await page.locator('#error').isVisible()).toBe(false);
   await page.keyboard.type('34');
-  await soon(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
+  await waitUntilPasses(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
   // Until the POS page stands, the cashier sees that it is on its way.
   await page.clock.runFor(1000);
   expect(await page.locator('#busy').isVisible()).toBe(true);
@@ -44,34 +44,41 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
 
 describe('who has mistyped gets in with the right PIN', () => {
   // The pause after each key, and until she has read that it was refused.
-  const hands = [
+  const typingSpeeds = [
     ['quick', 120, 700],
     ['slow', 800, 2000],
   ] as const;
-  const slips = [
+  const typingMistakes = [
     ['a key hit twice', '11234', ['1123', '1234']],
     ['a key left out', '134', ['1341', '1234']],
     ['a wrong key', '1235', ['1235', '1234']],
   ] as const;
 
   test.each(
-    hands.flatMap(([hand, pace, reading]) => slips.map((slip) => [hand, ...slip, pace, reading] as const)),
+    typingSpeeds.flatMap(([hand, pace, reading]) =>
+      typingMistakes.map((slip) => [hand, ...slip, pace, reading] as const),
+    ),
   )('a %s hand, %s', async (_hand, _slip, typed, tried, pace, reading) => {
-    const { page, calls } = await openPage('pin', till({ login: (_, pin) => ({ success: pin === '1234' }) }));
-    const isIn = () => calls.some(([name]) => name === 'navigate-to');
-    const type = async (digits: string) => {
+    const { page, calls } = await openPage(
+      'pin',
+      tillHandlers({ login: (_, pin) => ({ success: pin === '1234' }) }),
+    );
+    const isSignedIn = () => calls.some(([name]) => name === 'navigate-to');
+    const typeDigits = async (digits: string) => {
       for (const digit of digits) {
         await page.keyboard.press(digit);
         // The answer is there before the next key. Behind the right PIN the page stays busy.
-        await soon(async () => expect(isIn() || (await page.locator('#busy.show').count()) === 0).toBe(true));
-        if (isIn()) return;
+        await waitUntilPasses(async () =>
+          expect(isSignedIn() || (await page.locator('#busy.show').count()) === 0).toBe(true),
+        );
+        if (isSignedIn()) return;
         await page.clock.runFor(pace);
       }
       await page.clock.runFor(reading - pace);
     };
     await page.getByText('Айгерим').waitFor();
-    await type(typed);
-    for (let attempt = 0; attempt < 3 && !isIn(); attempt += 1) await type('1234');
+    await typeDigits(typed);
+    for (let attempt = 0; attempt < 3 && !isSignedIn(); attempt += 1) await typeDigits('1234');
     expect(calls.filter(([name]) => name === 'login').map(([, , pin]) => pin)).toEqual(tried);
   });
 
@@ -81,7 +88,7 @@ describe('who has mistyped gets in with the right PIN', () => {
     ['has begun wrong, and erases', ['123', 'Backspace', 2000, '34']],
     ['erases what is left', ['4', 600, 'Backspace', '1234']],
   ])('though she %s', async (_, steps) => {
-    const { page, calls } = await openPage('pin', till({ login: () => ({ success: false }) }));
+    const { page, calls } = await openPage('pin', tillHandlers({ login: () => ({ success: false }) }));
     await page.getByText('Айгерим').waitFor();
     await page.keyboard.type('1235');
     await page.getByText('Неверный PIN').waitFor();
@@ -90,12 +97,12 @@ describe('who has mistyped gets in with the right PIN', () => {
       else if (step === 'Backspace') await page.keyboard.press(step);
       else await page.keyboard.type(step);
     }
-    await soon(() => expect(calls).toContainEqual(['login', 7, '1234']));
+    await waitUntilPasses(() => expect(calls).toContainEqual(['login', 7, '1234']));
   });
 });
 
 test('a PIN is typed in the Kazakh layout, and on a number block without Num Lock', async () => {
-  const { page, calls } = await openPage('pin', till({ login: () => ({ success: true }) }));
+  const { page, calls } = await openPage('pin', tillHandlers({ login: () => ({ success: true }) }));
   await page.getByText('Айгерим').waitFor();
   for (const [key, code] of [
     ['"', 'Digit1'],
@@ -103,13 +110,13 @@ test('a PIN is typed in the Kazakh layout, and on a number block without Num Loc
   ])
     await page.locator('body').dispatchEvent('keydown', { key, code });
   for (const key of ['Numpad3', 'Numpad0']) await page.keyboard.press(key);
-  await soon(() => expect(calls).toContainEqual(['login', 7, '1230']));
+  await waitUntilPasses(() => expect(calls).toContainEqual(['login', 7, '1230']));
 });
 
 test('without the server the till checks the PIN itself and says what a refusal may mean', async () => {
   const { page, calls, push } = await openPage(
     'pin',
-    till({
+    tillHandlers({
       'get-online-status': vi.fn().mockReturnValueOnce({ online: true }).mockReturnValue({ online: false }),
       'verify-cashier-pin-offline': (_, pin) =>
         pin === '1234'
@@ -118,12 +125,12 @@ test('without the server the till checks the PIN itself and says what a refusal 
       'set-selected-cashier': () => ({ success: true }),
     }),
   );
-  await soon(() => expect(calls).toContainEqual(['get-online-status']));
+  await waitUntilPasses(() => expect(calls).toContainEqual(['get-online-status']));
   await page.clock.runFor(3000);
-  const mark = page.getByText('ОФФЛАЙН');
-  await mark.waitFor();
+  const offlineLabel = page.getByText('ОФФЛАЙН');
+  await offlineLabel.waitFor();
   await push('online-status-changed', { online: true });
-  expect(await mark.isVisible()).toBe(false);
+  expect(await offlineLabel.isVisible()).toBe(false);
 
   await page.keyboard.type('0000');
   const refusal = page.getByText('PIN сверяется по ранее загруженным данным');
@@ -133,7 +140,7 @@ test('without the server the till checks the PIN itself and says what a refusal 
   expect(await refusal.isVisible()).toBe(true);
 
   await page.keyboard.type('1234');
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
   expect(calls.at(-2)).toEqual([
     'set-selected-cashier',
     { id: 7, name: 'Айгерим', register_id: 2, offline: true },
@@ -143,7 +150,7 @@ test('without the server the till checks the PIN itself and says what a refusal 
 test('a server that died before the PIN came has not refused it', async () => {
   const { page, calls } = await openPage(
     'pin',
-    till({
+    tillHandlers({
       login: () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
       'check-connection': () => ({ online: false }),
       'verify-cashier-pin-offline': () => ({ success: true }),
@@ -153,14 +160,14 @@ test('a server that died before the PIN came has not refused it', async () => {
   await page.getByText('Айгерим').waitFor();
   await page.keyboard.type('1234');
   await page.getByText('ОФФЛАЙН').waitFor();
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });
 
 test('Escape leaves for the cashier page, but not while a PIN is checked', async () => {
   let answer = (_: { success: boolean }) => {};
   const { page, calls } = await openPage(
     'pin',
-    till({
+    tillHandlers({
       login: () =>
         new Promise((resolve) => {
           answer = resolve;
@@ -171,11 +178,11 @@ test('Escape leaves for the cashier page, but not while a PIN is checked', async
   await page.getByText('Айгерим').waitFor();
   await page.keyboard.type('11115');
   await page.keyboard.press('Escape');
-  await soon(() => expect(calls).toContainEqual(['login', 7, '1111']));
+  await waitUntilPasses(() => expect(calls).toContainEqual(['login', 7, '1111']));
   answer({ success: false });
   await page.getByText('Неверный PIN').waitFor();
   expect(calls.some(([name]) => name === 'logout')).toBe(false);
 
   await page.keyboard.press('Escape');
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });

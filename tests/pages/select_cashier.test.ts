@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import type { Handlers } from '../../app/bridge/contract.ts';
-import { drawnWrong } from '../drawn.ts';
-import { localPages, soon } from './window.ts';
+import type { RequestHandlers } from '../../app/bridge/contract.ts';
+import { findDrawingFaults } from '../drawing-faults.ts';
+import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
-const openPage = localPages();
+const openPage = useLocalPages();
 
-function till(more: Handlers): Handlers {
+function tillHandlers(changes: RequestHandlers): RequestHandlers {
   return {
     'get-config': () => ({ cash_register_name: 'Касса 1' }) as never,
     'get-online-status': () => ({ online: true }),
@@ -16,18 +16,18 @@ function till(more: Handlers): Handlers {
     'set-selected-cashier': () => ({ success: true }),
     'navigate-to': () => {},
     'exit-app': () => {},
-    ...more,
+    ...changes,
   };
 }
 
 /** What the visible cards read, in their order. */
-const cards = '.cashier:visible';
+const visibleCards = '.cashier:visible';
 
 test('online the cards stand in order, names are only text, and a touch leads to the PIN', async () => {
   const chosen = { id: 5, name: 'Яна', has_pin: true, has_open_shift: true, shift_opened_at: '08:02' };
   const { page, calls } = await openPage(
     'select_cashier',
-    till({
+    tillHandlers({
       'get-cashiers': () => ({
         success: true,
         cashiers: [
@@ -42,18 +42,18 @@ test('online the cards stand in order, names are only text, and a touch leads to
     { lateBridge: true },
   );
   await page.getByText('5 кассиров').waitFor();
-  expect(await page.locator(`${cards} .name`).allTextContents()).toEqual([
+  expect(await page.locator(`${visibleCards} .name`).allTextContents()).toEqual([
     'Яна',
     '<img src=x onerror=alert(1)>',
     'Ёлка Ә',
     'Ерлан',
     'Без Кода',
   ]);
-  expect(await page.locator(cards).first().innerText()).toContain('Смена открыта\nс 08:02');
-  expect(await page.locator(cards).last().isDisabled()).toBe(true);
+  expect(await page.locator(visibleCards).first().innerText()).toContain('Смена открыта\nс 08:02');
+  expect(await page.locator(visibleCards).last().isDisabled()).toBe(true);
 
   await page.getByText('Яна').tap();
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)).toEqual([
     'set-selected-cashier',
     { ...chosen, allowed_registers: [{ id: 9 }], register_id: 9 },
@@ -69,7 +69,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   const localShift = vi.fn().mockReturnValue({ success: true, shift });
   const { page, calls } = await openPage(
     'select_cashier',
-    till({
+    tillHandlers({
       'get-config': () => ({ cash_register_name: 'Касса у главного входа, второй этаж' }) as never,
       'get-online-status': vi.fn().mockReturnValueOnce({ online: true }).mockReturnValue({ online: false }),
       'get-cashiers': () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
@@ -97,47 +97,47 @@ test('when the server has died, only the owner of the open shift can be chosen',
     )
     .waitFor();
   // The cards come after the warning.
-  await page.locator(cards).first().waitFor();
+  await page.locator(visibleCards).first().waitFor();
   expect(await page.locator('#lastSync').textContent()).toBe('Последняя синхронизация: 26.12.2025 08:02');
-  expect((await page.locator(`${cards} .state`).allTextContents()).slice(0, 3)).toEqual([
+  expect((await page.locator(`${visibleCards} .state`).allTextContents()).slice(0, 3)).toEqual([
     'Смена открыта\nс 08:02',
     'Недоступен',
     'Недоступен',
   ]);
-  await page.locator(cards).first().tap();
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
+  await page.locator(visibleCards).first().tap();
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)?.[1]).toMatchObject({ id: 7, name: 'Айгерим', register_id: 2, can_offline_auth: true });
 
   // Without a shift the last cashier who signed in online may go on.
   localShift.mockRejectedValue(new Error('no such table'));
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('только последний активный кассир — Тимур').waitFor();
-  await page.locator(cards).first().waitFor();
-  expect(await page.locator(`${cards}:enabled .name`).allTextContents()).toEqual(['Тимур']);
-  expect(await drawnWrong(page)).toEqual([]);
+  await page.locator(visibleCards).first().waitFor();
+  expect(await page.locator(`${visibleCards}:enabled .name`).allTextContents()).toEqual(['Тимур']);
+  expect(await findDrawingFaults(page)).toEqual([]);
 });
 
 test('many cashiers are paged and found by name', async () => {
   const names = Array.from({ length: 30 }, (_, at) => `Кассир ${String(at).padStart(2, '0')}`);
   const cashiers = [...names, 'Алёна Ким'].map((name, id) => ({ id, name, has_pin: true }));
   const list = vi.fn().mockReturnValue({ success: true, cashiers });
-  const { page } = await openPage('select_cashier', till({ 'get-cashiers': list }));
+  const { page } = await openPage('select_cashier', tillHandlers({ 'get-cashiers': list }));
   await page.getByText('1–12 из 31').waitFor();
   await page.keyboard.press('PageDown');
   await page.getByRole('button', { name: 'Следующая страница' }).click();
   await page.getByText('25–31 из 31').waitFor();
-  expect(await page.locator(cards).count()).toBe(7);
+  expect(await page.locator(visibleCards).count()).toBe(7);
   expect(await page.getByRole('button', { name: 'Следующая страница' }).isDisabled()).toBe(true);
 
   const search = page.getByLabel('Найти кассира по имени');
   await search.fill('АЛЕНА');
   await page.getByText('1 кассир', { exact: true }).waitFor();
-  expect(await page.locator(cards).innerText()).toContain('Алёна Ким');
+  expect(await page.locator(visibleCards).innerText()).toContain('Алёна Ким');
   await search.fill('нет такого');
   await page.getByText('Нет кассира с таким именем').waitFor();
 
   list.mockReturnValue({ success: false, error: 'Магазин закрыт' });
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('Магазин закрыт').waitFor();
-  expect(await page.locator(cards).count()).toBe(0);
+  expect(await page.locator(visibleCards).count()).toBe(0);
 });

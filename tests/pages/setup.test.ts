@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Handlers } from '../../app/bridge/contract.ts';
+import type { RequestHandlers } from '../../app/bridge/contract.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
-import { localPages, soon } from './window.ts';
+import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
-const openPage = localPages();
+const openPage = useLocalPages();
 let shop: Shop;
 
 beforeAll(async () => {
@@ -11,19 +11,19 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-function till(more: Handlers = {}): Handlers {
+function tillHandlers(changes: RequestHandlers = {}): RequestHandlers {
   return {
     'get-config': () => ({ server_url: shop.url, shop_code: '', token: '' }) as never,
     'get-app-version': () => '3.1.4',
     'save-connection': () => ({ success: true }),
     'save-cash-register': () => ({ success: true }),
     'navigate-to': () => {},
-    ...more,
+    ...changes,
   };
 }
 
 test('six digits bind the till, after a wrong code too, and though the browser sends them twice', async () => {
-  const { page, calls } = await openPage('setup', till(), { lateBridge: true });
+  const { page, calls } = await openPage('setup', tillHandlers(), { lateBridge: true });
   await page.getByRole('button', { name: 'Подключить по коду' }).tap();
   await page.getByText(`Сервер: ${shop.url}`).waitFor();
   const code = shop.pairingCode();
@@ -38,7 +38,7 @@ test('six digits bind the till, after a wrong code too, and though the browser s
   const { shop_code, token, shop_name } = shop.settings();
   await page.getByText(`Подключено: ${shop_name} · Касса 1`).waitFor();
   await page.clock.runFor(1200);
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
   expect(calls.slice(-3, -1)).toEqual([
     ['save-connection', shop.url, shop_code, token, 1],
     ['save-cash-register', 1, 'Касса 1'],
@@ -46,11 +46,11 @@ test('six digits bind the till, after a wrong code too, and though the browser s
 });
 
 test('a failed save is told, and what the used code brought can be saved by hand', async () => {
-  const save = vi.fn().mockReturnValueOnce({ success: false, error: 'Диск переполнен' });
+  const saveConnection = vi.fn().mockReturnValueOnce({ success: false, error: 'Диск переполнен' });
   const { page, calls } = await openPage(
     'setup',
-    till({
-      'save-connection': save.mockReturnValue({ success: true }),
+    tillHandlers({
+      'save-connection': saveConnection.mockReturnValue({ success: true }),
       'test-connection': () => ({ success: true, message: '', shop_name: 'Лавка', store_id: 4 }),
       'get-cash-registers': () => ({ success: true, registers: [{ id: 2, name: '<b>Касса</b> 2' }] }),
     }),
@@ -64,29 +64,29 @@ test('a failed save is told, and what the used code brought can be saved by hand
   await page.getByLabel('Токен подключения').press('Enter');
   await page.getByText('Подключено к магазину: Лавка').waitFor();
   const { shop_code, token } = shop.settings();
-  expect(save).toHaveBeenLastCalledWith(shop.url, shop_code, token, 4);
+  expect(saveConnection).toHaveBeenLastCalledWith(shop.url, shop_code, token, 4);
   await page.clock.runFor(1000);
   await page.getByRole('button', { name: '<b>Касса</b> 2' }).click();
   await page.getByText('Касса <b>Касса</b> 2 привязана к устройству').waitFor();
   await page.clock.runFor(1000);
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
 });
 
 test('a silent server gives way to the next one, whose answer decides', async () => {
-  const { page, calls } = await openPage('setup', till({ 'get-config': () => ({}) as never }));
-  const asked: string[] = [];
+  const { page, calls } = await openPage('setup', tillHandlers({ 'get-config': () => ({}) as never }));
+  const askedServers: string[] = [];
   await page.route(/^https:/, async (route) => {
-    asked.push(new URL(route.request().url()).hostname);
-    if (asked.length === 1) return; // never answers
-    if (asked.length === 2) return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' });
+    askedServers.push(new URL(route.request().url()).hostname);
+    if (askedServers.length === 1) return; // never answers
+    if (askedServers.length === 2) return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' });
     await route.abort();
   });
   await page.getByRole('button', { name: 'Подключить по коду' }).click();
   await page.keyboard.type('123456');
-  await soon(() => expect(asked).toHaveLength(1));
+  await waitUntilPasses(() => expect(askedServers).toHaveLength(1));
   await page.clock.runFor(15_000);
   await page.getByText('Ошибка сервера (502)').waitFor();
-  expect(asked).toEqual(['torvel.example', 'kassa.torvel.example']);
+  expect(askedServers).toEqual(['torvel.example', 'kassa.torvel.example']);
 
   await page.keyboard.type('123456');
   await page.getByText('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.').waitFor();
@@ -96,7 +96,7 @@ test('a silent server gives way to the next one, whose answer decides', async ()
 test('a till with a connection but no register opens at the choice of the register', async () => {
   const { page } = await openPage(
     'setup',
-    till({
+    tillHandlers({
       'get-config': () =>
         ({ server_url: 'https://x', shop_code: 'x', token: 'x', cash_register_name: 'Касса 9' }) as never,
       'get-cash-registers': () => ({ success: true, registers: [] }),
@@ -107,19 +107,22 @@ test('a till with a connection but no register opens at the choice of the regist
 });
 
 test('a bound till that was only shown its settings goes back to its cashiers', async () => {
-  const bound = { server_url: shop.url, shop_code: 'x', token: 'x', cash_register_id: 1 };
-  const { page, calls } = await openPage('setup', till({ 'get-config': () => bound as never }));
+  const pairedConfig = { server_url: shop.url, shop_code: 'x', token: 'x', cash_register_id: 1 };
+  const { page, calls } = await openPage(
+    'setup',
+    tillHandlers({ 'get-config': () => pairedConfig as never }),
+  );
   await page.getByRole('button', { name: 'Назад' }).waitFor();
   await page.getByRole('button', { name: 'Подключить по коду' }).click();
   await page.keyboard.press('Escape');
   await page.getByText('Настройка подключения').waitFor();
   expect(calls.some(([name]) => name === 'navigate-to')).toBe(false);
   await page.keyboard.press('Escape');
-  await soon(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
+  await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
 test('a pairing answer without a register is refused, and the next code can be typed', async () => {
-  const { page, calls } = await openPage('setup', till());
+  const { page, calls } = await openPage('setup', tillHandlers());
   const json = { success: true, shop_code: 'x', token: 'x', cash_register: null };
   await page.route('**/pair', (route) => route.fulfill({ json }), { times: 1 });
   await page.getByRole('button', { name: 'Подключить по коду' }).click();
@@ -131,11 +134,11 @@ test('a pairing answer without a register is refused, and the next code can be t
 });
 
 test('the kept token goes only to the server that gave it', async () => {
-  const bound = { server_url: 'https://own.test', shop_code: 'x', token: 'kept', cash_register_id: 1 };
-  const tried = vi.fn(() => ({ success: false, message: 'Отказ', shop_name: '', store_id: 1 }));
+  const pairedConfig = { server_url: 'https://own.test', shop_code: 'x', token: 'kept', cash_register_id: 1 };
+  const testConnection = vi.fn(() => ({ success: false, message: 'Отказ', shop_name: '', store_id: 1 }));
   const { page } = await openPage(
     'setup',
-    till({ 'get-config': () => bound as never, 'test-connection': tried }),
+    tillHandlers({ 'get-config': () => pairedConfig as never, 'test-connection': testConnection }),
   );
   await page.getByRole('button', { name: 'Назад' }).waitFor();
   const [server, token] = [page.locator('#serverUrl'), page.locator('#token')];
@@ -156,8 +159,8 @@ test('the kept token goes only to the server that gave it', async () => {
   await token.fill('typed');
   await server.fill('https://other.test');
   await server.press('Enter');
-  await soon(() =>
-    expect(tried.mock.calls).toEqual([
+  await waitUntilPasses(() =>
+    expect(testConnection.mock.calls).toEqual([
       ['https://own.test/', 'x', 'kept'],
       ['https://other.test', 'x', 'typed'],
     ]),
@@ -165,11 +168,11 @@ test('the kept token goes only to the server that gave it', async () => {
 });
 
 test('what waits for the shop before is named, and left behind only by a press', async () => {
-  const waiting = { success: false, error: 'Ждут отправки: продажи — 3.', leaves_records: true };
+  const unsentRecordsError = { success: false, error: 'Ждут отправки: продажи — 3.', leaves_records: true };
   const { page, calls } = await openPage(
     'setup',
-    till({
-      'save-connection': (...shop) => (shop[4] ? { success: true } : waiting),
+    tillHandlers({
+      'save-connection': (...shop) => (shop[4] ? { success: true } : unsentRecordsError),
       'test-connection': () => ({ success: true, message: '', shop_name: 'Лавка', store_id: 4 }),
       'get-cash-registers': () => ({ success: true, registers: [] }),
     }),
@@ -177,14 +180,14 @@ test('what waits for the shop before is named, and left behind only by a press',
   await page.locator('#shopCode').fill('x');
   await page.locator('#token').fill('x');
   await page.keyboard.press('Enter');
-  await page.getByText(waiting.error).waitFor();
+  await page.getByText(unsentRecordsError.error).waitFor();
   await page.getByRole('button', { name: 'Отмена' }).click();
   await page.getByText('касса осталась в прежнем магазине').waitFor();
   expect(calls.filter(([name]) => name === 'save-connection')).toHaveLength(1);
 
   await page.getByRole('button', { name: 'Подключить по коду' }).click();
   await page.keyboard.type(shop.pairingCode());
-  await page.getByText(waiting.error).waitFor();
+  await page.getByText(unsentRecordsError.error).waitFor();
   await page.getByRole('button', { name: 'Всё равно подключить' }).click();
   await page.getByText('Подключено:').waitFor();
   expect(calls.at(-1)).toEqual(['save-cash-register', 1, 'Касса 1']);

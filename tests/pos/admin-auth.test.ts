@@ -3,38 +3,38 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import type { ServerAnswer, Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 
-const path = '/api/pos/verify-admin-pin';
-const right = { success: true, admin_id: 2, admin_name: 'Ольга' };
+const VERIFY_PIN_PATH = '/api/pos/verify-admin-pin';
+const acceptedPin = { success: true, admin_id: 2, admin_name: 'Ольга' };
 
 const tills = useTills();
 
-async function ask(till: Till): Promise<void> {
+async function requestAdminAuth(till: Till): Promise<void> {
   await till.run(`window.allowed = [];
     requireAdminAuth('delete_item', { name: 'Чай' }, (auth) => allowed.push({ ...auth, open: adminAuthModal.classList.contains('show') }))`);
   await till.pass(50);
 }
 
-const error = (till: Till) => till.text('adminAuthError');
+const authError = (till: Till) => till.text('adminAuthError');
 
 test('a badge scanned into the window allows the action, once the window has closed', async () => {
   const till = await tills.open('browser', {
-    server: { [path]: { body: { ...right, authorization_id: 5 } } },
+    server: { [VERIFY_PIN_PATH]: { body: { ...acceptedPin, authorization_id: 5 } } },
   });
-  await ask(till);
+  await requestAdminAuth(till);
   expect(await till.text('adminAuthAction')).toBe('Действие: Удаление позиции: Чай');
   await till.scan('1a234');
   await till.pass(100);
   await expect
     .poll(() => till.run('allowed'))
     .toEqual([{ admin_id: 2, admin_name: 'Ольга', authorization_id: 5, open: false }]);
-  expect(till.asked.filter((request) => request.path === path)).toMatchObject([
+  expect(till.asked.filter((request) => request.path === VERIFY_PIN_PATH)).toMatchObject([
     { method: 'POST', body: { pin: '1234', action_type: 'delete_item', details: { name: 'Чай' } } },
   ]);
 });
 
 test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', async () => {
-  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
-  await ask(till);
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
+  await requestAdminAuth(till);
   await till.push('scanner:code', { code: '4321' });
   await expect.poll(() => till.run('allowed')).toMatchObject([{ admin_id: 2 }]);
   expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['4321', 'delete_item', { name: 'Чай' }]]);
@@ -43,7 +43,7 @@ test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', a
 });
 
 test('a badge is no code in the window that it has opened', async () => {
-  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }];
     requireAdminAuth('change_price', {}, () => openQtyModalForItem(null, 0))`);
   await till.scan('4321');
@@ -57,8 +57,8 @@ test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
   async (open) => {
     const rules = { pos_require_admin_for_actions: true, pos_allow_discount: true };
     const till = await tills.open('online', {
-      host: { verifyAdminPinOffline: right },
-      server: { [path]: { body: right } },
+      host: { verifyAdminPinOffline: acceptedPin },
+      server: { [VERIFY_PIN_PATH]: { body: acceptedPin } },
       data: { storeSettings: rules },
     });
     await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }]; renderCart(); ${open}`);
@@ -78,8 +78,8 @@ test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
 );
 
 test('a PIN that is typed after a touch on the keys stays in its window', async () => {
-  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
-  await ask(till);
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
+  await requestAdminAuth(till);
   await till.page.locator('#adminAuthModal').getByRole('button', { name: '1', exact: true }).click();
   await till.type('234');
   expect(await till.value('searchInput')).toBe('');
@@ -143,7 +143,7 @@ describe('one attempt, with his PIN, for', () => {
     ],
   ])('%s', async (_, enter) => {
     await till.run('calls.length = 0');
-    await ask(till);
+    await requestAdminAuth(till);
     await enter();
     await till.pass(500);
     expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
@@ -151,9 +151,9 @@ describe('one attempt, with his PIN, for', () => {
 });
 
 test('goods that are scanned while he is on his way are told at once, and when the window has closed', async () => {
-  const till = await tills.open('offline', { host: { verifyAdminPinOffline: right } });
+  const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   const told = 'Товары не приняты — отсканируйте их ещё раз';
-  await ask(till);
+  await requestAdminAuth(till);
   await till.scan('4870004110251');
   await till.pass(100);
   expect(await till.toasts()).toEqual([`${told}, когда закроется это окно`]);
@@ -173,7 +173,7 @@ test.each([
     [150, 700],
     [800, 2000],
   ] as const) {
-    await ask(till);
+    await requestAdminAuth(till);
     await till.run('asked.length = 0');
     for (const pin of [typed, '1234', '1234']) {
       if ((await till.openWindows()).length === 0) break;
@@ -186,7 +186,7 @@ test.each([
 
 test('goods that are scanned right behind a hasty second PIN are no attempt', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
-  await ask(till);
+  await requestAdminAuth(till);
   await till.type('12351234');
   // The wait for a further digit ends in the middle of the code.
   await till.pass(330);
@@ -197,22 +197,22 @@ test('goods that are scanned right behind a hasty second PIN are no attempt', as
 
 test('three wrong PINs block for half a minute', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
-  await ask(till);
+  await requestAdminAuth(till);
   await till.scan('12');
   await till.run('submitAdminAuth()');
-  expect(await error(till)).toBe('Введите 4 цифры');
+  expect(await authError(till)).toBe('Введите 4 цифры');
   await till.type('34');
-  expect(await error(till)).toBe('Неверный PIN (попытка 1/3)');
+  expect(await authError(till)).toBe('Неверный PIN (попытка 1/3)');
   // He reads that first.
-  const typeAnew = async () => [await till.pass(500), await till.type('1234')];
-  await typeAnew();
-  await typeAnew();
-  expect(await error(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');
-  await typeAnew();
-  expect(await error(till)).toBe('Заблокировано на 30 секунд после 3 неудачных попыток');
+  const retypePin = async () => [await till.pass(500), await till.type('1234')];
+  await retypePin();
+  await retypePin();
+  expect(await authError(till)).toBe('Заблокировано на 30 секунд (3 неудачные попытки)');
+  await retypePin();
+  expect(await authError(till)).toBe('Заблокировано на 30 секунд после 3 неудачных попыток');
   expect(await till.hostCalls('verifyAdminPinOffline')).toHaveLength(3);
   await till.pass(30_000);
-  await till.run(`hostAnswers.verifyAdminPinOffline = ${JSON.stringify(right)}`);
+  await till.run(`hostAnswers.verifyAdminPinOffline = ${JSON.stringify(acceptedPin)}`);
   await till.type('4321');
   expect(await till.run('allowed.length')).toBe(1);
   expect((await till.hostCalls('verifyAdminPinOffline')).at(-1)?.[0]).toBe('4321');
@@ -230,34 +230,37 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   ['a browser has nobody else to ask, and counts no attempt', 'browser', 'away', 'Ошибка сети', 0],
 ])('%s', async (_, edition, answer, text, checkedHere) => {
   const till = await tills.open(edition, {
-    host: { verifyAdminPinOffline: right },
-    server: { [path]: answer },
+    host: { verifyAdminPinOffline: acceptedPin },
+    server: { [VERIFY_PIN_PATH]: answer },
   });
-  await ask(till);
+  await requestAdminAuth(till);
   await till.type('1234');
-  await expect.poll(() => error(till)).toBe(text);
+  await expect.poll(() => authError(till)).toBe(text);
   await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
   expect(await till.run('allowed.length')).toBe(checkedHere);
   if (text !== 'Ошибка сети') return;
   // It was the wrong one.
   await till.pass(500);
   await till.type('4321');
-  await expect.poll(() => till.asked.at(-1)).toMatchObject({ path, body: { pin: '4321' } });
+  await expect.poll(() => till.asked.at(-1)).toMatchObject({ path: VERIFY_PIN_PATH, body: { pin: '4321' } });
 });
 
 test.each([
   ['online', 3000, 1, ''],
   ['browser', 10_000, 0, 'Ошибка сети'],
 ] as const)('a silent server is not waited for without end (%s)', async (edition, waitMs, allowed, text) => {
-  const till = await tills.open(edition, { host: { verifyAdminPinOffline: right } });
-  await till.page.route(`**${path}`, () => {});
-  await ask(till);
+  const till = await tills.open(edition, { host: { verifyAdminPinOffline: acceptedPin } });
+  await till.page.route(`**${VERIFY_PIN_PATH}`, () => {});
+  await requestAdminAuth(till);
   await till.type('1234');
   await till.pass(waitMs - 500);
-  expect([await till.run('allowed.length'), await error(till)]).toEqual([0, 'PIN проверяется — подождите']);
+  expect([await till.run('allowed.length'), await authError(till)]).toEqual([
+    0,
+    'PIN проверяется — подождите',
+  ]);
   await till.pass(500);
   await expect
-    .poll(async () => [await till.run('allowed.length'), await error(till)])
+    .poll(async () => [await till.run('allowed.length'), await authError(till)])
     .toEqual([allowed, text]);
 });
 
@@ -265,15 +268,15 @@ test('a key too many behind a PIN whose answer is under way is no second attempt
   const till = await tills.open('offline');
   await till.run(`window.asked = [];
     DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
-  await ask(till);
+  await requestAdminAuth(till);
   for (const attempt of [1, 2]) {
     await till.type('123445', 200);
-    expect([await till.run('asked.length'), await error(till)]).toEqual([
+    expect([await till.run('asked.length'), await authError(till)]).toEqual([
       attempt,
       'PIN проверяется — подождите',
     ]);
     await till.run('answer({ success: false })');
-    expect(await error(till)).toBe(`Неверный PIN (попытка ${attempt}/3)`);
+    expect(await authError(till)).toBe(`Неверный PIN (попытка ${attempt}/3)`);
     await till.pass(500);
   }
   // Whoever waits in vain erases it, and is not ignored.
@@ -287,7 +290,7 @@ test('a refusal that comes while he is typing the next PIN takes no digit of it'
   const till = await tills.open('offline');
   await till.run(`window.asked = [];
     DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
-  await ask(till);
+  await requestAdminAuth(till);
   await till.type('1234');
   for (let digit = 0; digit < 4; digit += 1) await till.press('Backspace');
   await till.type('43');
@@ -301,10 +304,10 @@ test('what Escape cancelled never runs, even when the right answer is under way'
   await till.run(
     `DesktopBridge.verifyAdminPinOffline = () => new Promise((answer) => { window.answer = answer })`,
   );
-  await ask(till);
+  await requestAdminAuth(till);
   await till.type('1234');
   await till.press('Escape');
-  await till.run(`answer(${JSON.stringify(right)})`);
+  await till.run(`answer(${JSON.stringify(acceptedPin)})`);
   await till.pass(100);
   expect([await till.openWindows(), await till.run('allowed')]).toEqual([[], []]);
 });

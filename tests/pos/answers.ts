@@ -19,12 +19,12 @@ export async function openInOwnTime(page: Page, url: string, time: number, thenM
   await page.clock.pauseAt(time);
   await page.goto(url);
   for (const step of FIRST_STEPS_MS) {
-    await answersIn(page);
+    await waitForAnswers(page);
     await page.clock.runFor(step);
   }
-  await answersIn(page);
+  await waitForAnswers(page);
   await page.clock.pauseAt(time + thenMs);
-  await answersIn(page);
+  await waitForAnswers(page);
 }
 
 /**
@@ -72,7 +72,7 @@ export async function watchAnswers(page: Page): Promise<void> {
   }`);
 }
 
-export async function answersIn(page: Page): Promise<void> {
+export async function waitForAnswers(page: Page): Promise<void> {
   // A page that is being left waits for nothing.
   await page.evaluate('answersIn()').catch(() => undefined);
 }

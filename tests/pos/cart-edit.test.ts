@@ -24,20 +24,20 @@ async function openTill(
   return till;
 }
 
-const ids = (till: Till) => till.run('cart.map((line) => line.product_id)');
+const cartProductIds = (till: Till) => till.run('cart.map((line) => line.product_id)');
 
 test('plus and minus move by one, or by a tenth of what is weighed', async () => {
   const till = await openTill([], { pos_block_sale_without_stock: true });
-  const pack = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
-  const bag = 'Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»';
+  const packNotice = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
+  const bagNotice = 'Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»';
   const cases: [object, number, number, string?][] = [
     [{ quantity: 2 }, 3, 1],
     [{ quantity: 1 }, 2, 1],
     [{ quantity: 1.25, unit: 'кг' }, 1.35, 1.15],
     [{ quantity: 0.05, unit: 'кг' }, 0.15, 0.001],
-    [{ mark_code: 'A' }, 1, 1, pack],
+    [{ mark_code: 'A' }, 1, 1, packNotice],
     [{ mark_code: 'A', unit: 'л' }, 1.1, 0.9],
-    [{ quantity: 0.5, unit: 'кг', is_labelled: true }, 0.5, 0.5, bag],
+    [{ quantity: 0.5, unit: 'кг', is_labelled: true }, 0.5, 0.5, bagNotice],
     // What binary fractions make of it is 0.30000000000000004.
     [{ quantity: 0.2, unit: 'кг' }, 0.3, 0.1],
     [{ quantity: 2, stock_quantity: 3 }, 3, 1],
@@ -45,12 +45,12 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
     [{ quantity: 3, stock_quantity: null }, 4, 2],
   ];
   for (const [more, plus, minus, refusal] of cases) {
-    const after = (action: string) =>
+    const quantityAfter = (action: string) =>
       till.run(`
         document.querySelectorAll('.toast').forEach((toast) => toast.remove());
         cart = [${JSON.stringify(line(1, more))}]; selectedIndex = 0; ${action}(); cart[0].quantity`);
-    expect(await after('decreaseQuantity'), JSON.stringify(more)).toBe(minus);
-    expect(await after('increaseQuantity'), JSON.stringify(more)).toBe(plus);
+    expect(await quantityAfter('decreaseQuantity'), JSON.stringify(more)).toBe(minus);
+    expect(await quantityAfter('increaseQuantity'), JSON.stringify(more)).toBe(plus);
     expect(new Set(await till.toasts())).toEqual(new Set(refusal ? [refusal] : []));
   }
 });
@@ -58,7 +58,7 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
 test('ticked lines go before the selected one, and every removal is logged', async () => {
   const till = await openTill([line(1, { selected: true }), line(2), line(3, { selected: true }), line(4)]);
   await till.run('selectAll.checked = true; selectedIndex = 1; deleteSelected()');
-  expect(await ids(till)).toEqual([2, 4]);
+  expect(await cartProductIds(till)).toEqual([2, 4]);
   expect(await till.run('[selectedIndex, selectAll.checked]')).toEqual([0, false]);
   expect(await till.toasts()).toEqual(['Удалено: Товар 1, Товар 3']);
   await till.run('selectedIndex = 1; deleteSelected()');
@@ -70,7 +70,7 @@ test('ticked lines go before the selected one, and every removal is logged', asy
 });
 
 test('a deletion names each product once, with the packs that are gone', async () => {
-  const gone = [
+  const deletedLines = [
     line(1, { mark_code: 'A' }),
     line(1, { mark_code: 'B' }),
     // Of a weighed bag its weight is no number of packs.
@@ -79,7 +79,7 @@ test('a deletion names each product once, with the packs that are gone', async (
     line(4, { quantity: 5 }),
     line(5),
   ];
-  const till = await openTill(gone.map((one) => ({ ...one, selected: true })));
+  const till = await openTill(deletedLines.map((one) => ({ ...one, selected: true })));
   await till.run('deleteSelected()');
   expect(await till.toasts()).toEqual(['Удалено: Товар 1 × 2, Товар 2, Товар 3 × 12 и ещё 6']);
 });
@@ -92,10 +92,13 @@ test.each([
 ])('where the shop wants it, %s waits for an administrator', async (call, action, opened) => {
   const till = await openTill([line(1)], { pos_require_admin_for_actions: true, pos_allow_discount: true });
   await till.run(`selectedIndex = 0; ${call}`);
-  expect([await ids(till), await till.openWindows()]).toEqual([[1], []]);
+  expect([await cartProductIds(till), await till.openWindows()]).toEqual([[1], []]);
   expect(await till.spied(action)).toHaveLength(1);
   await till.run('allow()');
-  expect([await ids(till), await till.openWindows()]).toEqual([opened.length > 0 ? [1] : [], opened]);
+  expect([await cartProductIds(till), await till.openWindows()]).toEqual([
+    opened.length > 0 ? [1] : [],
+    opened,
+  ]);
 });
 
 test('what an administrator allowed stays with its line while scans come in', async () => {
@@ -105,9 +108,9 @@ test('what an administrator allowed stays with its line while scans come in', as
     pos_allow_price_edit: true,
   });
   await till.run('selectedIndex = 0; deleteSelected(); deleteSelected()');
-  expect(await ids(till)).toEqual([1, 2, 3]);
+  expect(await cartProductIds(till)).toEqual([1, 2, 3]);
   await till.run(`addToCart(${JSON.stringify(product(4))}); allow()`);
-  expect(await ids(till)).toEqual([2, 3, 4]);
+  expect(await cartProductIds(till)).toEqual([2, 3, 4]);
   expect(await till.run('cart[selectedIndex].product_id')).toBe(4);
   expect(await till.spied('Товар 1')).toEqual([['Товар 1', 'Удалено из корзины', 5]]);
 
@@ -131,17 +134,17 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
     { pos_allow_price_edit: true },
     { '/api/pos/update-price/1': { body: { success: true } }, '/api/pos/update-price/2': { status: 403 } },
   );
-  const reprice = (index: number, keys: string) =>
+  const changePrice = (index: number, keys: string) =>
     till.run(`openChangePriceModal(${index});
       for (const key of '${keys}') changePriceNumpadPress(key);
       applyChangePrice()`);
-  await reprice(0, '0.00');
+  await changePrice(0, '0.00');
   expect(await till.toasts()).toEqual(['Цена должна быть больше 0']);
-  await reprice(0, '150.5');
+  await changePrice(0, '150.5');
   expect(await till.openWindows()).toEqual([]);
   expect(till.asked.at(-1)).toMatchObject({ path: '/api/pos/update-price/1', body: { sale_price: 150.5 } });
   expect(await till.run('payBtn.disabled')).toBe(false);
-  await reprice(1, '90');
+  await changePrice(1, '90');
   // The next customer's may be found on this computer.
   expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[{ id: 1, price: 150.5 }]]]);
   expect(await till.toasts()).toEqual([
@@ -152,12 +155,15 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
 });
 
 test('a new price holds for every pack of its product, and a universal one for its own line alone', async () => {
-  const pack = (own: string) => line(1, { mark_code: own });
-  const typed = (price: number) => line(9, { price, is_universal: true });
+  const markedPack = (markCode: string) => line(1, { mark_code: markCode });
+  const universalLine = (price: number) => line(9, { price, is_universal: true });
   const loose = line(0, { product_id: null });
-  const till = await openTill([pack('A'), line(2), pack('B'), typed(50), typed(70), loose, loose], {
-    pos_allow_price_edit: true,
-  });
+  const till = await openTill(
+    [markedPack('A'), line(2), markedPack('B'), universalLine(50), universalLine(70), loose, loose],
+    {
+      pos_allow_price_edit: true,
+    },
+  );
   for (const index of [0, 3, 5])
     await till.run(`openChangePriceModal(${index}); changePriceNumpadPress('8'); applyChangePrice()`);
   expect(await till.run('cart.map((line) => line.price)')).toEqual([8, 100, 8, 8, 70, 8, 100]);
@@ -242,11 +248,11 @@ test('a discount that was given for a flaw is told when the product’s next pie
   await till.run(`openItemDiscountModal(1); discountNumpadPress('9', 'item')`);
   expect(await till.text('itemDiscountProduct')).toBe('Помидоры, 1.9 кг');
   await till.run('applyItemDiscount()');
-  const bag = (more = {}) => `addToCart(${JSON.stringify(product(1, { ...tomatoes, ...more }))})`;
+  const addBagScript = (more = {}) => `addToCart(${JSON.stringify(product(1, { ...tomatoes, ...more }))})`;
   const told = ['Скидка 9% действует и на это: Помидоры'];
   const ways: [string, string[]][] = [
-    [bag({ weight_from_barcode: 0.3 }), told],
-    [`${bag()}; setQtyValue(0.2)`, []],
+    [addBagScript({ weight_from_barcode: 0.3 }), told],
+    [`${addBagScript()}; setQtyValue(0.2)`, []],
     ['applyQuantity()', told],
     ['selectedIndex = 0; increaseQuantity(); increaseQuantity()', told],
     ['decreaseQuantity()', []],
@@ -296,8 +302,8 @@ test('prices and percents are typed on the keyboard too, and a scan over their w
     await till.scan(code);
     expect(await till.value('universalPriceInput')).toBe('120');
   }
-  const lookups = () => till.asked.filter(({ path }) => path.startsWith('/api/pos/product/'));
-  await expect.poll(() => lookups().map(({ path }) => path.split('/').at(-1))).toEqual(codes);
+  const productLookups = () => till.asked.filter(({ path }) => path.startsWith('/api/pos/product/'));
+  await expect.poll(() => productLookups().map(({ path }) => path.split('/').at(-1))).toEqual(codes);
   await till.pass(400);
   await till.type('7,5');
   await till.press('Backspace');

@@ -11,10 +11,11 @@ function openTill(storeSettings: object = {}, data: object = {}): Promise<Till> 
   return tills.open('online', { data: { storeSettings, ...data } });
 }
 
-const show = (till: Till, lines: object[]) => till.run(`cart = ${JSON.stringify(lines)}; renderCart()`);
-const add = (till: Till, more: object) => till.run<unknown>(`addToCart(${JSON.stringify(more)})`);
-const rows = (till: Till) => till.run<string[]>(`[...cartItems.children].map((row) => row.innerText)`);
-const quantities = (till: Till) => till.run('cart.map((line) => line.quantity)');
+const setCart = (till: Till, lines: object[]) => till.run(`cart = ${JSON.stringify(lines)}; renderCart()`);
+const addProduct = (till: Till, newProduct: object) =>
+  till.run<unknown>(`addToCart(${JSON.stringify(newProduct)})`);
+const rowTexts = (till: Till) => till.run<string[]>(`[...cartItems.children].map((row) => row.innerText)`);
+const cartQuantities = (till: Till) => till.run('cart.map((line) => line.quantity)');
 
 test('discounts, fee and total follow the rules of the shop', async () => {
   const till = await openTill({
@@ -22,7 +23,7 @@ test('discounts, fee and total follow the rules of the shop', async () => {
     service_fee_enabled: true,
     service_fee_percent: 10,
   });
-  const given = { lines: [line(1)], items: {}, receipt: 0, member: 0, bonus: 0 };
+  const defaultCase = { lines: [line(1)], items: {}, receipt: 0, member: 0, bonus: 0 };
   const promo = (percent: number) => ({ promo: { percent, name: 'Акция' } });
   const cases: [string, object, number, number][] = [
     [
@@ -50,7 +51,7 @@ test('discounts, fee and total follow the rules of the shop', async () => {
     ['a line without a price', { lines: [line(1, { price: undefined }), line(2)] }, 0, 100],
   ];
   for (const [name, change, percent, total] of cases) {
-    const { lines, items, receipt, member, bonus } = { ...given, ...change };
+    const { lines, items, receipt, member, bonus } = { ...defaultCase, ...change };
     const result = await till.run(`
       cart = ${JSON.stringify(lines)}; itemDiscounts = ${JSON.stringify(items)}; cartDiscountPercent = ${receipt};
       window.getLoyaltyDiscountPercent = () => ${member}; window.getItemBonusAmount = () => ${bonus};
@@ -61,20 +62,20 @@ test('discounts, fee and total follow the rules of the shop', async () => {
 
 test('only the chosen fiscal operator counts, and only while it is on', async () => {
   const till = await openTill();
-  const enabled = (settings: object) =>
+  const isOfdEnabledWith = (settings: object) =>
     till.run(`Object.assign(storeSettings, ${JSON.stringify(settings)}); isOfdEnabled()`);
-  expect(await enabled({ webkassa_enabled: true })).toBe(false);
-  expect(await enabled({ ofd_provider: 'rekassa' })).toBe(false);
-  expect(await enabled({ ofd_provider: 'webkassa' })).toBe(true);
+  expect(await isOfdEnabledWith({ webkassa_enabled: true })).toBe(false);
+  expect(await isOfdEnabledWith({ ofd_provider: 'rekassa' })).toBe(false);
+  expect(await isOfdEnabledWith({ ofd_provider: 'webkassa' })).toBe(true);
 });
 
 test('an empty receipt says so and begins a new one for terminal and held receipts', async () => {
   const till = await openTill();
   await till.spy('terminalCartChanged', 'resetRestoredPendingLink');
-  await show(till, [line(1)]);
+  await setCart(till, [line(1)]);
   expect(await till.text('totalAmount')).toBe('100 ₸');
   expect(await till.spied()).toEqual([]);
-  await show(till, []);
+  await setCart(till, []);
   expect(await till.text('cartItems')).toBe('Корзина пуста');
   expect(await till.text('totalAmount')).toBe('0');
   expect(await till.run('payBtn.disabled')).toBe(true);
@@ -82,26 +83,31 @@ test('an empty receipt says so and begins a new one for terminal and held receip
 });
 
 test('a row tells everything about its line, as plain text', async () => {
-  const evil = '<img src=x>';
+  const markup = '<img src=x>';
   const till = await openTill(
-    { pos_allow_discount: true, service_fee_enabled: true, service_fee_percent: 2.5, service_fee_name: evil },
+    {
+      pos_allow_discount: true,
+      service_fee_enabled: true,
+      service_fee_percent: 2.5,
+      service_fee_name: markup,
+    },
     { POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '09:00', time_end: '18:00', product_ids: ['4'] }] },
   );
-  await show(till, [
-    line(1, { name: evil, service_fee: true, promo: { percent: 15, name: evil } }),
+  await setCart(till, [
+    line(1, { name: markup, service_fee: true, promo: { percent: 15, name: markup } }),
     line(2, { quantity: 1.5, unit: 'кг' }),
     line(3, { price: 0, quick_added: true }),
     line(4, {
       chosen_components: [
-        { product_id: 5, name: evil, quantity: 2 },
+        { product_id: 5, name: markup, quantity: 2 },
         { product_id: 6, name: 'Печенье', quantity: 1, bonus: true },
       ],
     }),
     line(5, { mark_code: '04870012345678abc<b>A0B1xQ2mZ' }),
     line(6, { mark_unreadable: true }),
   ]);
-  const [first, weighed, unpriced, bundle, marked, unread] = await rows(till);
-  expect(first).toContain(evil);
+  const [first, weighed, unpriced, bundle, marked, unread] = await rowTexts(till);
+  expect(first).toContain(markup);
   expect(first).toMatch(/Акция −15%.*\+2,5%.*100\s₸.*85/s);
   expect(weighed).toContain('1.5 кг');
   expect(unpriced).toContain('цена не задана');
@@ -113,7 +119,7 @@ test('a row tells everything about its line, as plain text', async () => {
   expect(await till.run('payBtn.disabled && payBtn.title')).toContain('товары без цены');
   expect(await till.run('discountBtn.disabled && discountBtn.title')).toBe('В чеке есть акционные товары');
   expect(await till.text('cartDiscountRow')).toBe('Скидка: −15 ₸');
-  expect(await till.text('cartServiceFeeRow')).toBe(`${evil} 2,5%+2 ₸`);
+  expect(await till.text('cartServiceFeeRow')).toBe(`${markup} 2,5%+2 ₸`);
   await till.run('cart[2].price = 50; renderCart()');
   expect(await till.run('payBtn.disabled || payBtn.title')).toBe('');
 });
@@ -125,9 +131,9 @@ test.each([1024, 1920])('long names and large sums fit the selected row, %d px w
   });
   const name = 'Шоколад молочный «Наурыз» с фундуком, 180 г';
   const promo = { percent: 15, name: 'Акция' };
-  await show(till, [line(1, { name, price: 104_828, quantity: 12.345, unit: 'кг', promo })]);
+  await setCart(till, [line(1, { name, price: 104_828, quantity: 12.345, unit: 'кг', promo })]);
   await till.run('document.fonts.ready');
-  const row = () =>
+  const measureToggledRow = () =>
     till.run(`{
       selectedIndex = selectedIndex === 0 ? -1 : 0; renderCart();
       const [name, quantity, sum] = ['name', 'quantity', 'sum'].map((part) => document.querySelector('.cart-' + part));
@@ -142,49 +148,52 @@ test.each([1024, 1920])('long names and large sums fit the selected row, %d px w
         isClear: key.right <= left && right <= sum.getBoundingClientRect().right + 1,
       });
     }`);
-  const selected = await row();
+  const selected = await measureToggledRow();
   expect(selected).toMatchObject({ isWhole: true, isClear: true });
-  expect(await row()).toMatchObject({ height: (selected as { height: number }).height, isClear: true });
+  expect(await measureToggledRow()).toMatchObject({
+    height: (selected as { height: number }).height,
+    isClear: true,
+  });
 });
 
 test('a scan draws its own row and leaves the others as they are', async () => {
   const till = await openTill();
-  await show(
+  await setCart(
     till,
     Array.from({ length: 100 }, (_, at) => line(at + 1)),
   );
   await till.run('[...cartItems.children].forEach((row) => (row.drawnBefore = true)); selectedIndex = -1');
-  await add(till, product(7));
+  await addProduct(till, product(7));
   expect(
     await till.run('[...cartItems.children].flatMap((row, at) => (row.drawnBefore ? [] : [at]))'),
   ).toEqual([6]);
-  expect((await rows(till))[6]).toContain('2 шт.');
+  expect((await rowTexts(till))[6]).toContain('2 шт.');
 });
 
 test('a touch on a row selects it, its keys do their own work', async () => {
   const till = await openTill({ pos_allow_discount: true, pos_allow_price_edit: true });
-  await show(till, [line(1), line(2)]);
-  const touch = (place: string) => till.run(`document.querySelector('${place}').click()`);
-  await touch('.cart-row:nth-child(2) .cart-name');
+  await setCart(till, [line(1), line(2)]);
+  const clickElement = (selector: string) => till.run(`document.querySelector('${selector}').click()`);
+  await clickElement('.cart-row:nth-child(2) .cart-name');
   expect(await till.run('selectedIndex')).toBe(1);
-  await touch('#cartItems .check');
+  await clickElement('#cartItems .check');
   expect(await till.run('[cart[0].selected, selectedIndex]')).toEqual([true, 1]);
   for (const [key, window] of [
     ['.cart-discount', 'itemDiscountModal'],
     ['.cart-reprice', 'changePriceModal'],
     ['.cart-quantity', 'qtyModal'],
   ]) {
-    await touch(key!);
+    await clickElement(key!);
     expect(await till.openWindows()).toEqual([window]);
     await till.press('Escape');
   }
-  await touch('#selectAll');
+  await clickElement('#selectAll');
   expect(await till.run('cart.map((line) => line.selected)')).toEqual([true, true]);
 });
 
 test('the arrows scroll a long receipt while they are held', async () => {
   const till = await openTill();
-  await show(
+  await setCart(
     till,
     Array.from({ length: 30 }, (_, at) => line(at + 1)),
   );
@@ -196,14 +205,14 @@ test('the arrows scroll a long receipt while they are held', async () => {
   await till.page.mouse.up();
   await till.pass(1000);
   expect(await till.run('spied')).toEqual([80, 80, 80]);
-  await show(till, [line(1)]);
+  await setCart(till, [line(1)]);
   await till.pass(50);
   expect(await till.isShown('cartScrollDown')).toBe(false);
 });
 
 test('under a quick scanner the newest line is in view at once; it alone flashes, and not for long', async () => {
   const till = await openTill();
-  const flashing = () =>
+  const flashingNames = () =>
     till.run(`[...cartItems.querySelectorAll('.flash .cart-name')].map((name) => name.textContent)`);
   await till.run(`window.hiddenPart = () =>
     cartItems.lastElementChild.getBoundingClientRect().bottom - cartItems.getBoundingClientRect().bottom`);
@@ -211,18 +220,18 @@ test('under a quick scanner the newest line is in view at once; it alone flashes
     expect(await till.run(`addToCart(${JSON.stringify(product(id))}); hiddenPart()`)).toBeLessThan(1);
     await till.pass(100);
   }
-  expect(await flashing()).toEqual(['Товар 20']);
+  expect(await flashingNames()).toEqual(['Товар 20']);
   await till.pass(600);
-  expect(await flashing()).toEqual([]);
+  expect(await flashingNames()).toEqual([]);
 });
 
 test('a product joins its line, or becomes a new one', async () => {
   const till = await openTill();
   await till.run(`receivedAmount.textContent = '500'`);
-  await add(till, product(1));
+  await addProduct(till, product(1));
   expect(await till.text('receivedAmount')).toBe('0');
-  await add(till, product(1, { promo: { percent: 5, name: 'Акция' } }));
-  await add(till, product(1, { service_fee: 1 }));
+  await addProduct(till, product(1, { promo: { percent: 5, name: 'Акция' } }));
+  await addProduct(till, product(1, { service_fee: 1 }));
   expect(await till.run('cart')).toMatchObject([{ quantity: 3, promo: { percent: 5 }, service_fee: true }]);
 
   // A portion merges exactly; every weighing is a purchase of its own; a marked line is never joined.
@@ -242,13 +251,13 @@ test('a product joins its line, or becomes a new one', async () => {
   ];
   for (const [name, products, expected] of cases) {
     await till.run('cart = []');
-    for (const more of products) await add(till, more);
-    expect(await quantities(till), name).toEqual(expected);
+    for (const more of products) await addProduct(till, more);
+    expect(await cartQuantities(till), name).toEqual(expected);
   }
   await till.run(`cart = [${JSON.stringify(line(3, { mark_code: 'x' }))}]`);
-  await add(till, product(3));
-  await add(till, product(3));
-  expect(await quantities(till)).toEqual([1, 2]);
+  await addProduct(till, product(3));
+  await addProduct(till, product(3));
+  expect(await cartQuantities(till)).toEqual([1, 2]);
 });
 
 test('what must not be sold stays out, and the cashier is told why', async () => {
@@ -257,7 +266,7 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
     { POS_RESTRICTIONS: [{ name: '', time_start: '22:00', time_end: '14:06', product_ids: [4] }] },
   );
   const stocked = product(1, { stock_quantity: 1 });
-  await add(till, stocked);
+  await addProduct(till, stocked);
   const cases: [object, string | null][] = [
     [stocked, 'Недостаточно остатка «Товар 1»: доступно 0 шт.'],
     [
@@ -271,7 +280,7 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
   ];
   for (const [more, refusal] of cases) {
     await till.run(`document.querySelectorAll('.toast').forEach((toast) => toast.remove())`);
-    expect(await add(till, more)).toBe(refusal ? false : undefined);
+    expect(await addProduct(till, more)).toBe(refusal ? false : undefined);
     expect(await till.toasts()).toEqual(refusal ? [refusal] : []);
   }
   const banned = JSON.stringify(product(4));
@@ -281,7 +290,7 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
 
 test('a ban ends by the clock, also one that runs over midnight', async () => {
   const till = await openTill();
-  const bannedAt = (time: string, time_start: string, time_end: string) =>
+  const isBannedAt = (time: string, time_start: string, time_end: string) =>
     till.run(`{
       const RealDate = Date;
       window.Date = class extends RealDate { constructor() { super('2026-12-21T${time}:30'); } };
@@ -301,13 +310,13 @@ test('a ban ends by the clock, also one that runs over midnight', async () => {
     ['03:00', '', '09:00', false],
   ];
   for (const [time, start, end, banned] of cases) {
-    expect(await bannedAt(time, start, end), `${time} in ${start}–${end}`).toBe(banned);
+    expect(await isBannedAt(time, start, end), `${time} in ${start}–${end}`).toBe(banned);
   }
   expect(await till.run('posTimeRestrictionFor({ id: 15, is_universal: true })')).toBe(null);
 });
 
 /** "1.2 + Сколько добавить?" */
-const question = async (till: Till) =>
+const weightQuestion = async (till: Till) =>
   `${await till.text('qtyPresent')} ${await till.text('qtyModalTitle')}`.trim();
 
 // A number is typed, Enter included. "label" is a bag of 0.845 kg that was weighed before.
@@ -328,18 +337,18 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
   const apples = product(1, { name, unit: 'кг', stock_quantity: 10 });
   const asked: string[] = [];
   for (const step of steps) {
-    if (step === 'bag') await add(till, apples);
-    else if (step === 'label') await add(till, { ...apples, weight_from_barcode: 0.845 });
+    if (step === 'bag') await addProduct(till, apples);
+    else if (step === 'label') await addProduct(till, { ...apples, weight_from_barcode: 0.845 });
     else if (step === 'F4') await till.press(step);
     else if (step === 'Отмена') await till.page.getByRole('button', { name: step }).last().click();
     else {
-      asked.push(await question(till));
+      asked.push(await weightQuestion(till));
       if (step !== 'Escape') await till.type(step);
       await till.press(step === 'Escape' ? step : 'Enter');
     }
     await till.pass(100);
   }
-  expect([asked, await quantities(till), await till.openWindows()]).toEqual([questions, weights, []]);
+  expect([asked, await cartQuantities(till), await till.openWindows()]).toEqual([questions, weights, []]);
   const refusal = `Недостаточно остатка «${name}»: доступно 1 кг`;
   expect((await till.toasts()).includes(refusal)).toBe(steps.includes('1.5'));
 });
@@ -352,16 +361,16 @@ test('a bag that nobody weighs goes as it came: the member stays, and the line b
       await till.run(
         `cart = [${JSON.stringify(line(before === 'кг' ? 1 : 2, { quantity: 2, unit: before }))}]`,
       );
-    await add(till, product(1, { unit: 'кг' }));
+    await addProduct(till, product(1, { unit: 'кг' }));
     await till.press('Escape');
     await till.press('Delete');
-    expect(await quantities(till), before).toEqual(before ? [2] : []);
+    expect(await cartQuantities(till), before).toEqual(before ? [2] : []);
     await till.run('cart = []; renderCart()');
   }
   expect((await till.toasts())[0]).toBe('Не добавлено: Товар 1');
   expect(await till.run('loyaltyMember')).toMatchObject({ id: 1 });
-  const told = { product_id: 1, reason: 'Вес не введён' };
-  expect(await till.hostCalls('saveCancelledItem')).toMatchObject([[told], [told]]);
+  const cancelledItem = { product_id: 1, reason: 'Вес не введён' };
+  expect(await till.hostCalls('saveCancelledItem')).toMatchObject([[cancelledItem], [cancelledItem]]);
 });
 
 test.each([
@@ -369,7 +378,7 @@ test.each([
   ['2000', 'F12'],
 ])('money that is meant for the payment is no weight (%s, %s, Enter)', async (...keys) => {
   const till = await openTill({ pos_ask_weight_on_add: true });
-  await add(till, product(1, { unit: 'кг' }));
+  await addProduct(till, product(1, { unit: 'кг' }));
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
   expect(await till.toasts()).toEqual([
@@ -378,14 +387,14 @@ test.each([
   // Grams are typed again, perhaps with the same keys.
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
-  expect([await quantities(till), await till.openWindows()]).toEqual([[150], []]);
+  expect([await cartQuantities(till), await till.openWindows()]).toEqual([[150], []]);
   expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
 });
 
 test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
-  await add(till, product(1, { unit: 'кг' }));
-  await add(till, product(1, { unit: 'кг' }));
+  await addProduct(till, product(1, { unit: 'кг' }));
+  await addProduct(till, product(1, { unit: 'кг' }));
   expect(await till.toasts()).toEqual(['Потом введите: Товар 1']);
   const [notice, window] = await Promise.all(
     ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
@@ -407,7 +416,7 @@ test.each([[[]], [['extraFunctionsModal']]])(
     await till.run(
       `for (const id of ${JSON.stringify(below)}) document.getElementById(id).classList.add('show')`,
     );
-    for (const id of [1, 2, 3]) await add(till, product(id, { unit: 'кг' }));
+    for (const id of [1, 2, 3]) await addProduct(till, product(id, { unit: 'кг' }));
     for (const weight of ['0.1', '0.2', '0.3']) {
       expect(await till.openWindows()).toEqual([...below, 'qtyModal']);
       await till.type(weight);
@@ -417,7 +426,7 @@ test.each([[[]], [['extraFunctionsModal']]])(
       await till.pass(100);
     }
     expect(await till.openWindows()).toEqual(below);
-    expect(await quantities(till)).toEqual([0.1, 0.2, 0.3]);
+    expect(await cartQuantities(till)).toEqual([0.1, 0.2, 0.3]);
   },
 );
 
@@ -425,17 +434,17 @@ test.each([true, false])(
   'the last 400 g are not refused for being less than 1 kg (weights asked: %s)',
   async (asks) => {
     const till = await openTill({ pos_block_sale_without_stock: true, pos_ask_weight_on_add: asks });
-    await add(till, product(1, { unit: 'кг', stock_quantity: 0 }));
-    await add(till, product(2, { unit: 'кг', stock_quantity: 0.4, weight_from_barcode: 0.5 }));
-    expect(await quantities(till)).toEqual([]);
-    await add(till, product(3, { unit: 'кг', stock_quantity: 0.4 }));
+    await addProduct(till, product(1, { unit: 'кг', stock_quantity: 0 }));
+    await addProduct(till, product(2, { unit: 'кг', stock_quantity: 0.4, weight_from_barcode: 0.5 }));
+    expect(await cartQuantities(till)).toEqual([]);
+    await addProduct(till, product(3, { unit: 'кг', stock_quantity: 0.4 }));
     // Should the window be cancelled, no more is sold than there is.
-    expect([await till.openWindows(), await quantities(till)]).toEqual([['qtyModal'], [0.4]]);
+    expect([await till.openWindows(), await cartQuantities(till)]).toEqual([['qtyModal'], [0.4]]);
     await till.run(`setQtyValue(0.5); applyQuantity(); setQtyValue(0.35); applyQuantity()`);
     expect((await till.toasts()).at(-2)).toBe('Недостаточно остатка «Товар 3»: доступно 0.4 кг');
     const keg = product(4, { unit: 'л', stock_quantity: 0.7 });
     await till.run(`addToCartWithMarkCode(${JSON.stringify(keg)}, 'CODE')`);
-    expect([await till.openWindows(), await quantities(till)]).toEqual([['qtyModal'], [0.35, 0.7]]);
+    expect([await till.openWindows(), await cartQuantities(till)]).toEqual([['qtyModal'], [0.35, 0.7]]);
   },
 );
 
@@ -485,7 +494,7 @@ test('a grey key says why when it is touched, and F12 shows the line without a p
     data: { storeSettings: { pos_allow_discount: true } },
     server: { '/api/shift/current': { body: { shift } } },
   });
-  const saidAfter = async (touched: string) => {
+  const noticesAfterTouch = async (touched: string) => {
     await till.pass(4000);
     for (let presses = 0; presses < 2; presses++) {
       if (touched === 'F12') await till.press('F12');
@@ -494,17 +503,17 @@ test('a grey key says why when it is touched, and F12 shows the line without a p
     return till.toasts();
   };
   for (const key of ['#payBtn', 'F12'])
-    expect(await saidAfter(key)).toEqual(['Чек пуст — сначала добавьте товар']);
-  expect(await saidAfter('#universalProductBtn')).toEqual(['Универсальный продукт не настроен']);
-  await show(till, [line(1, { promo: { percent: 5 } }), line(2, { price: 0 }), line(3)]);
-  expect(await saidAfter('#discountBtn')).toEqual(['В чеке есть акционные товары']);
+    expect(await noticesAfterTouch(key)).toEqual(['Чек пуст — сначала добавьте товар']);
+  expect(await noticesAfterTouch('#universalProductBtn')).toEqual(['Универсальный продукт не настроен']);
+  await setCart(till, [line(1, { promo: { percent: 5 } }), line(2, { price: 0 }), line(3)]);
+  expect(await noticesAfterTouch('#discountBtn')).toEqual(['В чеке есть акционные товары']);
   for (const key of ['#payBtn', 'F12']) {
     await till.run('selectItem(2)');
-    expect(await saidAfter(key)).toEqual([expect.stringContaining('товары без цены')]);
+    expect(await noticesAfterTouch(key)).toEqual([expect.stringContaining('товары без цены')]);
     expect([await till.run('selectedIndex'), await till.openWindows()]).toEqual([1, []]);
   }
   await till.run('deleteSelected(); openPaymentModal(); paymentNumpadPress("5")');
-  expect(await saidAfter('#paymentPayBtn')).toEqual(['Сумма недостаточна для оплаты покупки']);
+  expect(await noticesAfterTouch('#paymentPayBtn')).toEqual(['Сумма недостаточна для оплаты покупки']);
 });
 
 test('"ОПЛАТА" shows that it waits for a code that is being looked up', async () => {
@@ -512,13 +521,13 @@ test('"ОПЛАТА" shows that it waits for a code that is being looked up', as
   await till.run(
     'DesktopBridge.getProductByBarcodeOffline = () => new Promise((found) => (window.found = found)); 0',
   );
-  const waits = () => till.run(`getComputedStyle(payBtn, '::after').animationName === 'spin'`);
+  const isPayButtonSpinning = () => till.run(`getComputedStyle(payBtn, '::after').animationName === 'spin'`);
   await till.scan('4870000000001');
   await till.page.locator('#payBtn').click({ force: true });
-  expect([await waits(), await till.toasts()]).toEqual([true, []]);
+  expect([await isPayButtonSpinning(), await till.toasts()]).toEqual([true, []]);
   await till.run(`found({ success: true, product: ${JSON.stringify(product(1))} })`);
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
-  expect(await waits()).toBe(false);
+  expect(await isPayButtonSpinning()).toBe(false);
 });
 
 test('a bundle goes through the choice of its parts, each time as a line of its own', async () => {
@@ -529,7 +538,7 @@ test('a bundle goes through the choice of its parts, each time as a line of its 
     window.choose = (chosen) => answer(chosen);`);
   const bundle = product(1, { is_bundle: true, bundle_choices: [{ name: 'Напиток' }] });
   for (const chosen of [null, [{ product_id: 2, name: 'Чай', quantity: 1 }], []]) {
-    await add(till, bundle);
+    await addProduct(till, bundle);
     await till.run(`choose(${JSON.stringify(chosen)})`);
   }
   expect(await till.run('cart.map((line) => [line.is_bundle, line.chosen_components.length])')).toEqual([
@@ -540,14 +549,14 @@ test('a bundle goes through the choice of its parts, each time as a line of its 
 
 test('a universal product costs what the cashier types', async () => {
   const till = await openTill({ universal_product_id: 99 });
-  const type = (keys: string) =>
+  const addUniversalProduct = (keys: string) =>
     till.run(
       `openUniversalProductModal(); for (const key of '${keys}') universalNumpadPress(key); addUniversalProduct()`,
     );
-  await type('.');
+  await addUniversalProduct('.');
   expect(await till.toasts()).toEqual(['Введите цену']);
-  await type('12.3.45');
-  await type('5');
+  await addUniversalProduct('12.3.45');
+  await addUniversalProduct('5');
   expect(await till.run('cart.map((line) => [line.product_id, line.price, line.name])')).toEqual([
     [99, 12.34, 'Универсальный товар'],
     [99, 5, 'Универсальный товар'],
@@ -555,14 +564,14 @@ test('a universal product costs what the cashier types', async () => {
   expect(await till.openWindows()).toEqual([]);
 });
 
-const universal = product(99, { name: 'Универсальный товар', price: 0 });
+const universalProduct = product(99, { name: 'Универсальный товар', price: 0 });
 
 test.each([
   ['by the server', 'online', { is_universal: true }],
   ['by the shop’s settings alone', 'online', {}],
   ['by the till’s own catalogue, over a weight', 'offline', { is_universal: 1 }],
 ] as const)('the code of a universal product asks its price, known %s', async (_, edition, flag) => {
-  const found = { ...universal, ...flag };
+  const found = { ...universalProduct, ...flag };
   const till = await tills.open(edition, {
     data: { storeSettings: { universal_product_id: 99 } },
     server: { [`/api/pos/product/${found.barcode}`]: { body: found } },
@@ -571,22 +580,22 @@ test.each([
       getProductByBarcodeOffline: { success: true, product: found },
     },
   });
-  await show(till, [line(1, { unit: 'кг' })]);
+  await setCart(till, [line(1, { unit: 'кг' })]);
   if (edition === 'offline') await till.run('openQtyModalForItem(null, 0)');
-  const scan = async () => {
+  const scanByCable = async () => {
     await till.push('scanner:code', { code: found.barcode });
     await till.pass(1000);
   };
-  await scan();
+  await scanByCable();
   await till.type('30');
   // The second one waits for the cashier: it must not take the price of the first.
-  await scan();
+  await scanByCable();
   expect(await till.toasts()).toContainEqual(expect.stringContaining('Сначала введите цену'));
   await till.type('0');
   await till.press('Enter');
-  await scan();
+  await scanByCable();
   await till.press('Escape');
-  await scan();
+  await scanByCable();
   await till.type('300');
   await till.press('Enter');
   expect(await till.run('cart.map((line) => [line.product_id, line.price, line.quantity])')).toEqual([
@@ -599,15 +608,15 @@ test.each([
 
 test('every marked pack is sold once, with its own code', async () => {
   const till = await openTill({ pos_block_sale_without_stock: true });
-  const addMarked = (more: object, code: string) =>
-    till.run(`addToCartWithMarkCode(${JSON.stringify(more)}, '${code}')`);
+  const addMarkedPack = (pack: object, code: string) =>
+    till.run(`addToCartWithMarkCode(${JSON.stringify(pack)}, '${code}')`);
   const pack = product(1, { stock_quantity: 2 });
-  await addMarked(pack, 'A');
+  await addMarkedPack(pack, 'A');
   expect(await till.toasts()).toEqual(['Маркировка: OFD не настроен']);
-  expect(await addMarked(pack, 'A')).toBe(false);
-  expect(await addMarked(pack, '\\x1dA'), 'the same pack by a scanner that sends separators').toBe(false);
-  await addMarked(pack, 'B');
-  expect(await addMarked(pack, 'C')).toBe(false);
+  expect(await addMarkedPack(pack, 'A')).toBe(false);
+  expect(await addMarkedPack(pack, '\\x1dA'), 'the same pack by a scanner that sends separators').toBe(false);
+  await addMarkedPack(pack, 'B');
+  expect(await addMarkedPack(pack, 'C')).toBe(false);
   expect(await till.toasts()).toEqual(
     expect.arrayContaining([
       '«Товар 1»: эта пачка уже в чеке',
@@ -616,7 +625,7 @@ test('every marked pack is sold once, with its own code', async () => {
   );
   // One keg, one code, many portions.
   const beer = product(2, { unit: 'л' });
-  await addMarked(beer, 'K');
-  await addMarked(beer, 'K');
+  await addMarkedPack(beer, 'K');
+  await addMarkedPack(beer, 'K');
   expect(await till.run('cart.map((line) => line.mark_code)')).toEqual(['A', 'B', 'K', 'K']);
 });

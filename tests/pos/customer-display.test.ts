@@ -6,38 +6,42 @@ import { useTills } from './use-tills.ts';
 const tills = useTills();
 let till: Till;
 
-const ports = (...paths: string[]) => ({
+const portList = (...paths: string[]) => ({
   ok: true,
   ports: paths.map((path) => ({ path, manufacturer: '' })),
 });
-const saved = { enabled: true, port: 'COM2' };
+const savedConfig = { enabled: true, port: 'COM2' };
 
-async function open(answers: Record<string, unknown> = {}, more: TillOptions['host'] = {}): Promise<void> {
-  const usual = {
-    getConfig: saved,
+async function openDisplaySettings(
+  answers: Record<string, unknown> = {},
+  otherAnswers: TillOptions['host'] = {},
+): Promise<void> {
+  const defaultAnswers = {
+    getConfig: savedConfig,
     status: { serial_driver_loaded: true, is_open: true, port: 'COM2' },
-    listPorts: ports('COM10', 'COM2', 'COM3'),
+    listPorts: portList('COM10', 'COM2', 'COM3'),
     saveConfig: { ok: true },
     test: { ok: true },
     clear: null,
   };
-  const own = Object.entries({ ...usual, ...answers }).map(([name, answer]) => [
+  const displayAnswers = Object.entries({ ...defaultAnswers, ...answers }).map(([name, answer]) => [
     `customerDisplay.${name}`,
     answer,
   ]);
-  till = await tills.open('online', { host: { ...Object.fromEntries(own), ...more } });
+  till = await tills.open('online', { host: { ...Object.fromEntries(displayAnswers), ...otherAnswers } });
   await till.spy('posDebugTrack');
   await till.run('openCustomerDisplayModal()');
 }
 
-const says = (text: string | RegExp) => expect.poll(() => till.text('cdSettingsStatus')).toMatch(text);
-const calls = async (method: string) =>
+const expectStatus = (text: string | RegExp) =>
+  expect.poll(() => till.text('cdSettingsStatus')).toMatch(text);
+const displayCalls = async (method: string) =>
   (await till.hostCalls(`customerDisplay.${method}`)).map(([first]) => first);
-const choices = () => till.page.locator('#cdSettingsPort option').allTextContents();
+const portChoices = () => till.page.locator('#cdSettingsPort option').allTextContents();
 
-async function answer(port: string, key: string): Promise<void> {
+async function answerSearch(port: string, button: string): Promise<void> {
   await till.page.getByText(`${port}: на табло горит`).waitFor();
-  await till.page.locator('#cdProbeBox').getByRole('button', { name: key, exact: true }).click();
+  await till.page.locator('#cdProbeBox').getByRole('button', { name: button, exact: true }).click();
 }
 
 test('a browser has no display, and no amount that is none reaches one', async () => {
@@ -46,80 +50,87 @@ test('a browser has no display, and no amount that is none reaches one', async (
   expect(await till.isShown('customerDisplayBtn')).toBe(false);
   expect(till.errors).toEqual([]);
 
-  await open({ showAmount: 'fails' });
+  await openDisplaySettings({ showAmount: 'fails' });
   await till.run(`for (const amount of [NaN, Infinity, '5', 480]) cdShowItemPrice(amount)`);
-  expect(await calls('showAmount')).toEqual([480]);
+  expect(await displayCalls('showAmount')).toEqual([480]);
   expect(till.errors).toEqual([]);
 });
 
 test('shows what the line costs by now, and his own sum to whoever pays for a delivery', async () => {
-  await open();
+  await openDisplaySettings();
   const apples = line(1, { unit: 'кг', price: 750 });
   await till.run(`cart = [${JSON.stringify(apples)}]; openQtyModalForItem(null, 0); setQtyValue('0.4');
     applyQuantity(); increaseQuantity(); decreaseQuantity();
     openItemDiscountModal(0); for (const key of '10') discountNumpadPress(key, 'item'); applyItemDiscount()`);
-  const cleared = (await calls('clear')).length;
+  const clearCount = (await displayCalls('clear')).length;
   await till.run('openDeliveryPayment(7, 820)');
   await till.run('closeDeliveryPaymentModal()');
-  expect(await calls('showAmount')).toEqual([300, 375, 300, 270, 820, 270]);
-  expect(await calls('clear')).toHaveLength(cleared);
+  expect(await displayCalls('showAmount')).toEqual([300, 375, 300, 270, 820, 270]);
+  expect(await displayCalls('clear')).toHaveLength(clearCount);
   await till.run('deleteSelected()');
-  expect(await calls('clear')).toHaveLength(cleared + 1);
+  expect(await displayCalls('clear')).toHaveLength(clearCount + 1);
 });
 
 test('the list has the ports in their order, and the saved one even when it is gone', async () => {
   const usb = { path: 'COM10', vendorId: '1a86', manufacturer: '<b>Мост</b>' };
-  await open({ listPorts: { ports: [usb, { path: 'COM1', manufacturer: '' }] } });
-  expect(await choices()).toEqual(['COM1 — встроенный', 'COM2 (нет в системе)', 'COM10 — USB (<b>Мост</b>)']);
+  await openDisplaySettings({ listPorts: { ports: [usb, { path: 'COM1', manufacturer: '' }] } });
+  expect(await portChoices()).toEqual([
+    'COM1 — встроенный',
+    'COM2 (нет в системе)',
+    'COM10 — USB (<b>Мост</b>)',
+  ]);
   expect(await till.value('cdSettingsPort')).toBe('COM2');
-  await open({ listPorts: 'fails' });
-  expect(await choices()).toEqual(['COM1', 'COM2', 'COM3', 'COM4']);
+  await openDisplaySettings({ listPorts: 'fails' });
+  expect(await portChoices()).toEqual(['COM1', 'COM2', 'COM3', 'COM4']);
 });
 
 test('the list does not offer the port of the scanner', async () => {
-  await open({}, { 'scanner.getConfig': { mode: 'serial', port: 'com3' } });
-  expect(await choices()).toEqual(['COM2 — встроенный', 'COM10 — встроенный']);
+  await openDisplaySettings({}, { 'scanner.getConfig': { mode: 'serial', port: 'com3' } });
+  expect(await portChoices()).toEqual(['COM2 — встроенный', 'COM10 — встроенный']);
 });
 
 test('a port that a test left open gives way to the saved one when the page starts', async () => {
-  await open();
-  expect(await calls('saveConfig')).toEqual([]);
-  await open({ status: { is_open: true, port: 'COM3' } });
-  expect(await calls('saveConfig')).toEqual([saved]);
+  await openDisplaySettings();
+  expect(await displayCalls('saveConfig')).toEqual([]);
+  await openDisplaySettings({ status: { is_open: true, port: 'COM3' } });
+  expect(await displayCalls('saveConfig')).toEqual([savedConfig]);
 });
 
 test('what did not happen is not reported as done', async () => {
-  await open({ clear: { ok: false, skipped: true }, saveConfig: { ok: false, error: 'Диск полон' } });
+  await openDisplaySettings({
+    clear: { ok: false, skipped: true },
+    saveConfig: { ok: false, error: 'Диск полон' },
+  });
   await till.page.click('#cdClearBtn');
-  await says(/^Дисплей не очищен: порт не открыт/);
+  await expectStatus(/^Дисплей не очищен: порт не открыт/);
   await till.page.click('#cdSettingsEnabled');
-  await says('Диск полон');
+  await expectStatus('Диск полон');
   expect(await till.isShown('cdSettingsStatus')).toBe(true);
 });
 
 test('a port that is chosen during a test is saved after it', async () => {
-  await open();
+  await openDisplaySettings();
   await till.run(
     `DesktopBridge.customerDisplay.test = () => new Promise((end) => { window.endTest = end }); 0`,
   );
   await till.page.click('#cdTestBtn');
   await till.page.selectOption('#cdSettingsPort', 'COM3');
-  expect(await calls('saveConfig')).toEqual([]);
+  expect(await displayCalls('saveConfig')).toEqual([]);
   await till.run('endTest({ ok: true })');
-  await says('Сохранено — порт COM3');
+  await expectStatus('Сохранено — порт COM3');
 });
 
 test('the search keeps off the scanner, asks at each port, and saves the one that is lit', async () => {
-  await open(
-    { listPorts: ports('COM1', 'COM3', 'COM4', 'COM5') },
+  await openDisplaySettings(
+    { listPorts: portList('COM1', 'COM3', 'COM4', 'COM5') },
     { 'scanner.getConfig': { mode: 'serial', port: 'com3' } },
   );
   await till.page.dblclick('#cdProbeBtn');
-  await answer('COM1', 'Нет');
-  await answer('COM4', 'Да, горит');
-  await says('Дисплей найден на COM4 и сохранён');
-  expect(await calls('test')).toEqual([{ port: 'COM1' }, { port: 'COM4' }]);
-  expect(await calls('saveConfig')).toEqual([{ enabled: true, port: 'COM4' }]);
+  await answerSearch('COM1', 'Нет');
+  await answerSearch('COM4', 'Да, горит');
+  await expectStatus('Дисплей найден на COM4 и сохранён');
+  expect(await displayCalls('test')).toEqual([{ port: 'COM1' }, { port: 'COM4' }]);
+  expect(await displayCalls('saveConfig')).toEqual([{ enabled: true, port: 'COM4' }]);
   const [, event, details] = (await till.spied()).at(-1)!;
   expect([event, details]).toMatchObject([
     'pos.cd.probe',
@@ -133,7 +144,7 @@ test('the search keeps off the scanner, asks at each port, and saves the one tha
 });
 
 test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
-  ['nothing is lit', {}, () => answer('COM1', 'Нет'), 'Табло не ответило ни на одном порту'],
+  ['nothing is lit', {}, () => answerSearch('COM1', 'Нет'), 'Табло не ответило ни на одном порту'],
   [
     'Escape',
     {},
@@ -153,14 +164,14 @@ test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
   [
     'the way back fails',
     { saveConfig: 'fails' },
-    () => answer('COM1', 'Остановить поиск'),
+    () => answerSearch('COM1', 'Остановить поиск'),
     'Прежние настройки вернуть не удалось',
   ],
 ])('a search that ends without a display puts the old settings back: %s', async (_, answers, act, text) => {
-  await open({ listPorts: ports('COM1'), ...answers });
+  await openDisplaySettings({ listPorts: portList('COM1'), ...answers });
   await till.page.click('#cdProbeBtn');
   await act();
-  await says(text);
-  expect(await calls('saveConfig')).toEqual([saved]);
+  await expectStatus(text);
+  expect(await displayCalls('saveConfig')).toEqual([savedConfig]);
   expect(await till.page.isEnabled('#cdSettingsEnabled')).toBe(true);
 });

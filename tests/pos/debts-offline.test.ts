@@ -18,13 +18,13 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
       getCustomersWithDebtOffline: list,
     },
   });
-  const tiles = () => till.page.locator('.customer-tile:visible').count();
+  const countTiles = () => till.page.locator('.customer-tile:visible').count();
   await till.run('openCustomerSelectModal(); loadCustomerTiles(7)');
-  expect([await tiles(), await till.text('customerTilesPagination')]).toEqual([5, '123']);
+  expect([await countTiles(), await till.text('customerTilesPagination')]).toEqual([5, '123']);
   await till.press('Escape');
 
   await till.run('openDebtPaymentModal()');
-  expect(await tiles()).toBe(45);
+  expect(await countTiles()).toBe(45);
   for (const [said, found] of [
     ['01144', 1],
     ['8 (701) 14', 5],
@@ -33,7 +33,7 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
   ] as const) {
     await till.page.fill('#debtCustomerSearchInput', said);
     await till.press('Enter');
-    await expect.poll(tiles).toBe(found);
+    await expect.poll(countTiles).toBe(found);
   }
   for (const text of ['Клиент 45', 'Под расчёт', 'ПОГАСИТЬ'])
     await till.page.locator('#debtPaymentModal button', { hasText: text }).click();
@@ -55,7 +55,7 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
 
 test('a repayment that the server’s page has sent without an answer is not taken again', async () => {
   const list = { success: true, customers: [{ id: 5, name: 'Роза', current_debt: 900 }] };
-  const sent = {
+  const unansweredRepayment = {
     id: 5,
     name: 'Роза',
     amount: 900,
@@ -68,7 +68,7 @@ test('a repayment that the server’s page has sent without an answer is not tak
       getOnlineStatus: { online: false },
       getCustomersWithDebtOffline: list,
       keepTerminalNotes: { success: true },
-      getTerminalNotes: { success: true, notes: [sent] },
+      getTerminalNotes: { success: true, notes: [unansweredRepayment] },
     },
   });
   await till.run('openDebtPaymentModal()');

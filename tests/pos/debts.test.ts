@@ -2,27 +2,28 @@
 import { describe, expect, test } from 'vitest';
 import { sell } from './history-till.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
-import { spaced, touchAgain } from './till.ts';
+import { finishDoubleTouch, replaceNbsp } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const IN_DOUBT = 'касса закончит его, когда появится связь. Деньги не возвращайте и второй раз не берите.';
-const MILK = '4870004110250';
+const UNANSWERED_NOTICE =
+  'касса закончит его, когда появится связь. Деньги не возвращайте и второй раз не берите.';
+const MILK_BARCODE = '4870004110250';
 /** He owes 4 350 of 20 000, she 690 of 10 000. */
 const BAKYT = { id: 1, name: 'Бакытжан Сеитов', path: '/api/customers/1/debt-payment' };
 const ROZA = { id: 5, name: 'Роза Касенова' };
 
-const local = [
+const localCustomers = [
   { id: 1, name: BAKYT.name, phone: '+7 701', current_debt: 4350, debt_limit: 20_000, debt_blocked: 0 },
   { id: 2, name: 'Иванов', phone: null, current_debt: 2500, debt_limit: null, debt_blocked: 0 },
   { id: 3, name: 'Иванова <b>', phone: null, current_debt: 0, debt_limit: 0, debt_blocked: 0 },
   { id: 4, name: 'Иваненко', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 1 },
 ];
-const debtHost = (answers: object = {}) => `{
+const debtHostScript = (answers: object = {}) => `{
   const own = ${JSON.stringify({
-    getCustomersOffline: { success: true, customers: local },
-    getCustomersWithDebtOffline: { success: true, customers: local.slice(0, 2) },
+    getCustomersOffline: { success: true, customers: localCustomers },
+    getCustomersWithDebtOffline: { success: true, customers: localCustomers.slice(0, 2) },
     saveOfflineDebtPayment: { success: true },
     syncCustomers: { success: true },
     ...answers,
@@ -35,39 +36,39 @@ const debtHost = (answers: object = {}) => `{
 }`;
 
 async function openTill(options: ShiftTillOptions = {}): Promise<ShiftTill> {
-  const till = await tills.open({ script: options.desktop ? debtHost() : undefined, ...options });
+  const till = await tills.open({ script: options.desktop ? debtHostScript() : undefined, ...options });
   await till.until('currentShift?.id');
   await till.spy('printDebtPaymentReceipt');
   return till;
 }
 
-const touch = (till: ShiftTill, text: string) =>
+const pressButton = (till: ShiftTill, text: string) =>
   till.page.locator('.modal-overlay.show button:visible', { hasText: text }).last().click();
-const hears = (till: ShiftTill, text: string, step?: number) =>
+const waitForNotice = (till: ShiftTill, text: string, step?: number) =>
   till.until(`said.some((one) => one.includes(${JSON.stringify(text)}))`, step);
 const debtOf = ({ shop }: ShiftTill, id: number) =>
   shop.db.prepare('SELECT current_debt FROM customers WHERE id = ?').get(id)!.current_debt;
-const entries = ({ shop }: ShiftTill) =>
+const bookedRepayments = ({ shop }: ShiftTill) =>
   shop.db
     .prepare('SELECT customer_id, amount, payment_method FROM debt_payments ORDER BY id')
     .all()
     .map((row) => Object.values(row).join(' '));
-const tiles = async (till: ShiftTill) =>
+const tileTexts = async (till: ShiftTill) =>
   (await till.page.locator('.customer-tile:visible').allInnerTexts()).map((text) =>
     text.replace(/\s+/g, ' '),
   );
 
-async function openPicker(till: ShiftTill, quantity = 1): Promise<void> {
-  await till.scan(MILK);
+async function openCustomerPicker(till: ShiftTill, quantity = 1): Promise<void> {
+  await till.scan(MILK_BARCODE);
   await till.until('cart.length === 1');
   await till.run(`cart[0].quantity = ${quantity}; renderCart(); openPaymentModal()`);
-  await touch(till, 'В долг');
+  await pressButton(till, 'В долг');
   await till.page.locator('#customerTiles .customer-tile').first().waitFor();
 }
 
-async function fillRepayment(till: ShiftTill, name: string, amount: string): Promise<void> {
+async function typeRepayment(till: ShiftTill, name: string, amount: string): Promise<void> {
   await till.run('openDebtPaymentModal()');
-  await touch(till, name);
+  await pressButton(till, name);
   await till.type(amount);
   await till.pass(1000);
 }
@@ -77,19 +78,22 @@ describe('a sale on debt', () => {
     const till = await openTill();
     await till.run(`window.spent = 0; window.getItemBonusAmount = () => spent;
       window.loyaltyOnPaymentOpen = () => { spent = 900 }; window.loyaltyOnPaymentClose = () => { spent = 0 }; 0`);
-    await openPicker(till, 5);
+    await openCustomerPicker(till, 5);
     expect(await till.text('customerSelectTotal')).toBe('2 400₸');
-    const tile = (name: string) => till.page.locator('.customer-tile', { hasText: name });
-    expect(spaced(await tile('Лебедев').innerText())).toContain('Не хватает 180 ₸');
-    expect(await tile('Мукашев').innerText()).toContain('Долг заблокирован');
-    expect([await tile('Лебедев').isDisabled(), await tile('Мукашев').isDisabled()]).toEqual([true, true]);
+    const customerTile = (name: string) => till.page.locator('.customer-tile', { hasText: name });
+    expect(replaceNbsp(await customerTile('Лебедев').innerText())).toContain('Не хватает 180 ₸');
+    expect(await customerTile('Мукашев').innerText()).toContain('Долг заблокирован');
+    expect([await customerTile('Лебедев').isDisabled(), await customerTile('Мукашев').isDisabled()]).toEqual([
+      true,
+      true,
+    ]);
 
-    await touch(till, ROZA.name);
-    await touch(till, 'Отмена');
-    await touch(till, BAKYT.name);
+    await pressButton(till, ROZA.name);
+    await pressButton(till, 'Отмена');
+    await pressButton(till, BAKYT.name);
     expect(await till.text('debtConfirmAfter')).toBe('6 750₸');
-    await touch(till, 'Записать в долг');
-    await hears(till, `в долг: ${BAKYT.name}`);
+    await pressButton(till, 'Записать в долг');
+    await waitForNotice(till, `в долг: ${BAKYT.name}`);
     expect([debtOf(till, BAKYT.id), debtOf(till, ROZA.id)]).toEqual([6750, 690]);
     expect(await till.openWindows()).toEqual([]);
   });
@@ -97,10 +101,10 @@ describe('a sale on debt', () => {
   test('that a browser has booked without an answer is not paid in cash as well', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
-    await openPicker(till);
-    await touch(till, BAKYT.name);
-    await touch(till, 'Записать в долг');
-    await hears(till, 'Ошибка сервера');
+    await openCustomerPicker(till);
+    await pressButton(till, BAKYT.name);
+    await pressButton(till, 'Записать в долг');
+    await waitForNotice(till, 'Ошибка сервера');
     expect([await till.text('debtorGroup'), await till.isShown('paymentBody')]).toEqual([
       expect.stringContaining(BAKYT.name),
       false,
@@ -115,13 +119,13 @@ describe('a sale on debt', () => {
   test('falls back on the till’s own list, which is searched there; one that can’t be read is no empty one', async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'html-502' });
-    await openPicker(till);
+    await openCustomerPicker(till);
     expect(await till.said()).toContain('Нет связи — клиенты из локальной базы');
     expect([await till.run('isOnline'), await till.isShown('customerCreateBtn')]).toEqual([false, false]);
     await till.page.fill('#customerSearchInput', 'ИВА');
     await till.pass(350);
     await expect
-      .poll(() => tiles(till))
+      .poll(() => tileTexts(till))
       .toEqual([
         'Иванов Доступно: 7 500 ₸ Доступен Долг: 2 500 ₸',
         'Иванова <b> Доступно: 0 ₸ Не хватает 480 ₸ Долг: 0 ₸',
@@ -139,36 +143,36 @@ describe('a sale on debt', () => {
         for (let n = 10; n < 45; n++) db.prepare('INSERT INTO customers (name) VALUES (?)').run(`Яна ${n}`);
       },
     });
-    await openPicker(till);
+    await openCustomerPicker(till);
     await till.page.locator('#customerTilesPagination').getByText('3').click();
-    await expect.poll(() => tiles(till)).toHaveLength(5);
+    await expect.poll(() => tileTexts(till)).toHaveLength(5);
     till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'slow', delay: 300, times: 1 });
     await till.run('void (window.older = loadCustomerTiles(1))');
     await expect.poll(() => till.sent('/api/pos/customers/search')).toBe(3);
     await till.page.fill('#customerSearchInput', 'роза');
     await till.press('Enter');
     await till.run('older');
-    await expect.poll(() => tiles(till)).toEqual([expect.stringContaining(ROZA.name)]);
+    await expect.poll(() => tileTexts(till)).toEqual([expect.stringContaining(ROZA.name)]);
   });
 
   test('a new customer is warned of his namesakes, who can be told apart afterwards', async () => {
     const till = await openTill();
-    await openPicker(till);
-    const create = async () => {
-      await touch(till, '+ Новый клиент');
+    await openCustomerPicker(till);
+    const tryToCreateNamesake = async () => {
+      await pressButton(till, '+ Новый клиент');
       for (const key of 'Роза') await till.page.locator('#ccKeys').getByText(key, { exact: true }).click();
       await till.until('!ccDupHint.hidden', 100);
-      await touch(till, 'СОЗДАТЬ');
+      await pressButton(till, 'СОЗДАТЬ');
       await till.page.locator('#customerDupWarnModal.show').waitFor();
     };
-    await create();
+    await tryToCreateNamesake();
     expect(await till.text('ccDupTitle')).toBe('Возможно, клиент уже есть');
-    await touch(till, 'Всё равно создать');
-    await hears(till, 'Клиент «Роза» создан');
-    await create();
+    await pressButton(till, 'Всё равно создать');
+    await waitForNotice(till, 'Клиент «Роза» создан');
+    await tryToCreateNamesake();
     expect(await till.text('ccDupTitle')).toBe('Такой клиент уже есть');
-    await touch(till, 'точное совпадение');
-    await expect.poll(() => tiles(till)).toHaveLength(2);
+    await pressButton(till, 'точное совпадение');
+    await expect.poll(() => tileTexts(till)).toHaveLength(2);
     expect(await till.page.locator('.picked .customer-name').allInnerTexts()).toEqual(['Роза']);
   });
 });
@@ -194,7 +198,7 @@ test.each([true, false])(
 test('both lists count what this till has not sent yet', async () => {
   const till = await openTill({
     desktop: true,
-    script: debtHost({
+    script: debtHostScript({
       getUnsyncedSales: { success: true, sales: [{ customer_id: 5, debt_amount: 9000 }] },
       getUnsyncedDebtPayments: {
         success: true,
@@ -206,28 +210,28 @@ test('both lists count what this till has not sent yet', async () => {
     }),
   });
   await till.run('openDebtPaymentModal()');
-  const debtors = (await tiles(till)).join('\n');
+  const debtors = (await tileTexts(till)).join('\n');
   expect(debtors).toMatch(/Сеитов.*Долг: 4 000 ₸/);
   expect(debtors).not.toContain(ROZA.name);
   await till.press('Escape');
-  await openPicker(till);
-  expect((await tiles(till)).join('\n')).toMatch(/Касенова Доступно: 310 ₸ Не хватает 170 ₸/);
+  await openCustomerPicker(till);
+  expect((await tileTexts(till)).join('\n')).toMatch(/Касенова Доступно: 310 ₸ Не хватает 170 ₸/);
 });
 
 describe('a repayment', () => {
   test('takes at most the debt, gives change, and is not confirmed by a scanner', async () => {
     const till = await openTill({ desktop: true });
-    await fillRepayment(till, BAKYT.name, '');
-    await touch(till, 'ПОГАСИТЬ');
-    await touch(till, 'Под расчёт');
-    await till.scan(MILK);
+    await typeRepayment(till, BAKYT.name, '');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await pressButton(till, 'Под расчёт');
+    await till.scan(MILK_BARCODE);
     await till.pass(1000);
-    expect([await till.value('debtPaymentAmount'), entries(till)]).toEqual(['4350', []]);
-    await touch(till, '+5 000');
+    expect([await till.value('debtPaymentAmount'), bookedRepayments(till)]).toEqual(['4350', []]);
+    await pressButton(till, '+5 000');
     await till.press('Enter');
-    await hears(till, 'Долг погашен: 4 350 ₸ · Сдача 650 ₸');
+    await waitForNotice(till, 'Долг погашен: 4 350 ₸ · Сдача 650 ₸');
     expect(await till.said()).toContain('Введите сумму');
-    expect(entries(till)).toEqual(['1 4350 cash']);
+    expect(bookedRepayments(till)).toEqual(['1 4350 cash']);
     expect(await till.spied()).toMatchObject([
       [expect.anything(), { amount: 4350, received: 5000, change: 650 }, false, { cashDrawer: true }],
     ]);
@@ -241,10 +245,10 @@ describe('a repayment', () => {
       await answered;
       await route.continue();
     });
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
     await till.type('7', 400);
-    await till.scan(MILK);
+    await till.scan(MILK_BARCODE);
     expect(await till.toasts()).toEqual([
       'Погашение записывается — дождитесь ответа',
       'Товары не приняты — отсканируйте их ещё раз, когда закроется это окно',
@@ -254,16 +258,16 @@ describe('a repayment', () => {
     expect(await till.value('debtPaymentAmount')).toBe('500');
     answer();
     await till.until(`said.includes('Долг погашен: 500 ₸')`);
-    expect(entries(till)).toEqual(['1 500 cash']);
+    expect(bookedRepayments(till)).toEqual(['1 500 cash']);
   });
 
   test('by card names the chosen bank, and on its paper the receipt that it covers', async () => {
     const till = await openTill();
     await sell(till.shop, till.cashier, { method: 'debt', more: { customer_id: ROZA.id } });
     await till.run(`initBankAccounts([{ id: 1, name: 'Первый' }, { id: 2, name: 'Второй' }], true)`);
-    await fillRepayment(till, ROZA.name, '1000');
-    for (const key of ['Карта', 'Второй', 'ПОГАСИТЬ']) await touch(till, key);
-    await hears(till, 'Долг погашен: 1 000 ₸');
+    await typeRepayment(till, ROZA.name, '1000');
+    for (const key of ['Карта', 'Второй', 'ПОГАСИТЬ']) await pressButton(till, key);
+    await waitForNotice(till, 'Долг погашен: 1 000 ₸');
     expect(till.shop.db.prepare('SELECT * FROM debt_payments').all()).toMatchObject([
       { payment_method: 'card', account_id: 2 },
     ]);
@@ -280,15 +284,15 @@ describe('a repayment', () => {
   test('whose answer was lost takes no other road, and ends by itself, also on the next page', async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: BAKYT.path, fault: 'lost-answer' });
-    await fillRepayment(till, BAKYT.name, '2000');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, IN_DOUBT);
+    await typeRepayment(till, BAKYT.name, '2000');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, UNANSWERED_NOTICE);
     await till.run('setOnlineStatus(false)');
     await till.press('Escape');
-    await fillRepayment(till, BAKYT.name, '2000');
-    await touch(till, 'ПОГАСИТЬ');
+    await typeRepayment(till, BAKYT.name, '2000');
+    await pressButton(till, 'ПОГАСИТЬ');
     await till.until('said.length === 2');
-    const told = `Погашение 2 000 ₸ (${BAKYT.name}) уже отправлено — ${IN_DOUBT}`;
+    const told = `Погашение 2 000 ₸ (${BAKYT.name}) уже отправлено — ${UNANSWERED_NOTICE}`;
     expect(await till.said()).toEqual([told, told]);
     expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
 
@@ -297,8 +301,8 @@ describe('a repayment', () => {
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 401, times: 1 });
     await till.page.reload();
     await till.spy('printDebtPaymentReceipt');
-    await hears(till, `Долг погашен: 2 000 ₸ (${BAKYT.name})`, 500);
-    expect(entries(till)).toEqual(['1 2000 cash']);
+    await waitForNotice(till, `Долг погашен: 2 000 ₸ (${BAKYT.name})`, 500);
+    expect(bookedRepayments(till)).toEqual(['1 2000 cash']);
     expect(await till.spied()).toMatchObject([
       [expect.anything(), { amount: 2000 }, false, { cashDrawer: false }],
     ]);
@@ -315,27 +319,28 @@ describe('a repayment', () => {
       getTerminalNotes: (name: string) => ({ success: true, notes: paired[name] ?? [] }),
     };
     const till = await openTill({ desktop: true, host });
-    const waiting = () => till.run('countUnsettledRepayments().then(({ waiting }) => waiting)');
-    async function comeBack(shop: string): Promise<void> {
+    const countWaitingRepayments = () =>
+      till.run('countUnsettledRepayments().then(({ waiting }) => waiting)');
+    async function reloadWithShop(shop: string): Promise<void> {
       paired = shops[shop]!;
       await till.page.reload();
       await till.until('currentShift?.id');
       await till.spy('printDebtPaymentReceipt');
     }
     till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-    await fillRepayment(till, BAKYT.name, '300');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, IN_DOUBT);
+    await typeRepayment(till, BAKYT.name, '300');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, UNANSWERED_NOTICE);
 
-    await comeBack('other');
-    expect(await waiting()).toBe(0);
+    await reloadWithShop('other');
+    expect(await countWaitingRepayments()).toBe(0);
 
     // The offline page shares no storage with the server's, and a power cut may empty that.
     await till.run('localStorage.clear()');
-    await comeBack('own');
-    await expect.poll(waiting).toBe(1);
-    await hears(till, `Долг погашен: 300 ₸ (${BAKYT.name})`, 500);
-    expect(entries(till)).toEqual(['1 300 cash']);
+    await reloadWithShop('own');
+    await expect.poll(countWaitingRepayments).toBe(1);
+    await waitForNotice(till, `Долг погашен: 300 ₸ (${BAKYT.name})`, 500);
+    expect(bookedRepayments(till)).toEqual(['1 300 cash']);
     await expect.poll(() => Object.values(paired).flat()).toEqual([]);
   });
 
@@ -354,37 +359,37 @@ describe('a repayment', () => {
     async (_, options) => {
       const till = await openTill(options);
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-      await fillRepayment(till, BAKYT.name, '300');
-      await touch(till, 'ПОГАСИТЬ');
-      await hears(till, IN_DOUBT);
+      await typeRepayment(till, BAKYT.name, '300');
+      await pressButton(till, 'ПОГАСИТЬ');
+      await waitForNotice(till, UNANSWERED_NOTICE);
       await till.type('0');
-      await touch(till, 'ПОГАСИТЬ');
-      await hears(till, 'Долг погашен: 300 ₸');
+      await pressButton(till, 'ПОГАСИТЬ');
+      await waitForNotice(till, 'Долг погашен: 300 ₸');
       await till.until(`!debtPaymentForm.hidden && /^4\\s050₸$/.test(debtPaymentDebt.textContent)`);
       expect(await till.value('debtPaymentAmount')).toBe('');
       await till.type('300');
-      await touch(till, 'ПОГАСИТЬ');
-      await expect.poll(() => entries(till)).toEqual(['1 300 cash', '1 300 cash']);
+      await pressButton(till, 'ПОГАСИТЬ');
+      await expect.poll(() => bookedRepayments(till)).toEqual(['1 300 cash', '1 300 cash']);
     },
   );
 
   test('without an answer is forgotten when another tab of the browser has settled it', async () => {
     const till = await openTill();
     await till.filter(BAKYT.path);
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, IN_DOUBT);
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, UNANSWERED_NOTICE);
     await till.run('localStorage.clear()');
     await till.page.unrouteAll();
     for (let turn = 0; turn < 6; turn++) await till.pass(5000);
-    expect(entries(till)).toEqual([]);
+    expect(bookedRepayments(till)).toEqual([]);
   });
 
   test('that is refused is typed anew, not continued', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
     await till.until('said.length === 1');
     await till.type('300');
     expect(await till.value('debtPaymentAmount')).toBe('300');
@@ -393,48 +398,48 @@ describe('a repayment', () => {
   test('that is refused after a card has paid it names the sum that is to be given back', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
-    await fillRepayment(till, BAKYT.name, '500');
-    for (const key of ['Карта', 'ПОГАСИТЬ']) await touch(till, key);
-    await hears(till, `Погашение 500 ₸ (${BAKYT.name}) не записано`);
+    await typeRepayment(till, BAKYT.name, '500');
+    for (const key of ['Карта', 'ПОГАСИТЬ']) await pressButton(till, key);
+    await waitForNotice(till, `Погашение 500 ₸ (${BAKYT.name}) не записано`);
   });
 
   test('that is refused after she has left it is to be given back, and nothing says otherwise', async () => {
     const till = await openTill();
-    const no = { success: false, error: 'Нельзя' };
+    const refusal = { success: false, error: 'Нельзя' };
     const { promise: refused, resolve: refuse } = Promise.withResolvers<void>();
     await till.page.route(`**${BAKYT.path}`, async (route) => {
       await refused;
-      await route.fulfill({ status: 400, json: no });
+      await route.fulfill({ status: 400, json: refusal });
     });
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
     await till.press('Escape');
     expect((await till.toasts()).join()).toContain('Деньги не возвращайте');
     refuse();
-    await hears(till, 'Верните деньги');
+    await waitForNotice(till, 'Верните деньги');
     expect((await till.toasts()).join()).not.toContain('Деньги не возвращайте');
   });
 
   test('that hangs stops only its own customer, and leaves the next one’s form alone', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'head-only', times: 1 });
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
     await till.press('Enter');
-    await hears(till, 'дождитесь ответа');
+    await waitForNotice(till, 'дождитесь ответа');
     // Going back or closing doesn't take it back, and she hears so each time.
-    await touch(till, 'Назад');
-    expect((await till.said()).at(-1)).toContain(IN_DOUBT);
-    await touch(till, BAKYT.name);
+    await pressButton(till, 'Назад');
+    expect((await till.said()).at(-1)).toContain(UNANSWERED_NOTICE);
+    await pressButton(till, BAKYT.name);
     await till.run('said.length = 0');
     await till.press('Escape');
-    expect(await till.said()).toEqual([expect.stringContaining(IN_DOUBT)]);
-    await fillRepayment(till, ROZA.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Долг погашен: 500 ₸');
-    await fillRepayment(till, ROZA.name, '70');
-    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name}) · Наличные`, 1000);
-    expect(entries(till)).toEqual(['1 500 cash', '5 500 cash']);
+    expect(await till.said()).toEqual([expect.stringContaining(UNANSWERED_NOTICE)]);
+    await typeRepayment(till, ROZA.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, 'Долг погашен: 500 ₸');
+    await typeRepayment(till, ROZA.name, '70');
+    await waitForNotice(till, `Долг погашен: 500 ₸ (${BAKYT.name}) · Наличные`, 1000);
+    expect(bookedRepayments(till)).toEqual(['1 500 cash', '5 500 cash']);
     expect([await till.isShown('debtPaymentForm'), await till.value('debtPaymentAmount')]).toEqual([
       true,
       '70',
@@ -444,10 +449,10 @@ describe('a repayment', () => {
   test('that the shop books after its error page is booked once; one that it refuses later is named', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 50, times: 1 });
-    await fillRepayment(till, BAKYT.name, '100');
-    await touch(till, 'ПОГАСИТЬ');
-    await expect.poll(() => entries(till)).toHaveLength(1);
-    await hears(till, 'Долг погашен: 100 ₸', 500);
+    await typeRepayment(till, BAKYT.name, '100');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await expect.poll(() => bookedRepayments(till)).toHaveLength(1);
+    await waitForNotice(till, 'Долг погашен: 100 ₸', 500);
     expect(await till.openWindows()).toEqual([]);
 
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
@@ -457,44 +462,44 @@ describe('a repayment', () => {
       status: 400,
       body: { success: false, error: 'Нельзя' },
     });
-    await fillRepayment(till, BAKYT.name, '200');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя\nВерните деньги`, 500);
-    expect(entries(till)).toEqual(['1 100 cash']);
+    await typeRepayment(till, BAKYT.name, '200');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя\nВерните деньги`, 500);
+    expect(bookedRepayments(till)).toEqual(['1 100 cash']);
   });
 
   test.each([
     ['500', 'told as booked', 'Долг погашен: 500 ₸', ''],
     ['4350', 'told as booked when nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
-    ['500', 'repeated while the lists fail, too', IN_DOUBT, '/api/*'],
+    ['500', 'repeated while the lists fail, too', UNANSWERED_NOTICE, '/api/*'],
   ])('of %s ₸ that the server refuses after it has booked it is %s', async (sum, _, told, failing) => {
     const till = await openTill();
-    await fillRepayment(till, BAKYT.name, sum);
+    await typeRepayment(till, BAKYT.name, sum);
     await till.page.route(`**${BAKYT.path}`, async (route) => {
       await route.fetch();
       if (failing) till.shop.misbehave({ path: failing, fault: 'refuse', times: 6 });
       await route.fulfill({ status: 500, json: { success: false, error: 'Ошибка сервера' } });
     });
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, told);
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, told);
     expect(await till.said()).toEqual([expect.stringContaining(told)]);
     await till.page.unrouteAll();
     till.shop.behave();
-    await hears(till, 'Долг погашен', 500);
-    expect(entries(till)).toEqual([`1 ${sum} cash`]);
+    await waitForNotice(till, 'Долг погашен', 500);
+    expect(bookedRepayments(till)).toEqual([`1 ${sum} cash`]);
   });
 
   describe('that the server answers three times without taking it', () => {
-    async function payByCard(till: ShiftTill, amount = '500'): Promise<void> {
-      await fillRepayment(till, BAKYT.name, amount);
-      await touch(till, 'Карта');
-      for (let tries = 0; tries < 3; tries++) await touch(till, 'ПОГАСИТЬ');
+    async function tryToPayByCard(till: ShiftTill, amount = '500'): Promise<void> {
+      await typeRepayment(till, BAKYT.name, amount);
+      await pressButton(till, 'Карта');
+      for (let tries = 0; tries < 3; tries++) await pressButton(till, 'ПОГАСИТЬ');
       await till.until('!debtPaymentConfirmBtn.disabled');
     }
     async function payInCash(till: ShiftTill): Promise<void> {
-      await touch(till, 'Наличные');
-      await touch(till, 'ПОГАСИТЬ');
-      await hears(till, 'Долг погашен: 500 ₸');
+      await pressButton(till, 'Наличные');
+      await pressButton(till, 'ПОГАСИТЬ');
+      await waitForNotice(till, 'Долг погашен: 500 ₸');
     }
 
     test.each([
@@ -504,17 +509,18 @@ describe('a repayment', () => {
       const till = await openTill();
       await till.filter(BAKYT.path, '"card"');
       await till.run('openDebtPaymentModal()');
-      await touch(till, BAKYT.name);
+      await pressButton(till, BAKYT.name);
       const add = till.shop.db.prepare('INSERT INTO customers (name, current_debt) VALUES (?, 1)');
       for (let n = 0; n < namesakes; n++) add.run(`А. ${BAKYT.name}`);
-      for (const key of ['Под расчёт', 'Карта', 'ПОГАСИТЬ', 'ПОГАСИТЬ', 'ПОГАСИТЬ']) await touch(till, key);
+      for (const key of ['Под расчёт', 'Карта', 'ПОГАСИТЬ', 'ПОГАСИТЬ', 'ПОГАСИТЬ'])
+        await pressButton(till, key);
       await till.until('!debtPaymentConfirmBtn.disabled');
       expect((await till.said()).at(-1)).toContain(
         `Погашение 4 350 ₸ (${BAKYT.name}): сервер его не принимает. Попробуйте ту же сумму другим способом`,
       );
-      for (const key of ['Наличные', 'ПОГАСИТЬ']) await touch(till, key);
-      await hears(till, 'Долг погашен: 4 350 ₸');
-      expect(entries(till)).toEqual(['1 4350 cash']);
+      for (const key of ['Наличные', 'ПОГАСИТЬ']) await pressButton(till, key);
+      await waitForNotice(till, 'Долг погашен: 4 350 ₸');
+      expect(bookedRepayments(till)).toEqual(['1 4350 cash']);
     });
 
     test.each([
@@ -527,34 +533,34 @@ describe('a repayment', () => {
     ])('but has booked it, is %s', async (_, bought, text) => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json' });
-      await payByCard(till);
+      await tryToPayByCard(till);
       till.shop.db.exec(
         `UPDATE customers SET current_debt = current_debt + ${bought} WHERE id = ${BAKYT.id}`,
       );
       till.shop.behave();
       await payInCash(till);
       expect((await till.said()).at(-1)).toContain(text);
-      expect([entries(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850 + bought]);
+      expect([bookedRepayments(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850 + bought]);
     });
 
     test('and books it late, after the cash, is paid once', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 3000, times: 3 });
-      await payByCard(till);
+      await tryToPayByCard(till);
       await payInCash(till);
       expect((await till.said()).at(-1)).toContain('Проверьте в истории, как записано погашение 500 ₸');
       await new Promise((resolve) => setTimeout(resolve, 3500));
-      expect(entries(till)).toEqual(['1 500 cash']);
+      expect(bookedRepayments(till)).toEqual(['1 500 cash']);
     });
 
     test('and may still book it, goes before another sum', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 3 });
-      await payByCard(till);
-      await touch(till, '+1 000');
-      await touch(till, 'ПОГАСИТЬ');
-      await hears(till, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)');
-      expect(entries(till)).toEqual(['1 500 card']);
+      await tryToPayByCard(till);
+      await pressButton(till, '+1 000');
+      await pressButton(till, 'ПОГАСИТЬ');
+      await waitForNotice(till, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)');
+      expect(bookedRepayments(till)).toEqual(['1 500 card']);
     });
 
     test('because of its token, gets another one', async () => {
@@ -567,57 +573,57 @@ describe('a repayment', () => {
           ? route.fulfill({ status: 500, body: '<h1>UNIQUE constraint failed</h1>' })
           : route.continue();
       });
-      await payByCard(till);
-      await touch(till, 'ПОГАСИТЬ');
-      await hears(till, 'Долг погашен: 500 ₸');
-      expect(entries(till)).toEqual(['1 500 card']);
+      await tryToPayByCard(till);
+      await pressButton(till, 'ПОГАСИТЬ');
+      await waitForNotice(till, 'Долг погашен: 500 ₸');
+      expect(bookedRepayments(till)).toEqual(['1 500 card']);
     });
   });
 
   test('without an answer waits until the next shift is open', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, IN_DOUBT);
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, UNANSWERED_NOTICE);
     till.shop.db.exec(`UPDATE shifts SET closed_at = '2026-01-01T20:00:00.000Z'`);
     // The page of the evening still shows its shift.
     await till.pass(30_000);
     till.shop.misbehave({ path: '/api/shift/open', fault: 'refuse', status: 400, times: 1 });
     await till.page.reload();
-    await hears(till, 'Ошибка сервера');
+    await waitForNotice(till, 'Ошибка сервера');
     await till.pass(30_000);
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'уже отправлено — касса закончит его, когда откроется смена');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, 'уже отправлено — касса закончит его, когда откроется смена');
     await till.cashier.post('/api/shift/open', { opening_cash: 0 });
-    await hears(till, 'Долг погашен: 500 ₸', 500);
-    expect(entries(till)).toEqual(['1 500 cash']);
+    await waitForNotice(till, 'Долг погашен: 500 ₸', 500);
+    expect(bookedRepayments(till)).toEqual(['1 500 cash']);
   });
 
   test('without the server is saved on the computer, where a failed save is tried again as it was', async () => {
     const till = await openTill({ desktop: true });
     await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');
-    await fillRepayment(till, BAKYT.name, '500');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Ошибка сохранения погашения');
+    await typeRepayment(till, BAKYT.name, '500');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, 'Ошибка сохранения погашения');
     expect(await till.spied()).toEqual([]);
     await till.pass(2000);
     await till.run('setOnlineStatus(true); hostAnswers.saveOfflineDebtPayment = { success: true }');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Долг погашен: 500 ₸');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, 'Долг погашен: 500 ₸');
     const [first, second] = await till.hostCalls('saveOfflineDebtPayment');
     expect(first).toMatchObject([{ customer_id: 1, amount: 500, payment_method: 'cash', cashier_id: 1 }]);
-    expect([second, entries(till)]).toEqual([first, []]);
+    expect([second, bookedRepayments(till)]).toEqual([first, []]);
   });
 });
 
 describe('a correction', () => {
-  async function openCard(options?: ShiftTillOptions): Promise<ShiftTill> {
+  async function openRepaymentCard(options?: ShiftTillOptions): Promise<ShiftTill> {
     const till = await openTill(options);
-    await fillRepayment(till, BAKYT.name, '1000');
-    await touch(till, 'ПОГАСИТЬ');
-    await hears(till, 'Долг погашен');
+    await typeRepayment(till, BAKYT.name, '1000');
+    await pressButton(till, 'ПОГАСИТЬ');
+    await waitForNotice(till, 'Долг погашен');
     await till.run('showHistoryModal()');
     await till.page.locator('[data-dp-id="1"]').click();
     await till.until('currentDebtPaymentData');
@@ -625,19 +631,19 @@ describe('a correction', () => {
   }
 
   test('that cancels wants the administrator and a reason, and gives the debt back', async () => {
-    const till = await openCard({ settings: { pos_require_admin_for_actions: true } });
-    await touch(till, 'Отменить');
+    const till = await openRepaymentCard({ settings: { pos_require_admin_for_actions: true } });
+    await pressButton(till, 'Отменить');
     await till.type('9999');
     await till.press('Enter');
-    await touch(till, 'Отменить погашение');
+    await pressButton(till, 'Отменить погашение');
     expect(await till.text('debtCancelError')).toBe('Выберите причину отмены');
     expect(await till.text('debtCancelAfter')).toBe('4 350 ₸');
     expect(await till.text('debtCancelHint')).toBe('«Должно быть в кассе» уменьшится на 1 000 ₸.');
-    await touch(till, 'Ошиблись суммой');
-    await touch(till, 'Отменить погашение');
+    await pressButton(till, 'Ошиблись суммой');
+    await pressButton(till, 'Отменить погашение');
     await till.until('currentDebtPaymentData?.cancelled');
     expect([await till.text('debtCancelDoneDebt'), debtOf(till, BAKYT.id)]).toEqual(['4 350 ₸', 4350]);
-    await touch(till, 'Готово');
+    await pressButton(till, 'Готово');
     expect(await till.openWindows()).toEqual(['historyModal']);
     await till.page.click('.history-print');
     expect((await till.spied()).at(-1)).toMatchObject([expect.anything(), { is_cancelled: true }]);
@@ -647,38 +653,38 @@ describe('a correction', () => {
     ['makes room for another one', true],
     ['but has booked is found out', false],
   ])('that the server answers three times without taking it %s', async (_, isFiltered) => {
-    const till = await openCard();
+    const till = await openRepaymentCard();
     const path = '/api/customers/debt-payments/1/change-method';
     if (isFiltered) await till.filter(path);
     else till.shop.misbehave({ path, fault: 'not-json' });
-    await touch(till, 'Исправить оплату');
+    await pressButton(till, 'Исправить оплату');
     for (let tries = 0; tries < 3; tries++) await till.page.click('#debtCancelSubmitBtn');
     await till.until('!debtCancelSubmitBtn.disabled');
-    await touch(till, 'Назад');
-    for (const key of ['Отменить', 'Ошиблись суммой', 'Отменить погашение']) await touch(till, key);
+    await pressButton(till, 'Назад');
+    for (const key of ['Отменить', 'Ошиблись суммой', 'Отменить погашение']) await pressButton(till, key);
     await till.until('currentDebtPaymentData?.cancelled');
     expect(await till.text('debtCancelDoneSubtitle')).toBe(
       isFiltered ? '1 000 ₸ · Наличные' : '1 000 ₸ · Наличные → Карта',
     );
-    expect(entries(till)).toEqual(
+    expect(bookedRepayments(till)).toEqual(
       isFiltered ? ['1 1000 cash', '1 -1000 cash'] : ['1 1000 cash', '1 -1000 cash', '1 1000 card'],
     );
   });
 
   test('whose answer was lost is settled before any other', async () => {
-    const till = await openCard();
+    const till = await openRepaymentCard();
     till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
-    await touch(till, 'Исправить оплату');
+    await pressButton(till, 'Исправить оплату');
     await till.page.click('#debtCancelSubmitBtn');
     await till.until(`debtCancelError.textContent.includes('касса сама закончит исправление оплаты')`);
-    await touch(till, 'Назад');
-    await touch(till, 'Отменить');
+    await pressButton(till, 'Назад');
+    await pressButton(till, 'Отменить');
     await till.until('currentDebtPaymentData?.cancelled');
-    await hears(till, 'Касса заканчивает то, что начато раньше: исправление оплаты');
+    await waitForNotice(till, 'Касса заканчивает то, что начато раньше: исправление оплаты');
     expect(await till.text('debtCancelDoneSubtitle')).toBe('1 000 ₸ · Наличные → Карта');
-    expect(entries(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
+    expect(bookedRepayments(till)).toEqual(['1 1000 cash', '1 -1000 cash', '1 1000 card']);
     expect(debtOf(till, BAKYT.id)).toBe(3350);
-    await touch(till, 'Готово');
+    await pressButton(till, 'Готово');
     await till.page.click('.history-print');
     const paper = { payment_method: 'cash', is_cancelled: true };
     expect((await till.spied()).at(-1)).toMatchObject([expect.anything(), paper]);
@@ -687,73 +693,77 @@ describe('a correction', () => {
 
 test('the second half of a double touch chooses no customer, confirms no debt and types no sum', async () => {
   const till = await openTill();
-  const again = (text: string) =>
-    touchAgain(till.page.locator('.show button:visible', { hasText: text }).last());
-  await openPicker(till);
-  await again(ROZA.name);
+  const doubleTouchButton = (text: string) =>
+    finishDoubleTouch(till.page.locator('.show button:visible', { hasText: text }).last());
+  await openCustomerPicker(till);
+  await doubleTouchButton(ROZA.name);
   expect(await till.openWindows()).toEqual(['paymentModal', 'customerSelectModal']);
-  await touch(till, BAKYT.name);
-  await again('Записать в долг');
+  await pressButton(till, BAKYT.name);
+  await doubleTouchButton('Записать в долг');
   expect(await till.openWindows()).toContain('debtConfirmModal');
 
   await till.press('Escape');
   await till.run('openDebtPaymentModal()');
-  await again(ROZA.name);
+  await doubleTouchButton(ROZA.name);
   expect(await till.isShown('debtPaymentForm')).toBe(false);
-  await touch(till, BAKYT.name);
-  await again('+5 000');
-  await touch(till, '+1 000');
+  await pressButton(till, BAKYT.name);
+  await doubleTouchButton('+5 000');
+  await pressButton(till, '+1 000');
   expect(await till.value('debtPaymentAmount')).toBe('1000');
 });
 
 describe('the end of a shift', () => {
-  const WAITS = 'Есть несинхронизированные данные: погашений долга: 1. Дождитесь синхронизации.';
+  const UNSENT_REPAYMENT_NOTICE =
+    'Есть несинхронизированные данные: погашений долга: 1. Дождитесь синхронизации.';
 
   test('waits for a repayment without an answer, and asks about it at once', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502' });
-    await fillRepayment(till, BAKYT.name, '500');
+    await typeRepayment(till, BAKYT.name, '500');
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
-    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
+    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
     till.shop.behave();
     // It doesn't need the shop's word that there is a shift to end.
     till.shop.misbehave({ path: '/api/shift/current', fault: 'html-502', times: 1 });
     await till.run('showCloseShiftModal()');
-    expect([entries(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
+    expect([bookedRepayments(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
   });
 
-  const refuse = (till: ShiftTill, how = {}) =>
-    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', ...how });
+  const refuseRepayments = (till: ShiftTill, answer = {}) =>
+    till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', ...answer });
 
   test.each([
-    ['the server fails over', refuse],
+    ['the server fails over', refuseRepayments],
     ['a filter keeps from the server', (till: ShiftTill) => till.filter(BAKYT.path)],
-    ['a filter answers with JSON', (till: ShiftTill) => refuse(till, { status: 403, body: {} })],
+    ['a filter answers with JSON', (till: ShiftTill) => refuseRepayments(till, { status: 403, body: {} })],
   ])('only names a repayment that %s again and again, and still repeats it', async (_, fail) => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'cut-body', times: 1 });
-    await fillRepayment(till, BAKYT.name, '500');
+    await typeRepayment(till, BAKYT.name, '500');
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
     await fail(till);
     for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');
-    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([WAITS, []]);
+    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
     await till.run('showCloseShiftModal()');
     expect((await till.said()).at(-1)).toContain('не подтвердил погашения долга: Бакытжан Сеитов — 500 ₸.');
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
     till.shop.behave();
     await till.page.unrouteAll();
-    await hears(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
-    expect(entries(till)).toEqual(['1 500 cash']);
+    await waitForNotice(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
+    expect(bookedRepayments(till)).toEqual(['1 500 cash']);
   });
 
   test('waits for a repayment on the computer, but only names one that the server has refused', async () => {
-    const script = debtHost({
+    const script = debtHostScript({
       getUnsyncedDebtPayments: { success: true, payments: [{ customer_id: 1, amount: 500 }] },
-      getCustomerByIdOffline: { success: true, customer: local[0] },
+      getCustomerByIdOffline: { success: true, customer: localCustomers[0] },
     });
     const till = await openTill({ desktop: true, script });
     for (const step of ['showCloseShiftModal()', 'closeShift()']) await till.run(step);
-    expect([await till.said(), await till.openWindows()]).toEqual([[WAITS, WAITS], []]);
+    expect([await till.said(), await till.openWindows()]).toEqual([
+      [UNSENT_REPAYMENT_NOTICE, UNSENT_REPAYMENT_NOTICE],
+      [],
+    ]);
     await till.run(`hostAnswers.getUnsyncedDebtPayments.payments[0].rejected_for_good = true;
       showCloseShiftModal()`);
     expect((await till.said()).at(-1)).toContain('погашения долга: Бакытжан Сеитов — 500 ₸.');

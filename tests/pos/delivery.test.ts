@@ -7,24 +7,27 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const API = '/api/pos/delivery';
-const MILK = 1;
-const cash = { payment_method: 'cash', cash_amount: 960 };
+const DELIVERY_API = '/api/pos/delivery';
+const MILK_ID = 1;
+const cashPayment = { payment_method: 'cash', cash_amount: 960 };
 
-const order = (cashier: Client, recipient_name = 'Гульнара') =>
-  cashier.post(`${API}/create`, { recipient_name, items: [{ product_id: MILK, quantity: 2, price: 480 }] });
+const createOrder = (cashier: Client, recipient_name = 'Гульнара') =>
+  cashier.post(`${DELIVERY_API}/create`, {
+    recipient_name,
+    items: [{ product_id: MILK_ID, quantity: 2, price: 480 }],
+  });
 
 /** The list of so many orders, each of two packs of milk. */
-async function openList(orders: number, options: ShiftTillOptions = {}): Promise<ShiftTill> {
+async function openOrderList(orders: number, options: ShiftTillOptions = {}): Promise<ShiftTill> {
   const till = await tills.open(options);
   await till.until('currentShift?.id');
-  for (let made = 0; made < orders; made++) await order(till.cashier);
+  for (let made = 0; made < orders; made++) await createOrder(till.cashier);
   await till.spy('printReceipt', 'printDeliveryReceipt');
   await till.run('showDeliveryModal()');
   return till;
 }
 
-async function press(till: ShiftTill, name: string | RegExp): Promise<void> {
+async function pressButton(till: ShiftTill, name: string | RegExp): Promise<void> {
   // Tests press faster than a hand; a key in between tells the page that this is no double touch.
   await till.press('Shift');
   await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
@@ -32,21 +35,21 @@ async function press(till: ShiftTill, name: string | RegExp): Promise<void> {
 
 async function typeOrder(till: ShiftTill, name = 'Гульнара'): Promise<void> {
   for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Кому и куда'])
-    await press(till, key);
+    await pressButton(till, key);
   await till.page.getByLabel('ФИО клиента').fill(name);
 }
 
-const hears = (till: ShiftTill, text: string, step?: number) =>
+const waitForNotice = (till: ShiftTill, text: string, step?: number) =>
   till.until(`said.some((toast) => toast.includes(${JSON.stringify(text)}))`, step);
-const rows = ({ shop }: ShiftTill, table: string) =>
+const tableRows = ({ shop }: ShiftTill, table: string) =>
   shop.db.prepare(`SELECT * FROM ${table} ORDER BY id`).all();
-const stock = (till: ShiftTill) => Number(rows(till, 'products')[0]?.stock_quantity);
-const cardKeys = (till: ShiftTill) =>
+const milkStock = (till: ShiftTill) => Number(tableRows(till, 'products')[0]?.stock_quantity);
+const cardButtonTexts = (till: ShiftTill) =>
   till.run<string[]>(`[...document.querySelectorAll('.dlv-card')].map((card) =>
     [...card.querySelectorAll('.dlv-paid, button')].map((part) => part.textContent).join(' | '))`);
 
 test('a card offers what its status and payment allow, and shows the server’s texts as text', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   const cases = [
     ['new', '', 'Начать готовить | Принять оплату | Чек | Отменить'],
     ['preparing', 'paid', 'Оплачен | Выдать курьеру | Чек | Отменить'],
@@ -62,39 +65,48 @@ test('a card offers what its status and payment allow, and shows the server’s 
     payment_status,
     recipient_name: '<i>',
   }));
-  till.shop.misbehave({ path: `${API}/list`, fault: 'refuse', status: 200, body: { success: true, orders } });
+  till.shop.misbehave({
+    path: `${DELIVERY_API}/list`,
+    fault: 'refuse',
+    status: 200,
+    body: { success: true, orders },
+  });
   await till.run('loadDeliveryOrders()');
-  expect(await cardKeys(till)).toEqual(cases.map(([, , keys]) => keys));
+  expect(await cardButtonTexts(till)).toEqual(cases.map(([, , keys]) => keys));
   expect(await till.text('deliveryOrdersList')).toMatch(/constructor.*<i>$/);
 });
 
 test('the list and the goods show the answer to the last question', async () => {
-  const till = await openList(1);
-  const overtake = async (path: string, slow: string, quick: string) => {
-    till.shop.misbehave({ path: `${API}/${path}`, fault: 'slow', delay: 400, times: 1 });
-    const asked = till.sent(`${API}/${path}`);
+  const till = await openOrderList(1);
+  const runSlowThenQuick = async (path: string, slow: string, quick: string) => {
+    till.shop.misbehave({ path: `${DELIVERY_API}/${path}`, fault: 'slow', delay: 400, times: 1 });
+    const asked = till.sent(`${DELIVERY_API}/${path}`);
     const first = till.run(slow);
-    await expect.poll(() => till.sent(`${API}/${path}`)).toBe(asked + 1);
+    await expect.poll(() => till.sent(`${DELIVERY_API}/${path}`)).toBe(asked + 1);
     await Promise.all([first, till.run(quick)]);
   };
-  await overtake('list', 'loadDeliveryOrders()', `setDeliveryFilter('cancelled'); loadDeliveryOrders()`);
+  await runSlowThenQuick(
+    'list',
+    'loadDeliveryOrders()',
+    `setDeliveryFilter('cancelled'); loadDeliveryOrders()`,
+  );
   expect(await till.text('deliveryOrdersList')).toBe('Заказов нет');
   await till.run(`switchDeliveryView('new'); setDeliveryProductSource('all')`);
-  await overtake('products', 'selectDeliveryCategory(1)', 'selectDeliveryCategory(2)');
+  await runSlowThenQuick('products', 'selectDeliveryCategory(1)', 'selectDeliveryCategory(2)');
   expect(await till.text('deliveryProductsGrid')).toMatch(/^(?!.*Айран).*Хлеб/);
 });
 
 test('a prepaid order keeps its status, goes to the chosen account, and is closed without a second sale', async () => {
-  const till = await openList(0, { settings: { split_bank_accounts: true } });
-  const before = stock(till);
+  const till = await openOrderList(0, { settings: { split_bank_accounts: true } });
+  const stockBefore = milkStock(till);
   await typeOrder(till);
   await till.page.locator('#deliveryRecipientPhone').fill('701 123 45 67');
   await till.page.getByLabel('Сохранить клиента').check();
-  await press(till, /^300$/);
-  await press(till, 'Создать и оплатить');
+  await pressButton(till, /^300$/);
+  await pressButton(till, 'Создать и оплатить');
   await till.until(`deliveryPaymentModal.matches('.show')`);
-  for (const key of ['Безналичная', 'Банк «Дала»', 'ОПЛАТА']) await press(till, key);
-  await hears(till, 'Заказ оплачен. Чек #10001');
+  for (const key of ['Безналичная', 'Банк «Дала»', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, 'Заказ оплачен. Чек #10001');
   expect(await till.spied('printReceipt')).toMatchObject([
     [expect.anything(), { total: 780 }, { cashDrawer: false }],
   ]);
@@ -107,15 +119,15 @@ test('a prepaid order keeps its status, goes to the chosen account, and is close
     'Завершить',
     'Завершить',
   ]) {
-    await press(till, key);
+    await pressButton(till, key);
   }
-  await hears(till, 'Заказ завершён');
+  await waitForNotice(till, 'Заказ завершён');
   expect(await till.spied('printDeliveryReceipt')).toMatchObject([
     [expect.anything(), { payment_status: 'paid' }],
   ]);
-  expect(rows(till, 'delivery_orders')).toMatchObject([{ status: 'delivered' }]);
-  expect(rows(till, 'delivery_customers').at(-1)).toMatchObject({ phone: '+7 (701) 123-45-67' });
-  expect(stock(till)).toBe(before - 1);
+  expect(tableRows(till, 'delivery_orders')).toMatchObject([{ status: 'delivered' }]);
+  expect(tableRows(till, 'delivery_customers').at(-1)).toMatchObject({ phone: '+7 (701) 123-45-67' });
+  expect(milkStock(till)).toBe(stockBefore - 1);
   expect(shiftSums(till.shop.db, { id: 1, opening_cash: 0 })).toMatchObject({
     sales: { count: 1, by_bank: [{ name: 'Банк «Дала»', total: 780 }] },
     expected_cash: 0,
@@ -123,36 +135,36 @@ test('a prepaid order keeps its status, goes to the chosen account, and is close
 });
 
 test('a form without a name, without goods or beyond the stock makes no order and stays', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   await typeOrder(till, ' ');
-  await press(till, 'Товары');
-  await press(till, /^СОЗДАТЬ/);
+  await pressButton(till, 'Товары');
+  await pressButton(till, /^СОЗДАТЬ/);
   expect(await till.run('document.activeElement.id')).toBe('deliveryRecipientName');
   await till.page.keyboard.insertText('Ерлан');
-  await press(till, 'Уменьшить');
-  await press(till, /^СОЗДАТЬ/);
-  till.shop.db.exec(`UPDATE products SET stock_quantity = 0 WHERE id = ${MILK}`);
-  await press(till, 'Молоко 2,5%');
-  await press(till, 'Новый заказ');
-  await press(till, /^СОЗДАТЬ/);
-  await hears(till, 'Недостаточно');
+  await pressButton(till, 'Уменьшить');
+  await pressButton(till, /^СОЗДАТЬ/);
+  till.shop.db.exec(`UPDATE products SET stock_quantity = 0 WHERE id = ${MILK_ID}`);
+  await pressButton(till, 'Молоко 2,5%');
+  await pressButton(till, 'Новый заказ');
+  await pressButton(till, /^СОЗДАТЬ/);
+  await waitForNotice(till, 'Недостаточно');
   expect((await till.said()).slice(-3)).toEqual([
     'Заполните ФИО клиента',
     'Добавьте товары в заказ',
     'Недостаточно остатков:\n• Молоко 2,5%, 1 л: доступно 0 шт., нужно 1',
   ]);
   expect(await till.text('dlvCartMeta')).toBe('1 поз. · 480 ₸');
-  expect(rows(till, 'delivery_orders')).toEqual([]);
+  expect(tableRows(till, 'delivery_orders')).toEqual([]);
 });
 
 test('a bundle goes through its wizard into the order, not into the receipt', async () => {
-  const till = await openList(0);
-  await press(till, 'Новый заказ');
+  const till = await openOrderList(0);
+  await pressButton(till, 'Новый заказ');
   await till.page.locator('#deliveryProductSearch').fill('Түскі');
   await till.until('deliveryProductResults.children.length', 100);
-  await press(till, 'Обед');
+  await pressButton(till, 'Обед');
   await till.until(`bundleChoiceModal.matches('.show')`);
-  await press(till, 'Айран');
+  await pressButton(till, 'Айран');
   while (await till.isShown('bundleChoiceModal')) {
     await till.pass(1000);
     await till.run('bcNextBtn.click()');
@@ -162,13 +174,13 @@ test('a bundle goes through its wizard into the order, not into the receipt', as
 });
 
 test('a second touch on a found product takes another one of it, not what its category has there', async () => {
-  const till = await openList(0);
-  for (const key of ['Новый заказ', 'Молочные продукты']) await press(till, key);
-  const search = async (text: string) => {
+  const till = await openOrderList(0);
+  for (const key of ['Новый заказ', 'Молочные продукты']) await pressButton(till, key);
+  const searchProduct = async (text: string) => {
     await till.page.locator('#deliveryProductSearch').fill(text);
     await till.until(`deliveryProductResults.textContent.includes('${text}')`, 100);
   };
-  await search('Хлеб');
+  await searchProduct('Хлеб');
   const { x, y } = (await till.page.locator('#deliveryProductResults button').first().boundingBox())!;
   for (const pause of [0, 700, 700]) {
     await till.pass(pause);
@@ -177,21 +189,21 @@ test('a second touch on a found product takes another one of it, not what its ca
   }
   expect(await till.text('deliveryCart')).toMatch(/^Хлеб[^=]* × 3 шт\. = [\d ]+ ₸3$/);
   // What is searched meanwhile stays.
-  await search('Кефир');
+  await searchProduct('Кефир');
   await till.pass(1000);
   expect(await till.isShown('deliveryProductResults')).toBe(true);
-  await press(till, /^Кефир/);
+  await pressButton(till, /^Кефир/);
   await till.pass(1000);
   expect(await till.isShown('deliveryProductsGrid')).toBe(true);
 });
 
 test('the categories are shown again at a touch, whatever was searched for', async () => {
-  const till = await openList(0);
-  await press(till, 'Новый заказ');
+  const till = await openOrderList(0);
+  await pressButton(till, 'Новый заказ');
   for (const source of ['Быстрые', 'Все']) {
     await till.page.locator('#deliveryProductSearch').fill('Айран');
     await till.until('deliveryProductResults.children.length', 100);
-    await press(till, new RegExp(`^${source}$`));
+    await pressButton(till, new RegExp(`^${source}$`));
     expect([await till.isShown('deliveryCats'), await till.value('deliveryProductSearch')]).toEqual([
       true,
       '',
@@ -202,7 +214,7 @@ test('the categories are shown again at a touch, whatever was searched for', asy
 test.each(['keys', 'cable'])(
   'goods scanned beside the address are found for the order (by %s)',
   async (way) => {
-    const till = await openList(0);
+    const till = await openOrderList(0);
     await typeOrder(till);
     await till.page.getByText('Стоимость доставки').click();
     await till.run('document.activeElement.blur()');
@@ -213,7 +225,7 @@ test.each(['keys', 'cable'])(
     else await till.run(`posDeliverScannedCode('4870004110267', 'serial')`);
     await till.until('deliveryProductResults.children.length === 1', 100);
     expect(await till.isShown('deliveryProductResults')).toBe(true);
-    await press(till, 'Кому и куда');
+    await pressButton(till, 'Кому и куда');
     expect([
       await till.run('cart'),
       await till.value('searchInput'),
@@ -223,9 +235,9 @@ test.each(['keys', 'cable'])(
 );
 
 test('what the on-screen keyboard typed follows the touched field and never reaches the product search', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   await typeOrder(till);
-  await press(till, 'Виртуальная клавиатура');
+  await pressButton(till, 'Виртуальная клавиатура');
   await till.page.locator('#deliveryRecipientPhone').click();
   await till.run(`for (const key of '87011234567') keyboardPress(key)`);
   await till.page.locator('#deliveryAddress').click();
@@ -237,103 +249,103 @@ test('what the on-screen keyboard typed follows the touched field and never reac
 });
 
 test('an order whose answer was lost is made once, also after a reload, and a change is not passed over', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   await typeOrder(till);
-  till.shop.misbehave({ path: `${API}/create`, fault: 'lost-answer' });
-  await press(till, /^СОЗДАТЬ/);
-  await hears(till, 'Ошибка соединения');
+  till.shop.misbehave({ path: `${DELIVERY_API}/create`, fault: 'lost-answer' });
+  await pressButton(till, /^СОЗДАТЬ/);
+  await waitForNotice(till, 'Ошибка соединения');
   till.shop.behave();
   await till.page.reload();
   await till.run('showDeliveryModal()');
-  await press(till, 'Новый заказ');
-  await press(till, 'Увеличить');
-  for (const key of ['Заказы', 'Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
-  await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
-  expect(rows(till, 'delivery_orders')).toHaveLength(1);
+  await pressButton(till, 'Новый заказ');
+  await pressButton(till, 'Увеличить');
+  for (const key of ['Заказы', 'Новый заказ', /^СОЗДАТЬ/]) await pressButton(till, key);
+  await waitForNotice(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+  expect(tableRows(till, 'delivery_orders')).toHaveLength(1);
 
-  for (const key of ['Заказы', 'Отменить', 'Отменить заказ']) await press(till, key);
-  await hears(till, 'Заказ отменён');
-  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
-  await hears(till, 'Заказ Д-0002 создан на 960 ₸');
-  await press(till, 'Новый заказ');
+  for (const key of ['Заказы', 'Отменить', 'Отменить заказ']) await pressButton(till, key);
+  await waitForNotice(till, 'Заказ отменён');
+  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await pressButton(till, key);
+  await waitForNotice(till, 'Заказ Д-0002 создан на 960 ₸');
+  await pressButton(till, 'Новый заказ');
   expect(await till.text('dlvCartMeta')).toBe('—');
 });
 
 describe('an order that the server answers three times without taking it', () => {
-  const CREATE = `${API}/create`;
+  const CREATE_PATH = `${DELIVERY_API}/create`;
 
   /** Milk and kefir for Гульнара. The filter dislikes the milk. */
-  async function openStuck(): Promise<ShiftTill> {
-    const till = await openList(0);
-    await till.filter(CREATE, `"product_id":${MILK},`);
+  async function openStuckOrder(): Promise<ShiftTill> {
+    const till = await openOrderList(0);
+    await till.filter(CREATE_PATH, `"product_id":${MILK_ID},`);
     await typeOrder(till);
-    for (const key of ['Товары', /^Кефир/]) await press(till, key);
-    for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+    for (const key of ['Товары', /^Кефир/]) await pressButton(till, key);
+    for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
     return till;
   }
-  const made = (till: ShiftTill) =>
-    rows(till, 'delivery_orders').map((one) => [one.recipient_name, one.total_amount]);
+  const createdOrders = (till: ShiftTill) =>
+    tableRows(till, 'delivery_orders').map((one) => [one.recipient_name, one.total_amount]);
 
   test.each([false, true])('is made without its guilty goods (after a reload: %s)', async (reloaded) => {
-    const till = await openStuck();
+    const till = await openStuckOrder();
     if (reloaded) {
       await till.page.reload();
       await till.run('showDeliveryModal()');
-      await press(till, 'Новый заказ');
-    } else await hears(till, 'Сервер не принимает заказ на 950 ₸');
-    for (const key of ['Удалить', /^СОЗДАТЬ/]) await press(till, key);
-    await hears(till, 'Заказ Д-0001 создан на 470 ₸');
-    expect(made(till)).toEqual([['Гульнара', 470]]);
+      await pressButton(till, 'Новый заказ');
+    } else await waitForNotice(till, 'Сервер не принимает заказ на 950 ₸');
+    for (const key of ['Удалить', /^СОЗДАТЬ/]) await pressButton(till, key);
+    await waitForNotice(till, 'Заказ Д-0001 создан на 470 ₸');
+    expect(createdOrders(till)).toEqual([['Гульнара', 470]]);
   });
 
   test('leaves an empty form to the next customer', async () => {
-    const till = await openStuck();
-    for (const key of ['Заказы', 'Новый заказ']) await press(till, key);
+    const till = await openStuckOrder();
+    for (const key of ['Заказы', 'Новый заказ']) await pressButton(till, key);
     expect(await till.text('dlvCartMeta')).toBe('—');
-    for (const key of ['Молочные продукты', /^Кефир/, 'Кому и куда']) await press(till, key);
+    for (const key of ['Молочные продукты', /^Кефир/, 'Кому и куда']) await pressButton(till, key);
     await till.page.getByLabel('ФИО клиента').fill('Ерлан');
-    await press(till, /^СОЗДАТЬ/);
-    await hears(till, 'Заказ Д-0001 создан на 470 ₸');
-    expect(made(till)).toEqual([['Ерлан', 470]]);
+    await pressButton(till, /^СОЗДАТЬ/);
+    await waitForNotice(till, 'Заказ Д-0001 создан на 470 ₸');
+    expect(createdOrders(till)).toEqual([['Ерлан', 470]]);
   });
 
   test('but makes it late is not made again from the list', async () => {
-    const till = await openList(0);
-    till.shop.misbehave({ path: CREATE, fault: 'late', delay: 3000, times: 3 });
+    const till = await openOrderList(0);
+    till.shop.misbehave({ path: CREATE_PATH, fault: 'late', delay: 3000, times: 3 });
     await typeOrder(till);
-    for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+    for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
-    for (const key of ['Заказы', 'Новый заказ']) await press(till, key);
+    for (const key of ['Заказы', 'Новый заказ']) await pressButton(till, key);
     if ((await till.text('dlvCartMeta')) === '—') await typeOrder(till);
-    await press(till, /^СОЗДАТЬ/);
-    await hears(till, 'Заказ Д-0001 создан на 480 ₸');
+    await pressButton(till, /^СОЗДАТЬ/);
+    await waitForNotice(till, 'Заказ Д-0001 создан на 480 ₸');
     await new Promise((resolve) => setTimeout(resolve, 3500));
-    expect(made(till)).toEqual([['Гульнара', 480]]);
+    expect(createdOrders(till)).toEqual([['Гульнара', 480]]);
   });
 
   test('but has made it all the same, is neither made twice nor taken for somebody else’s', async () => {
-    const till = await openList(0);
-    till.shop.misbehave({ path: CREATE, fault: 'not-json' });
+    const till = await openOrderList(0);
+    till.shop.misbehave({ path: CREATE_PATH, fault: 'not-json' });
     await typeOrder(till);
-    const stick = async () => {
-      for (let tries = 0; tries < 3; tries++) await press(till, /^СОЗДАТЬ/);
+    const sendUntilStuck = async () => {
+      for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
       await till.until('!deliveryCreateBtn.disabled');
     };
-    await stick();
+    await sendUntilStuck();
     till.shop.behave();
-    for (const key of ['Товары', 'Увеличить', /^СОЗДАТЬ/]) await press(till, key);
-    await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
-    expect(made(till)).toEqual([['Гульнара', 480]]);
+    for (const key of ['Товары', 'Увеличить', /^СОЗДАТЬ/]) await pressButton(till, key);
+    await waitForNotice(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+    expect(createdOrders(till)).toEqual([['Гульнара', 480]]);
 
-    till.shop.misbehave({ path: CREATE, fault: 'not-json' });
-    await stick();
+    till.shop.misbehave({ path: CREATE_PATH, fault: 'not-json' });
+    await sendUntilStuck();
     till.shop.behave();
-    await press(till, 'Кому и куда');
+    await pressButton(till, 'Кому и куда');
     await till.page.getByLabel('ФИО клиента').fill('Ерлан');
-    await press(till, /^СОЗДАТЬ/);
-    await hears(till, 'Заказ Д-0003 создан на 960 ₸');
-    expect(made(till)).toEqual([
+    await pressButton(till, /^СОЗДАТЬ/);
+    await waitForNotice(till, 'Заказ Д-0003 создан на 960 ₸');
+    expect(createdOrders(till)).toEqual([
       ['Гульнара', 480],
       ['Гульнара', 960],
       ['Ерлан', 960],
@@ -342,111 +354,113 @@ describe('an order that the server answers three times without taking it', () =>
 });
 
 describe('an order that was made', () => {
-  const PAGE = { status: 200, body: 'OK' };
-  const REFUSAL = { status: 500, json: { success: false, error: 'Ошибка сервера' } };
+  const PAGE_ANSWER = { status: 200, body: 'OK' };
+  const REFUSAL_ANSWER = { status: 500, json: { success: false, error: 'Ошибка сервера' } };
 
-  async function type(till: ShiftTill, field: string, text: string): Promise<void> {
-    await press(till, 'Кому и куда');
+  async function fillRecipientField(till: ShiftTill, field: string, text: string): Promise<void> {
+    await pressButton(till, 'Кому и куда');
     await till.page.locator(`#${field}`).fill(text);
   }
-  async function create(till: ShiftTill, times = 1): Promise<void> {
-    for (let tries = 0; tries < times; tries++) await press(till, /^СОЗДАТЬ/);
+  async function submitOrder(till: ShiftTill, times = 1): Promise<void> {
+    for (let tries = 0; tries < times; tries++) await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
   }
-  async function openMade(answer: object, tries: number, hasPhone = true): Promise<ShiftTill> {
-    const till = await openList(0);
+  async function createWithLostAnswer(answer: object, tries: number, hasPhone = true): Promise<ShiftTill> {
+    const till = await openOrderList(0);
     await typeOrder(till);
-    if (hasPhone) await type(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
-    else await type(till, 'deliveryAddress', 'Абая 10, кв. 5');
-    await till.page.route(`**${API}/create`, (route) => route.fetch().then(() => route.fulfill(answer)));
-    await create(till, tries);
+    if (hasPhone) await fillRecipientField(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
+    else await fillRecipientField(till, 'deliveryAddress', 'Абая 10, кв. 5');
+    await till.page.route(`**${DELIVERY_API}/create`, (route) =>
+      route.fetch().then(() => route.fulfill(answer)),
+    );
+    await submitOrder(till, tries);
     await till.page.unrouteAll();
     return till;
   }
 
   test.each([
-    ['three pages', 'address', PAGE, 3, 'deliveryAddress'],
-    ['three pages', 'name', PAGE, 3, 'deliveryRecipientName'],
-    ['a refusal', 'address', REFUSAL, 1, 'deliveryAddress'],
-    ['a refusal', 'name', REFUSAL, 1, 'deliveryRecipientName'],
-    ['a refusal', 'name, but no phone', REFUSAL, 1, 'deliveryRecipientName', false],
+    ['three pages', 'address', PAGE_ANSWER, 3, 'deliveryAddress'],
+    ['three pages', 'name', PAGE_ANSWER, 3, 'deliveryRecipientName'],
+    ['a refusal', 'address', REFUSAL_ANSWER, 1, 'deliveryAddress'],
+    ['a refusal', 'name', REFUSAL_ANSWER, 1, 'deliveryRecipientName'],
+    ['a refusal', 'name, but no phone', REFUSAL_ANSWER, 1, 'deliveryRecipientName', false],
   ])(
     'is, after %s, neither made again nor called changed with another %s',
     async (_, __, answer, tries, field, hasPhone = true) => {
-      const till = await openMade(answer, tries, hasPhone);
-      await type(till, field, 'Абай');
-      await create(till);
-      await hears(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
-      expect(rows(till, 'delivery_orders')).toHaveLength(1);
+      const till = await createWithLostAnswer(answer, tries, hasPhone);
+      await fillRecipientField(till, field, 'Абай');
+      await submitOrder(till);
+      await waitForNotice(till, 'Заказ Д-0001 уже создан на 480 ₸ без последних изменений');
+      expect(tableRows(till, 'delivery_orders')).toHaveLength(1);
     },
   );
 
   test('is, after a refusal, not taken for the next customer’s', async () => {
-    const till = await openMade(REFUSAL, 1);
-    await press(till, 'Заказы');
+    const till = await createWithLostAnswer(REFUSAL_ANSWER, 1);
+    await pressButton(till, 'Заказы');
     await typeOrder(till, 'Ерлан');
-    await create(till);
-    await hears(till, 'Заказ Д-0002 создан на 480 ₸');
+    await submitOrder(till);
+    await waitForNotice(till, 'Заказ Д-0002 создан на 480 ₸');
   });
 });
 
 test('an order typed while the server restarts stays in its form, and is made afterwards', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   await typeOrder(till);
   till.shop.misbehave({ path: '/api/*', fault: 'html-502' });
   for (let tries = 0; tries < 3; tries++) {
-    await press(till, /^СОЗДАТЬ/);
+    await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
   }
   expect((await till.said()).at(-1)).toBe('Ошибка соединения');
   await till.pass(70_000);
-  await press(till, 'Заказы');
+  await pressButton(till, 'Заказы');
   till.shop.behave();
-  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await press(till, key);
-  await hears(till, 'Заказ Д-0001 создан на 480 ₸');
+  for (const key of ['Новый заказ', /^СОЗДАТЬ/]) await pressButton(till, key);
+  await waitForNotice(till, 'Заказ Д-0001 создан на 480 ₸');
 });
 
 test.each([
-  ['paid', `${API}/1/deliver`, 'Заказ уже оплачен. Чек #10001.'],
-  ['cancelled', `${API}/1/cancel`, 'Заказ отменён — оплата не принята'],
+  ['paid', `${DELIVERY_API}/1/deliver`, 'Заказ уже оплачен. Чек #10001.'],
+  ['cancelled', `${DELIVERY_API}/1/cancel`, 'Заказ отменён — оплата не принята'],
 ])('an order that was %s since the list came takes no payment', async (_, path, told) => {
-  const till = await openList(1);
-  await till.cashier.post(path, cash);
+  const till = await openOrderList(1);
+  await till.cashier.post(path, cashPayment);
   till.shop.requests.length = 0;
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
-  await hears(till, told);
-  expect(till.sent(`${API}/1/deliver`, 'POST')).toBe(0);
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, told);
+  expect(till.sent(`${DELIVERY_API}/1/deliver`, 'POST')).toBe(0);
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
 test('an order that has become dearer since the list came is paid once its new sum was seen', async () => {
-  const till = await openList(1);
+  const till = await openOrderList(1);
   till.shop.db.exec('UPDATE delivery_orders SET total_amount = 1460');
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
-  await hears(till, 'Сумма заказа изменилась: 1 460 ₸');
-  expect([await till.text('deliveryPaymentAmount'), rows(till, 'sales')]).toEqual(['1 460 ₸', []]);
-  await press(till, 'ОПЛАТА');
-  await hears(till, 'Чек #10001');
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, 'Сумма заказа изменилась: 1 460 ₸');
+  expect([await till.text('deliveryPaymentAmount'), tableRows(till, 'sales')]).toEqual(['1 460 ₸', []]);
+  await pressButton(till, 'ОПЛАТА');
+  await waitForNotice(till, 'Чек #10001');
 });
 
 test('an unanswered payment holds its order for a minute, over a reload too, and is found when it is booked late', async () => {
-  const till = await openList(1);
-  till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
-  await hears(till, 'Ошибка соединения');
+  const till = await openOrderList(1);
+  till.shop.misbehave({ path: `${DELIVERY_API}/1/deliver`, fault: 'html-502', times: 1 });
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, 'Ошибка соединения');
   expect(await till.page.locator('#deliveryPaymentSubmitBtn').isDisabled()).toBe(true);
 
   await till.page.reload();
   await till.run('showDeliveryModal()');
-  await press(till, 'Отменить');
+  await pressButton(till, 'Отменить');
   expect(await till.openWindows()).toEqual(['deliveryModal']);
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
   await till.until(`said.filter((toast) => toast.includes('уже отправлена')).length === 2`);
-  expect(till.sent(`${API}/1/deliver`, 'POST')).toBe(1);
+  expect(till.sent(`${DELIVERY_API}/1/deliver`, 'POST')).toBe(1);
 
-  await till.cashier.post(`${API}/1/deliver`, cash);
-  await hears(till, 'Заказ оплачен. Чек #10001', 500);
-  expect(rows(till, 'sales')).toHaveLength(1);
+  await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
+  await waitForNotice(till, 'Заказ оплачен. Чек #10001', 500);
+  expect(tableRows(till, 'sales')).toHaveLength(1);
 });
 
 test.each([
@@ -454,50 +468,51 @@ test.each([
   ['of an open receipt stays with it', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],
   ['who came meanwhile is the next customer’s', `cart = []; next = { ...loyaltyMember }`, true],
 ])('a member %s', async (_, receipt, stays) => {
-  const till = await openList(1);
-  const release = await hold(till, '1/deliver');
+  const till = await openOrderList(1);
+  const release = await holdRequests(till, '1/deliver');
   await till.run(`var next; loyaltyMember = { id: 4, name: 'Асель' }; ${receipt}`);
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
   await till.run('loyaltyMember = next ?? loyaltyMember');
   release();
-  await hears(till, 'Заказ оплачен');
+  await waitForNotice(till, 'Заказ оплачен');
   expect(await till.run('loyaltyMember !== null')).toBe(stays);
 });
 
 test('a payment that never arrived can be repeated after the minute', async () => {
-  const till = await openList(1);
-  till.shop.misbehave({ path: `${API}/1/deliver`, fault: 'html-502', times: 1 });
-  for (const key of ['Принять оплату', 'ОПЛАТА']) await press(till, key);
-  await hears(till, 'Ошибка соединения');
-  await hears(till, 'повторите её', 1000);
-  await press(till, 'ОПЛАТА');
-  await hears(till, 'Заказ оплачен');
+  const till = await openOrderList(1);
+  till.shop.misbehave({ path: `${DELIVERY_API}/1/deliver`, fault: 'html-502', times: 1 });
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, 'Ошибка соединения');
+  await waitForNotice(till, 'повторите её', 1000);
+  await pressButton(till, 'ОПЛАТА');
+  await waitForNotice(till, 'Заказ оплачен');
   expect(await till.spied('printReceipt')).toMatchObject([
     [expect.anything(), { total: 960 }, { cashDrawer: true }],
   ]);
 });
 
 test('a double touch on a card’s key, however slow, does not pay by the key that appears under it', async () => {
-  const till = await openList(5);
+  const till = await openOrderList(5);
   const { x, y } = (await till.page.locator('.dlv-money').last().boundingBox())!;
-  const touchAfter = async (ms: number) => {
+  const touchAfterPause = async (ms: number) => {
     await till.pass(ms);
     await till.page.mouse.click(x + 20, y + 30);
   };
-  for (const pause of [0, 0, 400, 390]) await touchAfter(pause);
-  const under = await till.run(
+  for (const pause of [0, 0, 400, 390]) await touchAfterPause(pause);
+  const buttonUnderFinger = await till.run(
     `{ const key = document.elementFromPoint(${x + 20}, ${y + 30}); [key.id, key.disabled] }`,
   );
-  expect(under).toEqual(['deliveryPaymentSubmitBtn', false]);
-  expect(till.sent(`${API}/1`)).toBe(0);
+  expect(buttonUnderFinger).toEqual(['deliveryPaymentSubmitBtn', false]);
+  expect(till.sent(`${DELIVERY_API}/1`)).toBe(0);
   // By now she has seen the sum, and means it.
-  await touchAfter(400);
-  await hears(till, 'Заказ оплачен');
+  await touchAfterPause(400);
+  await waitForNotice(till, 'Заказ оплачен');
 });
 
 test('a double touch on "Удалить" takes one line from the order, not the next one too', async () => {
-  const till = await openList(0);
-  for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', /^Кефир/]) await press(till, key);
+  const till = await openOrderList(0);
+  for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', /^Кефир/])
+    await pressButton(till, key);
   const rows = till.page.locator('#deliveryCart .slip-row');
   await till.press('Shift');
   await rows.first().getByTitle('Удалить').dblclick();
@@ -505,49 +520,49 @@ test('a double touch on "Удалить" takes one line from the order, not the 
 });
 
 test('one "−" too many on a line takes nothing off the next one', async () => {
-  const till = await openList(0);
+  const till = await openOrderList(0);
   for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Молоко 2,5%', /^Кефир/, /^Айран/])
-    await press(till, key);
+    await pressButton(till, key);
   const names = till.page.locator('#deliveryCart .slip-name');
   const { x, y } = (await till.page.getByTitle('Уменьшить').first().boundingBox())!;
-  const left = async (...pauses: number[]) => {
+  const namesAfterTouches = async (...pauses: number[]) => {
     for (const pause of pauses) {
       await till.pass(pause);
       await till.page.mouse.click(x + 20, y + 20);
     }
     return (await names.allTextContents()).map((name) => name.split(' ')[0]);
   };
-  expect(await left(1000, 400, 400)).toEqual(['Кефир', 'Айран']);
+  expect(await namesAfterTouches(1000, 400, 400)).toEqual(['Кефир', 'Айран']);
   // The next touch is meant: nobody has to wait for the key.
-  expect(await left(400)).toEqual(['Айран']);
+  expect(await namesAfterTouches(400)).toEqual(['Айран']);
 });
 
 /** Keeps the page's requests for this path from the shop until the result is called. */
-async function hold(till: ShiftTill, path: string): Promise<() => void> {
+async function holdRequests(till: ShiftTill, path: string): Promise<() => void> {
   const { promise, resolve } = Promise.withResolvers<void>();
-  await till.page.route(`**${API}/${path}`, (route) => promise.then(() => route.continue()));
+  await till.page.route(`**${DELIVERY_API}/${path}`, (route) => promise.then(() => route.continue()));
   return resolve;
 }
 
 test('a slow payment neither stops another order’s nor closes its window', async () => {
-  const till = await openList(3);
-  const release = await hold(till, '1/deliver');
+  const till = await openOrderList(3);
+  const release = await holdRequests(till, '1/deliver');
   await till.run('openDeliveryPayment(1, 960); void submitDeliveryPayment(); void submitDeliveryPayment()');
   await till.run('openDeliveryPayment(2, 960); submitDeliveryPayment()');
   await till.run('openDeliveryPayment(3, 960)');
   release();
-  await hears(till, 'Чек #10002');
-  expect(rows(till, 'delivery_orders').map(({ sale_id }) => sale_id)).toEqual([2, 1, null]);
-  expect(rows(till, 'sales')).toHaveLength(2);
+  await waitForNotice(till, 'Чек #10002');
+  expect(tableRows(till, 'delivery_orders').map(({ sale_id }) => sale_id)).toEqual([2, 1, null]);
+  expect(tableRows(till, 'sales')).toHaveLength(2);
   expect(await till.openWindows()).toContain('deliveryPaymentModal');
 });
 
 test('the payment of a new order does not replace one that was opened meanwhile', async () => {
-  const till = await openList(1);
+  const till = await openOrderList(1);
   await typeOrder(till);
-  const release = await hold(till, 'list*');
+  const release = await holdRequests(till, 'list*');
   const created = till.run('submitDeliveryOrderAndPay()');
-  await hears(till, 'открываю оплату');
+  await waitForNotice(till, 'открываю оплату');
   await till.run('openDeliveryPayment(1, 960)');
   release();
   await created;
@@ -555,59 +570,59 @@ test('the payment of a new order does not replace one that was opened meanwhile'
 });
 
 test('the courier gets his slip although the answer was lost', async () => {
-  const till = await openList(1);
-  await till.cashier.post(`${API}/1/start-cooking`);
-  till.shop.misbehave({ path: `${API}/1/ship`, fault: 'not-json' });
+  const till = await openOrderList(1);
+  await till.cashier.post(`${DELIVERY_API}/1/start-cooking`);
+  till.shop.misbehave({ path: `${DELIVERY_API}/1/ship`, fault: 'not-json' });
   await till.run('shipOrder(1); acceptDeliveryConfirm(); acceptDeliveryConfirm()');
-  await hears(till, 'Заказ выдан курьеру. Чек распечатан');
-  expect(till.sent(`${API}/1/ship`, 'POST')).toBe(1);
+  await waitForNotice(till, 'Заказ выдан курьеру. Чек распечатан');
+  expect(till.sent(`${DELIVERY_API}/1/ship`, 'POST')).toBe(1);
   expect(await till.spied('printDeliveryReceipt')).toMatchObject([
     [expect.anything(), { total_amount: 960 }],
   ]);
 });
 
-const refundFirst = async ({ cashier }: ShiftTill, quantity = 2) =>
-  (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK, quantity }] })).body;
+const refundFirstSale = async ({ cashier }: ShiftTill, quantity = 2) =>
+  (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK_ID, quantity }] })).body;
 
 test('a cancellation warns of a payment that the list does not know; with its refund the goods come back once', async () => {
-  const till = await openList(1);
-  const held = stock(till);
-  await till.cashier.post(`${API}/1/deliver`, cash);
-  const release = await hold(till, '1');
-  await press(till, 'Отменить');
+  const till = await openOrderList(1);
+  const stockAfterOrder = milkStock(till);
+  await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
+  const release = await holdRequests(till, '1');
+  await pressButton(till, 'Отменить');
   expect(await till.page.locator('#deliveryCancelSubmitBtn').isDisabled()).toBe(true);
   release();
   await till.page.getByText('Заказ уже оплачен.').waitFor();
-  for (const key of ['Не дозвонились', 'Отменить заказ']) await press(till, key);
-  await hears(till, 'Остатки возвращены');
-  expect(rows(till, 'delivery_orders')).toMatchObject([
+  for (const key of ['Не дозвонились', 'Отменить заказ']) await pressButton(till, key);
+  await waitForNotice(till, 'Остатки возвращены');
+  expect(tableRows(till, 'delivery_orders')).toMatchObject([
     { status: 'cancelled', cancel_reason: 'Не дозвонились' },
   ]);
 
-  expect(await refundFirst(till)).toMatchObject({ success: true });
-  expect(stock(till)).toBe(held + 2);
+  expect(await refundFirstSale(till)).toMatchObject({ success: true });
+  expect(milkStock(till)).toBe(stockAfterOrder + 2);
 });
 
-const REST =
+const PARTLY_REFUNDED_NOTICE =
   'По чеку уже возвращено 480 ₸. Остальные 480 ₸ верните отдельно, если ещё не вернули: наличные — через «Внос / Вынос».';
 
 test.each([
   ['all', 2, false, 'Возврат по чеку уже оформлен.'],
   ['all, in an earlier shift', 2, true, 'Возврат по чеку уже оформлен.'],
-  ['a part', 1, false, REST],
+  ['a part', 1, false, PARTLY_REFUNDED_NOTICE],
 ])(
   'a cancellation asks for no money that a refund has given back: %s',
   async (_, quantity, isEarlier, told) => {
-    const till = await openList(1);
-    await till.cashier.post(`${API}/1/deliver`, cash);
-    await refundFirst(till, quantity);
+    const till = await openOrderList(1);
+    await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
+    await refundFirstSale(till, quantity);
     if (isEarlier) {
       // The till asks for its own day, and stands in its shop: not so where it is tomorrow in Almaty already.
       till.shop.change({ timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
       await till.cashier.post('/api/shift/close', { closing_cash: 0 });
       await till.cashier.post('/api/shift/open', { opening_cash: 0 });
     }
-    await press(till, 'Отменить');
+    await pressButton(till, 'Отменить');
     await till.page.getByText(`Заказ уже оплачен. ${told}`).waitFor();
   },
 );
@@ -615,17 +630,17 @@ test.each([
 test('a refund of an earlier day is known from this computer', async () => {
   const refunds = [{ original_receipt: '10001', total: 480 }];
   const host = { getOfflineRefunds: () => ({ success: true, refunds }) };
-  const till = await openList(1, { desktop: true, host });
-  await till.cashier.post(`${API}/1/deliver`, cash);
-  await press(till, 'Отменить');
-  await till.page.getByText(`Заказ уже оплачен. ${REST}`).waitFor();
+  const till = await openOrderList(1, { desktop: true, host });
+  await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
+  await pressButton(till, 'Отменить');
+  await till.page.getByText(`Заказ уже оплачен. ${PARTLY_REFUNDED_NOTICE}`).waitFor();
 });
 
 test('a new order is in sight after a look at the cancelled ones', async () => {
-  const till = await openList(0);
-  await press(till, 'Отменённые');
+  const till = await openOrderList(0);
+  await pressButton(till, 'Отменённые');
   await typeOrder(till);
-  await press(till, /^Создать/);
-  await hears(till, 'создан');
+  await pressButton(till, /^Создать/);
+  await waitForNotice(till, 'создан');
   await till.page.locator('.dlv-card').waitFor();
 });

@@ -13,7 +13,7 @@ const tills = useTills();
 let till: Till;
 let finger: CDPSession;
 
-async function touch({ x, y }: { x: number; y: number }): Promise<void> {
+async function touchPoint({ x, y }: { x: number; y: number }): Promise<void> {
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   // The browser makes its click only now.
@@ -21,7 +21,7 @@ async function touch({ x, y }: { x: number; y: number }): Promise<void> {
 }
 
 /** Notes which keys of windows a click reaches, and keeps them from doing anything. */
-const noteHits = `window.hits = [];
+const recordHitsScript = `window.hits = [];
   document.documentElement.addEventListener('click', (click) => {
     if (!click.target.closest('.modal-overlay')) return;
     hits.push(click.target.closest('button')?.textContent.trim());
@@ -29,12 +29,12 @@ const noteHits = `window.hits = [];
     click.preventDefault();
   }, { capture: true })`;
 
-const clean = `_bcCloseModal(); for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
+const resetScript = `_bcCloseModal(); for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
   document.getElementById('opener')?.remove();
   cart = [${JSON.stringify(line)}]; renderCart(); hits.length = 0`;
 
 /** The key that harms most: the red one, else the last. */
-const worstKey = `(() => {
+const findWorstButtonScript = `(() => {
   const upper = [...document.querySelectorAll('.modal-overlay.show')].at(-1);
   const keys = [...upper.querySelectorAll('button:enabled')].filter((key) => {
     const { x, y, width, height } = key.getBoundingClientRect();
@@ -53,17 +53,17 @@ describe.each([
     till = await tills.open('online', { size, server: { '/api/shift/current': { body: { shift } } } });
     finger = await till.page.context().newCDPSession(till.page);
     await till.page.locator('#staleShiftModal').waitFor();
-    await till.run(noteHits);
+    await till.run(recordHitsScript);
   });
 
   const rows = windowCases.filter(({ offline }) => !offline);
   test.each(rows.map((row) => [`${row.id} ${row.step ?? ''}`, row] as const))('%s', async (_, row) => {
     const open = row.open ?? `${row.id}.classList.add('show')`;
-    await till.run(`(async () => { ${clean}; ${open} })()`);
-    const key = await till.run<{ x: number; y: number } | null>(worstKey);
+    await till.run(`(async () => { ${resetScript}; ${open} })()`);
+    const key = await till.run<{ x: number; y: number } | null>(findWorstButtonScript);
     if (!key) return;
     // The key that opens it lies just there.
-    await till.run(`(() => { ${clean};
+    await till.run(`(() => { ${resetScript};
       const opener = Object.assign(document.createElement('button'), { id: 'opener' });
       opener.style = 'position: fixed; z-index: 1; width: 20px; height: 20px; left: ${key.x - 10}px; top: ${key.y - 10}px';
       opener.onclick = () => { window.opened = (async () => { ${open} })() };
@@ -71,10 +71,10 @@ describe.each([
     })()`);
     // With a key between them two touches are none that belong together.
     await till.press('Shift');
-    await touch(key);
+    await touchPoint(key);
     await till.run('opened');
     expect(await till.openWindows()).toContain(row.id);
-    await touch(key);
+    await touchPoint(key);
     expect(await till.run('hits')).toEqual([]);
     await till.pass(1000);
     await till.page.mouse.click(key.x, key.y);
@@ -103,14 +103,14 @@ describe('a quick cashier', () => {
       allowed_product_ids: [1] }] }, () => {})`);
     await till.page.locator('.bundle .tile').waitFor();
     const tile = await middleOf('.bundle .tile');
-    for (let touches = 0; touches < 5; touches++) await touch(tile);
+    for (let touches = 0; touches < 5; touches++) await touchPoint(tile);
     const minus = await middleOf('.bundle-count');
-    const left = () => till.page.locator('.bundle-count').allTextContents();
-    for (let touches = 0; touches < 3; touches++) await touch(minus);
-    expect(await left()).toEqual(['×2']);
+    const bundleCounts = () => till.page.locator('.bundle-count').allTextContents();
+    for (let touches = 0; touches < 3; touches++) await touchPoint(minus);
+    expect(await bundleCounts()).toEqual(['×2']);
     // The last of these finds no key, and must not hit the tile behind it.
-    for (let touches = 0; touches < 3; touches++) await touch(minus);
-    expect(await left()).toEqual([]);
+    for (let touches = 0; touches < 3; touches++) await touchPoint(minus);
+    expect(await bundleCounts()).toEqual([]);
   });
 
   test.each([
@@ -120,44 +120,46 @@ describe('a quick cashier', () => {
     [3, 1],
     [4, 0],
   ])('deletes by %i quick touches, and %i of 4 lines stay', async (touches, left) => {
-    await till.run(`${clean.replace('; hits.length = 0', '')};
+    await till.run(`${resetScript.replace('; hits.length = 0', '')};
       cart = [1, 2, 3, 4].map((id) => ({ ...cart[0], product_id: id })); selectedIndex = 3; renderCart()`);
     await till.press('Shift');
     const key = await middleOf('[onclick^="deleteSelected"]');
-    for (let touched = 0; touched < touches; touched++) await touch(key);
+    for (let touched = 0; touched < touches; touched++) await touchPoint(key);
     expect(await till.run('cart.length')).toBe(left);
   });
 
   test('finds the next key where the last one was, though the system counts a double click', async () => {
-    await till.run(`${clean.replace('; hits.length = 0', '')}; quickProductsModal.classList.add('show')`);
+    await till.run(
+      `${resetScript.replace('; hits.length = 0', '')}; quickProductsModal.classList.add('show')`,
+    );
     const corner = await middleOf('#quickApplyBtn');
     await till.press('Shift');
-    await touch(corner);
+    await touchPoint(corner);
     await till.pass(400);
-    await touch(corner);
+    await touchPoint(corner);
     expect(await till.openWindows()).toEqual(['paymentModal']);
   });
 
   describe('types with two thumbs', () => {
     const points: { x: number; y: number; id: number }[] = [];
     // A start names all that are down, an end the one that goes up.
-    const move = (type: 'touchStart' | 'touchEnd', ...fingers: number[]) =>
+    const sendTouch = (type: 'touchStart' | 'touchEnd', ...fingers: number[]) =>
       finger.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((at) => points[at]!) });
 
     beforeEach(async () => {
-      await till.run(`${clean.replace('; hits.length = 0', '')}; openPaymentModal()`);
+      await till.run(`${resetScript.replace('; hits.length = 0', '')}; openPaymentModal()`);
       for (const [id, digit] of [1, 5, 9, 0].entries())
         points[id] = { ...(await middleOf(`#paymentNumpad [data-key="${digit}"]`)), id };
     });
 
     test('one coming down before the other is up', async () => {
-      await move('touchStart', 0);
-      await move('touchStart', 0, 1);
-      await move('touchEnd', 0);
-      await move('touchStart', 1, 2);
-      await move('touchEnd', 1);
-      await move('touchEnd');
-      await touch(points[3]!);
+      await sendTouch('touchStart', 0);
+      await sendTouch('touchStart', 0, 1);
+      await sendTouch('touchEnd', 0);
+      await sendTouch('touchStart', 1, 2);
+      await sendTouch('touchEnd', 1);
+      await sendTouch('touchEnd');
+      await touchPoint(points[3]!);
       expect(await till.value('receivedInput')).toBe('1590');
     });
 
@@ -166,14 +168,14 @@ describe('a quick cashier', () => {
         for (const end = realTime() + 300; realTime() < end; );
       }, { once: true })`);
       await Promise.all([
-        move('touchStart', 0),
-        move('touchEnd'),
-        move('touchStart', 1),
-        move('touchStart', 1, 2),
-        move('touchEnd', 1),
-        move('touchEnd'),
-        move('touchStart', 3),
-        move('touchEnd'),
+        sendTouch('touchStart', 0),
+        sendTouch('touchEnd'),
+        sendTouch('touchStart', 1),
+        sendTouch('touchStart', 1, 2),
+        sendTouch('touchEnd', 1),
+        sendTouch('touchEnd'),
+        sendTouch('touchStart', 3),
+        sendTouch('touchEnd'),
       ]);
       await expect.poll(() => till.value('receivedInput')).toBe('1590');
     });
@@ -188,19 +190,19 @@ describe('a quick cashier', () => {
           : { type: 'categories', items: [{ id: 1, name: 'Выпечка' }] },
       }),
     );
-    await till.run(`${clean.replace('; hits.length = 0', '')}; openQuickProductsModal()`);
+    await till.run(`${resetScript.replace('; hits.length = 0', '')}; openQuickProductsModal()`);
     await till.press('Shift');
     const group = await middleOf('.quick-group');
-    await touch(group);
+    await touchPoint(group);
     await till.page.locator('.quick-product').waitFor();
-    await touch(group);
+    await touchPoint(group);
     expect(await till.text('quickApplyBtn')).toBe('ОК');
     await till.pass(400);
-    await touch(group);
-    await touch(group);
+    await touchPoint(group);
+    await touchPoint(group);
     expect(await till.text('quickApplyBtn')).toBe('Добавить (1)');
     await till.pass(400);
-    await touch(group);
+    await touchPoint(group);
     expect(await till.text('quickApplyBtn')).toBe('ОК');
   });
 });

@@ -3,9 +3,9 @@ import type { Client } from '../../practice-shop/client.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 import type { ShiftTill, ShiftTillOptions, ShiftTills } from './shift-till.ts';
 
-export const MILK = '4870004110250';
+export const MILK_BARCODE = '4870004110250';
 
-export interface Sold {
+export interface SaleOptions {
   /** Product id, quantity, and the line's discount. */
   lines?: [id: number, quantity: number, discount?: number][];
   method?: 'cash' | 'card' | 'mixed' | 'debt';
@@ -17,16 +17,16 @@ export interface Sold {
 export async function sell(
   shop: Shop,
   cashier: Client,
-  { lines = [[1, 2]], method = 'cash', cash = 0, more }: Sold,
+  { lines = [[1, 2]], method = 'cash', cash = 0, more }: SaleOptions,
 ) {
   const rules = shop.settings();
   const items = lines.map(([product_id, quantity, discount = 0]) => {
     const price = Number(shop.db.prepare('SELECT price FROM products WHERE id = ?').get(product_id)!.price);
     return { product_id, quantity, price, discount, total: Math.round(price * quantity) - discount };
   });
-  const goods = items.reduce((sum, item) => sum + item.total, 0);
+  const goodsTotal = items.reduce((sum, item) => sum + item.total, 0);
   const service_fee_percent = rules.service_fee_enabled ? rules.service_fee_percent : 0;
-  const total = goods + Math.floor((goods * service_fee_percent) / 100);
+  const total = goodsTotal + Math.floor((goodsTotal * service_fee_percent) / 100);
   const cash_amount = method === 'cash' ? total : cash;
   const { body } = await cashier.post('/api/pos/sale', {
     operation_id: `OP-${crypto.randomUUID()}`,
@@ -44,7 +44,7 @@ export async function sell(
 }
 
 /** The host's side of the history, over the lists `localSales` and `localRefunds` of the page. */
-const localData = (sales: object[]) => `{
+const fakeLocalDataScript = (sales: object[]) => `{
   window.localSales = ${JSON.stringify(sales)};
   window.localRefunds = [];
   const list = (sales) => ({ success: true, sales });
@@ -84,7 +84,7 @@ export function localSale(id: number, more: object = {}): object {
 }
 
 export interface HistoryOptions extends ShiftTillOptions {
-  sold?: Sold[];
+  sold?: SaleOptions[];
   local?: object[];
 }
 
@@ -96,7 +96,7 @@ export async function openHistory(
   const till = await tills.open({
     ...options,
     settings: { timezone: Intl.DateTimeFormat().resolvedOptions().timeZone, ...settings },
-    script: localData(local),
+    script: fakeLocalDataScript(local),
     async before(shop, cashier) {
       if (settings?.service_fee_enabled) shop.db.exec('UPDATE products SET service_fee = 1 WHERE id < 20');
       await cashier.post('/api/shift/open', { opening_cash: 0 });
@@ -107,13 +107,13 @@ export async function openHistory(
   await till.until('currentShift?.id && printerSettings.auto_print');
   await till.spy('printReceipt', 'printRefundReceipt', 'printDebtPaymentReceipt');
   await till.page.click('#historyTab');
-  await loaded(till);
+  await waitForHistoryList(till);
   return till;
 }
 
-export const loaded = (till: ShiftTill) => till.until(`!historyList.querySelector('.spinner')`);
+export const waitForHistoryList = (till: ShiftTill) => till.until(`!historyList.querySelector('.spinner')`);
 
-export const textsOf = (till: ShiftTill, selector: string) =>
+export const visibleTexts = (till: ShiftTill, selector: string) =>
   till.run<string[]>(`[...document.querySelectorAll('${selector}')]
     .filter((one) => one.checkVisibility()).map((one) => one.textContent.replace(/\\s+/g, ' ').trim())`);
 

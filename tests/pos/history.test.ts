@@ -1,19 +1,26 @@
 /** The history before the practice shop: what it lists, and what its card tells. */
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
-import { loaded, localSale, MILK, openCard, openHistory, textsOf } from './history-till.ts';
+import {
+  localSale,
+  MILK_BARCODE,
+  openCard,
+  openHistory,
+  visibleTexts,
+  waitForHistoryList,
+} from './history-till.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const numbers = async (till: ShiftTill) =>
-  (await textsOf(till, '.history-number')).map((text) => text.replace(/^(Чек )?№/, ''));
-const facts = (till: ShiftTill) => textsOf(till, '.history-fact, .history-fee, .history-chips > *');
+const receiptNumbers = async (till: ShiftTill) =>
+  (await visibleTexts(till, '.history-number')).map((text) => text.replace(/^(Чек )?№/, ''));
+const cardFacts = (till: ShiftTill) => visibleTexts(till, '.history-fact, .history-fee, .history-chips > *');
 const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 
 /** Keeps the shop's answers to these requests from the page until the result is called. */
-async function holdBack(till: ShiftTill, address: RegExp): Promise<() => Promise<void>> {
+async function holdBackAnswers(till: ShiftTill, address: RegExp): Promise<() => Promise<void>> {
   await till.run(`{
     const real = fetch;
     const gate = new Promise((resolve) => (window.release = resolve));
@@ -35,11 +42,11 @@ async function holdBack(till: ShiftTill, address: RegExp): Promise<() => Promise
 test('unsent sales come first and the server’s follow, each once over all pages', async () => {
   const local = Array.from({ length: 25 }, (_, at) => localSale(at + 100));
   const till = await openHistory(tills, { desktop: true, local, sold: Array(18).fill({}) });
-  const seen = await numbers(till);
+  const seen = await receiptNumbers(till);
   for (const page of ['2', '3']) {
     await till.page.locator('#historyPaginationPages').getByText(page).click();
-    await loaded(till);
-    seen.push(...(await numbers(till)));
+    await waitForHistoryList(till);
+    seen.push(...(await receiptNumbers(till)));
   }
   expect(seen).toEqual([
     ...Array.from({ length: 25 }, (_, at) => `OFF-261226-${100_124 - at}`),
@@ -52,8 +59,8 @@ test('a sale that has arrived unnoticed shows once, and with the refund that its
   const till = await openHistory(tills, { desktop: true, local: [localSale(1)], sold });
   await till.run(`localRefunds.push({ original_receipt: 'OFF-261226-100001', original_operation_id: 'OP-local-1' });
     loadSalesHistory()`);
-  expect(await textsOf(till, '.history-row .history-number')).toEqual(['Чек №10001']);
-  expect(await textsOf(till, '.refunded')).toHaveLength(1);
+  expect(await visibleTexts(till, '.history-row .history-number')).toEqual(['Чек №10001']);
+  expect(await visibleTexts(till, '.refunded')).toHaveLength(1);
   await openCard(till, '10001');
   expect(await till.run('[btnOpenRefund.disabled, btnOpenRefund.title]')).toEqual([
     true,
@@ -65,22 +72,22 @@ test('a scan finds receipts wherever the cursor is, and leaves the open receipt 
   const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
   const other = String(till.shop.db.prepare('SELECT barcode FROM products WHERE id = 2').get()!.barcode);
   // As a barcode, and as the code of a marked pack.
-  for (const code of [MILK, `010${MILK}21aB3dE6gH1jK4m93Ab1=`]) {
+  for (const code of [MILK_BARCODE, `010${MILK_BARCODE}21aB3dE6gH1jK4m93Ab1=`]) {
     await till.scan(code);
-    await loaded(till);
-    expect(await numbers(till)).toEqual(['10001']);
+    await waitForHistoryList(till);
+    expect(await receiptNumbers(till)).toEqual(['10001']);
   }
   await till.page.click('#historySearchInput');
   await till.scanInKazakh(other);
-  await loaded(till);
-  expect([await till.value('historySearchInput'), await numbers(till)]).toEqual([other, ['10002']]);
+  await waitForHistoryList(till);
+  expect([await till.value('historySearchInput'), await receiptNumbers(till)]).toEqual([other, ['10002']]);
   await till.type('77777');
   await till.pass(350);
-  await loaded(till);
+  await waitForHistoryList(till);
   expect(await till.text('historyList')).toContain('Чеки не найдены (товар или № чека) за сегодня.');
   await till.page.click('#historySearchClear');
-  await loaded(till);
-  expect([await numbers(till), await till.run('cart')]).toEqual([['10002', '10001'], []]);
+  await waitForHistoryList(till);
+  expect([await receiptNumbers(till), await till.run('cart')]).toEqual([['10002', '10001'], []]);
 });
 
 test('yesterday has its own sum, and the step forward ends in the shift', async () => {
@@ -89,13 +96,13 @@ test('yesterday has its own sum, and the step forward ends in the shift', async 
     sold: [{}, {}, {}],
     before: ({ db }) => db.prepare('UPDATE sales SET created_at = ? WHERE id < 3').run(yesterday),
   });
-  const head = () => textsOf(till, '.history-modal-title, #historySummary');
+  const headerTexts = () => visibleTexts(till, '.history-modal-title, #historySummary');
   await till.page.getByLabel('Предыдущий день').click();
-  await loaded(till);
-  expect(await head()).toEqual(['История продаж за Вчера', '2 чека за Вчера · 1 920 ₸']);
+  await waitForHistoryList(till);
+  expect(await headerTexts()).toEqual(['История продаж за Вчера', '2 чека за Вчера · 1 920 ₸']);
   await till.page.getByLabel('Следующий день').click();
-  await loaded(till);
-  expect([await head(), await numbers(till)]).toEqual([
+  await waitForHistoryList(till);
+  expect([await headerTexts(), await receiptNumbers(till)]).toEqual([
     ['История продаж за смену'],
     ['10003', '10002', '10001'],
   ]);
@@ -113,30 +120,31 @@ test('a long list is made as it is scrolled, down to its last receipt', async ()
   const local = Array.from({ length: 45 }, (_, at) => localSale(at + 1));
   const till = await openHistory(tills, { desktop: true, local });
   await till.run('isOnline = false; loadSalesHistory()');
-  expect(await numbers(till)).toHaveLength(20);
+  expect(await receiptNumbers(till)).toHaveLength(20);
   await till.until('historyList.scrollTo(0, 1e6), historyList.childElementCount >= 45');
-  expect(await numbers(till)).toEqual(local.map((_, at) => `OFF-261226-${100_045 - at}`));
+  expect(await receiptNumbers(till)).toEqual(local.map((_, at) => `OFF-261226-${100_045 - at}`));
   await till.run('loadSalesHistory()');
   expect(await till.run('[historyList.childElementCount, historyList.scrollTop]')).toEqual([20, 0]);
 });
 
 test('a changed word restyles a few elements, not the whole page', async () => {
   const till = await openHistory(tills);
-  const tools = await till.page.context().newCDPSession(till.page);
-  const counts: number[] = [];
-  tools.on('Tracing.dataCollected', ({ value }) => {
+  const devtools = await till.page.context().newCDPSession(till.page);
+  const elementCounts: number[] = [];
+  devtools.on('Tracing.dataCollected', ({ value }) => {
     const events = value as unknown as { name: string; args: { elementCount: number } }[];
-    for (const { name, args } of events) if (name === 'UpdateLayoutTree') counts.push(args.elementCount);
+    for (const { name, args } of events)
+      if (name === 'UpdateLayoutTree') elementCounts.push(args.elementCount);
   });
   await till.run('document.body.offsetWidth');
-  await tools.send('Tracing.start', { traceConfig: { includedCategories: ['devtools.timeline'] } });
+  await devtools.send('Tracing.start', { traceConfig: { includedCategories: ['devtools.timeline'] } });
   await till.run(`currentTime.textContent = '13:00'; document.body.offsetWidth`);
   await Promise.all([
-    new Promise((done) => tools.once('Tracing.tracingComplete', done)),
-    tools.send('Tracing.end'),
+    new Promise((done) => devtools.once('Tracing.tracingComplete', done)),
+    devtools.send('Tracing.end'),
   ]);
-  expect(counts).not.toEqual([]);
-  expect(Math.max(...counts)).toBeLessThan(60);
+  expect(elementCounts).not.toEqual([]);
+  expect(Math.max(...elementCounts)).toBeLessThan(60);
 });
 
 test('when the server fails, this computer answers the same search, by goods or by number', async () => {
@@ -145,8 +153,8 @@ test('when the server fails, this computer answers the same search, by goods or 
   till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502' });
   await till.type('77');
   await till.press('Enter');
-  await loaded(till);
-  expect([await numbers(till), await till.run('isOnline')]).toEqual([
+  await waitForHistoryList(till);
+  expect([await receiptNumbers(till), await till.run('isOnline')]).toEqual([
     ['OFF-261226-100077', 'OFF-261226-100003'],
     false,
   ]);
@@ -154,13 +162,13 @@ test('when the server fails, this computer answers the same search, by goods or 
 
 test('a late answer fills neither the list nor the card', async () => {
   const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
-  let release = await holdBack(till, /q=10001/);
+  let release = await holdBackAnswers(till, /q=10001/);
   await till.run(`posDeliverScannedCode('10001'); posDeliverScannedCode('1000')`);
-  await loaded(till);
+  await waitForHistoryList(till);
   await release();
-  expect(await numbers(till)).toEqual(['10002', '10001']);
+  expect(await receiptNumbers(till)).toEqual(['10002', '10001']);
 
-  release = await holdBack(till, /sale\/1$/);
+  release = await holdBackAnswers(till, /sale\/1$/);
   await till.page.getByText('Чек №10001').click();
   await openCard(till, '10002');
   await release();
@@ -170,7 +178,7 @@ test('a late answer fills neither the list nor the card', async () => {
 test('while a slow receipt loads, the earlier one gives back no money', async () => {
   const till = await openHistory(tills, { sold: [{}, {}] });
   await openCard(till, '10001');
-  const release = await holdBack(till, /pos\/sale\//);
+  const release = await holdBackAnswers(till, /pos\/sale\//);
   await till.page.getByText('Чек №10002').click();
   await till.page.locator('#btnOpenRefund').click({ force: true });
   expect(await till.openWindows()).toEqual(['historyModal']);
@@ -205,7 +213,7 @@ test('each card tells all of its own and nothing of the one before', async () =>
   });
   const date = expect.stringMatching(/^Дата: ?\d\d\.\d\d\.\d{4},? \d\d:\d\d/);
   await openCard(till, '10002');
-  expect(await facts(till)).toEqual([
+  expect(await cardFacts(till)).toEqual([
     ...['Смешанная', 'ОФД: ✓ Фискализирован · ФП: 700000000002', date, 'Способ оплаты:Смешанная'],
     ...['Наличными:400 ₸', 'Картой:485 ₸', 'Наличными:500 ₸', 'Сдача:100 ₸'],
     ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
@@ -213,10 +221,10 @@ test('each card tells all of its own and nothing of the one before', async () =>
   ]);
   // No cash, but two banks.
   await openCard(till, '10003');
-  expect(await facts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
+  expect(await cardFacts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
   await openCard(till, 'Погашение долга');
-  expect(await facts(till)).toEqual(['Наличные', date, 'Способ оплаты:Наличные', 'Клиент:<b>Жанар</b>']);
-  expect(await textsOf(till, '.history-line, .history-keys > *')).toEqual([
+  expect(await cardFacts(till)).toEqual(['Наличные', date, 'Способ оплаты:Наличные', 'Клиент:<b>Жанар</b>']);
+  expect(await visibleTexts(till, '.history-line, .history-keys > *')).toEqual([
     'Клиент: <b>Жанар</b>',
     'Чек №10001300 ₸',
     'Печать',
@@ -225,13 +233,13 @@ test('each card tells all of its own and nothing of the one before', async () =>
   ]);
   await till.page.locator('.history-print').click();
   await openCard(till, 'OFF-');
-  expect((await facts(till)).slice(3)).toEqual([
+  expect((await cardFacts(till)).slice(3)).toEqual([
     'Наличными:8 500 ₸',
     'Картой:3 500 ₸',
     'Наличными:10 000 ₸',
     'Сдача:1 500 ₸',
   ]);
-  expect(await textsOf(till, '.history-keys > *')).toEqual(['Печать', 'Возврат']);
+  expect(await visibleTexts(till, '.history-keys > *')).toEqual(['Печать', 'Возврат']);
   await till.page.locator('.history-print').click();
   // Neither asks for the drawer, and no row of this computer passes for a sale of the server.
   expect(await till.spied()).toEqual([
@@ -274,13 +282,13 @@ test('a sale goes to the fiscal operator late, and the answer belongs to that sa
   await openCard(till, '10001');
   await till.page.click('#btnSendToOfd');
   await till.until(`said.includes('ОФД не отвечает')`);
-  expect(await textsOf(till, '#hdOfdChip.bad, #btnSendToOfd:enabled')).toEqual([
+  expect(await visibleTexts(till, '#hdOfdChip.bad, #btnSendToOfd:enabled')).toEqual([
     'ОФД: Не отправлен',
     'Отправить в ОФД',
   ]);
 
   till.shop.change({ ofd_reachable: true });
-  const release = await holdBack(till, /1\/fiscalize/);
+  const release = await holdBackAnswers(till, /1\/fiscalize/);
   await till.page.click('#btnSendToOfd');
   await openCard(till, '10002');
   await release();
@@ -289,7 +297,7 @@ test('a sale goes to the fiscal operator late, and the answer belongs to that sa
 
   await till.page.click('#btnSendToOfd');
   await till.until('currentHistorySaleData.fiscal');
-  expect(await textsOf(till, '#hdOfdChip.ok, #btnSendToOfd')).toEqual(['ОФД: Отправлен']);
+  expect(await visibleTexts(till, '#hdOfdChip.ok, #btnSendToOfd')).toEqual(['ОФД: Отправлен']);
   await till.page.locator('.history-print').click();
   expect(await till.spied()).toMatchObject([
     ['printReceipt', { sale_id: 2, fiscal: { check_number: '700000000002' } }],

@@ -5,7 +5,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-async function tap(till: Till, ...keys: string[]): Promise<void> {
+async function tapKeys(till: Till, ...keys: string[]): Promise<void> {
   for (const key of keys) {
     await till.page
       .locator('#virtualKeyboard')
@@ -15,14 +15,14 @@ async function tap(till: Till, ...keys: string[]): Promise<void> {
   }
 }
 
-const rows = (till: Till) =>
+const keyboardRows = (till: Till) =>
   till.run(`[...document.querySelectorAll('.vk-row')].map((row) => row.textContent)`) as Promise<string[]>;
 
 test('the product search runs once the typing pauses, and the field keeps the focus', async () => {
   const till = await tills.open('offline');
   await till.spy('handleSearch');
   await till.page.locator('.receipt').getByTitle('Виртуальная клавиатура').click();
-  await tap(till, 'м', '⇧', 'О', 'л');
+  await tapKeys(till, 'м', '⇧', 'О', 'л');
   expect(await till.spied()).toEqual([]);
   await till.pass(200);
   expect(await till.spied()).toEqual([['handleSearch', 'мОл']]);
@@ -30,9 +30,9 @@ test('the product search runs once the typing pauses, and the field keeps the fo
 
   // A scanner types on; the next key appends to that.
   await till.type('48');
-  await tap(till, '7', 'пробел');
+  await tapKeys(till, '7', 'пробел');
   expect(await till.run('keyboardValue')).toBe('мОл487 ');
-  await tap(till, '⌫', 'Найти');
+  await tapKeys(till, '⌫', 'Найти');
   expect([await till.value('searchInput'), await till.isShown('virtualKeyboard')]).toEqual(['мОл487', false]);
 });
 
@@ -40,20 +40,20 @@ test('Kazakh letters serve the search; other fields get digits, and their masks 
   const till = await tills.open('offline');
   await till.run(`document.body.insertAdjacentHTML('beforeend', '<input id="phone" inputmode="numeric">');
     phone.oninput = () => spied.push(['phone', phone.value]); openVirtualKeyboard()`);
-  await tap(till, 'ҚАЗ');
-  expect((await rows(till))[0]).toBe('әіңғүұқөһ⌫');
+  await tapKeys(till, 'ҚАЗ');
+  expect((await keyboardRows(till))[0]).toBe('әіңғүұқөһ⌫');
   await till.run(`openVirtualKeyboardFor('phone')`);
-  expect((await rows(till))[0]).toBe('1234567890');
+  expect((await keyboardRows(till))[0]).toBe('1234567890');
   expect(
     await till.run(`[langBtnRu.className, getComputedStyle(langBtnKz).display, phone.inputMode]`),
   ).toEqual(['vk-lang active', 'none', 'none']);
-  await tap(till, '7', '0');
+  await tapKeys(till, '7', '0');
   expect(await till.spied('phone')).toEqual([
     ['phone', '7'],
     ['phone', '70'],
   ]);
   await till.run('openVirtualKeyboard()');
-  expect((await rows(till))[0]).toBe('әіңғүұқөһ⌫');
+  expect((await keyboardRows(till))[0]).toBe('әіңғүұқөһ⌫');
   expect(await till.run('phone.inputMode')).toBe('numeric');
   await till.run(`openVirtualKeyboardFor('nothing')`);
   expect(await till.run('_vkTargetInputId')).toBe('searchInput');
@@ -62,12 +62,12 @@ test('Kazakh letters serve the search; other fields get digits, and their masks 
 test('signs type themselves, and a narrow page gets the small layout', async () => {
   const till = await tills.open('offline');
   await till.run(`openVirtualKeyboard()`);
-  await tap(till, '123', '"', "'", '<');
+  await tapKeys(till, '123', '"', "'", '<');
   expect(await till.run('keyboardValue')).toBe(`"'<`);
   expect(await till.run(`document.querySelector('.vkp-line').textContent`)).toBe(`"'<`);
   await till.page.setViewportSize({ width: 600, height: 768 });
   await till.run('renderKeyboard()');
-  expect((await rows(till))[0]).toBe('1234567890');
+  expect((await keyboardRows(till))[0]).toBe('1234567890');
 });
 
 test('its size is remembered, and an unknown one is the large one', async () => {

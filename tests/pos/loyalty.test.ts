@@ -4,24 +4,24 @@ import type { LoyaltyMember } from '../../app/records/people.ts';
 import { ean13 } from '../../practice-shop/goods/codes.ts';
 import { defaultSettings } from '../../practice-shop/settings.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
-import { addLine, holdAnswers, MILK, setLink, useStoreTills } from './store-till.ts';
-import { touchAgain } from './till.ts';
+import { addMilk, holdAnswers, MILK_BARCODE, setLink, useStoreTills } from './store-till.ts';
+import { finishDoubleTouch } from './till.ts';
 
-const openTill = useStoreTills();
+const openStoreTill = useStoreTills();
 
-const SALE = '/api/pos/sale';
-const BY_CODE = '/api/pos/loyalty/by-code*';
-const cardOf = (id: number) => ean13(`990${String(id).padStart(9, '0')}`);
-const NAME = '<i>Дана</i> "Д"';
+const SALE_PATH = '/api/pos/sale';
+const MEMBER_BY_CODE_PATH = '/api/pos/loyalty/by-code*';
+const cardCodeOf = (id: number) => ean13(`990${String(id).padStart(9, '0')}`);
+const MEMBER_NAME = '<i>Дана</i> "Д"';
 
 /** Member 1 has 5 % off, earns 3 % and holds 500 bonuses. */
-async function open(options: ShiftTillOptions = {}, rules: object = {}) {
-  const till = await openTill({
+async function openLoyaltyTill(options: ShiftTillOptions = {}, rules: object = {}) {
+  const till = await openStoreTill({
     settings: { loyalty: { ...defaultSettings.loyalty, ...rules } },
     before: ({ db }) =>
       db
         .prepare('UPDATE loyalty_members SET name = ?, balance = 500, bonus_percent = 3 WHERE id = 1')
-        .run(NAME),
+        .run(MEMBER_NAME),
     ...options,
   });
   const members = () => till.shop.db.prepare('SELECT * FROM loyalty_members ORDER BY id').all();
@@ -31,20 +31,20 @@ async function open(options: ShiftTillOptions = {}, rules: object = {}) {
     sales: () => till.shop.db.prepare(`SELECT total, loyalty ->> 'bonus_spent' AS spent FROM sales`).all(),
     /** Four packs of milk: 1 920 ₸, and 1 824 ₸ for the member. */
     async serveMember() {
-      await addLine(till, 4);
-      await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+      await addMilk(till, 4);
+      await till.run(`loyaltySelectByCode('${cardCodeOf(1)}')`);
     },
   });
 }
 
 test('a scanned card takes off its percent, bonuses pay a part, and the next customer has neither', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.spy('autoPrintReceipt');
-  await till.scan(cardOf(1));
+  await till.scan(cardCodeOf(1));
   await till.until('loyaltyMember');
-  expect(await till.text('loyaltyBtn')).toBe(`${NAME} 500 Б`);
+  expect(await till.text('loyaltyBtn')).toBe(`${MEMBER_NAME} 500 Б`);
   expect(await till.text('cartLoyaltyRow')).toContain('Начислим3%');
-  await addLine(till, 4);
+  await addMilk(till, 4);
   expect(await till.text('cartLoyaltyRow')).toContain('Скидка 5%−96 ₸Начислим+54,72');
   await till.run('cart[0].promo = { percent: 10 }; renderCart()');
   expect(await till.text('cartLoyaltyRow')).toContain('Скидка 5%—Начислим+51,84');
@@ -74,17 +74,23 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
 
   expect(till.sales()).toEqual([{ total: 1524, spent: 300 }]);
   await expect.poll(till.balances).toEqual([245.72, 245.72]);
-  const loyalty = { name: NAME, discount_amount: 96, bonus_spent: 300, balance: 245.72, estimated: false };
+  const loyalty = {
+    name: MEMBER_NAME,
+    discount_amount: 96,
+    bonus_spent: 300,
+    balance: 245.72,
+    estimated: false,
+  };
   expect(await till.spied()).toMatchObject([['autoPrintReceipt', { loyalty }]]);
-  await addLine(till, 4);
+  await addMilk(till, 4);
   expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual(['Клиент', '1 920 ₸']);
 });
 
 test('discount window and customer’s display tell what he will be asked for', async () => {
-  const till = await open();
-  await addLine(till);
+  const till = await openLoyaltyTill();
+  await addMilk(till);
   await till.spy('cdShowCartTotal');
-  await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+  await till.run(`loyaltySelectByCode('${cardCodeOf(1)}')`);
   await till.run(`openCartDiscountModal(); for (const key of '10') discountNumpadPress(key, 'cart')`);
   expect(await till.text('cartDiscountPreview')).toBe('−72 ₸ → итого: 408 ₸');
   await till.run('applyCartDiscount()');
@@ -94,7 +100,7 @@ test('discount window and customer’s display tell what he will be asked for', 
 });
 
 test('the exact sum follows the bonuses, and what he hands over stays', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.serveMember();
   const cases: [sum: string, spent: string[], back: string[]][] = [
     ['setExactAmount()', ['1 324₸', '0₸'], ['1 824₸', '0₸']],
@@ -106,26 +112,29 @@ test('the exact sum follows the bonuses, and what he hands over stays', async ()
     ],
   ];
   for (const [sum, spent, back] of cases) {
-    const shown = async () => [await till.text('paymentReceived'), await till.text('paymentChange')];
+    const receivedAndChange = async () => [
+      await till.text('paymentReceived'),
+      await till.text('paymentChange'),
+    ];
     await till.run(`openPaymentModal(); ${sum}; payLoyaltyAll()`);
-    expect(await shown()).toEqual(spent);
+    expect(await receivedAndChange()).toEqual(spent);
     await till.run('payLoyaltyReset()');
-    expect(await shown()).toEqual(back);
+    expect(await receivedAndChange()).toEqual(back);
     await till.press('Escape');
   }
 });
 
 test('bonuses that were spent without the shop stay spent until it has counted them', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await setLink(till, false);
   await till.serveMember();
   await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
   expect(await till.balances()).toEqual([500, 0]);
   await setLink(till, true);
   await till.run('openLoyaltyModal()');
-  expect(await till.page.locator('.loy-tile', { hasText: NAME }).locator('.loy-balance').innerText()).toBe(
-    '0',
-  );
+  expect(
+    await till.page.locator('.loy-tile', { hasText: MEMBER_NAME }).locator('.loy-balance').innerText(),
+  ).toBe('0');
   await till.serveMember();
   await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
   expect(till.sales()).toEqual([{ total: 1824, spent: 0 }]);
@@ -137,7 +146,7 @@ test.each([
   [{}, 'balance = 9000', 'можно до 547 (30% чека)', 'Все 547'],
   [{ allow_offline_redeem: false }, 'balance = 500', 'без интернета списание выключено', 'Все'],
 ])('under the rules %j and with %s the payment says "%s"', async (rules, balance, note, all) => {
-  const till = await open({}, rules);
+  const till = await openLoyaltyTill({}, rules);
   till.shop.db.exec(`UPDATE loyalty_members SET ${balance} WHERE id = 1`);
   await till.serveMember();
   await setLink(till, false);
@@ -150,7 +159,7 @@ test.each([
 });
 
 test('bonuses that went at another till are refused, and the window offers what is left', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.serveMember();
   till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
   await till.run('openPaymentModal(); payLoyaltyAll(); setExactAmount(); completeSale()');
@@ -168,31 +177,31 @@ test('bonuses that went at another till are refused, and the window offers what 
 });
 
 test('whoever exchanges goods is not offered the bonuses that the refund has taken back', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.serveMember();
   await till.run('openPaymentModal(); completeSale()');
   await till.serveMember();
-  expect(await till.text('loyaltyBtn')).toBe(`${NAME} 554,72 Б`);
+  expect(await till.text('loyaltyBtn')).toBe(`${MEMBER_NAME} 554,72 Б`);
   await till.run(`showSaleDetails(1).then(openRefundModal).then(refundSelectAll).then(submitRefund)`);
   await till.until(`loyaltyBtn.textContent.includes('500 Б')`);
   expect(await till.text('cartLoyaltyRow')).toContain('Бонусы500');
 });
 
 test('a card that the shop no longer takes is not taken by the till’s own list', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   till.shop.db.exec('DELETE FROM loyalty_members WHERE id = 1');
-  await till.run(`loyaltySelectByCode('${cardOf(1)}')`);
+  await till.run(`loyaltySelectByCode('${cardCodeOf(1)}')`);
   till.shop.change({ loyalty: { ...defaultSettings.loyalty, enabled: false } });
-  await till.run(`loyaltySelectByCode('${cardOf(2)}')`);
+  await till.run(`loyaltySelectByCode('${cardCodeOf(2)}')`);
   expect(await till.run('loyaltyMember')).toBe(null);
   expect(await till.said()).toEqual(['Карта клиента не найдена', 'Программа лояльности выключена']);
 });
 
 test('the payment waits for a slow card', async () => {
-  const till = await open();
-  await addLine(till, 4);
-  const answers = await holdAnswers(till, BY_CODE);
-  await till.scan(cardOf(1));
+  const till = await openLoyaltyTill();
+  await addMilk(till, 4);
+  const answers = await holdAnswers(till, MEMBER_BY_CODE_PATH);
+  await till.scan(cardCodeOf(1));
   await till.press('F12');
   expect(await till.openWindows()).toEqual([]);
   answers.release();
@@ -201,22 +210,22 @@ test('the payment waits for a slow card', async () => {
 });
 
 test('no card reaches the next customer: not a late one, not one scanned into a sale, not one whose goods went back', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.serveMember();
   await till.run('deleteSelected()');
   expect([await till.run('loyaltyMember'), (await till.said()).at(-1)]).toEqual([null, 'Клиент снят с чека']);
 
-  await addLine(till);
-  const sale = await holdAnswers(till, SALE);
+  await addMilk(till);
+  const sale = await holdAnswers(till, SALE_PATH);
   await till.run('openPaymentModal(); void (window.selling = completeSale())');
-  await till.scan(cardOf(1));
+  await till.scan(cardCodeOf(1));
   sale.release();
   await till.run('selling.then(() => scansUnderWay())');
   expect(await till.run('loyaltyMember')).toBe(null);
 
-  await addLine(till);
-  const card = await holdAnswers(till, BY_CODE);
-  await till.run(`void (window.looking = loyaltySelectByCode('${cardOf(1)}')); deleteSelected()`);
+  await addMilk(till);
+  const card = await holdAnswers(till, MEMBER_BY_CODE_PATH);
+  await till.run(`void (window.looking = loyaltySelectByCode('${cardCodeOf(1)}')); deleteSelected()`);
   card.release();
   await till.run('looking');
   expect(await till.run('loyaltyMember')).toBe(null);
@@ -226,11 +235,11 @@ test.each([
   [1, null],
   [2, 2],
 ])('a slow hold takes the card that was there at the press (scanned meanwhile: %i)', async (id, stays) => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.serveMember();
   const answers = await holdAnswers(till, '/api/pos/hold-receipt');
   await till.run('void (window.holding = holdCurrentReceipt())');
-  await till.run(`loyaltySelectByCode('${cardOf(id)}')`);
+  await till.run(`loyaltySelectByCode('${cardCodeOf(id)}')`);
   answers.release();
   await till.run('holding');
   expect(await till.run('loyaltyMember?.id ?? null')).toBe(stays);
@@ -242,9 +251,9 @@ test.each([
 ] as const)(
   'a browser that pays again without the bonuses after "%s" tells what was booked',
   async (fault, booked) => {
-    const till = await open({ desktop: false });
+    const till = await openLoyaltyTill({ desktop: false });
     await till.serveMember();
-    till.shop.misbehave({ path: SALE, fault, times: 1 });
+    till.shop.misbehave({ path: SALE_PATH, fault, times: 1 });
     await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
     await till.run('closePaymentModal(); openPaymentModal(); completeSale()');
     expect([till.sales(), await till.run('cart')]).toEqual([[booked], []]);
@@ -255,22 +264,22 @@ test.each([
 );
 
 test('a page that is reloaded under a sale has its member again when the shop refuses', async () => {
-  const till = await open({ desktop: false });
+  const till = await openLoyaltyTill({ desktop: false });
   await till.serveMember();
-  till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'silence', times: 1 });
   await till.run('openPaymentModal(); payLoyaltyAll(); void completeSale()');
-  await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+  await expect.poll(() => till.sent(SALE_PATH, 'POST')).toBe(1);
   till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
   await till.page.reload();
   await till.until(`said.includes('На карте только 100 бонусов') && !isProcessingSale`);
   expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual([
-    `${NAME} 100 Б`,
+    `${MEMBER_NAME} 100 Б`,
     '1 824 ₸',
   ]);
 });
 
 test.each([true, false])('the window lists, narrows and chooses (online: %s)', async (online) => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await setLink(till, online);
   await till.page.click('#loyaltyBtn');
   await till.until(`document.activeElement === loySearchInput && loyList.querySelector('.loy-tile')`);
@@ -283,20 +292,25 @@ test.each([true, false])('the window lists, narrows and chooses (online: %s)', a
   await till.run(`onLoyaltySearchKeydown(new KeyboardEvent('keydown', { key: 'Enter' }))`);
   expect([await till.openWindows(), await till.text('loyList')]).toEqual([
     ['loyaltyModal'],
-    expect.stringContaining(NAME),
+    expect.stringContaining(MEMBER_NAME),
   ]);
-  await till.scanInKazakh(cardOf(2));
+  await till.scanInKazakh(cardCodeOf(2));
   await till.until('loyaltyMember?.id === 2');
   expect(await till.openWindows()).toEqual([]);
 });
 
 test('what is typed after a touch elsewhere in the window looks for a member, not for goods', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.page.click('#loyaltyBtn');
   await till.page.click('#loySearchInput');
   await till.type('12');
-  const keyboard = ['#loySearchBlock .loy-keys', '#virtualKeyboard [aria-label="Закрыть"]'];
-  for (const key of ['#loySearchClear', '[title="Скрыть подсказки"]', '.loy-tile.blocked', ...keyboard]) {
+  const keyboardButtons = ['#loySearchBlock .loy-keys', '#virtualKeyboard [aria-label="Закрыть"]'];
+  for (const key of [
+    '#loySearchClear',
+    '[title="Скрыть подсказки"]',
+    '.loy-tile.blocked',
+    ...keyboardButtons,
+  ]) {
     await till.page.click(key);
     await till.pass(100);
     await till.type('7');
@@ -305,7 +319,7 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['77777', '']);
 
   // Goods go into the receipt, whoever is looked for.
-  await till.scan(MILK);
+  await till.scan(MILK_BARCODE);
   await till.until('cart.length === 1');
   // What is typed next is his number all the same.
   await till.type('1');
@@ -313,11 +327,13 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
 });
 
 test('while a member is looked for, the shop’s own codes reach the receipt, and no unknown code makes a product', async () => {
-  const till = await open({ settings: { quick_add_product_enabled: true, pos_ask_weight_on_add: false } });
-  const short = '2710403';
+  const till = await openLoyaltyTill({
+    settings: { quick_add_product_enabled: true, pos_ask_weight_on_add: false },
+  });
+  const shortCode = '2710403';
   await till.run('localSearchMode = false; openLoyaltyModal()');
   await till.until('document.activeElement === loySearchInput');
-  await till.scan(short);
+  await till.scan(shortCode);
   await till.until('cart.length === 1');
   await till.scan('4870004119995');
   await till.until(`said.includes('Товар не найден')`);
@@ -331,28 +347,28 @@ test('while a member is looked for, the shop’s own codes reach the receipt, an
   await till.page.click('#loyNewBtn');
   await till.type('Дана', 120);
   await till.pass(400);
-  await till.scan(MILK);
+  await till.scan(MILK_BARCODE);
   await till.until('cart.length === 2');
   expect(await till.value('loyNewName')).toBe('Дана');
-  expect(await till.run('cart.map((line) => line.barcode)')).toEqual([short, MILK]);
+  expect(await till.run('cart.map((line) => line.barcode)')).toEqual([shortCode, MILK_BARCODE]);
 });
 
 test('a double touch on "Клиент" chooses nobody', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.run('openLoyaltyModal()');
-  await touchAgain(till.page.locator('.loy-tile').first());
+  await finishDoubleTouch(till.page.locator('.loy-tile').first());
   expect([await till.run('loyaltyMember'), await till.openWindows()]).toEqual([null, ['loyaltyModal']]);
 });
 
 test('what was typed on the screen for a member stays out of the product search', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.run(`openLoyaltyModal(); openVirtualKeyboardFor('loySearchInput'); keyboardPress('7')`);
   await till.press('Escape');
   expect([await till.openWindows(), await till.value('searchInput')]).toEqual([[], '']);
 });
 
 test('where the list is hidden only a whole number is sent, and Enter chooses its owner', async () => {
-  const till = await open({}, { cashier_exact_only: true });
+  const till = await openLoyaltyTill({}, { cashier_exact_only: true });
   await till.run('openLoyaltyModal()');
   await till.page.fill('#loySearchInput', '701 444 20 1');
   await till.until(`loyList.textContent === 'Введите номер телефона полностью — 10 цифр после +7'`);
@@ -363,21 +379,23 @@ test('where the list is hidden only a whole number is sent, and Enter chooses it
 });
 
 test('a new member is made once, with a phone that nobody else has', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   await till.run('openLoyaltyModal()');
   await till.page.fill('#loySearchInput', '701 444 20 1');
   await till.page.click('#loyNewBtn');
-  const submit = async (name: string, phone: string) => {
+  const submitNewMember = async (name: string, phone: string) => {
     await till.page.fill('#loyNewName', name);
     await till.page.fill('#loyNewPhone', (await till.value('loyNewPhone')) + phone);
     await till.run('Promise.all([loySubmitCreate(), loySubmitCreate()])');
     return till.text('loyCreateError');
   };
-  expect(await submit('', '')).toBe('Укажите имя клиента');
-  expect(await submit('Гүлнар', '')).toBe('Телефон — 10 цифр после +7, например 701 123 45 67');
-  expect(await submit('Гүлнар', '0')).toBe(`Телефон уже у клиента ${NAME} — найдите его через поиск`);
+  expect(await submitNewMember('', '')).toBe('Укажите имя клиента');
+  expect(await submitNewMember('Гүлнар', '')).toBe('Телефон — 10 цифр после +7, например 701 123 45 67');
+  expect(await submitNewMember('Гүлнар', '0')).toBe(
+    `Телефон уже у клиента ${MEMBER_NAME} — найдите его через поиск`,
+  );
   await till.page.fill('#loyNewPhone', '');
-  expect(await submit('Гүлнар', '8 777 000 11 22')).toBe('');
+  expect(await submitNewMember('Гүлнар', '8 777 000 11 22')).toBe('');
   expect([await till.text('loyaltyBtn'), till.sent('/api/pos/loyalty/members', 'POST')]).toEqual([
     'Гүлнар 0 Б',
     2,
@@ -385,7 +403,7 @@ test('a new member is made once, with a phone that nobody else has', async () =>
 });
 
 test('by a number that lacks a digit Enter chooses nobody: it may be somebody else’s', async () => {
-  const till = await open();
+  const till = await openLoyaltyTill();
   const owner = { id: 1, name: 'Айнур Байжанова', phone: '+7 701 444 20 10', card_code: '9900000000015' };
   const json = { success: true, members: [owner], pages: 1 };
   await till.page.route('**/api/pos/loyalty/search?**', (route) => route.fulfill({ json }));

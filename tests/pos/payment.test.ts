@@ -6,7 +6,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-const accounts = [
+const bankAccounts = [
   { id: 1, name: 'Алатау Банк', cash_register_ids: [2] },
   { id: 2, name: 'Банк «Дала»', cash_register_ids: [1] },
   { id: 3, name: 'Береке', cash_register_ids: [1, 3] },
@@ -20,39 +20,43 @@ async function openPayment(rules: object = {}, POS_BANK_ACCOUNTS: object[] = [])
   return till;
 }
 
-const press = (till: Till, text: string) =>
+const pressButton = (till: Till, text: string) =>
   till.page.locator('#paymentModal button:visible', { hasText: text }).first().click();
-const key = (till: Till, name: string) =>
+const pressNumpadKey = (till: Till, name: string) =>
   till.page.locator('#paymentNumpad').getByRole('button', { name, exact: true }).click();
-const canPay = (till: Till) => till.page.locator('#paymentPayBtn').isEnabled();
+const isPayEnabled = (till: Till) => till.page.locator('#paymentPayBtn').isEnabled();
 
 test('cash: typed amounts, notes and the exact sum, each with its change', async () => {
   const till = await openPayment();
   expect(await till.text('paymentTotal')).toBe('1 500₸');
   const steps: [action: () => Promise<unknown>, field: string, change: string, enough: boolean][] = [
     [async () => {}, '0', '0₸', false],
-    [() => press(till, '+5 000'), '5000', '3 500₸', true],
-    [() => press(till, '+1 000'), '6000', '4 500₸', true],
+    [() => pressButton(till, '+5 000'), '5000', '3 500₸', true],
+    [() => pressButton(till, '+1 000'), '6000', '4 500₸', true],
     // A note is replaced by the next digit, not continued.
     [() => till.type('2000'), '2000', '500₸', true],
-    [() => key(till, 'Стереть'), '200', '0₸', false],
-    [() => press(till, '+200'), '400', '0₸', false],
-    [() => key(till, 'Стереть'), '0', '0₸', false],
-    [() => press(till, 'БЕЗ СДАЧИ'), '1500', '0₸', true],
-    [() => key(till, '.'), '1500.', '0₸', true],
+    [() => pressNumpadKey(till, 'Стереть'), '200', '0₸', false],
+    [() => pressButton(till, '+200'), '400', '0₸', false],
+    [() => pressNumpadKey(till, 'Стереть'), '0', '0₸', false],
+    [() => pressButton(till, 'БЕЗ СДАЧИ'), '1500', '0₸', true],
+    [() => pressNumpadKey(till, '.'), '1500.', '0₸', true],
     [() => till.type('05'), '1500.05', '0₸', true],
-    [() => press(till, 'ОЧИСТИТЬ'), '0', '0₸', false],
+    [() => pressButton(till, 'ОЧИСТИТЬ'), '0', '0₸', false],
     [() => till.type('01,5'), '1.5', '0₸', false],
     [() => till.typeInKazakh('260'), '1.5260', '0₸', false],
   ];
   for (const [action, field, change, enough] of steps) {
     await action();
-    const shown = [await till.value('receivedInput'), await till.text('paymentChange'), await canPay(till)];
+    const shown = [
+      await till.value('receivedInput'),
+      await till.text('paymentChange'),
+      await isPayEnabled(till),
+    ];
     expect(shown).toEqual([field, change, enough]);
     expect(await till.isShown('paymentWarning')).toBe(!enough);
     expect(await till.run(`paymentWarning.matches('.untouched')`)).toBe(Number(field) === 0);
   }
-  await press(till, 'Безналичная');
+  await pressButton(till, 'Безналичная');
   expect(await till.isShown('exactAmountBtn')).toBe(false);
   await till.press('Escape');
   await till.press('F12');
@@ -61,107 +65,107 @@ test('cash: typed amounts, notes and the exact sum, each with its change', async
 
 test('card and cash fill each other up, and a large note gives change from the cash', async () => {
   const till = await openPayment();
-  await press(till, 'Смешанная');
-  const split = async () => [
+  await pressButton(till, 'Смешанная');
+  const splitState = async () => [
     await till.value('mixedCashInput'),
     await till.value('mixedCardInput'),
     await till.text('mixedRemaining'),
-    await canPay(till),
+    await isPayEnabled(till),
   ];
-  const touch = (id: string) => till.page.locator(`#${id}`).click();
-  expect(await split()).toEqual(['', '', 'Осталось: 1 500 ₸', false]);
+  const touchField = (id: string) => till.page.locator(`#${id}`).click();
+  expect(await splitState()).toEqual(['', '', 'Осталось: 1 500 ₸', false]);
   await till.type('500');
-  expect(await split()).toEqual(['500', '1000', 'Сумма введена полностью', true]);
+  expect(await splitState()).toEqual(['500', '1000', 'Сумма введена полностью', true]);
   expect(await till.text('mixedAutoHint')).toMatch(/^Остаток на карту подставлен сам/);
 
-  await touch('mixedCardHalf');
+  await touchField('mixedCardHalf');
   await till.type('2');
-  expect(await split()).toEqual(['1498', '2', 'Сумма введена полностью', true]);
+  expect(await splitState()).toEqual(['1498', '2', 'Сумма введена полностью', true]);
   await till.type('00');
-  expect(await split()).toEqual(['1300', '200', 'Сумма введена полностью', true]);
+  expect(await splitState()).toEqual(['1300', '200', 'Сумма введена полностью', true]);
   expect(await till.text('mixedAutoHint')).toMatch(/^Остаток наличными подставлен сам/);
 
-  await touch('mixedCashHalf');
+  await touchField('mixedCashHalf');
   await till.type('2000');
-  expect(await split()).toEqual(['2000', '200', 'Сдача с наличных: 700 ₸', true]);
+  expect(await splitState()).toEqual(['2000', '200', 'Сдача с наличных: 700 ₸', true]);
   expect([await till.text('paymentReceived'), await till.text('paymentChange')]).toEqual(['2 200₸', '700₸']);
   expect(await till.isShown('mixedAutoHint')).toBe(false);
-  await press(till, 'БЕЗ СДАЧИ');
-  expect(await split()).toEqual(['1300', '200', 'Сумма введена полностью', true]);
+  await pressButton(till, 'БЕЗ СДАЧИ');
+  expect(await splitState()).toEqual(['1300', '200', 'Сумма введена полностью', true]);
 
-  await press(till, 'Смешанная');
-  await touch('mixedCardHalf');
+  await pressButton(till, 'Смешанная');
+  await touchField('mixedCardHalf');
   await till.type('1600');
-  expect(await split()).toEqual(['', '1600', 'Карта больше суммы чека на 100 ₸ — уменьшите', false]);
-  await press(till, 'БЕЗ СДАЧИ');
-  expect(await split()).toEqual(['', '1500', 'Сумма введена полностью', true]);
+  expect(await splitState()).toEqual(['', '1600', 'Карта больше суммы чека на 100 ₸ — уменьшите', false]);
+  await pressButton(till, 'БЕЗ СДАЧИ');
+  expect(await splitState()).toEqual(['', '1500', 'Сумма введена полностью', true]);
 
   // Erased to nothing, a field counts as not typed.
-  await press(till, 'Смешанная');
+  await pressButton(till, 'Смешанная');
   await till.type('5');
-  await key(till, 'Стереть');
-  expect(await split()).toEqual(['0', '1500', 'Сумма введена полностью', true]);
+  await pressNumpadKey(till, 'Стереть');
+  expect(await splitState()).toEqual(['0', '1500', 'Сумма введена полностью', true]);
   await till.type('100.5');
-  expect(await split()).toEqual(['100.5', '1399.50', 'Сумма введена полностью', true]);
+  expect(await splitState()).toEqual(['100.5', '1399.50', 'Сумма введена полностью', true]);
 
   // Nobody hands money over for a debt.
-  await press(till, 'В долг');
-  expect([await till.isShown('paymentBody'), await canPay(till)]).toEqual([false, true]);
+  await pressButton(till, 'В долг');
+  expect([await till.isShown('paymentBody'), await isPayEnabled(till)]).toEqual([false, true]);
   // Nor is there one without a customer.
   await till.page.locator('#customerSelectModal .modal-close').click();
-  expect([await till.run('paymentMethod'), await canPay(till)]).toEqual(['cash', false]);
+  expect([await till.run('paymentMethod'), await isPayEnabled(till)]).toEqual(['cash', false]);
   await till.type('7');
   expect(await till.value('receivedInput')).toBe('7');
 });
 
 test('card money goes to an account of this register, and the left part may go to a second one', async () => {
-  const till = await openPayment({ split_bank_accounts: true }, accounts);
-  const chosen = () => till.run('[selectedBankAccountId, selectedBankAccountIdLeft]');
+  const till = await openPayment({ split_bank_accounts: true }, bankAccounts);
+  const chosenAccounts = () => till.run('[selectedBankAccountId, selectedBankAccountIdLeft]');
   await till.run('currentShift = { id: 1, register_id: 1, opened_at: "" }');
-  await press(till, 'Безналичная');
+  await pressButton(till, 'Безналичная');
   const buttons = till.page.locator('.bank-select-btn');
   const subtitle = 'перевод / карта без терминала';
   expect(await buttons.allTextContents()).toEqual([`Банк «Дала»${subtitle}`, `Береке${subtitle}`]);
   expect(await till.isShown('paymentNumpad')).toBe(false);
   await buttons.nth(1).click();
-  expect([await chosen(), await canPay(till)]).toEqual([[3, null], true]);
+  expect([await chosenAccounts(), await isPayEnabled(till)]).toEqual([[3, null], true]);
 
-  await press(till, 'Смешанная');
-  expect([await chosen(), await till.text('mixedBankTag')]).toEqual([[3, null], 'Береке']);
-  const fromLeftList = async (name: string) => {
+  await pressButton(till, 'Смешанная');
+  expect([await chosenAccounts(), await till.text('mixedBankTag')]).toEqual([[3, null], 'Береке']);
+  const chooseLeftAccount = async (name: string) => {
     await till.page.locator('#mixedCashBankArrow').click();
     await till.page.locator('#bankDropdownLeft button', { hasText: name }).click();
   };
   await till.type('2000');
   expect(await till.text('mixedRemaining')).toBe('Сдача с наличных: 500 ₸');
-  await fromLeftList('Береке');
+  await chooseLeftAccount('Береке');
   expect(await till.toasts()).toEqual(['Этот счёт уже выбран справа']);
   await till.page.locator('#mixedCashBankArrow').click();
-  await fromLeftList('Банк «Дала»');
-  expect(await chosen()).toEqual([3, 2]);
+  await chooseLeftAccount('Банк «Дала»');
+  expect(await chosenAccounts()).toEqual([3, 2]);
   // A bank gives no change.
-  expect([await till.text('mixedRemaining'), await canPay(till)]).toEqual(['Превышено: 500 ₸', false]);
+  expect([await till.text('mixedRemaining'), await isPayEnabled(till)]).toEqual(['Превышено: 500 ₸', false]);
   await till.page.locator('#mixedBankTag').click();
   await till.page.locator('#bankDropdown button', { hasText: 'Банк «Дала»' }).click();
   expect(await till.toasts()).toContain('Этот счёт уже выбран слева');
 
-  await press(till, 'Наличная');
-  expect([await chosen(), await till.text('mixedCashLabel')]).toEqual([[null, null], 'Наличные']);
+  await pressButton(till, 'Наличная');
+  expect([await chosenAccounts(), await till.text('mixedCashLabel')]).toEqual([[null, null], 'Наличные']);
   await till.run('currentShift = null');
-  await press(till, 'Безналичная');
-  expect([await buttons.count(), await chosen()]).toEqual([3, [1, null]]);
+  await pressButton(till, 'Безналичная');
+  expect([await buttons.count(), await chosenAccounts()]).toEqual([3, [1, null]]);
 });
 
 test('a single account is named, with the terminal that will ask for the money', async () => {
-  const till = await openPayment({ split_bank_accounts: true }, accounts.slice(0, 1));
+  const till = await openPayment({ split_bank_accounts: true }, bankAccounts.slice(0, 1));
   await till.run(`window.getTerminalForAccount = (id) => ({ id: 9, name: '', has_token: id === 1 })`);
-  await press(till, 'Безналичная');
+  await pressButton(till, 'Безналичная');
   expect(await till.text('bankSingleNote')).toBe(
     'Зачисление: Алатау Банк · ● терминал Kaspi Smart POS — сумма уйдёт сама',
   );
   expect(await till.run('selectedBankAccountId')).toBe(1);
   await till.run('initBankAccounts(bankAccounts, false)');
-  await press(till, 'Безналичная');
+  await pressButton(till, 'Безналичная');
   expect(await till.isShown('bankSelectGroup')).toBe(false);
   expect(await till.run('selectedBankAccountId')).toBe(null);
 });
@@ -169,24 +173,24 @@ test('a single account is named, with the terminal that will ask for the money',
 test.each(['online', 'offline'] as const)(
   'on the %s page nothing is left of what the shop has switched off',
   async (edition) => {
-    const shown = async (on: boolean) => {
+    const openWithFeatures = async (isOn: boolean) => {
       const rules = {
         ...{
-          service_fee_enabled: on,
+          service_fee_enabled: isOn,
           service_fee_percent: 10,
-          debt_sales_enabled: on,
-          split_bank_accounts: on,
-          universal_product_enabled: on,
+          debt_sales_enabled: isOn,
+          split_bank_accounts: isOn,
+          universal_product_enabled: isOn,
           universal_product_id: 9,
-          loyalty: { enabled: on },
+          loyalty: { enabled: isOn },
         },
-        ...{ ofd_provider: 'webkassa', webkassa_enabled: on, ofd_fiscal_mode: 'card' },
+        ...{ ofd_provider: 'webkassa', webkassa_enabled: isOn, ofd_fiscal_mode: 'card' },
       };
       const till = await tills.open(edition, {
-        data: edition === 'online' ? { storeSettings: rules, POS_BANK_ACCOUNTS: accounts } : {},
+        data: edition === 'online' ? { storeSettings: rules, POS_BANK_ACCOUNTS: bankAccounts } : {},
         host: {
           getStoreSettings: rules,
-          getBankAccounts: accounts,
+          getBankAccounts: bankAccounts,
           searchProductsOffline: { success: true, products: [{ id: 9, is_universal: 1 }] },
         },
         // No host answers before the page's scripts are all there.
@@ -203,7 +207,7 @@ test.each(['online', 'offline'] as const)(
         await till.run('!paymentTabDebt.disabled'),
         await till.isShown('btnPayWithOfd'),
       ];
-      await press(till, 'Безналичная');
+      await pressButton(till, 'Безналичная');
       return {
         total: await till.text('paymentTotal'),
         universal,
@@ -213,9 +217,15 @@ test.each(['online', 'offline'] as const)(
         banks: await till.isShown('bankSelectGroup'),
       };
     };
-    const keys = (on: boolean) => ({ universal: on, loyalty: on, debt: on, fiscal: on, banks: on });
-    expect(await shown(true)).toEqual({ total: '1 100₸', ...keys(true) });
-    expect(await shown(false)).toEqual({ total: '1 000₸', ...keys(false) });
+    const allFeatures = (isOn: boolean) => ({
+      universal: isOn,
+      loyalty: isOn,
+      debt: isOn,
+      fiscal: isOn,
+      banks: isOn,
+    });
+    expect(await openWithFeatures(true)).toEqual({ total: '1 100₸', ...allFeatures(true) });
+    expect(await openWithFeatures(false)).toEqual({ total: '1 000₸', ...allFeatures(false) });
   },
 );
 
@@ -228,7 +238,7 @@ test('payment opens only for a receipt in an open shift, and leaves no half-read
   expect(await till.isShown('btnPayWithOfd')).toBe(true);
   // A serial scanner's code, fired while the window is open, must not join the next one.
   await till.run(`posDeliverScannedCode('4870000000001')`);
-  await press(till, 'ОТМЕНА');
+  await pressButton(till, 'ОТМЕНА');
   expect([await till.openWindows(), await till.value('searchInput')]).toEqual([[], '']);
   await till.run('_shiftLockActive = true');
   await till.press('F12');

@@ -7,16 +7,22 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-const own = { printer_name: 'POS-80', paper_width: 80, auto_print: true, left_padding: 3, right_padding: 4 };
-const shopPrinter = {
+const printConfig = {
+  printer_name: 'POS-80',
+  paper_width: 80,
+  auto_print: true,
+  left_padding: 3,
+  right_padding: 4,
+};
+const shopPrinterSettings = {
   printer_name: 'Общий',
   paper_width: 58,
   auto_print: false,
   shop_name: 'Из принтера',
   vat_rate: 16,
 };
-const shopServer = {
-  '/api/pos/printer-settings': { body: shopPrinter },
+const shopAnswers = {
+  '/api/pos/printer-settings': { body: shopPrinterSettings },
   '/api/settings/receipt': {
     body: {
       success: true,
@@ -30,14 +36,18 @@ const shopServer = {
   },
 };
 const sale = { sale_id: 9, receipt_number: '10009', payment_method: 'cash', total: 560, items: [] };
-const call = (name: string, ...args: unknown[]) => `${name}(${JSON.stringify(args).slice(1, -1)})`;
-const printed = async (till: Till) => (await till.hostCalls('printReceipt')).flat() as PrintRequest[];
+const callScript = (name: string, ...args: unknown[]) => `${name}(${JSON.stringify(args).slice(1, -1)})`;
+const printRequests = async (till: Till) => (await till.hostCalls('printReceipt')).flat() as PrintRequest[];
 
 /** A machine that has its own settings, unless told otherwise. */
-async function open(edition: Edition, { host, server, ...more }: TillOptions = {}): Promise<Till> {
+async function openTill(edition: Edition, { host, server, ...more }: TillOptions = {}): Promise<Till> {
   const till = await tills.open(edition, {
-    host: { 'print.getConfig': { ...own, adopted_at: '2026-01-01' }, 'print.saveConfig': null, ...host },
-    server: { ...shopServer, ...server },
+    host: {
+      'print.getConfig': { ...printConfig, adopted_at: '2026-01-01' },
+      'print.saveConfig': null,
+      ...host,
+    },
+    server: { ...shopAnswers, ...server },
     ...more,
   });
   await till.run('Promise.all([loadReceiptSettings(), initPrinterSettings()])');
@@ -45,12 +55,12 @@ async function open(edition: Edition, { host, server, ...more }: TillOptions = {
 }
 
 test("papers go to this machine's printer and tape, with the shop's particulars", async () => {
-  const till = await open('online');
-  await till.run(call('autoPrintReceipt', sale));
+  const till = await openTill('online');
+  await till.run(callScript('autoPrintReceipt', sale));
   expect(await till.toasts()).not.toContain('Чек отправлен на печать');
-  await till.run(`currentShift = { register_id: 4 }; ${call('printReceipt', sale)}`);
-  await till.run(`currentShift = { register_id: 3 }; ${call('printReceipt', sale)}; printXReport({})`);
-  const [automatic, again, withoutVat, report] = await printed(till);
+  await till.run(`currentShift = { register_id: 4 }; ${callScript('printReceipt', sale)}`);
+  await till.run(`currentShift = { register_id: 3 }; ${callScript('printReceipt', sale)}; printXReport({})`);
+  const [automatic, again, withoutVat, report] = await printRequests(till);
   expect(automatic).toMatchObject({ printerName: 'POS-80', paperWidth: 80, silent: true });
   expect(automatic!.html).toMatch(
     /font\/woff2.*width: 80mm; margin: 0; padding: 0 4mm 0 3mm.*Из принтера.*Кассир Айгерим.*НДС 16%: 77,24/s,
@@ -59,9 +69,11 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
   expect(withoutVat!.html).not.toContain('НДС');
   expect(Object.keys(report!)).toEqual(['html', 'paperWidth']);
   // A second copy tells of the sale, not of this moment.
-  const then = { created_at: '2026-06-11, 05:27', register_name: 'Касса 9', shift_number: 214 };
-  const copy = said(await till.run(call('escposSaleDoc', { ...sale, ...then, cashier_name: 'Болат' })));
-  expect(copy.slice(0, 6)).toEqual([
+  const earlierSale = { created_at: '2026-06-11, 05:27', register_name: 'Касса 9', shift_number: 214 };
+  const copyLines = said(
+    await till.run(callScript('escposSaleDoc', { ...sale, ...earlierSale, cashier_name: 'Болат' })),
+  );
+  expect(copyLines.slice(0, 6)).toEqual([
     'Из чека',
     '-',
     'Касса 9 2026-06-11 05:27',
@@ -72,24 +84,24 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
 
   await till.page.click('#autoPrintToggle.active');
   await till.page.getByText('Автопечать выключена (для этой кассы)').waitFor();
-  await till.run(call('autoPrintReceipt', sale));
-  expect(await printed(till)).toHaveLength(4);
-  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...own, auto_print: false }]]);
+  await till.run(callScript('autoPrintReceipt', sale));
+  expect(await printRequests(till)).toHaveLength(4);
+  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...printConfig, auto_print: false }]]);
   expect(till.asked.filter(({ path }) => path.includes('toggle'))).toEqual([]);
 });
 
 test("a new machine takes over the shop's five values once; a browser keeps them itself", async () => {
-  const five = {
+  const shopValues = {
     printer_name: 'Общий',
     paper_width: 58,
     auto_print: false,
     left_padding: 1,
     right_padding: 2,
   };
-  const till = await open('online', { host: { 'print.getConfig': null } });
-  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...five, adopted: true }]]);
+  const till = await openTill('online', { host: { 'print.getConfig': null } });
+  expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ ...shopValues, adopted: true }]]);
 
-  const browser = await open('browser');
+  const browser = await openTill('browser');
   await browser.run('toggleAutoPrint()');
   await browser.page.reload();
   await browser.run('Promise.all([loadReceiptSettings(), initPrinterSettings()])');
@@ -100,7 +112,7 @@ test.each([401, 200])(
   'a refusal with status %i is neither taken for settings nor taken over',
   async (status) => {
     const refusal = { status, body: { success: false, error: 'Сессия истекла' } };
-    const till = await open('online', {
+    const till = await openTill('online', {
       host: { 'print.getConfig': null },
       server: { '/api/pos/printer-settings': refusal },
     });
@@ -112,7 +124,7 @@ test.each([401, 200])(
 
 test('under a host that keeps no settings the shop keeps them', async () => {
   const server = { '/api/pos/toggle-auto-print': { body: { success: true, auto_print: true } } };
-  const till = await open('online', { without: ['print.getConfig'], server });
+  const till = await openTill('online', { without: ['print.getConfig'], server });
   await till.run('toggleAutoPrint()');
   await till.run('isOnline = false; toggleAutoPrint()');
   // The fake answers the PUT with the bare settings, which is no `success`.
@@ -132,26 +144,29 @@ test('under a host that keeps no settings the shop keeps them', async () => {
 });
 
 test('a print that fails says so, and a missing printer is named once', async () => {
-  const till = await open('offline', {
+  const till = await openTill('offline', {
     host: { printReceipt: { success: true, fallback_from: 'POS-80', printed_on: '' } },
   });
-  const told = async (script: string) => {
+  const noticesAfter = async (script: string) => {
     await till.run(`toastContainer.replaceChildren(); ${script}`);
     return till.toasts();
   };
-  expect(await told(call('autoPrintReceipt', sale))).toEqual([
+  expect(await noticesAfter(callScript('autoPrintReceipt', sale))).toEqual([
     'Принтер «POS-80» на этой кассе не найден — чек ушёл на принтер по умолчанию. Проверьте Доп. функции → Печать',
   ]);
-  expect(await told('printDebtPaymentReceipt({})')).toEqual(['Чек погашения отправлен на печать']);
+  expect(await noticesAfter('printDebtPaymentReceipt({})')).toEqual(['Чек погашения отправлен на печать']);
   await till.run('hostAnswers.printReceipt = { success: false }');
-  expect(await told('printRefundReceipt({})')).toEqual(['Чек возврата отправлен на печать', 'Ошибка печати']);
+  expect(await noticesAfter('printRefundReceipt({})')).toEqual([
+    'Чек возврата отправлен на печать',
+    'Ошибка печати',
+  ]);
   await till.run(`hostAnswers.printReceipt = 'fails'`);
-  expect(await told(call('autoPrintReceipt', sale))).toEqual(['Ошибка печати']);
+  expect(await noticesAfter(callScript('autoPrintReceipt', sale))).toEqual(['Ошибка печати']);
 });
 
 test('every paper that does not come says why, those of the staff too', async () => {
   const failure = { success: false, error: 'Принтера нет', fallback_from: 'POS-80' };
-  const till = await open('online', { host: { printReceipt: failure } });
+  const till = await openTill('online', { host: { printReceipt: failure } });
   const papers = [
     'autoPrintReceipt({})',
     'printXReport({})',
@@ -167,13 +182,13 @@ test('every paper that does not come says why, those of the staff too', async ()
   );
   expect(await till.toasts()).toEqual(['Ошибка печати']);
 
-  const browser = await open('browser');
+  const browser = await openTill('browser');
   await browser.run('window.open = () => null; printXReport({})');
   expect(await browser.toasts()).toContain('Ошибка печати: браузер не открыл окно печати');
 });
 
 test('direct printing is offered each paper once, and asked for the drawer only after fresh cash', async () => {
-  const till = await open('offline');
+  const till = await openTill('offline');
   await till.run(
     'window.offers = []; void (escposHandled = (build, fallback, extra) => offers.push({ doc: build(), fallback, extra }))',
   );
@@ -184,56 +199,56 @@ test('direct printing is offered each paper once, and asked for the drawer only 
     { payment_method: 'mixed', cash_amount: 5, bank_account_id_left: 2 },
     { payment_method: 'card' },
   ];
-  for (const more of sales) await till.run(call('autoPrintReceipt', { ...sale, ...more }));
-  await till.run(call('printReceipt', sale));
-  const drawer = { cashDrawer: true };
-  await till.run(call('printReceipt', sale, drawer));
+  for (const more of sales) await till.run(callScript('autoPrintReceipt', { ...sale, ...more }));
+  await till.run(callScript('printReceipt', sale));
+  const withDrawer = { cashDrawer: true };
+  await till.run(callScript('printReceipt', sale, withDrawer));
   for (const print of ['printRefundReceipt', 'printDebtPaymentReceipt'])
-    await till.run(call(print, {}, false, drawer));
+    await till.run(callScript(print, {}, false, withDrawer));
   expect(await till.run('offers.map(({ extra }) => extra?.cashDrawer)')).toEqual([
     ...[true, false, true, false, false],
     ...[undefined, true, true, true],
   ]);
-  expect(await printed(till)).toEqual([]);
+  expect(await printRequests(till)).toEqual([]);
   expect(await till.run(`offers[5].doc.map(({ as, ...block }) => block)`)).toEqual(
-    await till.run(call('escposSaleDoc', sale)),
+    await till.run(callScript('escposSaleDoc', sale)),
   );
   await till.run('offers[5].fallback()');
-  expect([(await printed(till)).length, await till.run('offers.length')]).toEqual([1, 9]);
+  expect([(await printRequests(till)).length, await till.run('offers.length')]).toEqual([1, 9]);
 });
 
 test("the operator's receipt is asked only for a sale that the server knows under that id", async () => {
   const lines = [{ Value: 'строка оператора' }];
-  const till = await open('online', {
+  const till = await openTill('online', {
     data: { storeSettings: { ofd_provider: 'webkassa', pos_print_webkassa_receipt: true } },
     server: {
       '/api/pos/sale/9/webkassa-receipt': { body: { success: true, lines, loyalty: { name: 'С сервера' } } },
       '/api/pos/sale/8/webkassa-receipt': { body: { success: true, lines: [] } },
     },
   });
-  const comesOut = async (more: object) => {
-    await till.run(call('autoPrintReceipt', { ...sale, ...more }));
-    return (await printed(till)).at(-1)!.html;
+  const printAutomatically = async (more: object) => {
+    await till.run(callScript('autoPrintReceipt', { ...sale, ...more }));
+    return (await printRequests(till)).at(-1)!.html;
   };
   const wideLayout = till.page.waitForRequest('**/webkassa-receipt?paper_kind=0');
-  expect(await comesOut({})).toMatch(/строка оператора.*С сервера/s);
+  expect(await printAutomatically({})).toMatch(/строка оператора.*С сервера/s);
   await wideLayout;
-  expect(await comesOut({ sale_id: 8 })).toContain('САТУ/ПРОДАЖА');
-  expect(await comesOut({ receipt_number: 'OFF-1' })).toContain('САТУ/ПРОДАЖА');
+  expect(await printAutomatically({ sale_id: 8 })).toContain('САТУ/ПРОДАЖА');
+  expect(await printAutomatically({ receipt_number: 'OFF-1' })).toContain('САТУ/ПРОДАЖА');
   await till.run('posApplyFlags({ wk_local_receipt_guard: false })');
-  expect(await comesOut({ _local: true })).toContain('САТУ/ПРОДАЖА');
+  expect(await printAutomatically({ _local: true })).toContain('САТУ/ПРОДАЖА');
   expect(till.asked.filter(({ path }) => path.includes('webkassa'))).toHaveLength(2);
-  expect(await printed(till)).toHaveLength(4);
-  const onDemand = async (sale_id: number) => {
-    const before = (await printed(till)).length;
-    await till.run(call('printReceipt', { ...sale, sale_id }));
-    await expect.poll(async () => (await printed(till)).length).toBe(before + 1);
-    return (await printed(till)).at(-1)!.html;
+  expect(await printRequests(till)).toHaveLength(4);
+  const printOnDemand = async (sale_id: number) => {
+    const before = (await printRequests(till)).length;
+    await till.run(callScript('printReceipt', { ...sale, sale_id }));
+    await expect.poll(async () => (await printRequests(till)).length).toBe(before + 1);
+    return (await printRequests(till)).at(-1)!.html;
   };
-  expect(await onDemand(9)).toContain('строка оператора');
-  expect(await onDemand(8)).toContain('САТУ/ПРОДАЖА');
+  expect(await printOnDemand(9)).toContain('строка оператора');
+  expect(await printOnDemand(8)).toContain('САТУ/ПРОДАЖА');
   await till.run('window.escposHandled = (build, _, extra) => spied.push(build(), extra)');
-  await till.run(call('autoPrintReceipt', sale));
+  await till.run(callScript('autoPrintReceipt', sale));
   expect(await till.spied()).toEqual([
     expect.arrayContaining([{ t: 'lines', v: ['строка оператора'] }]),
     { cashDrawer: true, font: 0 },
@@ -241,12 +256,12 @@ test("the operator's receipt is asked only for a sale that the server knows unde
 });
 
 test('in a browser a receipt goes to the print dialog, in a font whose letters are all of one width', async () => {
-  const till = await open('browser', { before: 'top.dialogs = 0; window.print = () => top.dialogs++' });
-  const dialogs = async () => {
+  const till = await openTill('browser', { before: 'top.dialogs = 0; window.print = () => top.dialogs++' });
+  const countDialogs = async () => {
     await till.pass(50);
     return till.run('dialogs');
   };
-  await till.run(call('printReceipt', sale));
+  await till.run(callScript('printReceipt', sale));
   const frame = (await (
     await till.page.waitForSelector('.print-frame', { state: 'attached' })
   ).contentFrame())!;
@@ -262,9 +277,9 @@ test('in a browser a receipt goes to the print dialog, in a font whose letters a
     return [...widths];
   })()`);
   expect(widths).toEqual(['12.000']);
-  await expect.poll(dialogs).toBe(1);
+  await expect.poll(countDialogs).toBe(1);
 
-  const sheet = '{ document: { write() {}, close() {} }, focus() {}, close() {}, print }';
-  await till.run(`window.open = () => (${sheet}); printXReport({})`);
-  await expect.poll(dialogs).toBe(2);
+  const fakeWindow = '{ document: { write() {}, close() {} }, focus() {}, close() {}, print }';
+  await till.run(`window.open = () => (${fakeWindow}); printXReport({})`);
+  await expect.poll(countDialogs).toBe(2);
 });

@@ -4,7 +4,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-const own = {
+const printConfig = {
   printer_name: 'POS-80',
   paper_width: 80,
   auto_print: true,
@@ -17,30 +17,30 @@ const printers = [
   { name: '<b>58', displayName: '<b>Этикетки' },
 ];
 const queue = { port: 'USB001', details: true, usb_present: true, status: [], jobs: 0 };
-const data = {
+const censusData = {
   printers: [
     { ...queue, name: 'POS-80', jobs: 7, oldest_job_sec: 11_000 },
     { ...queue, name: '<b>58', status: ['paper_out'] },
   ],
 };
 
-function open(edition: Edition = 'offline', options: TillOptions = {}): Promise<Till> {
+function openTill(edition: Edition = 'offline', options: TillOptions = {}): Promise<Till> {
   const host = {
-    'print.getConfig': own,
+    'print.getConfig': printConfig,
     'print.saveConfig': null,
     getPrinters: { success: true, printers },
-    'printer.census': { success: true, data },
+    'printer.census': { success: true, data: censusData },
     ...options.host,
   };
   return tills.open(edition, { ...options, host });
 }
 
-const press = (till: Till, name: string) => till.page.getByRole('button', { name }).click();
+const pressButton = (till: Till, name: string) => till.page.getByRole('button', { name }).click();
 
 test('a test print uses what the window shows, and only saving changes the next receipt', async () => {
-  const till = await open();
-  await press(till, 'ДОП. ФУНКЦИИ');
-  await press(till, 'Принтер, лента');
+  const till = await openTill();
+  await pressButton(till, 'ДОП. ФУНКЦИИ');
+  await pressButton(till, 'Принтер, лента');
   // A touch that follows at once would be the second of a double one.
   await till.pass(1000);
   await till.page.selectOption('#printerSelect', { label: '<b>Этикетки' });
@@ -50,9 +50,9 @@ test('a test print uses what the window shows, and only saving changes the next 
   await till.scan('8087');
   await till.page.fill('#printerLeftPadding', '5');
   expect(await till.text('printerLeftPaddingValue')).toBe('5 мм');
-  await press(till, 'Тест печати');
+  await pressButton(till, 'Тест печати');
   await till.run('autoPrintReceipt({})');
-  await press(till, 'Сохранить');
+  await pressButton(till, 'Сохранить');
   await till.run('autoPrintReceipt({})');
   const chosen = {
     printerName: '<b>58',
@@ -69,26 +69,26 @@ test('a test print uses what the window shows, and only saving changes the next 
 });
 
 test("on a large screen no entry of the installer's lists is cut", async () => {
-  const till = await open('offline', { size: { width: 1920, height: 1080 } });
+  const till = await openTill('offline', { size: { width: 1920, height: 1080 } });
   await till.run('openPrinterSettingsModal().then(() => document.fonts.ready).then(() => {})');
-  const cut = await till.run(`[...escposBlock.querySelectorAll('select')].flatMap((list) => {
+  const cutEntries = await till.run(`[...escposBlock.querySelectorAll('select')].flatMap((list) => {
     const { fontSize, fontWeight, fontFamily, paddingLeft, paddingRight } = getComputedStyle(list);
     const pen = document.createElement('canvas').getContext('2d');
     pen.font = [fontWeight, fontSize, fontFamily].join(' ');
     const room = list.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
     return [...list.options].map(({ text }) => text).filter((text) => pen.measureText(text).width > room);
   })`);
-  expect(cut).toEqual([]);
+  expect(cutEntries).toEqual([]);
 });
 
 test('a list of printers that keeps the window waiting does not lose the saved one', async () => {
-  const till = await open();
+  const till = await openTill();
   await till.run(
     'DesktopBridge.getPrinters = () => new Promise((answer) => (window.answer = answer)); void openPrinterSettingsModal()',
   );
   await till.pass(4000);
   expect(await till.text('printerSelect')).toContain('POS-80 (загружаю список…)');
-  await press(till, 'Сохранить');
+  await pressButton(till, 'Сохранить');
   expect(await till.hostCalls('print.saveConfig')).toMatchObject([[{ printer_name: 'POS-80' }]]);
   await till.run('answer({ success: false, printers: [] })');
   expect([await till.value('printerSelect'), await till.text('printerInfoText')]).toEqual([
@@ -98,18 +98,18 @@ test('a list of printers that keeps the window waiting does not lose the saved o
 });
 
 test('the queue is emptied by a second press within five seconds, and never by a scan', async () => {
-  const till = await open('offline', {
+  const till = await openTill('offline', {
     host: { 'printer.purge': { success: false, deleted: 5, failed: 2 } },
   });
   await till.run('openPrinterSettingsModal()');
   expect(await till.text('printerHealthText')).toMatch(/^Внимание: В очереди «POS-80» висит/);
-  await press(till, 'Очистить очередь');
+  await pressButton(till, 'Очистить очередь');
   await till.press('Enter');
   await till.pass(6000);
   await till.page.getByText('Очистить очередь').dblclick();
   expect(await till.hostCalls('printer.purge')).toEqual([]);
   await till.pass(1000);
-  await press(till, 'Удалить 7 шт.? Нажмите ещё раз');
+  await pressButton(till, 'Удалить 7 шт.? Нажмите ещё раз');
   expect(await till.hostCalls('printer.purge')).toEqual([[{ printerName: 'POS-80' }]]);
   expect(await till.toasts()).toContain(
     'Очередь очищена не полностью: удалено 5, не удалось 2. Задания другого пользователя Windows удаляет только администратор',
@@ -123,7 +123,7 @@ test('the queue is emptied by a second press within five seconds, and never by a
 });
 
 test("the shop's support hears of the printers once, after the start", async () => {
-  const till = await open('online');
+  const till = await openTill('online');
   await till.run('initPrinterSettings()');
   await till.spy('posDebugTrack');
   await till.pass(30_000);
@@ -143,13 +143,13 @@ test("the shop's support hears of the printers once, after the start", async () 
 });
 
 test('a browser has no printers to choose from, and tests by its own dialog', async () => {
-  const till = await open('browser');
+  const till = await openTill('browser');
   await till.run('openPrinterSettingsModal()');
   expect(await till.page.isDisabled('#printerSelect')).toBe(true);
   expect([await till.isShown('printerHealth'), await till.isShown('printerPaddingBlock')]).toEqual([
     false,
     true,
   ]);
-  const [sheet] = await Promise.all([till.page.waitForEvent('popup'), press(till, 'Тест печати')]);
+  const [sheet] = await Promise.all([till.page.waitForEvent('popup'), pressButton(till, 'Тест печати')]);
   await sheet.getByText('Принтер работает!').waitFor();
 });

@@ -6,19 +6,19 @@ import type { Fault } from '../../practice-shop/faults.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 import {
   type HistoryOptions,
-  loaded,
   localSale,
-  MILK,
+  MILK_BARCODE,
   openCard,
   openHistory,
-  textsOf,
+  visibleTexts,
+  waitForHistoryList,
 } from './history-till.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const REFUND = '/api/pos/refund';
+const REFUND_PATH = '/api/pos/refund';
 
 async function openRefund(till: ShiftTill, receipt = '10001'): Promise<void> {
   await openCard(till, receipt);
@@ -27,29 +27,29 @@ async function openRefund(till: ShiftTill, receipt = '10001'): Promise<void> {
 }
 
 /** With everything chosen. */
-async function aboutToRefund(options: HistoryOptions, receipt?: string): Promise<ShiftTill> {
+async function openFullRefund(options: HistoryOptions, receipt?: string): Promise<ShiftTill> {
   const till = await openHistory(tills, options);
   await openRefund(till, receipt);
   await till.page.getByText('Вернуть всё').click();
   return till;
 }
 
-async function submit(till: ShiftTill, step = 10): Promise<void> {
+async function submitRefund(till: ShiftTill, step = 10): Promise<void> {
   await till.page.click('#refundSubmitBtn');
   await till.until('!isProcessingRefund', step);
 }
 
 /** Lets a request that the shop has got run into its time-out. */
-async function submitUnanswered(till: ShiftTill): Promise<void> {
-  const before = till.sent(REFUND, 'POST');
+async function submitWithoutAnswer(till: ShiftTill): Promise<void> {
+  const before = till.sent(REFUND_PATH, 'POST');
   await till.page.click('#refundSubmitBtn');
-  await expect.poll(() => till.sent(REFUND, 'POST')).toBeGreaterThan(before);
+  await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBeGreaterThan(before);
   await till.pass(30_000);
   await till.until('!isProcessingRefund');
 }
 
-const booked = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM refunds').all();
-const kept = (till: ShiftTill) => till.run<Record<string, unknown>[]>('localRefunds');
+const bookedRefunds = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM refunds').all();
+const localRefunds = (till: ShiftTill) => till.run<Record<string, unknown>[]>('localRefunds');
 
 test('a part of a mixed sale goes back with its fee, and the card then names each way', async () => {
   const till = await openHistory(tills, {
@@ -73,7 +73,7 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
   await till.page.locator('.refund-row').getByLabel('Меньше').click();
   await till.page.getByRole('button', { name: 'Брак товара' }).click();
   // Two of three pieces that cost 1 340 ₸ are 893 ₸; 1 057 ₸ of 2 057 ₸ were paid by card.
-  expect(await textsOf(till, '.refund-sums .figure')).toEqual([
+  expect(await visibleTexts(till, '.refund-sums .figure')).toEqual([
     'Обслуживание+89 ₸',
     'Наличными477 ₸',
     'Карта505 ₸',
@@ -81,15 +81,15 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
   await till.run('submitRefund(); submitRefund()');
   await till.until('!historyDetails.hidden && btnOpenRefund.disabled');
 
-  expect(booked(till)).toMatchObject([
+  expect(bookedRefunds(till)).toMatchObject([
     { total: 982, cash_amount: 477, card_amount: 505, reason: 'Брак товара' },
   ]);
-  expect([till.sent(REFUND, 'POST'), await till.openWindows()]).toEqual([1, ['historyModal']]);
+  expect([till.sent(REFUND_PATH, 'POST'), await till.openWindows()]).toEqual([1, ['historyModal']]);
   expect(await till.text('historyRefundInfo')).toContain('на 982 ₸ (наличными 477 ₸ + картой 505 ₸)');
   expect(await till.spied()).toMatchObject([
     ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
   ]);
-  expect(await kept(till)).toMatchObject([{ refund_id: 1, original_sale_id: 1 }]);
+  expect(await localRefunds(till)).toMatchObject([{ refund_id: 1, original_sale_id: 1 }]);
   expect(await till.hostCalls('updateProductStock')).toEqual([]);
 
   // The link goes, and the same paper comes again.
@@ -105,19 +105,19 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
 });
 
 test('the keypad takes touches and keys but no scan, and a double tap on it pays nothing', async () => {
-  const till = await aboutToRefund({
+  const till = await openFullRefund({
     sold: [{ lines: [[1, 0.35]] }],
     before: ({ db }) => db.exec(`UPDATE sale_items SET unit = 'кг'`),
   });
-  const pad = till.page.locator('#refundNumpadPopup');
+  const numpad = till.page.locator('#refundNumpadPopup');
   await till.page.click('.refund-quantity');
-  for (const key of ['back', '.', '2']) await pad.locator(`[data-key="${key}"]`).click();
+  for (const key of ['back', '.', '2']) await numpad.locator(`[data-key="${key}"]`).click();
   for (const _press of ['applies it', 'pays nothing']) await till.press('Enter');
-  expect([await till.text('refundTotal'), await pad.isVisible()]).toEqual(['96 ₸', false]);
+  expect([await till.text('refundTotal'), await numpad.isVisible()]).toEqual(['96 ₸', false]);
   await till.page.click('.refund-quantity');
-  await till.scan(MILK);
+  await till.scan(MILK_BARCODE);
   expect(await till.value('numpadDisplay')).toBe('0.2');
-  await pad.locator('[data-key="back"]').click();
+  await numpad.locator('[data-key="back"]').click();
   await till.page.click('#refundSaleId');
   expect(await till.text('refundTotal')).toBe('96 ₸');
 
@@ -132,18 +132,16 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   await till.pass(700);
   await till.page.click('.refund-quantity');
   await till.type('5');
-  await pad.getByText('Применить').dblclick();
+  await numpad.getByText('Применить').dblclick();
   await till.pass(500);
   await till.page.click('#refundSubmitBtn');
-  expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), booked(till)]).toEqual([
-    '168 ₸',
-    false,
-    [],
-  ]);
+  expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), bookedRefunds(till)]).toEqual(
+    ['168 ₸', false, []],
+  );
   // Whoever taps on is heard.
   await till.pass(500);
-  await submit(till);
-  expect(booked(till)).toHaveLength(1);
+  await submitRefund(till);
+  expect(bookedRefunds(till)).toHaveLength(1);
 });
 
 test('the refund of a delivery says that its cost is not in it', async () => {
@@ -153,13 +151,13 @@ test('the refund of a delivery says that its cost is not in it', async () => {
   });
   await openRefund(till);
   await till.page.getByText('Вернуть всё').click();
-  expect(await textsOf(till, '#refundTotal, #refundDelivery')).toEqual([
+  expect(await visibleTexts(till, '#refundTotal, #refundDelivery')).toEqual([
     '960 ₸',
     'Доставка 500 ₸ не входит — наличными её возвращают через «Внос / Вынос»',
   ]);
-  await submit(till);
+  await submitRefund(till);
   await till.until('!historyDetails.hidden');
-  expect(await textsOf(till, '.history-sum > div')).toEqual(['Доставка: +500 ₸', '1 460 ₸']);
+  expect(await visibleTexts(till, '.history-sum > div')).toEqual(['Доставка: +500 ₸', '1 460 ₸']);
 });
 
 test('the PIN is asked for the sale that was on the card at the press', async () => {
@@ -174,8 +172,8 @@ test('the PIN is asked for the sale that was on the card at the press', async ()
   await till.type('9999');
   await till.until(`refundModal.classList.contains('show')`);
   await till.page.getByText('Вернуть всё').click();
-  await submit(till);
-  expect(booked(till)).toMatchObject([{ sale_id: 1, total: 960 }]);
+  await submitRefund(till);
+  expect(bookedRefunds(till)).toMatchObject([{ sale_id: 1, total: 960 }]);
 });
 
 test.each<[Fault, boolean]>([
@@ -184,28 +182,28 @@ test.each<[Fault, boolean]>([
 ])(
   'a refund that was recorded before the fault "%s" ends as if answered (program: %s)',
   async (fault, desktop) => {
-    const till = await aboutToRefund({ desktop });
-    till.shop.misbehave({ path: REFUND, fault });
-    await (fault === 'head-only' ? submitUnanswered(till) : submit(till));
-    expect(booked(till)).toHaveLength(1);
+    const till = await openFullRefund({ desktop });
+    till.shop.misbehave({ path: REFUND_PATH, fault });
+    await (fault === 'head-only' ? submitWithoutAnswer(till) : submitRefund(till));
+    expect(bookedRefunds(till)).toHaveLength(1);
     expect(await till.said()).toContain('Возврат #1 оформлен на 960 ₸');
     expect(await till.spied()).toMatchObject([
       ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
     ]);
-    expect((await kept(till)).filter((refund) => !refund.synced)).toEqual([]);
+    expect((await localRefunds(till)).filter((refund) => !refund.synced)).toEqual([]);
   },
 );
 
 test('while a refund is out its window stays; saved here at last, it is the one that the shop has', async () => {
-  const till = await aboutToRefund({ desktop: true });
-  till.shop.misbehave({ path: REFUND, fault: 'head-only' });
+  const till = await openFullRefund({ desktop: true });
+  till.shop.misbehave({ path: REFUND_PATH, fault: 'head-only' });
   till.shop.misbehave({ path: '/api/pos/sale/1', fault: 'html-502' });
   await till.spy('reloadPosInterface');
   await till.page.click('#refundSubmitBtn');
   for (const key of ['Escape', 'F5']) await till.press(key);
   await till.page.locator('#refundModal').getByText('Отмена').click();
   await till.run('removeRefundItem(0)');
-  await till.scan(MILK);
+  await till.scan(MILK_BARCODE);
   expect((await till.said()).at(-1)).toBe(
     'Товары не приняты — отсканируйте их ещё раз после возврата, во вкладке «Продажи»',
   );
@@ -215,30 +213,30 @@ test('while a refund is out its window stays; saved here at last, it is the one 
     '960 ₸',
   ]);
 
-  await expect.poll(() => booked(till)).toHaveLength(1);
+  await expect.poll(() => bookedRefunds(till)).toHaveLength(1);
   await till.pass(30_000);
   await till.until('!isProcessingRefund');
-  const refunds = await kept(till);
+  const refunds = await localRefunds(till);
   expect(refunds).toMatchObject([{ original_sale_id: 1, total: 960, synced: 0 }]);
   const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', { refunds });
-  expect([body.synced_count, booked(till).length]).toEqual([1, 1]);
+  expect([body.synced_count, bookedRefunds(till).length]).toEqual([1, 1]);
 });
 
-const gateway = { fault: 'refuse', status: 504, body: { message: 'Gateway Timeout' } } as const;
+const gatewayFault = { fault: 'refuse', status: 504, body: { message: 'Gateway Timeout' } } as const;
 
 test.each([
   ['a browser', { desktop: false }, { fault: 'html-502' } as const],
-  ['a browser behind a gateway that speaks JSON', { desktop: false }, gateway],
-  ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }, gateway],
+  ['a browser behind a gateway that speaks JSON', { desktop: false }, gatewayFault],
+  ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }, gatewayFault],
 ])(
   '%s keeps an unanswered refund in its window, and sends it again under the same id',
   async (_, options, fault) => {
-    const till = await aboutToRefund(options);
-    till.shop.misbehave({ path: REFUND, ...fault, times: 1 });
-    const first = till.page.waitForRequest(`**${REFUND}`);
-    await submit(till);
+    const till = await openFullRefund(options);
+    till.shop.misbehave({ path: REFUND_PATH, ...fault, times: 1 });
+    const first = till.page.waitForRequest(`**${REFUND_PATH}`);
+    await submitRefund(till);
     await till.run('removeRefundItem(0)');
-    expect([(await till.said()).at(-1), await till.text('refundTotal'), await kept(till)]).toEqual([
+    expect([(await till.said()).at(-1), await till.text('refundTotal'), await localRefunds(till)]).toEqual([
       'Ответа нет, но возврат мог записаться. Нажмите «Оформить возврат» ещё раз — второго не будет',
       '960 ₸',
       [],
@@ -246,15 +244,15 @@ test.each([
 
     await till.press('Escape');
     await till.page.click('#historyTab');
-    await loaded(till);
+    await waitForHistoryList(till);
     await openRefund(till);
     await till.run('removeRefundItem(0); changeRefundQty(0, -1); submitRefund()');
     const { operation_id } = (await first).postDataJSON();
-    expect(booked(till)).toMatchObject([{ operation_id, total: 960 }]);
+    expect(bookedRefunds(till)).toMatchObject([{ operation_id, total: 960 }]);
   },
 );
 
-const owes = (debt: number) => ({
+const debtorOptions = (debt: number) => ({
   sold: [{ method: 'debt' as const }],
   before: ({ db }: Shop) => db.exec(`UPDATE customers SET current_debt = ${debt} WHERE id = 2`),
 });
@@ -271,14 +269,14 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
     'head-only',
     'Возврат #1 по чеку №10001 записан — 960 ₸ списано с долга, деньги не выдавайте',
     1,
-    owes(960),
+    debtorOptions(960),
   ],
   [
     'was partly written off',
     'head-only',
     'Возврат #1 по чеку №10001 записан — выдайте 460 ₸ наличными, если ещё не выдали',
     1,
-    owes(500),
+    debtorOptions(500),
   ],
   [
     'went to the card in part',
@@ -304,10 +302,10 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
 ])(
   'the page dies over a refund that %s: the next one says so, once',
   async (how, fault, told, papers, options = {}) => {
-    const till = await aboutToRefund(options);
-    till.shop.misbehave({ path: REFUND, fault, times: 1 });
+    const till = await openFullRefund(options);
+    till.shop.misbehave({ path: REFUND_PATH, fault, times: 1 });
     await till.page.click('#refundSubmitBtn');
-    await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
+    await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBe(1);
     // A page that dies hears nothing more.
     await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
     await till.page.reload();
@@ -315,34 +313,34 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
       const other = createClient(till.shop, 2);
       await other.signIn(2);
       await other.post('/api/shift/open', { opening_cash: 1000 });
-      await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
+      await other.post(REFUND_PATH, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
     }
-    const sent = till.sent(REFUND, 'POST');
+    const sent = till.sent(REFUND_PATH, 'POST');
     await till.until('currentShift?.id && printerSettings.auto_print');
     await till.spy('printRefundReceipt');
     await till.until(`said.some((text) => text.startsWith('Возврат'))`, 1000);
     await till.pass(10_000);
     expect((await till.said()).filter((text) => text.startsWith('Возврат'))).toEqual([told]);
-    expect([(await till.spied()).length, till.sent(REFUND, 'POST')]).toEqual([papers, sent]);
+    expect([(await till.spied()).length, till.sent(REFUND_PATH, 'POST')]).toEqual([papers, sent]);
     expect(await till.run(`localStorage['posTerminalNotes:sent-refunds']`)).toBeUndefined();
   },
 );
 
 test('a refund that the shop refuses with a reason is not paid out', async () => {
-  const till = await aboutToRefund({ desktop: true });
+  const till = await openFullRefund({ desktop: true });
   const body = { error: 'Смена закрыта' };
-  till.shop.misbehave({ path: REFUND, fault: 'refuse', status: 500, body });
-  await submit(till);
-  expect([(await till.said()).at(-1), await kept(till)]).toEqual(['Смена закрыта', []]);
+  till.shop.misbehave({ path: REFUND_PATH, fault: 'refuse', status: 500, body });
+  await submitRefund(till);
+  expect([(await till.said()).at(-1), await localRefunds(till)]).toEqual(['Смена закрыта', []]);
 });
 
 test('the page dies while the shop is asked about the sale: the next one says that nothing is recorded', async () => {
-  const till = await aboutToRefund({});
+  const till = await openFullRefund({});
   await till.run('window.fetch = () => new Promise(() => {}); 0');
   await till.page.click('#refundSubmitBtn');
   await till.page.reload();
   await till.until(`said.includes('Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново')`, 1000);
-  expect(till.sent(REFUND, 'POST')).toBe(0);
+  expect(till.sent(REFUND_PATH, 'POST')).toBe(0);
 });
 
 test('this computer’s copy of a sale offers the very line again whose refund got no answer', async () => {
@@ -353,34 +351,34 @@ test('this computer’s copy of a sale offers the very line again whose refund g
     price,
     total: price,
   }));
-  const names = { server_sale_id: 1, receipt_number: '10001', operation_id: undefined, synced: 1 };
+  const serverIds = { server_sale_id: 1, receipt_number: '10001', operation_id: undefined, synced: 1 };
   const till = await openHistory(tills, {
     desktop: true,
     sold: [{ more: { items, received: 1400, cash_amount: 1400 } }],
-    local: [localSale(5, { ...names, items })],
+    local: [localSale(5, { ...serverIds, items })],
   });
   await openRefund(till);
   await till.page.locator('.refund-row').nth(1).click();
-  till.shop.misbehave({ path: REFUND, fault: 'silence' });
+  till.shop.misbehave({ path: REFUND_PATH, fault: 'silence' });
   await till.page.click('#refundSubmitBtn');
-  await expect.poll(() => till.sent(REFUND, 'POST')).toBe(1);
+  await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBe(1);
   await till.page.reload();
   await till.until('currentShift?.id');
   await till.run('isOnline = false; showHistoryModal()');
   await openRefund(till);
-  expect(await textsOf(till, '#refundTotal, .refund-quantity')).toEqual(['1/1', '900 ₸']);
+  expect(await visibleTexts(till, '#refundTotal, .refund-quantity')).toEqual(['1/1', '900 ₸']);
 });
 
 test('a sale that the next till refunds at the same moment is paid out there alone', async () => {
-  const till = await aboutToRefund({});
+  const till = await openFullRefund({});
   const other = createClient(till.shop, 2);
   await other.signIn(2);
   await other.post('/api/shift/open', { opening_cash: 1000 });
-  await till.page.route(`**${REFUND}`, async (route) => {
-    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
+  await till.page.route(`**${REFUND_PATH}`, async (route) => {
+    await other.post(REFUND_PATH, { sale_id: 1, items: [{ product_id: 1, quantity: 2 }] });
     await route.continue();
   });
-  await submit(till);
+  await submitRefund(till);
   expect([await till.said(), await till.spied()]).toEqual([['По этому чеку уже оформлен возврат'], []]);
 });
 
@@ -388,53 +386,53 @@ test('every product of a refund keeps its place, and a double touch is one', asy
   const lines = Array.from({ length: 12 }, (_, at): [number, number] => [at + 1, at + 1]);
   const till = await openHistory(tills, { sold: [{ lines }] });
   await openRefund(till);
-  const quantities = () => textsOf(till, '.refund-quantity');
-  const places = () =>
+  const refundQuantities = () => visibleTexts(till, '.refund-quantity');
+  const rowBoxes = () =>
     till.run<Record<'left' | 'right' | 'top' | 'bottom', number>[]>(
       `[...refundItemsList.children].map((row) => row.getBoundingClientRect().toJSON())`,
     );
-  const before = await places();
+  const before = await rowBoxes();
   // Where "−" comes, and where "×" does.
   for (const at of [6, 1]) await till.page.mouse.dblclick(before[at]!.left + 40, before[at]!.bottom - 30);
   for (const at of [2, 7]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
-  expect(await quantities()).toEqual(['2/2', '3/3', '7/7', '8/8']);
+  expect(await refundQuantities()).toEqual(['2/2', '3/3', '7/7', '8/8']);
   await till.page.mouse.dblclick(before[1]!.right - 30, before[1]!.top + 30);
   // A slow hand puts nothing back either.
   await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   await till.pass(500);
   await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   for (const _quickly of [1, 2]) await till.page.locator('.refund-row').getByLabel('Меньше').first().click();
-  expect(await quantities()).toEqual(['5/7', '8/8']);
+  expect(await refundQuantities()).toEqual(['5/7', '8/8']);
   // Of quick touches where "−" comes, the first alone is no "−".
   for (const _quickly of [1, 2, 3]) {
     await till.page.mouse.click(before[3]!.left + 40, before[3]!.bottom - 30);
     await till.pass(400);
   }
-  expect(await quantities()).toEqual(['2/4', '5/7', '8/8']);
-  expect(await places()).toEqual(before);
-  expect(await textsOf(till, '.refund-sums > b')).toEqual(['Сумма возврата (позиций: 3 из 12):']);
+  expect(await refundQuantities()).toEqual(['2/4', '5/7', '8/8']);
+  expect(await rowBoxes()).toEqual(before);
+  expect(await visibleTexts(till, '.refund-sums > b')).toEqual(['Сумма возврата (позиций: 3 из 12):']);
 
-  till.shop.misbehave({ path: REFUND, ...gateway, times: 1 });
-  await submit(till);
+  till.shop.misbehave({ path: REFUND_PATH, ...gatewayFault, times: 1 });
+  await submitRefund(till);
   await till.page.mouse.move(before[3]!.left + 40, before[3]!.top + 30);
   await till.page.mouse.wheel(0, 300);
   await expect.poll(() => till.run('refundItemsList.scrollTop')).toBeGreaterThan(0);
 });
 
 test('what a refund did to a debt and to bonuses reaches this computer’s own lists', async () => {
-  const renewed: string[] = [];
-  const renew = (list: string) => () => ({ success: renewed.push(list) > 0 });
-  const till = await aboutToRefund({
+  const syncedLists: string[] = [];
+  const recordSync = (list: string) => () => ({ success: syncedLists.push(list) > 0 });
+  const till = await openFullRefund({
     desktop: true,
     sold: [{ method: 'debt', more: { loyalty: { member_id: 2, bonus_spent: 0 } } }],
-    host: { syncCustomers: renew('debts'), syncLoyaltyMembers: renew('bonuses') },
+    host: { syncCustomers: recordSync('debts'), syncLoyaltyMembers: recordSync('bonuses') },
   });
-  await submit(till);
-  await expect.poll(() => renewed).toEqual(['debts', 'bonuses']);
-  const done = 'Возврат #1 оформлен на 960 ₸. Списано с долга 960 ₸, деньги не выдавайте';
-  await till.until(`said.includes('${done}')`);
+  await submitRefund(till);
+  await expect.poll(() => syncedLists).toEqual(['debts', 'bonuses']);
+  const doneNotice = 'Возврат #1 оформлен на 960 ₸. Списано с долга 960 ₸, деньги не выдавайте';
+  await till.until(`said.includes('${doneNotice}')`);
   await till.run('isOnline = false; showRefundsModal()');
-  expect(await textsOf(till, '.refund-way')).toEqual(['С долга']);
+  expect(await visibleTexts(till, '.refund-way')).toEqual(['С долга']);
 });
 
 test('a sale of this computer is refunded on it, with its fee and its split', async () => {
@@ -451,10 +449,10 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
     cash_received: 1000,
     change_amount: 400,
   });
-  const till = await aboutToRefund({ desktop: true, local: [sale] }, 'OFF-');
+  const till = await openFullRefund({ desktop: true, local: [sale] }, 'OFF-');
   await till.page.getByRole('button', { name: 'Брак товара' }).click();
   await till.run('isDiskFull = true');
-  await submit(till);
+  await submitRefund(till);
   expect([
     (await till.said()).at(-1),
     await till.spied(),
@@ -463,9 +461,9 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
 
   await till.run('isDiskFull = false');
   await till.pass(600);
-  await submit(till);
+  await submitRefund(till);
   // All that the server will ever learn of it.
-  expect(await kept(till)).toEqual([
+  expect(await localRefunds(till)).toEqual([
     {
       local_id: expect.stringMatching(/^REF-\d+$/),
       operation_id: expect.stringMatching(/^[\w-]{36}$/),
@@ -522,7 +520,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
     'Спасибо за покупку!',
     'TORVEL.EXAMPLE',
   ]);
-  expect([await till.hostCalls('updateProductStock'), till.sent(REFUND, 'POST')]).toEqual([[[1, 2]], 0]);
+  expect([await till.hostCalls('updateProductStock'), till.sent(REFUND_PATH, 'POST')]).toEqual([[[1, 2]], 0]);
   // The card that was left open behind it still has its key.
   await till.run('openRefundModal()');
   expect(await till.openWindows()).toEqual([]);
@@ -542,25 +540,25 @@ test.each<[string, HistoryOptions, string | undefined, string]>([
     'Возврат по продаже в долг возможен только при онлайн-подключении',
   ],
 ])('a sale on debt %s', async (_, options, receipt, told) => {
-  const till = await aboutToRefund({ desktop: true, ...options }, receipt);
+  const till = await openFullRefund({ desktop: true, ...options }, receipt);
   // What is paid of it only the server knows.
   expect(await till.isShown('refundDebtInfo')).toBe(!receipt);
   if (!receipt) await till.run('_isLocalShiftMode = () => true; 0');
-  await submit(till);
-  expect([(await till.said()).at(-1), await kept(till)]).toEqual([told, []]);
+  await submitRefund(till);
+  expect([(await till.said()).at(-1), await localRefunds(till)]).toEqual([told, []]);
 });
 
 test('the shift’s refunds show those that the server refused, too, and lead to the history', async () => {
-  const till = await aboutToRefund({
+  const till = await openFullRefund({
     desktop: true,
     sold: [{ method: 'debt' }, {}],
     before: ({ db }) => db.exec('UPDATE customers SET current_debt = 500 WHERE id = 2'),
   });
-  expect((await textsOf(till, '.refund-sums .figure')).slice(3)).toEqual([
+  expect((await visibleTexts(till, '.refund-sums .figure')).slice(3)).toEqual([
     'Списать с долга500 ₸',
     'Выдать наличными460 ₸',
   ]);
-  await submit(till);
+  await submitRefund(till);
   await till.until('!historyDetails.hidden');
   expect(await till.toasts()).toEqual([
     'Возврат #1 оформлен на 960 ₸. Списано с долга 500 ₸. Выдать наличными 460 ₸',
@@ -573,7 +571,7 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был',
       created_at: '2020-01-01T00:00:00Z' },
     { total: 5, synced: 1, created_at: '2020-01-01T00:00:00Z' }); closeHistoryModal(); showRefundsModal()`);
-  expect(await textsOf(till, '.refund-card, #refundsHeadChip')).toEqual([
+  expect(await visibleTexts(till, '.refund-card, #refundsHeadChip')).toEqual([
     '1 · −960 ₸',
     expect.stringMatching(/^Возврат\d\d:\d\dКартачек №7оффлайнСервер не принял: Уже был−70 ₸$/),
     expect.stringMatching(/^Возврат №1\d\d:\d\dС долга \+ нал 460 ₸чек №10001−960 ₸$/),
@@ -581,20 +579,20 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   await till.page.locator('.refund-card').getByTitle('Печать').click();
   await till.until(`said.includes('Чек возврата отправлен на печать')`);
   await till.run('isOnline = false; loadRefundsHistory()');
-  expect(await textsOf(till, '.refund-card-sum')).toEqual(['−960 ₸', '−70 ₸']);
+  expect(await visibleTexts(till, '.refund-card-sum')).toEqual(['−960 ₸', '−70 ₸']);
   await till.page.click('.refund-start');
   expect(await till.openWindows()).toEqual(['historyModal']);
 });
 
 test('the shift’s refunds call no second bank cash, with the server and without', async () => {
   const banks = { bank_account_id: 1, bank_account_id_left: 2 };
-  const till = await aboutToRefund({ desktop: true, sold: [{ method: 'mixed', cash: 400, more: banks }] });
-  await submit(till);
+  const till = await openFullRefund({ desktop: true, sold: [{ method: 'mixed', cash: 400, more: banks }] });
+  await submitRefund(till);
   await till.run('showRefundsModal()');
   await till.until(`refundsHistoryList.querySelector('.refund-card')`);
-  expect(await textsOf(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
+  expect(await visibleTexts(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
   await till.run('isOnline = false; loadRefundsHistory()');
-  expect(await textsOf(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
+  expect(await visibleTexts(till, '.refund-way')).toEqual(['Карта 400 ₸ + карта 560 ₸']);
 });
 
 test.each([true, false])(
@@ -612,10 +610,10 @@ test.each([true, false])(
       register_id: 1,
     };
     const reports = till.shop.db.prepare(`SELECT body FROM reports WHERE kind = 'cancelled_item'`);
-    const logged = async () =>
+    const loggedItems = async () =>
       desktop
         ? (await till.hostCalls('saveCancelledItem')).flat()
         : reports.all().map(({ body }) => JSON.parse(String(body)));
-    await expect.poll(logged).toMatchObject([item]);
+    await expect.poll(loggedItems).toMatchObject([item]);
   },
 );

@@ -7,14 +7,14 @@ const tills = useTills();
 let till: Till;
 afterEach(() => expect(till.errors).toEqual([]));
 
-const VERSIONS = '/api/pos/static-version';
-const TICK = 30_000;
+const VERSIONS_PATH = '/api/pos/static-version';
+const CHECK_INTERVAL_MS = 30_000;
 /** A reload is noted and called off, so the page stays to be looked at. */
-const before = `window.left = 0; navigation.addEventListener('navigate', (event) => { left++; event.preventDefault(); });`;
+const blockLeavingScript = `window.left = 0; navigation.addEventListener('navigate', (event) => { left++; event.preventDefault(); });`;
 
-async function open(options: TillOptions = {}): Promise<void> {
+async function openTill(options: TillOptions = {}): Promise<void> {
   const host = { checkConnection: { online: true }, ...options.host };
-  till = await tills.open('online', { before, ...options, host });
+  till = await tills.open('online', { before: blockLeavingScript, ...options, host });
   await till.spy('posDebugTrack');
 }
 
@@ -23,11 +23,11 @@ async function hasLeft(): Promise<boolean> {
   return (await till.run<number>('left')) > 0;
 }
 
-const tracked = async (event: string) =>
+const trackedEvents = async (event: string) =>
   (await till.spied('posDebugTrack')).filter(([, name]) => name === event).map(([, , details]) => details);
 
 test('a receipt is asked about, and only one that was held whole lets the page go', async () => {
-  await open();
+  await openTill();
   await till.run('cart = [{}, {}]; holdCurrentReceipt = async () => { cart.pop() }; 0');
   await till.press('F5');
   expect(await till.text('reloadConfirmText')).toBe('В корзине 2 поз. — она будет очищена.');
@@ -39,7 +39,7 @@ test('a receipt is asked about, and only one that was held whole lets the page g
 });
 
 test('goods that are scanned while the key still turns are asked about too', async () => {
-  await open();
+  await openTill();
   await till.press('F5');
   await till.run('cart = [{}]');
   expect([await hasLeft(), await till.openWindows()]).toEqual([false, ['reloadConfirmModal']]);
@@ -48,7 +48,7 @@ test('goods that are scanned while the key still turns are asked about too', asy
 });
 
 test('without the server the page stays as it is; offline the key goes', async () => {
-  await open({ host: { checkConnection: { online: false } } });
+  await openTill({ host: { checkConnection: { online: false } } });
   await till.run('cart = [{}]; hostAnswers.getOnlineStatus = { online: false }');
   await till.run('Promise.all([reloadPosInterface(), reloadPosInterface()])');
   expect([await hasLeft(), await till.openWindows(), await till.isShown('posReloadBtn')]).toEqual([
@@ -56,21 +56,21 @@ test('without the server the page stays as it is; offline the key goes', async (
     [],
     false,
   ]);
-  expect(await tracked('pos.reload.cancelled_offline')).toEqual([{ cart_items: 1, is_desktop: true }]);
+  expect(await trackedEvents('pos.reload.cancelled_offline')).toEqual([{ cart_items: 1, is_desktop: true }]);
   await till.run('hostAnswers.getOnlineStatus = { online: true }');
-  await till.pass(TICK);
+  await till.pass(CHECK_INTERVAL_MS);
   expect(await till.isShown('posReloadBtn')).toBe(true);
 
   for (const status of [502, 200]) {
-    till = await tills.open('browser', { before, server: { '/api/health': { status } } });
+    till = await tills.open('browser', { before: blockLeavingScript, server: { '/api/health': { status } } });
     await till.run('void reloadPosInterface()');
     if (status === 200) await expect.poll(hasLeft).toBe(true);
     else await expect.poll(() => till.toasts()).toContainEqual(expect.stringContaining('Сервер недоступен'));
   }
 });
 
-const never = 'new Promise(() => {})';
-const ways = [
+const ENDLESS_PROMISE = 'new Promise(() => {})';
+const leavingScripts = [
   'reloadPosInterface()',
   'doReloadConfirm()',
   'holdAndReload()',
@@ -83,7 +83,7 @@ const ways = [
   'checkForAppUpdates().then(runInstaller)',
   'migrateServerDomain()',
 ];
-const retired = {
+const retiredConfig = {
   server_url: 'https://WWW.Torvel-Shop.example:443',
   shop_code: 'K',
   token: 'T',
@@ -91,23 +91,24 @@ const retired = {
 };
 
 test('no way leads out of the page while a terminal, a refund, a sale or a held receipt is at work', async () => {
-  await open({
-    host: { getConfig: retired, checkForAppUpdates: { hasUpdate: true, installerPath: 'T.exe' } },
+  await openTill({
+    host: { getConfig: retiredConfig, checkForAppUpdates: { hasUpdate: true, installerPath: 'T.exe' } },
   });
-  const ends = ['restartApp', 'exitApp', 'navigateTo', 'runInstaller', 'saveConnection'];
-  const works = [
+  const leavingMethods = ['restartApp', 'exitApp', 'navigateTo', 'runInstaller', 'saveConnection'];
+  const runningWork = [
     ['terminalOperationAlive', '() => true', 'Идёт операция на терминале'],
     ['isProcessingRefund', 'true', 'Возврат оформляется'],
-    ['saleUnderWay', `() => ${never}`, 'Продажа оформляется'],
-    ['restoreUnderWay', `() => ${never}`, 'Чек восстанавливается'],
+    ['saleUnderWay', `() => ${ENDLESS_PROMISE}`, 'Продажа оформляется'],
+    ['restoreUnderWay', `() => ${ENDLESS_PROMISE}`, 'Чек восстанавливается'],
   ];
-  for (const [name, value, why] of works) {
+  for (const [name, value, why] of runningWork) {
     await till.run(`window.idle = ${name}; ${name} = ${value}; holdCurrentReceipt = async () => {}; 0`);
-    await till.run(ways.map((way) => `void ${way}`).join(';'));
+    await till.run(leavingScripts.map((way) => `void ${way}`).join(';'));
     expect(await hasLeft(), why).toBe(false);
-    expect(await till.run(`calls.filter(([name]) => ${JSON.stringify(ends)}.includes(name))`), why).toEqual(
-      [],
-    );
+    expect(
+      await till.run(`calls.filter(([name]) => ${JSON.stringify(leavingMethods)}.includes(name))`),
+      why,
+    ).toEqual([]);
     expect(await till.toasts()).toContainEqual(expect.stringContaining(why!));
     await till.run(`${name} = idle; 0`);
   }
@@ -116,53 +117,53 @@ test('no way leads out of the page while a terminal, a refund, a sale or a held 
 
 test('the key tells what is new on the server, and its switches hold at once', async () => {
   let body: object = { version: 'v1', settings_version: 's2', flags: { some: false } };
-  await open({ data: { POS_SETTINGS_VERSION: 's1' }, server: { [VERSIONS]: () => ({ body }) } });
-  const mark = async () => {
+  await openTill({ data: { POS_SETTINGS_VERSION: 's1' }, server: { [VERSIONS_PATH]: () => ({ body }) } });
+  const checkReloadMark = async () => {
     await till.run('checkPosStaticVersion()');
     return [await till.isShown('posReloadDot'), await till.run<string>('posReloadBtn.title.split(" —")[0]')];
   };
-  expect(await mark()).toEqual([true, 'Настройки магазина изменились']);
+  expect(await checkReloadMark()).toEqual([true, 'Настройки магазина изменились']);
   expect(await till.run(`posFlag('some')`)).toBe(false);
   body = { version: 'v2', settings_version: 's2' };
-  expect(await mark()).toEqual([true, 'Доступно обновление интерфейса']);
+  expect(await checkReloadMark()).toEqual([true, 'Доступно обновление интерфейса']);
   body = { settings_version: 's1' };
-  expect(await mark()).toEqual([false, 'Обновить интерфейс']);
+  expect(await checkReloadMark()).toEqual([false, 'Обновить интерфейс']);
   expect(await hasLeft()).toBe(false);
 });
 
 test('while the host hears the same signature, the page asks once in ten minutes', async () => {
-  await open();
+  await openTill();
   // Answered inside the page, so that each answer is there before the page's clock moves on.
   await till.run(`window.asked = 0; const real = fetch;
-    window.fetch = async (path, ...rest) => path !== '${VERSIONS}' ? real(path, ...rest)
+    window.fetch = async (path, ...rest) => path !== '${VERSIONS_PATH}' ? real(path, ...rest)
       : (asked++, { ok: true, status: 200, text: async () => '{"sig":"a"}' }); 0`);
-  async function askedAfter(ticks: number, sig?: string): Promise<number> {
+  async function requestsAfter(ticks: number, sig?: string): Promise<number> {
     await till.run('asked = 0');
     for (let tick = 0; tick < ticks; tick++) {
       if (sig) await till.push('pos-ver', { sig });
-      await till.page.clock.fastForward(TICK);
+      await till.page.clock.fastForward(CHECK_INTERVAL_MS);
     }
     return till.run('asked');
   }
-  expect(await askedAfter(1, 'a')).toBe(1);
-  expect(await askedAfter(19, 'a')).toBe(0);
-  expect(await askedAfter(2, 'a')).toBe(1);
+  expect(await requestsAfter(1, 'a')).toBe(1);
+  expect(await requestsAfter(19, 'a')).toBe(0);
+  expect(await requestsAfter(2, 'a')).toBe(1);
   // The relay falls silent, and counts for 100 seconds.
-  expect(await askedAfter(4)).toBe(2);
+  expect(await requestsAfter(4)).toBe(2);
   // Another signature is asked about at once, and again as long as the page's own answer differs.
-  expect(await askedAfter(2, 'b')).toBe(3);
+  expect(await requestsAfter(2, 'b')).toBe(3);
   await till.run(`posApplyFlags({ pos_ver_relay: false })`);
-  expect(await askedAfter(2, 'a')).toBe(2);
+  expect(await requestsAfter(2, 'a')).toBe(2);
 });
 
 test('a till on a retired address moves once the successor answers and the settings have taken it', async () => {
-  await open({ host: { getConfig: retired, testConnection: { message: 'Заглушка' } } });
-  await till.pass(TICK);
+  await openTill({ host: { getConfig: retiredConfig, testConnection: { message: 'Заглушка' } } });
+  await till.pass(CHECK_INTERVAL_MS);
   await till.run('hostAnswers.testConnection = { success: true }; hostAnswers.getConfig.store_id = null');
   await till.run('migrateServerDomain()');
   expect(await till.hostCalls('saveConnection')).toEqual([]);
   await till.run('hostAnswers.getConfig.store_id = 7; migrateServerDomain()');
-  expect(await tracked('pos.domain.migrate_failed')).toMatchObject(
+  expect(await trackedEvents('pos.domain.migrate_failed')).toMatchObject(
     ['Заглушка', 'no_store_id', 'not_saved'].map((reason) => ({ reason })),
   );
   expect(await till.hostCalls('saveConnection')).toEqual([['https://torvel.example', 'K', 'T', 7]]);
@@ -170,15 +171,17 @@ test('a till on a retired address moves once the successor answers and the setti
   await till.run(
     'DesktopBridge.saveConnection = async (url) => { hostAnswers.getConfig.server_url = url }; 0',
   );
-  await till.pass(2 * TICK);
-  expect(await tracked('pos.domain.migrated')).toEqual([
+  await till.pass(2 * CHECK_INTERVAL_MS);
+  expect(await trackedEvents('pos.domain.migrated')).toEqual([
     { from: 'www.torvel-shop.example', to: 'https://torvel.example', store_id: 7 },
   ]);
   // This page came from the retired address, which may never answer again.
   await till.run('void reloadPosInterface()');
   expect([await hasLeft(), await till.hostCalls('navigateTo')]).toEqual([false, [['pos']]]);
 
-  await open({ host: { getConfig: { ...retired, server_url: 'https://torvel-shop.example:8443' } } });
-  await till.pass(TICK);
+  await openTill({
+    host: { getConfig: { ...retiredConfig, server_url: 'https://torvel-shop.example:8443' } },
+  });
+  await till.pass(CHECK_INTERVAL_MS);
   expect(await till.hostCalls('testConnection')).toEqual([]);
 });

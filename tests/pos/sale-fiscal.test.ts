@@ -2,42 +2,42 @@
 import { expect, test } from 'vitest';
 import type { Settings } from '../../practice-shop/settings.ts';
 import type { ShiftTill } from './shift-till.ts';
-import { addLine, useStoreTills } from './store-till.ts';
+import { addMilk, useStoreTills } from './store-till.ts';
 
-const openTill = useStoreTills();
+const openStoreTill = useStoreTills();
 
-const SALE = '/api/pos/sale';
-const cardsOnly = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
+const SALE_PATH = '/api/pos/sale';
+const cardsOnlySettings = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 
-async function open(desktop = true, settings: Partial<Settings> = {}) {
-  const till = await openTill({ desktop, settings: { ...cardsOnly, ...settings } });
+async function openPayment(desktop = true, settings: Partial<Settings> = {}) {
+  const till = await openStoreTill({ desktop, settings: { ...cardsOnlySettings, ...settings } });
   await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
-  await addLine(till);
+  await addMilk(till);
   await till.run('openPaymentModal()');
   return till;
 }
 
-const sales = ({ shop }: ShiftTill) =>
+const bookedSales = ({ shop }: ShiftTill) =>
   shop.db.prepare('SELECT payment_method, fiscal_number FROM sales').all();
-const FISCAL = [{ payment_method: 'cash', fiscal_number: '700000000001' }];
+const FISCAL_SALES = [{ payment_method: 'cash', fiscal_number: '700000000001' }];
 
 test('one press, or two, make one fiscal sale; too little money makes none', async () => {
-  const till = await open();
+  const till = await openPayment();
   await till.run('setPaymentQuickAmount(200); completeSaleWithOfd()');
   await till.run('setPaymentQuickAmount(500)');
   await till.page.dblclick('#btnPayWithOfd');
   await till.until('cart.length === 0 && !isProcessingSale', 0);
   expect(await till.said()).toEqual(['Недостаточно средств', 'Чек №10001 фискализирован (700000000001)']);
-  expect([sales(till), await till.text('btnPayWithOfd')]).toEqual([FISCAL, 'ОПЛАТА С ОФД']);
+  expect([bookedSales(till), await till.text('btnPayWithOfd')]).toEqual([FISCAL_SALES, 'ОПЛАТА С ОФД']);
   expect(await till.spied()).toMatchObject([{ fiscal_number: '700000000001', change_amount: 220 }]);
 
-  await addLine(till);
+  await addMilk(till);
   await till.run('openPaymentModal(); completeSale()');
-  expect(sales(till)[1]).toMatchObject({ fiscal_number: null });
+  expect(bookedSales(till)[1]).toMatchObject({ fiscal_number: null });
 });
 
 test('a sale without a fiscal number is no success', async () => {
-  const till = await open(true, { ofd_reachable: false });
+  const till = await openPayment(true, { ofd_reachable: false });
   await till.run('completeSaleWithOfd()');
   expect(await till.said()).toEqual([
     'Чек №10001 оформлен, но ОФД не ответил — чек попал в «Нефискализированные»',
@@ -45,38 +45,38 @@ test('a sale without a fiscal number is no success', async () => {
 });
 
 test('any other method is warned of, and sold as ever', async () => {
-  const till = await open();
+  const till = await openPayment();
   await till.run(`selectPaymentMethod('card'); completeSaleWithOfd()`);
   expect((await till.said())[0]).toBe('Кнопка "ОПЛАТА С ОФД" работает только для наличных');
-  expect(sales(till)).toMatchObject([{ payment_method: 'card' }]);
+  expect(bookedSales(till)).toMatchObject([{ payment_method: 'card' }]);
 });
 
 test.each([
   ['the shop is silent', '', 1],
   ['the register sells on its own shift', '_isLocalShiftMode = () => true', 0],
 ])('when %s, the wish goes up with the sale', async (_, script, posts) => {
-  const till = await open();
-  till.shop.misbehave({ path: SALE, fault: 'silence' });
+  const till = await openPayment();
+  till.shop.misbehave({ path: SALE_PATH, fault: 'silence' });
   await till.run(`${script}; void completeSaleWithOfd()`);
-  await expect.poll(() => till.sent(SALE, 'POST')).toBe(posts);
+  await expect.poll(() => till.sent(SALE_PATH, 'POST')).toBe(posts);
   await till.pass(2500);
   await till.until('cart.length === 0 && !isProcessingSale', 0);
   expect(await till.said()).toEqual([
     expect.stringMatching(/^Нет связи\. Чек №OFF-\S+ сохранён — уйдёт в ОФД, когда связь появится$/),
   ]);
   await till.cashier.post('/api/cashier-app/sync-sales', { sales: await till.database.getUnsyncedSales() });
-  expect([sales(till), till.sent(SALE, 'POST')]).toEqual([FISCAL, posts]);
+  expect([bookedSales(till), till.sent(SALE_PATH, 'POST')]).toEqual([FISCAL_SALES, posts]);
 });
 
 test('a browser keeps the receipt without an answer, and the wish over a reload', async () => {
-  const till = await open(false);
-  till.shop.misbehave({ path: SALE, fault: 'html-502', times: 1 });
+  const till = await openPayment(false);
+  till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
   await till.run('completeSaleWithOfd()');
   expect(await till.said()).toEqual(['Нет связи с сервером — чек не пробит. Повторите оплату']);
-  till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'silence', times: 1 });
   await till.page.click('#btnPayWithOfd');
-  await expect.poll(() => till.sent(SALE, 'POST')).toBe(2);
+  await expect.poll(() => till.sent(SALE_PATH, 'POST')).toBe(2);
   await till.page.reload();
   await till.until(`said.some((text) => text.includes('фискализирован'))`, 0);
-  expect(sales(till)).toEqual(FISCAL);
+  expect(bookedSales(till)).toEqual(FISCAL_SALES);
 });

@@ -7,8 +7,8 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const MILK = '4870004110250';
-const SALE = '/api/pos/sale';
+const MILK_BARCODE = '4870004110250';
+const SALE_PATH = '/api/pos/sale';
 
 async function openTill(options: ShiftTillOptions): Promise<ShiftTill> {
   const till = await tills.open(options);
@@ -19,17 +19,17 @@ async function openTill(options: ShiftTillOptions): Promise<ShiftTill> {
 async function scanMilk(till: ShiftTill): Promise<void> {
   // The same code at once would be an echo.
   await till.pass(1000);
-  await till.scan(MILK);
+  await till.scan(MILK_BARCODE);
   await till.until('cart.length === 1');
 }
 
-const sales = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM sales ORDER BY id').all();
+const bookedSales = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM sales ORDER BY id').all();
 
 test('the shop agrees with every sum of the till, however it is paid', async () => {
   const till = await openTill({
     settings: { service_fee_enabled: true, service_fee_percent: 7.5 },
     before: ({ db }) =>
-      db.exec(`UPDATE products SET service_fee = 1, price = 481.5 WHERE barcode = '${MILK}'`),
+      db.exec(`UPDATE products SET service_fee = 1, price = 481.5 WHERE barcode = '${MILK_BARCODE}'`),
   });
   const ways: [method: string, typed: string][] = [
     ['cash', `setPaymentQuickAmount(2000)`],
@@ -44,7 +44,7 @@ test('the shop agrees with every sum of the till, however it is paid', async () 
     await till.until('!isProcessingSale');
   }
   // 3 × 481.5 is 1 445 ₸, less 144, plus a fee of 97.
-  expect(sales(till)).toMatchObject([
+  expect(bookedSales(till)).toMatchObject([
     { total: 1398, received: 2000, change_amount: 602 },
     { total: 1398 },
     { total: 1398, received: 500 },
@@ -69,11 +69,11 @@ test.each<[Fault, boolean]>([
     });
     await scanMilk(till);
     // All of them: when a connection breaks that it had kept open, the browser itself asks again.
-    till.shop.misbehave({ path: SALE, fault });
+    till.shop.misbehave({ path: SALE_PATH, fault });
     await till.run('openPaymentModal(); void completeSale()');
     await till.until('!isProcessingSale', 100);
     till.shop.behave();
-    const [recorded, ...more] = sales(till);
+    const [recorded, ...more] = bookedSales(till);
     expect([recorded!.total, more]).toEqual([480, []]);
     if (desktop) {
       const [[kept]] = (await till.hostCalls('saveOfflineSale')) as [[Record<string, unknown>]];
@@ -84,122 +84,122 @@ test.each<[Fault, boolean]>([
       await till.until('!isProcessingSale');
       expect(await till.said()).toContain(`Чек №${recorded!.receipt_number} оформлен`);
     }
-    expect(sales(till)).toHaveLength(1);
+    expect(bookedSales(till)).toHaveLength(1);
     expect(await till.run('cart')).toEqual([]);
   },
 );
 
 describe('a browser’s receipt that changes after a lost answer', () => {
-  const BREAD = 2;
-  const add = (till: ShiftTill, id: number) => {
+  const BREAD_ID = 2;
+  const addProduct = (till: ShiftTill, id: number) => {
     const product = till.shop.db.prepare('SELECT * FROM products WHERE id = ?').get(id);
     return till.run(`closePaymentModal(); addToCart({ ...${JSON.stringify(product)}, _fixed_qty: 1 })`);
   };
-  const takeOff = (till: ShiftTill) =>
+  const removeFirstLine = (till: ShiftTill) =>
     till.run('closePaymentModal(); selectedIndex = 0; cart.shift(); renderCart()');
-  async function pay(till: ShiftTill) {
+  async function payReceipt(till: ShiftTill) {
     await till.run('openPaymentModal(); void completeSale()');
     await till.until('!isProcessingSale', 100);
   }
-  async function unanswered(how: Omit<Misbehaviour, 'path'>) {
+  async function startUnansweredSale(misbehaviour: Omit<Misbehaviour, 'path'>) {
     const till = await openTill({});
     await scanMilk(till);
-    till.shop.misbehave({ path: SALE, ...how });
-    await pay(till);
+    till.shop.misbehave({ path: SALE_PATH, ...misbehaviour });
+    await payReceipt(till);
     till.shop.behave();
     expect(await till.said()).toContain('Ошибка сервера');
     return till;
   }
-  const booked = (till: ShiftTill) => sales(till).map(({ total }) => total);
-  const left = (till: ShiftTill) => till.run('cart.map((line) => [line.product_id, line.quantity])');
+  const bookedTotals = (till: ShiftTill) => bookedSales(till).map(({ total }) => total);
+  const cartLines = (till: ShiftTill) => till.run('cart.map((line) => [line.product_id, line.quantity])');
 
   test.each<[string, (till: ShiftTill) => Promise<unknown>, unknown[], string]>([
-    ['grows', (till) => add(till, 1), [[1, 1]], 'Добавленное осталось в чеке, оплатите его отдельно'],
+    ['grows', (till) => addProduct(till, 1), [[1, 1]], 'Добавленное осталось в чеке, оплатите его отдельно'],
     [
       'grows after a reload',
       async (till) => {
         await till.page.reload();
         await till.until('cart.length === 1');
-        await add(till, 1);
+        await addProduct(till, 1);
       },
       [[1, 1]],
       'Добавленное осталось',
     ],
-    ['gets other goods', (till) => add(till, BREAD), [[BREAD, 1]], 'Добавленное осталось'],
+    ['gets other goods', (till) => addProduct(till, BREAD_ID), [[BREAD_ID, 1]], 'Добавленное осталось'],
     [
       'is for other goods now',
-      (till) => add(till, BREAD).then(() => takeOff(till)),
-      [[BREAD, 1]],
+      (till) => addProduct(till, BREAD_ID).then(() => removeFirstLine(till)),
+      [[BREAD_ID, 1]],
       'Убранное из чека оформите возвратом',
     ],
   ])('is not booked twice when it %s', async (_, change, rest, words) => {
-    const till = await unanswered({ fault: 'lost-answer' });
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
     await change(till);
-    await pay(till);
-    expect([booked(till), await left(till)]).toEqual([[480], rest]);
+    await payReceipt(till);
+    expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], rest]);
     expect((await till.said()).join()).toContain('Этот чек уже записан на 480 ₸');
     expect((await till.said()).join()).toContain(words);
-    await pay(till);
-    expect([booked(till).length, await left(till)]).toEqual([2, []]);
+    await payReceipt(till);
+    expect([bookedTotals(till).length, await cartLines(till)]).toEqual([2, []]);
   });
 
   test.each([500, 401, 409])(
     'is not booked twice when the shop has answered a second try with %i',
     async (status) => {
-      const till = await unanswered({ fault: 'lost-answer' });
-      till.shop.misbehave({ path: SALE, fault: 'refuse', status });
-      await pay(till);
+      const till = await startUnansweredSale({ fault: 'lost-answer' });
+      till.shop.misbehave({ path: SALE_PATH, fault: 'refuse', status });
+      await payReceipt(till);
       till.shop.behave();
-      await add(till, BREAD);
-      await pay(till);
-      expect([booked(till), await left(till)]).toEqual([[480], [[BREAD, 1]]]);
+      await addProduct(till, BREAD_ID);
+      await payReceipt(till);
+      expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], [[BREAD_ID, 1]]]);
     },
   );
 
   test('is sold a minute later when the shop has not booked the first and refuses the second', async () => {
-    const till = await unanswered({ fault: 'html-502' });
-    till.shop.misbehave({ path: SALE, fault: 'refuse', status: 409 });
-    await pay(till);
+    const till = await startUnansweredSale({ fault: 'html-502' });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'refuse', status: 409 });
+    await payReceipt(till);
     till.shop.behave();
-    await add(till, BREAD);
-    await pay(till);
+    await addProduct(till, BREAD_ID);
+    await payReceipt(till);
     expect((await till.said()).at(-1)).toContain('ещё может записаться');
     await till.pass(60_000);
-    await pay(till);
-    expect([booked(till), await left(till)]).toEqual([[1010], []]);
+    await payReceipt(till);
+    expect([bookedTotals(till), await cartLines(till)]).toEqual([[1010], []]);
   });
 
   test('is the same sale again when it is changed back', async () => {
-    const till = await unanswered({ fault: 'lost-answer' });
-    await add(till, BREAD);
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
+    await addProduct(till, BREAD_ID);
     till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
-    await pay(till);
-    expect(booked(till)).toEqual([480]);
+    await payReceipt(till);
+    expect(bookedTotals(till)).toEqual([480]);
     await till.run('closePaymentModal(); cart.pop(); renderCart()');
-    await pay(till);
-    expect([booked(till), await left(till)]).toEqual([[480], []]);
+    await payReceipt(till);
+    expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], []]);
   });
 
   test.each<[string, (till: ShiftTill) => Promise<unknown>]>([
-    ['the goods are changed back', (till) => add(till, 1).then(() => takeOff(till))],
+    ['the goods are changed back', (till) => addProduct(till, 1).then(() => removeFirstLine(till))],
     ['the page is loaded anew', (till) => till.page.reload().then(() => till.until('cart.length === 1'))],
-  ])('is still known when its repeat for other goods is lost, too, and %s', async (_, goOn) => {
-    const till = await unanswered({ fault: 'lost-answer' });
-    await add(till, BREAD);
-    await takeOff(till);
-    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
-    await pay(till);
+  ])('is still known when its repeat for other goods is lost, too, and %s', async (_, changeBack) => {
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
+    await addProduct(till, BREAD_ID);
+    await removeFirstLine(till);
+    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
+    await payReceipt(till);
     till.shop.behave();
-    await goOn(till);
-    await pay(till);
-    expect([booked(till), await left(till)]).toEqual([[480], []]);
+    await changeBack(till);
+    await payReceipt(till);
+    expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], []]);
   });
 
   test.each<Omit<Misbehaviour, 'path'>>([{ fault: 'lost-answer' }, { fault: 'late', delay: 1500 }])(
     'does not go unnoticed when it is emptied ($fault)',
     async (how) => {
-      const till = await unanswered(how);
-      await takeOff(till);
+      const till = await startUnansweredSale(how);
+      await removeFirstLine(till);
       await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 480 ₸')`, 200);
       await till.pass(10_000);
       expect((await till.said()).length).toBe(2);
@@ -207,60 +207,72 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   );
 
   test('is, when it is emptied after another try, named by the sum that is booked', async () => {
-    const till = await unanswered({ fault: 'lost-answer' });
-    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
     await till.run('closePaymentModal(); cartDiscountPercent = 10; renderCart()');
-    await pay(till);
+    await payReceipt(till);
     till.shop.behave();
-    await takeOff(till);
+    await removeFirstLine(till);
     await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 480 ₸')`, 200);
   });
 
   test('gives change for the note that is handed over now', async () => {
-    const till = await unanswered({ fault: 'lost-answer' });
-    await add(till, BREAD);
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
+    await addProduct(till, BREAD_ID);
     await till.run('openPaymentModal(); setPaymentQuickAmount(2000); void completeSale()');
     await till.until('!isProcessingSale', 100);
-    expect([booked(till), await till.text('changeDueAmount')]).toEqual([[480], '1 520 ₸']);
+    expect([bookedTotals(till), await till.text('changeDueAmount')]).toEqual([[480], '1 520 ₸']);
   });
 
   test('is found on the second page of the history, too', async () => {
-    const till = await unanswered({ fault: 'lost-answer' });
+    const till = await startUnansweredSale({ fault: 'lost-answer' });
     for (let others = 0; others < 100; others++) await sell(till.shop, till.cashier, {});
-    await add(till, BREAD);
-    await pay(till);
-    expect([booked(till).length, await left(till)]).toEqual([101, [[BREAD, 1]]]);
+    await addProduct(till, BREAD_ID);
+    await payReceipt(till);
+    expect([bookedTotals(till).length, await cartLines(till)]).toEqual([101, [[BREAD_ID, 1]]]);
   });
 
   test('waits while the shop may still book the first', async () => {
-    const till = await unanswered({ fault: 'late', delay: 6000 });
-    await add(till, BREAD);
-    await pay(till);
+    const till = await startUnansweredSale({ fault: 'late', delay: 6000 });
+    await addProduct(till, BREAD_ID);
+    await payReceipt(till);
     expect((await till.said()).at(-1)).toMatch(/^Оплата на 480 ₸ осталась без ответа и ещё может записаться/);
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('отложить его нельзя');
-    await expect.poll(() => booked(till), { timeout: 20_000 }).toEqual([480]);
-    await pay(till);
-    expect([booked(till), await left(till)]).toEqual([[480], [[BREAD, 1]]]);
+    await expect.poll(() => bookedTotals(till), { timeout: 20_000 }).toEqual([480]);
+    await payReceipt(till);
+    expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], [[BREAD_ID, 1]]]);
   });
 });
 
 describe('a browser’s sale that was booked without an answer', () => {
-  const onAccount = (id: number) =>
+  const cardToAccountScript = (id: number) =>
     `selectPaymentMethod('card'); document.querySelector('[data-account="${id}"]').click()`;
-  const partly = `selectPaymentMethod('mixed'); for (const key of '200') paymentNumpadPress(key)`;
+  const partlyInCashScript = `selectPaymentMethod('mixed'); for (const key of '200') paymentNumpadPress(key)`;
 
   test.each<[string, string, string, object, string]>([
-    ['by card', '', onAccount(1), { payment_method: 'cash' }, '480 ₸ наличными —'],
-    ['in cash', partly, '', { payment_method: 'mixed' }, '200 ₸ наличными и 280 ₸ картой на счёт «'],
-    ['to another account', onAccount(1), onAccount(2), { payment_method: 'card' }, '480 ₸ картой на счёт «'],
+    ['by card', '', cardToAccountScript(1), { payment_method: 'cash' }, '480 ₸ наличными —'],
+    [
+      'in cash',
+      partlyInCashScript,
+      '',
+      { payment_method: 'mixed' },
+      '200 ₸ наличными и 280 ₸ картой на счёт «',
+    ],
+    [
+      'to another account',
+      cardToAccountScript(1),
+      cardToAccountScript(2),
+      { payment_method: 'card' },
+      '480 ₸ картой на счёт «',
+    ],
     ['with a larger note', '', 'setPaymentQuickAmount(1000)', { change_amount: 520 }, ''],
     ['with the exact sum', 'setPaymentQuickAmount(1000)', 'setExactAmount()', { change_amount: 0 }, ''],
     [
       'by card, his note taken back',
       'setPaymentQuickAmount(1000)',
-      onAccount(1),
+      cardToAccountScript(1),
       { change_amount: 0 },
       '480 ₸ наличными —',
     ],
@@ -269,45 +281,47 @@ describe('a browser’s sale that was booked without an answer', () => {
     const till = await openTill({ settings: { split_bank_accounts: true } });
     await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
     await scanMilk(till);
-    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
     for (const way of [first, second]) {
       await till.run(`openPaymentModal(); ${way}; void completeSale()`);
       await till.until('!isProcessingSale', 100);
       till.shop.behave();
     }
     const notices = (await till.said()).filter((text) => text.includes('уже записан'));
-    expect([sales(till).length, await till.spied(), notices]).toMatchObject([
+    expect([bookedSales(till).length, await till.spied(), notices]).toMatchObject([
       1,
       [paper],
       words ? [expect.stringContaining(`Этот чек уже записан на ${words}`)] : [],
     ]);
   });
 
-  const onDebt = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
-  const onTerminal = `getTerminalForAccount = () => ({ id: 9, has_token: true });
-    startTerminalPayment = async () => ({ success: true }); ${onAccount(1)}`;
-  const inCash = { payment_method: 'cash', total_amount: 480 };
-  const undiscounted = { ...inCash, discount_amount: 0, items: [{ total: 480 }] };
+  const debtScript = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
+  const terminalScript = `getTerminalForAccount = () => ({ id: 9, has_token: true });
+    startTerminalPayment = async () => ({ success: true }); ${cardToAccountScript(1)}`;
+  const cashPaper = { payment_method: 'cash', total_amount: 480 };
+  const undiscountedPaper = { ...cashPaper, discount_amount: 0, items: [{ total: 480 }] };
 
   test.each<[string, string[], string]>([
     ['fails', ['/api/pos/history'], 'Этот чек уже записан на 480 ₸ наличными'],
-    ['and its cards fail', ['/api/pos/history', `${SALE}/*`], 'Чек мог записаться по прежней попытке'],
+    ['and its cards fail', ['/api/pos/history', `${SALE_PATH}/*`], 'Чек мог записаться по прежней попытке'],
   ])('can be paid in another way while the history %s, but not on a terminal', async (_, failing, words) => {
     const till = await openTill({ settings: { split_bank_accounts: true } });
     await scanMilk(till);
-    const pay = async (way: string) => {
+    const noticesAfterPaying = async (way: string) => {
       await till.run(`openPaymentModal(); ${way}; void completeSale()`);
       await till.until('!isProcessingSale', 100);
       return (await till.said()).join();
     };
-    till.shop.misbehave({ path: SALE, fault: 'lost-answer' });
-    await pay('');
+    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
+    await noticesAfterPaying('');
     till.shop.behave();
     for (const path of failing) till.shop.misbehave({ path, fault: 'html-502' });
-    expect(await pay(onTerminal)).toContain('Повторите оплату на 480 ₸ наличными');
+    expect(await noticesAfterPaying(terminalScript)).toContain('Повторите оплату на 480 ₸ наличными');
     expect(await till.run('cart.length')).toBe(1);
-    expect(await pay(`getTerminalForAccount = () => null; ${onAccount(2)}`)).toContain(words);
-    expect([sales(till).length, await till.run('cart')]).toEqual([1, []]);
+    expect(
+      await noticesAfterPaying(`getTerminalForAccount = () => null; ${cardToAccountScript(2)}`),
+    ).toContain(words);
+    expect([bookedSales(till).length, await till.run('cart')]).toEqual([1, []]);
   });
 
   // A slow shop books the first try when it hears the second.
@@ -315,24 +329,36 @@ describe('a browser’s sale that was booked without an answer', () => {
     [
       'on debt',
       'setPaymentQuickAmount(1000)',
-      onDebt,
-      { ...inCash, received_amount: 480, change_amount: 0 },
+      debtScript,
+      { ...cashPaper, received_amount: 480, change_amount: 0 },
       '480 ₸ наличными',
     ],
-    ['on debt, and that is lost, too', '', onDebt, inCash, '480 ₸ наличными', 2],
-    ['with less cash', partly, partly.replace('200', '100'), { cash_amount: 200 }, '200 ₸ наличными и 280 ₸'],
-    ['to another account', onAccount(1), onAccount(2), {}, '480 ₸ картой на счёт «Алатау Банк»'],
-    ['at a discount', '', 'cartDiscountPercent = 10; renderCart()', undiscounted, '480 ₸ наличными'],
-    ['on a terminal', '', onTerminal, inCash, '480 ₸ наличными'],
+    ['on debt, and that is lost, too', '', debtScript, cashPaper, '480 ₸ наличными', 2],
+    [
+      'with less cash',
+      partlyInCashScript,
+      partlyInCashScript.replace('200', '100'),
+      { cash_amount: 200 },
+      '200 ₸ наличными и 280 ₸',
+    ],
+    [
+      'to another account',
+      cardToAccountScript(1),
+      cardToAccountScript(2),
+      {},
+      '480 ₸ картой на счёт «Алатау Банк»',
+    ],
+    ['at a discount', '', 'cartDiscountPercent = 10; renderCart()', undiscountedPaper, '480 ₸ наличными'],
+    ['on a terminal', '', terminalScript, cashPaper, '480 ₸ наличными'],
   ])('only while it is tried %s is told as it was booked', async (...row) => {
     const [, first, second, paper, words, lost = 1] = row;
     const till = await openTill({ settings: { split_bank_accounts: true } });
     await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
     await scanMilk(till);
     const tries: object[] = [];
-    await till.page.route(`**${SALE}`, async (route) => {
+    await till.page.route(`**${SALE_PATH}`, async (route) => {
       tries.push(route.request().postDataJSON());
-      if (tries.length === 2) await till.cashier.post(SALE, tries[0]!);
+      if (tries.length === 2) await till.cashier.post(SALE_PATH, tries[0]!);
       await (tries.length > lost ? route.continue() : route.abort());
     });
     for (const way of [first, second, ''].slice(0, lost + 1)) {
@@ -341,7 +367,7 @@ describe('a browser’s sale that was booked without an answer', () => {
     }
     const notices = (await till.said()).filter((text) => text.includes('уже записан'));
     const notice = expect.stringMatching(`^Этот чек уже записан на ${words}.* — рассчитайте`);
-    expect([sales(till).length, await till.spied(), notices]).toMatchObject([1, [paper], [notice]]);
+    expect([bookedSales(till).length, await till.spied(), notices]).toMatchObject([1, [paper], [notice]]);
   });
 });
 
@@ -350,34 +376,34 @@ test.each<Fault>(['head-only', 'silence'])(
   async (fault) => {
     const till = await openTill({});
     await scanMilk(till);
-    till.shop.misbehave({ path: SALE, fault });
+    till.shop.misbehave({ path: SALE_PATH, fault });
     await till.run('openPaymentModal(); setPaymentQuickAmount(1000); void completeSale()');
-    await expect.poll(() => till.sent(SALE, 'POST')).toBe(1);
+    await expect.poll(() => till.sent(SALE_PATH, 'POST')).toBe(1);
     till.shop.behave();
     await till.page.reload();
     await till.until(`said.some((text) => text.includes('оформлен')) && !isProcessingSale`);
-    expect(sales(till)).toMatchObject([{ total: 480, received: 1000 }]);
+    expect(bookedSales(till)).toMatchObject([{ total: 480, received: 1000 }]);
     expect([await till.text('changeDueAmount'), await till.run('cart')]).toEqual(['520 ₸', []]);
     await till.page.reload();
     await till.until('currentShift?.id');
-    expect(till.sent(SALE, 'POST')).toBe(2);
+    expect(till.sent(SALE_PATH, 'POST')).toBe(2);
   },
 );
 
 test('a browser whose shop refuses what it repeats after a reload knows that the first try may be booked', async () => {
   const till = await openTill({});
   await scanMilk(till);
-  till.shop.misbehave({ path: SALE, fault: 'head-only', times: 1 });
-  till.shop.misbehave({ path: SALE, fault: 'refuse' });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'head-only', times: 1 });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'refuse' });
   await till.run('openPaymentModal(); void completeSale()');
-  await expect.poll(() => sales(till).length).toBe(1);
+  await expect.poll(() => bookedSales(till).length).toBe(1);
   await till.page.reload();
   await till.until(`said.includes('Ошибка сервера') && !isProcessingSale`);
   till.shop.behave();
   await till.run(
     'closePaymentModal(); cart[0].quantity = 3; renderCart(); openPaymentModal(); completeSale()',
   );
-  expect([sales(till).length, await till.run('cart[0].quantity')]).toEqual([1, 2]);
+  expect([bookedSales(till).length, await till.run('cart[0].quantity')]).toEqual([1, 2]);
 });
 
 test('a typed price bears the fee that the shop takes for its universal product, and stays its line’s own', async () => {
@@ -385,38 +411,43 @@ test('a typed price bears the fee that the shop takes for its universal product,
     settings: { service_fee_enabled: true, service_fee_percent: 10, pos_allow_price_edit: true },
     before: ({ db }) => db.exec('UPDATE products SET service_fee = 1 WHERE is_universal'),
   });
-  const card = () => till.shop.db.prepare('SELECT barcode, price FROM products WHERE is_universal').get()!;
-  const keys = (press: string, price: string) => `for (const key of '${price}') ${press}(key)`;
-  await till.run(`openUniversalProductModal(); ${keys('universalNumpadPress', '700')}; addUniversalProduct();
+  const universalProduct = () =>
+    till.shop.db.prepare('SELECT barcode, price FROM products WHERE is_universal').get()!;
+  const pressKeysScript = (press: string, price: string) => `for (const key of '${price}') ${press}(key)`;
+  await till.run(`openUniversalProductModal(); ${pressKeysScript('universalNumpadPress', '700')}; addUniversalProduct();
     openPaymentModal()`);
   await till.until(`paymentModal.classList.contains('show')`);
   expect(await till.text('paymentTotal')).toBe('770₸');
   await till.press('Escape');
 
-  await till.scan(String(card().barcode));
+  await till.scan(String(universalProduct().barcode));
   await till.until(`universalProductModal.classList.contains('show')`);
-  await till.run(`${keys('universalNumpadPress', '500')}; addUniversalProduct()`);
-  await till.run(`openChangePriceModal(1); ${keys('changePriceNumpadPress', '300')}; applyChangePrice()`);
+  await till.run(`${pressKeysScript('universalNumpadPress', '500')}; addUniversalProduct()`);
+  await till.run(
+    `openChangePriceModal(1); ${pressKeysScript('changePriceNumpadPress', '300')}; applyChangePrice()`,
+  );
   await till.run('openPaymentModal(); completeSale()');
-  expect(sales(till)).toMatchObject([{ total: 1100, service_fee_amount: 100 }]);
-  expect(card().price).toBe(0);
+  expect(bookedSales(till)).toMatchObject([{ total: 1100, service_fee_amount: 100 }]);
+  expect(universalProduct().price).toBe(0);
 });
 
 test('of the things that share the universal product one alone has the discount, until it goes or is parked', async () => {
   const till = await openTill({});
-  const keys = (press: string, typed: string, more = '') =>
+  const pressKeysScript = (press: string, typed: string, more = '') =>
     `for (const key of '${typed}') ${press}(key${more});`;
-  const sell = (price: string) =>
-    till.run(`openUniversalProductModal(); ${keys('universalNumpadPress', price)} addUniversalProduct()`);
-  const discount = (index: number, percent: string) =>
+  const addUniversalProduct = (price: string) =>
+    till.run(
+      `openUniversalProductModal(); ${pressKeysScript('universalNumpadPress', price)} addUniversalProduct()`,
+    );
+  const setItemDiscount = (index: number, percent: string) =>
     till.run(`openItemDiscountModal(${index}); itemDiscountInput.value = '';
-      ${keys('discountNumpadPress', percent, `, 'item'`)} applyItemDiscount()`);
-  const discounts = () => till.run('cart.map((line) => getItemDiscountAmount(line))');
-  for (const price of ['350', '5000']) await sell(price);
-  await discount(0, '20');
-  await sell('350');
-  await discount(2, '10');
-  expect([await discounts(), await till.text('totalAmount')]).toEqual([[70, 0, 35], '5 595 ₸']);
+      ${pressKeysScript('discountNumpadPress', percent, `, 'item'`)} applyItemDiscount()`);
+  const itemDiscountSums = () => till.run('cart.map((line) => getItemDiscountAmount(line))');
+  for (const price of ['350', '5000']) await addUniversalProduct(price);
+  await setItemDiscount(0, '20');
+  await addUniversalProduct('350');
+  await setItemDiscount(2, '10');
+  expect([await itemDiscountSums(), await till.text('totalAmount')]).toEqual([[70, 0, 35], '5 595 ₸']);
 
   await till.run('selectedIndex = 2; deleteSelected()');
   await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
@@ -426,10 +457,10 @@ test('of the things that share the universal product one alone has the discount,
     false,
   ]);
 
-  await discount(0, '20');
+  await setItemDiscount(0, '20');
   await till.run('openPaymentModal(); completeSale()');
   const lines = till.shop.db.prepare('SELECT total, discount FROM sale_items').all();
-  expect([sales(till), lines]).toMatchObject([
+  expect([bookedSales(till), lines]).toMatchObject([
     [{ total: 5280, discount_amount: 70 }],
     [
       { total: 280, discount: 70 },

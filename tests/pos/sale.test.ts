@@ -7,8 +7,8 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-const SALE = '/api/pos/sale';
-const accepted = {
+const SALE_PATH = '/api/pos/sale';
+const acceptedSale = {
   success: true,
   sale_id: 901,
   receipt_number: '10482',
@@ -16,21 +16,24 @@ const accepted = {
   next_receipt_number: '10483',
 };
 const shift = { id: 5, register_id: 3, opened_at: '2026-12-21T08:00:00' };
-const saved = { saveOfflineSale: { success: true, local_id: 12 } };
+const savingHost = { saveOfflineSale: { success: true, local_id: 12 } };
 
-interface Options extends TillOptions {
+interface SaleTillOptions extends TillOptions {
   answer?: ServerAnswer | ((body: unknown) => ServerAnswer);
   lines?: object[];
   rules?: object;
 }
 
 /** A till with 1 500 ₸ to pay; printed receipts are noted in `spied`. */
-async function openTill(edition: Edition, { answer, lines, rules, ...options }: Options = {}): Promise<Till> {
+async function openTill(
+  edition: Edition,
+  { answer, lines, rules, ...options }: SaleTillOptions = {},
+): Promise<Till> {
   const till = await tills.open(edition, {
     ...options,
-    host: { ...saved, ...options.host },
+    host: { ...savingHost, ...options.host },
     server: {
-      [SALE]: answer ?? { body: accepted },
+      [SALE_PATH]: answer ?? { body: acceptedSale },
       '/api/shift/current': { body: { shift } },
       ...options.server,
     },
@@ -43,13 +46,13 @@ async function openTill(edition: Edition, { answer, lines, rules, ...options }: 
 }
 
 /** Until the attempt has ended. */
-const pay = (till: Till) => till.run('openPaymentModal(); completeSale()');
-const startPaying = (till: Till) => till.run('openPaymentModal(); void completeSale()');
-const sent = (till: Till) =>
-  till.asked.filter(({ path }) => path === SALE).map(({ body }) => body as Record<string, unknown>);
-const savedHere = async (till: Till) =>
+const payReceipt = (till: Till) => till.run('openPaymentModal(); completeSale()');
+const startPayment = (till: Till) => till.run('openPaymentModal(); void completeSale()');
+const sentSales = (till: Till) =>
+  till.asked.filter(({ path }) => path === SALE_PATH).map(({ body }) => body as Record<string, unknown>);
+const locallySavedSales = async (till: Till) =>
   (await till.hostCalls('saveOfflineSale')).map(([sale]) => sale as Record<string, unknown>);
-const idle = async (till: Till) => [
+const paymentState = async (till: Till) => [
   await till.run('[cart.length, isProcessingSale]'),
   await till.openWindows(),
   await till.text('paymentPayBtn'),
@@ -81,7 +84,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
   await till.press('Enter');
   await till.page.getByText('сохранён').waitFor();
 
-  const [sale, ...more] = await savedHere(till);
+  const [sale, ...more] = await locallySavedSales(till);
   expect(more).toEqual([]);
   const number = sale!.receipt_number;
   expect(number).toMatch(/^OFF-261221-\d{6}$/);
@@ -133,8 +136,8 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
     items: [{ ntin: null }, { ntin: '0203' }, {}],
   });
   expect(paper.sale_id).toBeUndefined();
-  const read = said(await till.run(`escposSaleDoc(spied.find(([name]) => name === 'print')[1])`));
-  expect(read.slice(read.indexOf(`САТУ/ПРОДАЖА №${number}`) + 2, -2)).toEqual([
+  const printedTexts = said(await till.run(`escposSaleDoc(spied.find(([name]) => name === 'print')[1])`));
+  expect(printedTexts.slice(printedTexts.indexOf(`САТУ/ПРОДАЖА №${number}`) + 2, -2)).toEqual([
     '1. Товар 1',
     '  0.845 кг/кг x 1 999,00 1 436,00',
     '2. Товар 2',
@@ -151,7 +154,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
     'БАРЛЫҒЫ/ИТОГО: 2 591,00',
   ]);
   expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
-  expect(await idle(till)).toEqual(NEXT_CUSTOMER);
+  expect(await paymentState(till)).toEqual(NEXT_CUSTOMER);
   expect([await till.text('receivedAmount'), await till.text('changeAmount')]).toEqual(['5 000', '2 409']);
   expect(await till.run('document.activeElement.id')).toBe('searchInput');
   expect(till.asked).toEqual([]);
@@ -168,7 +171,7 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
     },
     answer: (body) => ({
       body: {
-        ...accepted,
+        ...acceptedSale,
         ...((body as { customer_id?: number }).customer_id && { debt: { customer_name: 'Роза Касенова' } }),
         ...((body as { payment_method: string }).payment_method === 'card' && { fiscal_error: 'нет ответа' }),
       },
@@ -181,7 +184,7 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
   await till.type('200');
   await till.page.locator('#paymentPayBtn').click();
   await till.page.getByText('Чек №10482 оформлен').waitFor();
-  expect(sent(till)).toEqual([
+  expect(sentSales(till)).toEqual([
     {
       operation_id: expect.stringMatching(/^OP-/),
       items: [
@@ -232,19 +235,21 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
     ],
   ]);
   expect(await till.text('receiptNumber')).toBe('10483');
-  expect(await savedHere(till)).toEqual([]);
+  expect(await locallySavedSales(till)).toEqual([]);
 
-  const again = (script: string) =>
+  const runWithNewCart = (script: string) =>
     till.run(`cart = [${JSON.stringify(line(1, { price: 1500 }))}]; renderCart(); ${script}`);
-  await again(`openPaymentModal(); selectPaymentMethod('card'); completeSale()`);
-  await again(`selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt'; completeSale()`);
-  expect(sent(till).slice(1)).toMatchObject([
+  await runWithNewCart(`openPaymentModal(); selectPaymentMethod('card'); completeSale()`);
+  await runWithNewCart(
+    `selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt'; completeSale()`,
+  );
+  expect(sentSales(till).slice(1)).toMatchObject([
     { payment_method: 'card', received: 0, cash_amount: 0, card_amount: 1500, bank_account_id: 1 },
     { payment_method: 'debt', received: 0, cash_amount: 0, card_amount: 0, customer_id: 4 },
   ]);
-  expect(sent(till)[2]).not.toHaveProperty('bank_account_id');
+  expect(sentSales(till)[2]).not.toHaveProperty('bank_account_id');
   // The same goods again, but another customer's.
-  expect(new Set(sent(till).map((sale) => sale.operation_id)).size).toBe(3);
+  expect(new Set(sentSales(till).map((sale) => sale.operation_id)).size).toBe(3);
   expect((await till.toasts()).slice(1)).toEqual([
     'Чек №10482 оформлен, но ОФД не ответил — чек попал в «Нефискализированные»',
     'Чек №10482 - в долг: Роза Касенова',
@@ -262,14 +267,14 @@ test.each<[string, ServerAnswer | 'silence', times?: number]>([
   const [, answer, times = 1] = row;
   const till = await openTill('online', { answer: answer === 'silence' ? undefined : answer });
   const posted: { operation_id: string }[] = [];
-  await till.page.route(`**${SALE}`, (route) => {
+  await till.page.route(`**${SALE_PATH}`, (route) => {
     posted.push(route.request().postDataJSON());
     if (answer !== 'silence') return route.fallback();
   });
-  await startPaying(till);
+  await startPayment(till);
   if (answer === 'silence') {
     await till.pass(4900);
-    expect(await savedHere(till)).toEqual([]);
+    expect(await locallySavedSales(till)).toEqual([]);
     await till.pass(100);
   }
   await till.page.getByText('Сеть недоступна!').waitFor();
@@ -278,29 +283,29 @@ test.each<[string, ServerAnswer | 'silence', times?: number]>([
     expect(counted).toMatchObject({ sale_local: 1, sale_w5p: 1, sale_to: 1, sale_online: 1, sale_cold: 1 });
     expect(await till.hostCalls('connDoubt')).toEqual([['sale']]);
   }
-  const sales = await savedHere(till);
+  const sales = await locallySavedSales(till);
   expect(sales).toHaveLength(1);
   expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });
   expect(posted.map((sale) => sale.operation_id)).toEqual(Array(times).fill(posted[0]!.operation_id));
   expect(await till.toasts()).toEqual([`Сеть недоступна! Чек №${sales[0]!.receipt_number} сохранён оффлайн`]);
-  expect(await idle(till)).toEqual(NEXT_CUSTOMER);
+  expect(await paymentState(till)).toEqual(NEXT_CUSTOMER);
 });
 
 test('a browser keeps the receipt, and the next try sends the same id while the goods are the same', async () => {
   const server = { '/api/pos/history': { body: { sales: [] } } };
   const till = await openTill('browser', { answer: 'away', server });
-  await pay(till);
+  await payReceipt(till);
   await till.page.getByText('Ошибка сервера').waitFor();
-  expect(await idle(till)).toEqual(RECEIPT_STAYS);
+  expect(await paymentState(till)).toEqual(RECEIPT_STAYS);
   await till.run('completeSale()');
   await till.run(`closePaymentModal(); cart[0].promo = { percent: 10, name: '' }`);
-  await pay(till);
+  await payReceipt(till);
   await till.run('closePaymentModal(); cart[0].quantity = 3');
-  await pay(till);
+  await payReceipt(till);
   expect((await till.toasts()).at(-1)).toContain('осталась без ответа и ещё может записаться');
   await till.pass(60_000);
-  await pay(till);
-  const ids = sent(till).map((sale) => sale.operation_id);
+  await payReceipt(till);
+  const ids = sentSales(till).map((sale) => sale.operation_id);
   expect(ids[0]).toBe(ids[1]);
   expect(ids[0]).toBe(ids[2]);
   expect(ids[0]).not.toBe(ids[3]);
@@ -308,18 +313,18 @@ test('a browser keeps the receipt, and the next try sends the same id while the 
   // That sale may be recorded. The next customer's must not be taken for it, though he buys the same.
   await till.run(`closePaymentModal(); selectedIndex = 0; deleteSelected();
     addToCart(${JSON.stringify(product(1, { price: 750, _fixed_qty: 3 }))})`);
-  await pay(till);
-  expect(sent(till)[4]!.operation_id).not.toBe(ids[3]);
+  await payReceipt(till);
+  expect(sentSales(till)[4]!.operation_id).not.toBe(ids[3]);
 });
 
 test('a receipt without an answer comes back after a reload with its id, unsent, until it is emptied', async () => {
   const till = await openTill('browser', { answer: 'away' });
-  await pay(till);
+  await payReceipt(till);
   await till.page.reload();
   await till.page.getByText('Чек на 1 500 ₸ остался без ответа сервера').waitFor();
-  expect([sent(till).length, await till.text('totalAmount')]).toEqual([1, '1 500 ₸']);
-  await pay(till);
-  expect(sent(till)[1]!.operation_id).toBe(sent(till)[0]!.operation_id);
+  expect([sentSales(till).length, await till.text('totalAmount')]).toEqual([1, '1 500 ₸']);
+  await payReceipt(till);
+  expect(sentSales(till)[1]!.operation_id).toBe(sentSales(till)[0]!.operation_id);
   await till.run('closePaymentModal(); selectedIndex = 0; deleteSelected()');
   await till.page.reload();
   expect([await till.run('cart'), await till.toasts()]).toEqual([[], []]);
@@ -347,14 +352,14 @@ test('what the shop or the disk refuses stays in the receipt, with the reason', 
   ];
   let answer: ServerAnswer = { body: {} };
   const till = await openTill('online', { answer: () => answer });
-  const said = async () => (await till.toasts()).at(-1);
+  const lastNotice = async () => (await till.toasts()).at(-1);
   for (const [refusal, text] of refusals) {
     answer = refusal;
-    await pay(till);
-    expect(await said()).toBe(text);
-    expect(await idle(till)).toEqual(RECEIPT_STAYS);
+    await payReceipt(till);
+    expect(await lastNotice()).toBe(text);
+    expect(await paymentState(till)).toEqual(RECEIPT_STAYS);
   }
-  expect(await savedHere(till)).toEqual([]);
+  expect(await locallySavedSales(till)).toEqual([]);
 
   answer = 'away';
   await till.run(`window._warnTerminalChargedNoSale = () => spied.push(['charged'])`);
@@ -364,15 +369,15 @@ test('what the shop or the disk refuses stays in the receipt, with the reason', 
     ['fails', 'Ошибка сохранения оффлайн'],
   ]) {
     await till.run(`hostAnswers.saveOfflineSale = ${JSON.stringify(outcome)}`);
-    await pay(till);
-    expect(await said()).toBe(text);
+    await payReceipt(till);
+    expect(await lastNotice()).toBe(text);
   }
   expect(await till.spied('charged')).toHaveLength(3);
   await till.run(`isOnline = false; hostAnswers.saveOfflineSale = { success: false }`);
-  await pay(till);
-  expect(await said()).toBe('Ошибка сохранения');
-  expect(await idle(till)).toEqual(RECEIPT_STAYS);
-  expect(new Set((await savedHere(till)).map((sale) => sale.operation_id)).size).toBe(1);
+  await payReceipt(till);
+  expect(await lastNotice()).toBe('Ошибка сохранения');
+  expect(await paymentState(till)).toEqual(RECEIPT_STAYS);
+  expect(new Set((await locallySavedSales(till)).map((sale) => sale.operation_id)).size).toBe(1);
   expect(await till.spied('print')).toEqual([]);
 });
 
@@ -384,10 +389,10 @@ test.each(['online', 'offline'] as const)(
       for (const name of ['cdClear', 'autoPrintReceipt', 'loyaltyOnSaleResponse', 'loyaltyReset', 'renderCart']) {
         window[name] = () => { throw new Error(name + ' is broken'); };
       }`);
-    await pay(till);
+    await payReceipt(till);
     await till.page.getByText(edition === 'online' ? 'оформлен' : 'сохранён').waitFor();
-    expect(await idle(till)).toEqual(NEXT_CUSTOMER);
-    expect([sent(till).length, (await savedHere(till)).length]).toEqual(
+    expect(await paymentState(till)).toEqual(NEXT_CUSTOMER);
+    expect([sentSales(till).length, (await locallySavedSales(till)).length]).toEqual(
       edition === 'online' ? [1, 0] : [0, 1],
     );
     expect(till.errors).toEqual([]);
@@ -401,55 +406,56 @@ test('goods and amounts that can’t be sold are named, and nothing is sent', as
       POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '00:00', time_end: '00:00', product_ids: [2] }],
     },
   });
-  const refusal = async (script: string) => {
+  const noticeAfter = async (script: string) => {
     await till.run(`${script}; completeSale()`);
     return (await till.toasts()).at(-1);
   };
-  const mixed = (cash: string, card: string) =>
+  const mixedPaymentScript = (cash: string, card: string) =>
     `selectPaymentMethod('mixed'); mixedCashInput.value = '${cash}'; mixedCardInput.value = '${card}'`;
-  expect(await refusal('openPaymentModal()')).toBe(
+  expect(await noticeAfter('openPaymentModal()')).toBe(
     'Нельзя продать товары с нулевой ценой: «Товар 1». Удалите из корзины или поставьте цену в карточке.',
   );
-  expect(await refusal('cart.shift()')).toBe('Сейчас запрещена продажа: «Товар 2». Удалите из корзины.');
-  expect(await refusal(`receivedInput.value = '1499'`)).toBe('Недостаточно средств');
-  expect(await refusal(mixed('1000', '100'))).toBe('Не хватает 400 ₸ до суммы чека');
-  expect(await refusal(mixed('', '1700'))).toBe(
+  expect(await noticeAfter('cart.shift()')).toBe('Сейчас запрещена продажа: «Товар 2». Удалите из корзины.');
+  expect(await noticeAfter(`receivedInput.value = '1499'`)).toBe('Недостаточно средств');
+  expect(await noticeAfter(mixedPaymentScript('1000', '100'))).toBe('Не хватает 400 ₸ до суммы чека');
+  expect(await noticeAfter(mixedPaymentScript('', '1700'))).toBe(
     'Карта больше суммы чека на 200 ₸ — уменьшите сумму по карте',
   );
-  expect(await refusal(mixed('100', '1500'))).toBe(
+  expect(await noticeAfter(mixedPaymentScript('100', '1500'))).toBe(
     'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные',
   );
-  expect(await refusal(`selectedBankAccountIdLeft = 1; mixedCardInput.value = '1450'`)).toBe(
+  expect(await noticeAfter(`selectedBankAccountIdLeft = 1; mixedCardInput.value = '1450'`)).toBe(
     'Сумма больше чека на 50 ₸ — поправьте суммы',
   );
-  expect(await refusal(`selectPaymentMethod('debt')`)).toBe('Не выбран клиент');
-  expect(sent(till)).toEqual([]);
+  expect(await noticeAfter(`selectPaymentMethod('debt')`)).toBe('Не выбран клиент');
+  expect(sentSales(till)).toEqual([]);
 });
 
 /** The sale's request waits until `answer` is called. */
-async function holdSale(till: Till): Promise<() => Promise<void>> {
-  let go = () => {};
-  const gate = new Promise<void>((resolve) => {
-    go = resolve;
+async function holdSaleRequest(till: Till): Promise<() => Promise<void>> {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
   });
-  await till.page.route(`**${SALE}`, async (route) => {
-    await gate;
+  await till.page.route(`**${SALE_PATH}`, async (route) => {
+    await released;
     return route.fallback();
   });
   return async () => {
-    go();
+    release();
     await till.page.getByText('оформлен').waitFor();
   };
 }
 
-const bread = '4870000000005';
-const milk = '4870000000012';
+const BREAD_BARCODE = '4870000000005';
+const MILK_BARCODE = '4870000000012';
 const catalogue = {
-  [`/api/pos/product/${bread}`]: { body: product(2) },
-  [`/api/pos/product/${milk}`]: { body: product(3) },
+  [`/api/pos/product/${BREAD_BARCODE}`]: { body: product(2) },
+  [`/api/pos/product/${MILK_BARCODE}`]: { body: product(3) },
   '/api/pos/product/2760357': { body: product(4, { unit: 'кг' }) },
 };
-const receipt = (till: Till) => till.run<number[][]>('cart.map((line) => [line.product_id, line.quantity])');
+const cartLines = (till: Till) =>
+  till.run<number[][]>('cart.map((line) => [line.product_id, line.quantity])');
 
 test.each([
   ['online', 5],
@@ -459,17 +465,17 @@ test.each([
   'codes scanned while a sale waits begin the next receipt, even one cut by the closing window (%s, %i ms a key)',
   async (edition, pace) => {
     const till = await openTill(edition, { server: catalogue });
-    const answer = await holdSale(till);
+    const answer = await holdSaleRequest(till);
     await till.press('F12');
     await till.press('Enter');
     expect(await till.text('paymentPayBtn')).toBe('Оплата...');
     await till.press('Enter');
-    await till.scan(bread, pace);
+    await till.scan(BREAD_BARCODE, pace);
     // One scan that comes by two ways is one piece, two scans are two.
-    await till.run(`posDeliverScannedCode('${bread}', 'serial')`);
+    await till.run(`posDeliverScannedCode('${BREAD_BARCODE}', 'serial')`);
     expect(await till.toasts()).toEqual([]);
     await till.pass(300);
-    await till.scan(bread, pace);
+    await till.scan(BREAD_BARCODE, pace);
     expect(await till.toasts()).toEqual(['Тот же товар ещё раз — он добавится в следующий чек']);
     // Three bags with the same label: the till can't tell the second from a second look at the first, and says so.
     for (let bag = 0; bag < 3; bag += 1) {
@@ -480,41 +486,41 @@ test.each([
       expect(told).toBe(bag === 1);
       await till.pass(700);
     }
-    await till.type(milk.slice(0, 6), pace);
+    await till.type(MILK_BARCODE.slice(0, 6), pace);
     await answer();
-    await till.type(milk.slice(6), pace);
+    await till.type(MILK_BARCODE.slice(6), pace);
     await till.press('Enter');
     await till.page.getByText('Товар 3').waitFor();
     // Codes are looked up side by side: the quicker answer stands first.
     await expect
-      .poll(async () => (await receipt(till)).sort())
+      .poll(async () => (await cartLines(till)).sort())
       .toEqual([
         [2, 2],
         [3, 1],
         [4, 0.25],
         [4, 0.25],
       ]);
-    expect(sent(till)).toHaveLength(1);
+    expect(sentSales(till)).toHaveLength(1);
     expect(await till.value('searchInput')).toBe('');
   },
 );
 
 test('the code of a scanner that is no quicker than a hand stays whole when the window closes in the middle of it', async () => {
   const till = await openTill('online', { server: catalogue });
-  const answer = await holdSale(till);
-  await startPaying(till);
-  await till.type(milk.slice(0, 6), 90);
+  const answer = await holdSaleRequest(till);
+  await startPayment(till);
+  await till.type(MILK_BARCODE.slice(0, 6), 90);
   await answer();
-  await till.type(milk.slice(6), 90);
+  await till.type(MILK_BARCODE.slice(6), 90);
   await till.press('Enter');
-  await expect.poll(() => receipt(till)).toEqual([[3, 1]]);
+  await expect.poll(() => cartLines(till)).toEqual([[3, 1]]);
 });
 
 test('keys for the next customer’s goods, pressed while a sale waits, are told to be lost', async () => {
   const till = await openTill('online', { server: catalogue });
-  const answer = await holdSale(till);
-  await startPaying(till);
-  await till.scan(bread);
+  const answer = await holdSaleRequest(till);
+  await startPayment(till);
+  await till.scan(BREAD_BARCODE);
   for (const key of ['+', 'F4', '3', 'Enter']) {
     await till.pass(200);
     await till.press(key);
@@ -522,7 +528,7 @@ test('keys for the next customer’s goods, pressed while a sale waits, are told
   const told = ['+', 'F4', 'набранное'].map((key) => `Не записано: ${key} — шла оплата`);
   expect(await till.toasts()).toEqual(told);
   await answer();
-  await expect.poll(() => receipt(till)).toEqual([[2, 1]]);
+  await expect.poll(() => cartLines(till)).toEqual([[2, 1]]);
 });
 
 test('what was said of a bag with a label ends with its sale: its customer has gone', async () => {
@@ -535,35 +541,36 @@ test('what was said of a bag with a label ends with its sale: its customer has g
     await till.run(`posDeliverScannedCode('2760357002507', 'serial')`);
     await till.pass(700);
   }
-  const told = async () => (await till.toasts()).filter((text) => text.startsWith('Повтор этикетки')).length;
+  const countRepeatNotices = async () =>
+    (await till.toasts()).filter((text) => text.startsWith('Повтор этикетки')).length;
   // It may still be missing in the receipt.
   await till.press('F12');
-  expect(await told()).toBe(1);
+  expect(await countRepeatNotices()).toBe(1);
   await till.press('Enter');
-  expect(await told()).toBe(0);
+  expect(await countRepeatNotices()).toBe(0);
 });
 
 test('what joins the receipt while its sale waits is not sold with it, nor lost', async () => {
   const lines = [line(1, { price: 750, quantity: 0.1, unit: 'кг' })];
   const till = await openTill('online', { server: catalogue, lines });
-  const answer = await holdSale(till);
-  await startPaying(till);
+  const answer = await holdSaleRequest(till);
+  await startPayment(till);
   await till.run(`addToCart(${JSON.stringify(product(1, { unit: 'кг', _fixed_qty: 0.2 }))});
     addToCart(${JSON.stringify(product(2))}); selectedIndex = 1; completeSale()`);
   await answer();
-  expect(await receipt(till)).toEqual([
+  expect(await cartLines(till)).toEqual([
     [1, 0.2],
     [2, 1],
   ]);
   expect(await till.run('[cart[selectedIndex].product_id, isProcessingSale]')).toEqual([2, false]);
-  expect(sent(till)).toMatchObject([{ items: [{ quantity: 0.1, total: 75 }], cash_amount: 75 }]);
+  expect(sentSales(till)).toMatchObject([{ items: [{ quantity: 0.1, total: 75 }], cash_amount: 75 }]);
 });
 
 test('while a sale waits its window stays as it is, and closing the shift and leaving wait for it', async () => {
   const till = await openTill('online');
   await till.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
-  const answer = await holdSale(till);
-  await startPaying(till);
+  const answer = await holdSaleRequest(till);
+  await startPayment(till);
   await till.press('Escape');
   await till.page.locator('#paymentModal').getByText('ОТМЕНА').click();
   await till.page.locator('#paymentModal').getByText('Безналичная').click({ force: true });
@@ -577,7 +584,7 @@ test('while a sale waits its window stays as it is, and closing the shift and le
 
   // A sale on debt begins without the payment window.
   const browser = await openTill('browser');
-  const answerDebt = await holdSale(browser);
+  const answerDebt = await holdSaleRequest(browser);
   await browser.spy('restoreAdminSessionAndRedirect');
   await browser.run(`selectedCustomerForDebt = { id: 4, name: 'Роза' }; paymentMethod = 'debt';
     void completeSale(); void exitPos()`);
@@ -588,51 +595,51 @@ test('while a sale waits its window stays as it is, and closing the shift and le
 
 test('the change stands large until the next customer is served, also over goods that were scanned ahead', async () => {
   const till = await openTill('online', { server: catalogue });
-  const large = async () => [
+  const largeFigures = async () => [
     (await till.isShown('changeDueAmount')) && (await till.text('changeDueAmount')),
     (await till.isShown('totalAmount')) && (await till.text('totalAmount')),
   ];
-  await pay(till);
-  expect(await large()).toEqual(['500 ₸', false]);
+  await payReceipt(till);
+  expect(await largeFigures()).toEqual(['500 ₸', false]);
   // Its scan was under way before she could read the change.
   await till.run(`addToCart(${JSON.stringify(product(1))})`);
-  expect(await large()).toEqual(['500 ₸', '100 ₸']);
+  expect(await largeFigures()).toEqual(['500 ₸', '100 ₸']);
   await till.pass(2000);
   await till.run(`addToCart(${JSON.stringify(product(1))})`);
-  expect(await large()).toEqual([false, '200 ₸']);
+  expect(await largeFigures()).toEqual([false, '200 ₸']);
 
-  const answer = await holdSale(till);
+  const answer = await holdSaleRequest(till);
   await till.pass(5000);
-  await startPaying(till);
-  await till.scan(bread);
+  await startPayment(till);
+  await till.scan(BREAD_BARCODE);
   await answer();
   await till.page.getByText('Товар 2').waitFor();
-  expect(await large()).toEqual(['500 ₸', '100 ₸']);
+  expect(await largeFigures()).toEqual(['500 ₸', '100 ₸']);
   await till.pass(2000);
-  await till.scan(milk);
+  await till.scan(MILK_BARCODE);
   await till.page.getByText('Товар 3').waitFor();
-  expect(await large()).toEqual([false, '200 ₸']);
+  expect(await largeFigures()).toEqual([false, '200 ₸']);
 });
 
 /** What the host was given to keep while a sale of 1 350 ₸ waited for the server. */
-async function interruptedSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
+async function interruptSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
   const till = await openTill('online');
-  const answer = await holdSale(till);
+  const answer = await holdSaleRequest(till);
   await till.run(
     'cartDiscountPercent = 10; openPaymentModal(); setPaymentQuickAmount(2000); void completeSale()',
   );
   const [[kept]] = (await till.hostCalls('keepSaleUnderWay')) as [[object]];
   await answer();
   await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
-  return { kept, first: sent(till)[0]! };
+  return { kept, first: sentSales(till)[0]! };
 }
 
 test('the page that comes back finishes an unanswered sale as it was made, and says so', async () => {
-  const { kept, first } = await interruptedSale();
-  const comeBack = async (edition: Edition, answer: ServerAnswer, data = {}) => {
+  const { kept, first } = await interruptSale();
+  const reopenPage = async (edition: Edition, answer: ServerAnswer, data = {}) => {
     const till = await tills.open(edition, {
-      host: { ...saved, getSaleUnderWay: { success: true, kept } },
-      server: { [SALE]: answer, '/api/shift/current': { body: { shift } } },
+      host: { ...savingHost, getSaleUnderWay: { success: true, kept } },
+      server: { [SALE_PATH]: answer, '/api/shift/current': { body: { shift } } },
       data,
     });
     await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
@@ -640,18 +647,22 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
     return till;
   };
 
-  let till = await comeBack('online', { body: accepted });
-  expect([sent(till), await savedHere(till), await idle(till)]).toEqual([[first], [], NEXT_CUSTOMER]);
+  let till = await reopenPage('online', { body: acceptedSale });
+  expect([sentSales(till), await locallySavedSales(till), await paymentState(till)]).toEqual([
+    [first],
+    [],
+    NEXT_CUSTOMER,
+  ]);
 
   // The server would book it to the cashier who is signed in now.
-  const another = { currentUser: { id: 8, username: 'daulet' } };
+  const anotherCashier = { currentUser: { id: 8, username: 'daulet' } };
   for (const [edition, data] of [
     ['offline', {}],
-    ['online', another],
+    ['online', anotherCashier],
   ] as const) {
-    till = await comeBack(edition, { body: accepted }, data);
-    expect([sent(till), await idle(till)]).toEqual([[], NEXT_CUSTOMER]);
-    expect(await savedHere(till)).toMatchObject([
+    till = await reopenPage(edition, { body: acceptedSale }, data);
+    expect([sentSales(till), await paymentState(till)]).toEqual([[], NEXT_CUSTOMER]);
+    expect(await locallySavedSales(till)).toMatchObject([
       {
         operation_id: first.operation_id,
         cashier_id: 7,
@@ -662,10 +673,10 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
     ]);
   }
 
-  till = await comeBack('online', { status: 409, body: { error: 'Смена закрыта' } });
+  till = await reopenPage('online', { status: 409, body: { error: 'Смена закрыта' } });
   expect([await till.openWindows(), await till.text('totalAmount')]).toEqual([[], '1 350 ₸']);
-  await pay(till);
-  expect(sent(till)[1]!.operation_id).toBe(first.operation_id);
+  await payReceipt(till);
+  expect(sentSales(till)[1]!.operation_id).toBe(first.operation_id);
 });
 
 test('a sale that got no answer and that the disk refused stays kept, and is not parked under a new id', async () => {
@@ -673,63 +684,67 @@ test('a sale that got no answer and that the disk refused stays kept, and is not
     answer: { status: 502, body: '<html>' },
     host: { saveOfflineSale: { success: false, error: 'Нет места на диске' } },
   });
-  await pay(till);
+  await payReceipt(till);
   await till.run('closePaymentModal(); holdCurrentReceipt()');
   expect((await till.toasts()).at(-1)).toContain('отложить его нельзя');
   expect((await till.hostCalls('keepSaleUnderWay')).at(-1)).toMatchObject([
-    { isGivenUp: true, sale: { operation_id: sent(till)[0]!.operation_id } },
+    { isGivenUp: true, sale: { operation_id: sentSales(till)[0]!.operation_id } },
   ]);
 });
 
 test('an interrupted sale keeps its debtor and its held receipt, and leaves neither to the next', async () => {
-  const before = await openTill('online');
-  await before.run(`Object.assign(window, { _restoredPendingNumber: 'P-7', _restoredChainId: 'C-7',
+  const earlierTill = await openTill('online');
+  await earlierTill.run(`Object.assign(window, { _restoredPendingNumber: 'P-7', _restoredChainId: 'C-7',
     selectedCustomerForDebt: { id: 4, name: 'Роза' }, paymentMethod: 'debt' }); completeSale()`);
-  const [kept] = (await before.hostCalls('keepSaleUnderWay'))[0]!;
-  const comeBack = async (edition: Edition, answer: ServerAnswer) => {
+  const [kept] = (await earlierTill.hostCalls('keepSaleUnderWay'))[0]!;
+  const reopenPage = async (edition: Edition, answer: ServerAnswer) => {
     const till = await tills.open(edition, {
-      host: { ...saved, getSaleUnderWay: { success: true, kept } },
-      server: { [SALE]: answer, '/api/shift/current': { body: { shift } } },
+      host: { ...savingHost, getSaleUnderWay: { success: true, kept } },
+      server: { [SALE_PATH]: answer, '/api/shift/current': { body: { shift } } },
     });
     await expect.poll(async () => (await till.hostCalls('keepSaleUnderWay')).at(-1)).toEqual([null]);
     return till;
   };
-  const link = { source_pending_receipt: 'P-7', source_chain_id: 'C-7' };
+  const parkedReceipt = { source_pending_receipt: 'P-7', source_chain_id: 'C-7' };
 
-  let till = await comeBack('offline', { body: accepted });
-  expect(await savedHere(till)).toMatchObject([{ ...link, customer_id: 4, debt_amount: 1500 }]);
+  let till = await reopenPage('offline', { body: acceptedSale });
+  expect(await locallySavedSales(till)).toMatchObject([
+    { ...parkedReceipt, customer_id: 4, debt_amount: 1500 },
+  ]);
   expect(await till.run('[selectedCustomerForDebt, _restoredChainId]')).toEqual([null, null]);
 
   // Refused and then paid in cash, it is still that held receipt, and nobody's debt.
-  till = await comeBack('online', { status: 400, body: { error: 'Лимит исчерпан' } });
-  await pay(till);
-  expect(sent(till)).toMatchObject([
-    { ...link, payment_method: 'debt', customer_id: 4 },
-    { ...link, payment_method: 'cash' },
+  till = await reopenPage('online', { status: 400, body: { error: 'Лимит исчерпан' } });
+  await payReceipt(till);
+  expect(sentSales(till)).toMatchObject([
+    { ...parkedReceipt, payment_method: 'debt', customer_id: 4 },
+    { ...parkedReceipt, payment_method: 'cash' },
   ]);
-  expect(sent(till)[1]).not.toHaveProperty('customer_id');
+  expect(sentSales(till)[1]).not.toHaveProperty('customer_id');
 });
 
 test('nothing of one customer stays for the next, and only a sale on debt has a debtor', async () => {
   const till = await openTill('online', { lines: [line(1), line(2)] });
-  const debtor = `selectedCustomerForDebt = { id: 4, name: 'Роза' }`;
-  const next = (script: string) =>
+  const debtorScript = `selectedCustomerForDebt = { id: 4, name: 'Роза' }`;
+  const sellToNextCustomer = (script: string) =>
     till.run(`cart = ${JSON.stringify([line(1), line(2)])}; renderCart(); ${script}; completeSale()`);
   await till.spy('loyaltyReset', 'resetRestoredPendingLink');
-  await till.run(`itemDiscounts = { 1: 10 }; ${debtor}; paymentMethod = 'debt'; completeSale()`);
+  await till.run(`itemDiscounts = { 1: 10 }; ${debtorScript}; paymentMethod = 'debt'; completeSale()`);
   expect(await till.spied('loyaltyReset')).toHaveLength(1);
-  await next(`paymentMethod = 'debt'`);
+  await sellToNextCustomer(`paymentMethod = 'debt'`);
   expect((await till.toasts()).at(-1)).toBe('Не выбран клиент');
-  await next(`cartDiscountPercent = 5; ${debtor}; openPaymentModal()`);
-  await next('openPaymentModal()');
-  expect(sent(till).map((sale) => [sale.payment_method, sale.customer_id, sale.discount_amount])).toEqual([
+  await sellToNextCustomer(`cartDiscountPercent = 5; ${debtorScript}; openPaymentModal()`);
+  await sellToNextCustomer('openPaymentModal()');
+  expect(
+    sentSales(till).map((sale) => [sale.payment_method, sale.customer_id, sale.discount_amount]),
+  ).toEqual([
     ['debt', 4, 10],
     ['cash', undefined, 10],
     ['cash', undefined, 0],
   ]);
 });
 
-const twoBanks = {
+const twoBanksHost = {
   getOnlineStatus: { online: false },
   getStoreSettings: { split_bank_accounts: true },
   getBankAccounts: [
@@ -740,35 +755,35 @@ const twoBanks = {
 
 test('the offline page knows from the notes which card money a terminal would take', async () => {
   const till = await openTill('offline', {
-    host: { ...twoBanks, getTerminalNotes: { notes: [{ id: 2 }] } },
+    host: { ...twoBanksHost, getTerminalNotes: { notes: [{ id: 2 }] } },
   });
   await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
-  const pay = (account: number) =>
+  const payToAccount = (account: number) =>
     till.run(`cart = [${JSON.stringify(line(1, { price: 1500 }))}]; openPaymentModal();
       selectPaymentMethod('card'); bankSelectButtons.children[${account}].click(); completeSale(); 0`);
-  await pay(0);
-  await expect.poll(() => savedHere(till)).toHaveLength(1);
-  await pay(1);
+  await payToAccount(0);
+  await expect.poll(() => locallySavedSales(till)).toHaveLength(1);
+  await payToAccount(1);
   await expect.poll(() => till.openWindows()).toContain('terminalConfirmModal');
   expect(await till.text('terminalConfirmText')).toContain(
     '«Дала» сумма сама не уйдёт — наберите на нём 1 500 ₸',
   );
-  expect(await savedHere(till)).toHaveLength(1);
+  expect(await locallySavedSales(till)).toHaveLength(1);
   await till.pass(1000);
   await till.page.getByRole('button', { name: 'Да, оплатил' }).click();
-  await expect.poll(() => savedHere(till)).toHaveLength(2);
+  await expect.poll(() => locallySavedSales(till)).toHaveLength(2);
 });
 
 test('without the server every way of paying keeps its change, its accounts, its debtor and its seller', async () => {
-  const till = await openTill('offline', { host: twoBanks });
+  const till = await openTill('offline', { host: twoBanksHost });
   await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
-  const mixed = (left: number, card: number) =>
+  const mixedPaymentScript = (left: number, card: number) =>
     `selectPaymentMethod('mixed'); mixedCashInput.value = ${left}; mixedCardInput.value = ${card}`;
-  const cash = { cash_received: 0, change_amount: 0, customer_id: null, debt_amount: 0 };
+  const emptyFields = { cash_received: 0, change_amount: 0, customer_id: null, debt_amount: 0 };
   const ways: [string, object][] = [
-    [mixed(2000, 200), { cash_received: 2000, change_amount: 700, bank_account_id: 1 }],
+    [mixedPaymentScript(2000, 200), { cash_received: 2000, change_amount: 700, bank_account_id: 1 }],
     [
-      `${mixed(1300, 200)}; selectedBankAccountIdLeft = 2`,
+      `${mixedPaymentScript(1300, 200)}; selectedBankAccountIdLeft = 2`,
       { cash_received: 1300, bank_account_id: 1, bank_account_id_left: 2 },
     ],
     [`selectPaymentMethod('card'); bankSelectButtons.children[1].click()`, { bank_account_id: 2 }],
@@ -786,10 +801,10 @@ test('without the server every way of paying keeps its change, its accounts, its
     await till.run(
       `cart = [${JSON.stringify(line(1, { price: 1500 }))}]; openPaymentModal(); ${way}; completeSale()`,
     );
-    const told = Object.entries((await savedHere(till)).at(-1)!).filter(([field]) =>
+    const told = Object.entries((await locallySavedSales(till)).at(-1)!).filter(([field]) =>
       /^(cash|change|customer|debt|bank|seller)_/.test(field),
     );
-    expect(Object.fromEntries(told), way).toEqual({ ...cash, ...expected });
+    expect(Object.fromEntries(told), way).toEqual({ ...emptyFields, ...expected });
   }
 });
 
@@ -800,17 +815,17 @@ test.each([
 ])('a sold line is rounded by the rule of %s, on both pages', async (_, rules, total) => {
   const lines = [line(1, { quantity: 0.145, unit: 'кг' })];
   const online = await openTill('online', { lines, rules });
-  await pay(online);
-  expect(sent(online)).toMatchObject([{ items: [{ total }], cash_amount: total }]);
+  await payReceipt(online);
+  expect(sentSales(online)).toMatchObject([{ items: [{ total }], cash_amount: total }]);
   const offline = await openTill('offline', { lines, host: { getStoreSettings: rules } });
-  await pay(offline);
-  expect(await savedHere(offline)).toMatchObject([{ items: [{ total }], total }]);
+  await payReceipt(offline);
+  expect(await locallySavedSales(offline)).toMatchObject([{ items: [{ total }], total }]);
 });
 
 test('digits typed by hand while a sale waits go nowhere', async () => {
   const till = await openTill('online');
-  const answer = await holdSale(till);
-  await startPaying(till);
+  const answer = await holdSaleRequest(till);
+  await startPayment(till);
   // Nothing shows them, and she types them once more: together they would pass for a short barcode.
   await till.type('5000');
   await till.pass(400);
@@ -819,7 +834,7 @@ test('digits typed by hand while a sale waits go nowhere', async () => {
   await till.type('5');
   await answer();
   await till.pass(400);
-  expect([await till.value('searchInput'), await receipt(till)]).toEqual(['', []]);
+  expect([await till.value('searchInput'), await cartLines(till)]).toEqual(['', []]);
   expect(till.asked.filter(({ path }) => path.includes('/product/'))).toEqual([]);
 });
 
@@ -827,12 +842,12 @@ test('right after the page’s start a sale waits for its register, but not for 
   const till = await openTill('offline', { host: { getOnlineStatus: { online: false }, getConfig: {} } });
   await till.run(`currentShift = null; currentUser.register_id = 0;
     DesktopBridge.getConfig = () => new Promise((resolve) => { window.answerConfig = resolve; })`);
-  await startPaying(till);
+  await startPayment(till);
   await till.run('answerConfig({ cash_register_id: 8 })');
   await till.page.getByText('сохранён').waitFor();
   await till.run(`cart = [${JSON.stringify(line(1))}]; renderCart()`);
-  await pay(till);
-  const registers = (await savedHere(till)).map((sale) => sale.register_id);
+  await payReceipt(till);
+  const registers = (await locallySavedSales(till)).map((sale) => sale.register_id);
   expect(registers).toEqual([8, 8]);
 });
 
@@ -841,10 +856,10 @@ test('the paper carries the number that the host gave the sale', async () => {
   const till = await openTill('offline', {
     host: {
       getOnlineStatus: { online: false },
-      saveOfflineSale: { ...saved.saveOfflineSale, receipt_number: number },
+      saveOfflineSale: { ...savingHost.saveOfflineSale, receipt_number: number },
     },
   });
-  await pay(till);
+  await payReceipt(till);
   expect(await till.toasts()).toEqual([`Оффлайн чек №${number} сохранён`]);
   expect(await till.spied('print')).toMatchObject([['print', { receipt_number: number }]]);
 });

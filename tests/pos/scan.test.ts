@@ -16,13 +16,13 @@ async function openTill(edition: 'offline' | 'online' | 'browser' = 'offline'): 
   return till;
 }
 
-const enterWith = (text: string) => ['handleSearchKeydown', text];
+const searchCall = (text: string) => ['handleSearchKeydown', text];
 
 test('without a focused field a code reaches the search whole, and any earlier text is gone', async () => {
   const till = await openTill();
   await till.run(`searchInput.value = 'чай'; selectAll.focus()`);
   await till.scan(code);
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
   expect(await till.spied('posScannerHwNote')).toEqual([['posScannerHwNote', code, 'keyboard+enter']]);
   expect(await till.run('document.activeElement.id')).toBe('searchInput');
 
@@ -54,14 +54,14 @@ test('a window that takes the focus back while a code is typed does not cut it i
   await till.run(`dispatchEvent(new Event('focus'))`);
   await till.pass(100);
   await till.scan('04110251');
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
 });
 
 test('in the browser edition a scan is caught too, but the focus stays where it was', async () => {
   const till = await openTill('browser');
   await till.run('searchInput.blur()');
   await till.scan(code);
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
   expect(await till.run('document.activeElement.tagName')).toBe('BODY');
 });
 
@@ -79,14 +79,14 @@ test('codes of the serial scanner take the same way', async () => {
   await till.run(
     `posDeliverScannedCode('  ${code} ', 'serial'); posDeliverScannedCode('  '); posDeliverScannedCode()`,
   );
-  expect(await till.spied()).toEqual([['posScannerHwNote', code, 'serial'], enterWith(code)]);
+  expect(await till.spied()).toEqual([['posScannerHwNote', code, 'serial'], searchCall(code)]);
 });
 
 test('over an open quantity window a scan reaches the receipt, and the window keeps its line', async () => {
   const till = await openTill();
   await till.run('openQtyModalForItem(null, 0)');
   await till.scan(code);
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
   expect(await till.openWindows()).toEqual(['qtyModal']);
 
   // What a hand has typed stays, also where it would make another barcode with the scanned one.
@@ -109,7 +109,7 @@ test.each([
   const till = await openTill();
   await till.run('openQtyModalForItem(null, 0)');
   await till.scan(zeros);
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(zeros)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(zeros)]);
   expect(await till.run('cart[0].quantity')).toBe(1);
 });
 
@@ -132,11 +132,11 @@ test('a code that is being typed when the weight is asked is no weight', async (
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
-const milk = '4870004110250';
-const bag = '96385074';
+const MILK_BARCODE = '4870004110250';
+const BAG_BARCODE = '96385074';
 
 /** What may come in the middle of a code. None of it is meant for the code. */
-const between: [string, (till: Till) => Promise<unknown>][] = [
+const interruptions: [string, (till: Till) => Promise<unknown>][] = [
   ['the computer stops for a moment', (till) => till.pass(1000)],
   ['a row is touched', (till) => till.page.click('.cart-name')],
   ['a quantity is touched', (till) => till.page.click('.cart-quantity')],
@@ -148,14 +148,14 @@ const between: [string, (till: Till) => Promise<unknown>][] = [
   ['a PIN is asked', (till) => till.run(`requireAdminAuth('delete_item')`)],
   ['the history opens', (till) => till.run('void showHistoryModal()')],
   ['the page loses the focus', (till) => till.run('void (document.hasFocus = () => false)')],
-  ['another code comes by the cable', (till) => till.push('scanner:code', { code: bag })],
+  ['another code comes by the cable', (till) => till.push('scanner:code', { code: BAG_BARCODE })],
   ['F12 is pressed', (till) => till.press('F12')],
   ['F4 is pressed', (till) => till.press('F4')],
   ['Escape is pressed', (till) => till.press('Escape')],
 ];
 
 /** A till that has goods for every code. */
-async function openShop(): Promise<Till> {
+async function openTillWithGoods(): Promise<Till> {
   const till = await tills.open('offline');
   await till.run(`_shiftLockActive = false;
     DesktopBridge.getProductByBarcodeOffline = async (code) =>
@@ -163,42 +163,42 @@ async function openShop(): Promise<Till> {
   return till;
 }
 
-const nextCustomer = `void delete document.hasFocus;
+const nextCustomerScript = `void delete document.hasFocus;
   for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
   clearProductSearch(); cart = [${JSON.stringify(line)}]; renderCart()`;
 
-test.each(between)('a code stays whole when %s', async (_, happens) => {
-  const till = await openShop();
+test.each(interruptions)('a code stays whole when %s', async (_, interrupt) => {
+  const till = await openTillWithGoods();
   // Each time at another place, by a quick scanner and a slow one, with the cursor in the search and without.
-  for (let at = 1; at <= milk.length; at += 1) {
-    await till.run(`${nextCustomer}; ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
+  for (let at = 1; at <= MILK_BARCODE.length; at += 1) {
+    await till.run(`${nextCustomerScript}; ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
     const pace = at % 2 ? 60 : 4;
-    await till.type(milk.slice(0, at), pace);
-    await happens(till);
+    await till.type(MILK_BARCODE.slice(0, at), pace);
+    await interrupt(till);
     // Some scanners pause.
     if (at % 3 === 0) await till.pass(200);
-    await till.scan(milk.slice(at), pace);
+    await till.scan(MILK_BARCODE.slice(at), pace);
     await till.pass(1000);
     const codes = await till.run(
-      `cart.map(({ name }) => name).filter((name) => /^\\d+$/.test(name) && name !== '${bag}')`,
+      `cart.map(({ name }) => name).filter((name) => /^\\d+$/.test(name) && name !== '${BAG_BARCODE}')`,
     );
-    expect([codes, await till.value('searchInput')], `after ${at} digits`).toEqual([[milk], '']);
+    expect([codes, await till.value('searchInput')], `after ${at} digits`).toEqual([[MILK_BARCODE], '']);
   }
 });
 
 test('F4 in the middle of a code means its goods, and no others when there are none', async () => {
-  const till = await openShop();
+  const till = await openTillWithGoods();
   for (const isKnown of [true, false]) {
     if (!isKnown)
       await till.run(
         'DesktopBridge.getProductByBarcodeOffline = async () => ({ success: true, product: null })',
       );
-    for (let at = 1; at < milk.length; at += 1) {
-      await till.run(`${nextCustomer}; selectItem(0)`);
+    for (let at = 1; at < MILK_BARCODE.length; at += 1) {
+      await till.run(`${nextCustomerScript}; selectItem(0)`);
       const pace = at % 2 ? 60 : 4;
-      await till.type(milk.slice(0, at), pace);
+      await till.type(MILK_BARCODE.slice(0, at), pace);
       await till.press('F4');
-      await till.scan(milk.slice(at), pace);
+      await till.scan(MILK_BARCODE.slice(at), pace);
       await till.pass(150);
       for (const key of ['1', '5', 'Enter']) {
         await till.press(key);
@@ -213,29 +213,29 @@ test('F4 in the middle of a code means its goods, and no others when there are n
   }
 });
 
-const quantity = 'openQtyModalForItem(null, 0)';
+const askQuantityScript = 'openQtyModalForItem(null, 0)';
 
 test.each([
-  ['pauses over a quantity', quantity, '', 500],
-  ['pauses while a quantity is asked', '', quantity, 200],
-  ['outlives the quantity', quantity, 'closeQtyModal()', 200],
+  ['pauses over a quantity', askQuantityScript, '', 500],
+  ['pauses while a quantity is asked', '', askQuantityScript, 200],
+  ['outlives the quantity', askQuantityScript, 'closeQtyModal()', 200],
   ['outlives the payment', 'openPaymentModal()', 'closePaymentModal()', 200],
 ])('a code that %s stays whole, and none of it is a number', async (_, first, then, pause) => {
-  const till = await openShop();
-  for (let at = 1; at < milk.length; at += 1) {
-    await till.run(`${nextCustomer}; ${first}`);
+  const till = await openTillWithGoods();
+  for (let at = 1; at < MILK_BARCODE.length; at += 1) {
+    await till.run(`${nextCustomerScript}; ${first}`);
     const pace = at % 2 ? 60 : 4;
-    await till.type(milk.slice(0, at), pace);
+    await till.type(MILK_BARCODE.slice(0, at), pace);
     await till.run(then);
     await till.pass(pause);
-    await till.scan(milk.slice(at), pace);
+    await till.scan(MILK_BARCODE.slice(at), pace);
     await till.pass(1000);
     const lines = await till.run('cart.map(({ name, quantity }) => [name, quantity])');
     const number = await till.run(`qtyModal.matches('.show') && qtyInput.value`);
     expect([lines, Boolean(number)], `after ${at} digits`).toEqual([
       [
         ['Чай', 1],
-        [milk, 1],
+        [MILK_BARCODE, 1],
       ],
       false,
     ]);
@@ -269,9 +269,9 @@ test('a scan into the payment window changes no amount and pays nothing', async 
 
   // A code whose scanner pauses in its middle leaves nothing of itself.
   await till.pass(400);
-  await till.type(milk.slice(0, 2), 60);
+  await till.type(MILK_BARCODE.slice(0, 2), 60);
   await till.pass(500);
-  await till.scan(milk.slice(2), 60);
+  await till.scan(MILK_BARCODE.slice(2), 60);
   expect(await till.value('receivedInput')).toBe('5000');
   await till.pass(800);
 
@@ -333,7 +333,7 @@ test('a window that receives keys but no focus still sells, and the host mends t
   await till.run(`searchInput.focus(); searchInput.value = 'stale'; document.hasFocus = () => false`);
   await till.scan(code);
   expect(await till.spied('posScannerHwNote')).toEqual([['posScannerHwNote', code, 'keyboard+nofocus']]);
-  expect(await till.spied('handleSearchKeydown')).toEqual([enterWith(code)]);
+  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
   await till.scan(code);
   expect(await till.hostCalls('healWindowFocus')).toEqual([[{ trigger: 'keys' }]]);
 

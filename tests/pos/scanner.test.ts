@@ -7,8 +7,8 @@ const CODE = '4870004110250';
 const tills = useTills();
 let till: Till;
 
-async function open(answers: Record<string, unknown> = {}, edition: Edition = 'online'): Promise<void> {
-  const usual = {
+async function openTill(answers: Record<string, unknown> = {}, edition: Edition = 'online'): Promise<void> {
+  const defaultAnswers = {
     getConfig: { mode: 'trap', port: '', baud: 9600, bauds: [9600, 19200] },
     status: { serial_driver_loaded: true, stats: { codes: 4 } },
     listPorts: {
@@ -16,22 +16,26 @@ async function open(answers: Record<string, unknown> = {}, edition: Edition = 'o
     },
     saveConfig: { ok: true },
   };
-  const own = Object.entries({ ...usual, ...answers }).map(([name, answer]) => [`scanner.${name}`, answer]);
+  const scannerAnswers = Object.entries({ ...defaultAnswers, ...answers }).map(([name, answer]) => [
+    `scanner.${name}`,
+    answer,
+  ]);
   const server = { '/api/shift/current': { body: { shift: { id: 1, opened_at: '2026-12-21T09:00:00' } } } };
-  till = await tills.open(edition, { host: Object.fromEntries(own), server });
+  till = await tills.open(edition, { host: Object.fromEntries(scannerAnswers), server });
   await till.spy('posDebugTrack', 'handleSearchKeydown', 'handleSearch');
 }
 
-const stats = () =>
+const scannerStats = () =>
   till.run<Record<string, unknown> | null>('JSON.parse(localStorage.torvel_scanner_stats ?? null)');
-const events = async (type: string) =>
+const trackedEvents = async (type: string) =>
   (await till.spied('posDebugTrack')).filter((call) => call[1] === type).map((call) => call[2]);
-const focused = () => till.run('document.activeElement.id');
-const press = (name: string) => till.page.locator('#scannerHwModal').getByText(name, { exact: true }).click();
+const focusedId = () => till.run('document.activeElement.id');
+const pressButton = (name: string) =>
+  till.page.locator('#scannerHwModal').getByText(name, { exact: true }).click();
 
 describe('in the sale', () => {
   test('each scan is counted once, by the way it came, and support gets the sum', async () => {
-    await open();
+    await openTill();
     await till.run(
       `localStorage.torvel_scanner_stats = '{"date":"2026-12-20","keyboard":900}'; searchInput.focus()`,
     );
@@ -51,7 +55,7 @@ describe('in the sale', () => {
     await till.press('Enter');
     await till.push('scanner:code', { code: CODE });
     await till.pass(120_000);
-    expect(await events('pos.scan.summary')).toMatchObject([
+    expect(await trackedEvents('pos.scan.summary')).toMatchObject([
       {
         register: 'Касса 1',
         total: 3,
@@ -65,14 +69,14 @@ describe('in the sale', () => {
   });
 
   test('a scanner that wakes only after a touch is reported at the third time', async () => {
-    await open();
+    await openTill();
     for (let scan = 0; scan < 5; scan++) {
       await till.page.clock.fastForward(21_000);
       await till.page.dispatchEvent('#cartItems', 'pointerdown');
       await till.push('scanner:code', { code: CODE });
     }
-    expect(await events('pos.scan.recovered_by_tap')).toMatchObject([{ streak: 3, silence_sec: 21 }]);
-    expect(await stats()).toMatchObject({ tap: 4, tap_streak_max: 4 });
+    expect(await trackedEvents('pos.scan.recovered_by_tap')).toMatchObject([{ streak: 3, silence_sec: 21 }]);
+    expect(await scannerStats()).toMatchObject({ tap: 4, tap_streak_max: 4 });
   });
 
   test.each<[string, Edition, string, string]>([
@@ -81,11 +85,11 @@ describe('in the sale', () => {
     ['stays away when that is wished', 'online', 'setScannerFocusKeeper(false)', ''],
     ['stays out from under a window', 'online', 'openHotkeysHelp()', ''],
   ])('the cursor %s', async (_, edition, script, id) => {
-    await open({}, edition);
+    await openTill({}, edition);
     await till.pass(2000);
     await till.run(`${script}; searchInput.blur()`);
     await till.pass(900);
-    expect(await focused()).toBe(id);
+    expect(await focusedId()).toBe(id);
   });
 });
 
@@ -106,36 +110,36 @@ describe('the check', () => {
       0,
     ],
   ])('judges %s, and sells nothing', async (_, scan, texts, warnings) => {
-    await open();
+    await openTill();
     await till.run('openScannerHwModal()');
-    await press('Начать проверку');
+    await pressButton('Начать проверку');
     await scan();
     await till.pass(500);
     for (const text of texts) expect(await till.text('shwReport')).toContain(text);
     expect(await till.page.locator('#shwReport [data-tone=warning]').count()).toBe(warnings);
     expect(await till.text('shwTestState')).toBe('Скан принят.');
     expect(await till.spied('handleSearchKeydown')).toEqual([]);
-    expect((await stats())?.last_at ?? null).toBeNull();
+    expect((await scannerStats())?.last_at ?? null).toBeNull();
   });
 
   test('in a browser it keeps the last five scans and copies them', async () => {
-    await open({}, 'browser');
+    await openTill({}, 'browser');
     await till.run(
       `document.addEventListener('copy', () => { window.copied = document.activeElement.value }); openScannerHwModal()`,
     );
     for (const code of '123456') await till.scan(code.repeat(6));
-    await press('Скопировать отчёт');
+    await pressButton('Скопировать отчёт');
     await expect.poll(() => till.toasts()).toContain('Отчёт скопирован — можно отправить в поддержку');
     const copied = await till.run<string>('copied');
     expect(copied).toContain('Касса: браузер');
     expect(copied.match(/\| \d{6} \|/g)).toEqual([...'65432'].map((code) => `| ${code.repeat(6)} |`));
-    await press('Сложные случаи: сканы теряются');
+    await pressButton('Сложные случаи: сканы теряются');
     expect([await till.isShown('shwWebHint'), await till.isShown('shwModeBlock')]).toEqual([true, false]);
   });
 
   test('the only keyboard on USB is taken for the scanner', async () => {
     const devices = [{ name: 'PS/2' }, { name: 'HID', usb: true, vid: '1234', pid: '0001' }];
-    await open({ listDevices: { ok: true, devices } });
+    await openTill({ listDevices: { ok: true, devices } });
     await till.run('showScannerDevices()');
     expect(await till.text('shwDevices')).toContain(
       'PS/2встроенная / PS-2HID — похоже, это сканерUSB · VID_1234 PID_0001',
@@ -144,43 +148,47 @@ describe('the check', () => {
 });
 
 describe('the direct mode', () => {
-  const says = (text: string | RegExp) => expect.poll(() => till.text('shwSerialStatus')).toMatch(text);
-  const saves = async () => (await till.hostCalls('scanner.saveConfig')).map(([choice]) => choice);
+  const expectStatus = (text: string | RegExp) =>
+    expect.poll(() => till.text('shwSerialStatus')).toMatch(text);
+  const savedChoices = async () => (await till.hostCalls('scanner.saveConfig')).map(([choice]) => choice);
 
-  async function choose(answers?: Record<string, unknown>): Promise<void> {
-    await open(answers);
+  async function chooseDirectMode(answers?: Record<string, unknown>): Promise<void> {
+    await openTill(answers);
     await till.run('openScannerHwModal()');
-    await press('Сложные случаи: сканы теряются');
-    await press('Прямой (COM-порт)');
+    await pressButton('Сложные случаи: сканы теряются');
+    await pressButton('Прямой (COM-порт)');
   }
 
   test.each([
     [4, ['serial', 'trap']],
     [5, ['serial']],
   ])('takes itself back after a minute without a code: with %i codes it saves %j', async (codes, modes) => {
-    await choose();
-    await says('✓ Порт COM3 открыт на 9600');
+    await chooseDirectMode();
+    await expectStatus('✓ Порт COM3 открыт на 9600');
     expect(await till.text('shwPort')).toBe('COM3 — Сканер · VID_1EAB PID_1A06');
     await till.press('Escape');
     await till.run(`hostAnswers['scanner.status'] = { stats: { codes: ${codes} } }`);
     await till.pass(61_000);
-    expect(await saves()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
+    expect(await savedChoices()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
   });
 
   test('stays when the search has just read a code, though no customer comes for a minute', async () => {
-    await choose({ find: { ok: true, port: 'COM3', baud: 9600, sample: CODE } });
-    await press('Найти сканер');
-    await says('✓ Сканер найден на COM3 @ 9600');
+    await chooseDirectMode({ find: { ok: true, port: 'COM3', baud: 9600, sample: CODE } });
+    await pressButton('Найти сканер');
+    await expectStatus('✓ Сканер найден на COM3 @ 9600');
     await till.press('Escape');
     await till.pass(61_000);
-    expect((await saves()).map((choice) => (choice as { mode: string }).mode)).toEqual(['serial', 'serial']);
+    expect((await savedChoices()).map((choice) => (choice as { mode: string }).mode)).toEqual([
+      'serial',
+      'serial',
+    ]);
   });
 
   test('says after the start why its port is not open, unless that opens late', async () => {
     const getConfig = { mode: 'serial', port: 'COM3', baud: 9600 };
     const last_error = 'COM3 занят дисплеем покупателя. Выберите другой порт сканера. Подробно: Cannot lock';
     for (const is_open of [true, false]) {
-      await open({ getConfig, status: { serial_driver_loaded: true, is_open, last_error } });
+      await openTill({ getConfig, status: { serial_driver_loaded: true, is_open, last_error } });
       await till.pass(9000);
       expect(await till.toasts()).toEqual([]);
       await till.pass(6000);
@@ -189,30 +197,30 @@ describe('the direct mode', () => {
       expect(await till.toasts()).toEqual(is_open ? [] : [notice]);
     }
     await till.run('openScannerHwModal()');
-    await says(`⚠ ${last_error}`);
+    await expectStatus(`⚠ ${last_error}`);
   });
 
   test('is not saved without a port', async () => {
-    await choose({ listPorts: { ports: [] } });
-    await says('Сначала выберите порт или нажмите «Найти сканер».');
-    expect(await saves()).toEqual([]);
+    await chooseDirectMode({ listPorts: { ports: [] } });
+    await expectStatus('Сначала выберите порт или нажмите «Найти сканер».');
+    expect(await savedChoices()).toEqual([]);
   });
 
   test('a way back that the disk refuses is not reported as done', async () => {
-    await choose();
+    await chooseDirectMode();
     await till.run(`hostAnswers['scanner.saveConfig'] = { ok: false, unsaved: true, error: 'Диск полон' }`);
-    await press('Вернуть обычный режим');
-    await says('⚠ Диск полон');
+    await pressButton('Вернуть обычный режим');
+    await expectStatus('⚠ Диск полон');
     expect(await till.page.isChecked('#shwModeSerial')).toBe(true);
     expect(await till.toasts()).toEqual([]);
   });
 
   test("a probe's tone follows its verdict, and a second press waits for the first", async () => {
-    await choose({
+    await chooseDirectMode({
       probe: { ok: true, bytes: 23, text: 'x', printable: 70, readable: false, verdict: 'Мусор.' },
     });
     await till.run('Promise.all([probeScannerPort(), findScannerPort()])');
-    await says('⚠ Пришло 23 байт: «x». Мусор.');
+    await expectStatus('⚠ Пришло 23 байт: «x». Мусор.');
     expect(await till.hostCalls('scanner.find')).toEqual([]);
   });
 });

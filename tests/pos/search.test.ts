@@ -1,33 +1,33 @@
 /** From a code or a name to products, whatever the link and the scanner do. */
 import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
-import { type ServerAnswer, spaced, type Till, type TillOptions } from './till.ts';
+import { replaceNbsp, type ServerAnswer, type Till, type TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
 const code = '4870004110251';
 const tea = product(1, { name: 'Чай', barcode: code });
-const local = {
+const localAnswer = {
   success: true,
   product: { ...tea, price: 90, cost_price: 40, name_lower: 'чай', is_universal: 0 },
 };
-const nothing = { success: true, product: null };
-const LEFT_OUT = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
-const serverHas = (found: ServerAnswer) => ({ [`/api/pos/product/${code}`]: found });
+const nothingFound = { success: true, product: null };
+const SKIPPED_LABEL_NOTICE = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
+const serverWithProduct = (answer: ServerAnswer) => ({ [`/api/pos/product/${code}`]: answer });
 
 /** The local database answers only when the test says so: `answerLocal(row)`. */
-const slowDatabase = `
+const slowDatabaseScript = `
   window.waiting = [];
   window.answerLocal = (product) => waiting.shift()({ success: true, product });
   DesktopBridge.getProductByBarcodeOffline = () => new Promise((resolve) => waiting.push(resolve));`;
 
-const offline = (options: TillOptions = {}) =>
+const openOffline = (options: TillOptions = {}) =>
   tills.open('offline', { ...options, host: { getOnlineStatus: { online: false }, ...options.host } });
-const lookUp = (till: Till, text = code) =>
+const lookUpProduct = (till: Till, text = code) =>
   till.run<{ price: number } | null>(`getProductByBarcode('${text}')`);
-const cartOf = (till: Till) => till.run('cart.map((line) => [line.name, line.quantity])');
-const askedFor = (till: Till, path: string) =>
+const cartLines = (till: Till) => till.run('cart.map((line) => [line.name, line.quantity])');
+const countRequests = (till: Till, path: string) =>
   till.asked.filter((request) => request.path.startsWith(path)).length;
 
 test.each([
@@ -38,60 +38,69 @@ test.each([
   ['the server is away', 'away' as const, 90],
 ])('a barcode while %s', async (_, answer, price) => {
   const till = await tills.open('online', {
-    server: serverHas(answer),
-    host: { getProductByBarcodeOffline: local },
+    server: serverWithProduct(answer),
+    host: { getProductByBarcodeOffline: localAnswer },
   });
-  expect((await lookUp(till))?.price ?? null).toBe(price);
+  expect((await lookUpProduct(till))?.price ?? null).toBe(price);
 });
 
 test('two failures in a row send lookups to the local database for three minutes', async () => {
   const till = await tills.open('online', {
-    server: serverHas('away'),
-    host: { getProductByBarcodeOffline: local },
+    server: serverWithProduct('away'),
+    host: { getProductByBarcodeOffline: localAnswer },
   });
-  const ask = async (requests: number) => {
-    const before = askedFor(till, '/api/pos/product');
-    expect((await lookUp(till))?.price).toBe(90);
-    expect(askedFor(till, '/api/pos/product') - before).toBe(requests);
+  const expectRequests = async (requests: number) => {
+    const before = countRequests(till, '/api/pos/product');
+    expect((await lookUpProduct(till))?.price).toBe(90);
+    expect(countRequests(till, '/api/pos/product') - before).toBe(requests);
   };
-  await ask(1);
+  await expectRequests(1);
   await till.pass(31_000);
-  await ask(1);
+  await expectRequests(1);
   await till.pass(5000);
-  await ask(1);
-  await ask(0);
+  await expectRequests(1);
+  await expectRequests(0);
   await till.pass(179_000);
-  await ask(0);
+  await expectRequests(0);
   await till.pass(2000);
-  await ask(1);
+  await expectRequests(1);
   expect(await till.hostCalls('connDoubt')).toHaveLength(4);
 });
 
 test('what the local database lacks the server is asked for, and the next scan finds it here', async () => {
   const till = await tills.open('online', {
-    server: { ...serverHas({ body: tea }), '/api/pos/search': { body: { products: [tea, product(2)] } } },
-    host: { getProductByBarcodeOffline: nothing },
+    server: {
+      ...serverWithProduct({ body: tea }),
+      '/api/pos/search': { body: { products: [tea, product(2)] } },
+    },
+    host: { getProductByBarcodeOffline: nothingFound },
   });
   await till.run('toggleLocalSearch()');
   expect(await till.run('localStorage.localSearchMode')).toBe('true');
-  expect((await lookUp(till))?.price).toBe(100);
+  expect((await lookUpProduct(till))?.price).toBe(100);
   expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[tea]]]);
   expect(await till.run(`searchProducts('чай')`)).toHaveLength(2);
   await till.run('setOnlineStatus(false)');
-  expect(await lookUp(till)).toBeNull();
-  expect(askedFor(till, '/api/pos/product')).toBe(1);
+  expect(await lookUpProduct(till)).toBeNull();
+  expect(countRequests(till, '/api/pos/product')).toBe(1);
 });
 
 test('rows of the local database become products without purchase costs', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
-  expect(await lookUp(till)).toMatchObject({ name: 'Чай', is_universal: false, weight_from_barcode: null });
-  expect(await lookUp(till)).not.toHaveProperty('cost_price');
-  expect(await lookUp(till, '2760357002507')).toMatchObject({ weight_from_barcode: 0.25 });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
+  expect(await lookUpProduct(till)).toMatchObject({
+    name: 'Чай',
+    is_universal: false,
+    weight_from_barcode: null,
+  });
+  expect(await lookUpProduct(till)).not.toHaveProperty('cost_price');
+  expect(await lookUpProduct(till, '2760357002507')).toMatchObject({ weight_from_barcode: 0.25 });
   expect(await till.hostCalls('getProductByBarcodeOffline')).toContainEqual(['2760357']);
 });
 
 test('in a browser a server that does not answer finds nothing, in a second', async () => {
-  const till = await tills.open('browser', { server: { ...serverHas('away'), '/api/pos/search': 'away' } });
+  const till = await tills.open('browser', {
+    server: { ...serverWithProduct('away'), '/api/pos/search': 'away' },
+  });
   await till.run(`searchInput.value = '${code}'; searchInput.focus()`);
   await till.press('Enter');
   await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
@@ -99,7 +108,7 @@ test('in a browser a server that does not answer finds nothing, in a second', as
 });
 
 test('ten scans a second: none is lost, none counts twice, and none spoils the next', async () => {
-  const till = await offline();
+  const till = await openOffline();
   await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
     await new Promise((resolve) => setTimeout(resolve, 130));
     return { success: true, product: { id: Number(code), name: code, barcode: code, price: 5, unit: 'шт.' } };
@@ -107,51 +116,51 @@ test('ten scans a second: none is lost, none counts twice, and none spoils the n
   const codes = Array.from({ length: 20 }, (_, at) => String(10_000_000 + at * 7));
   for (const next of codes) await till.scan(next, 12);
   await till.pass(500);
-  expect(await cartOf(till)).toEqual(codes.map((name) => [name, 1]));
+  expect(await cartLines(till)).toEqual(codes.map((name) => [name, 1]));
   expect(await till.value('searchInput')).toBe('');
   expect(await till.toasts()).toEqual([]);
 });
 
 test('a repeated code counts when a hand repeated it, not when it came by two ways', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.spy('posScanNoteRepeat');
-  const again = async (pause: number, text = code) => {
+  const scanAgain = async (pause: number, text = code) => {
     await till.pass(pause);
     await till.run(`posDeliverScannedCode('${text}', 'serial')`);
     // Waits until the host has answered which product it is.
     await till.pass(0);
   };
-  await again(0);
-  await again(50);
-  expect(await cartOf(till)).toEqual([['Чай', 1]]);
-  await again(300);
-  expect(await cartOf(till)).toEqual([['Чай', 2]]);
+  await scanAgain(0);
+  await scanAgain(50);
+  expect(await cartLines(till)).toEqual([['Чай', 1]]);
+  await scanAgain(300);
+  expect(await cartLines(till)).toEqual([['Чай', 2]]);
   expect(await till.spied()).toEqual([
     ['posScanNoteRepeat', true],
     ['posScanNoteRepeat', false],
   ]);
   const sticker = '2760357002507';
-  await again(0, sticker);
-  await again(500, sticker);
+  await scanAgain(0, sticker);
+  await scanAgain(500, sticker);
   expect(await till.run('cart.length')).toBe(2);
-  await again(1001, sticker);
+  await scanAgain(1001, sticker);
   expect(await till.run('cart.length')).toBe(3);
 
-  await till.run(slowDatabase);
-  await again(2000);
-  await again(300);
+  await till.run(slowDatabaseScript);
+  await scanAgain(2000);
+  await scanAgain(300);
   expect(await till.toasts()).toContain('Товар ещё ищется — повторный скан пропущен');
 });
 
 test.each([
-  ['a bag that lies before the scanner', 300, 12, 1, [LEFT_OUT]],
-  ['a hand that the till can’t tell from it', 550, 4, 1, [LEFT_OUT]],
-  ['a quick hand', 700, 4, 2, [LEFT_OUT]],
+  ['a bag that lies before the scanner', 300, 12, 1, [SKIPPED_LABEL_NOTICE]],
+  ['a hand that the till can’t tell from it', 550, 4, 1, [SKIPPED_LABEL_NOTICE]],
+  ['a quick hand', 700, 4, 2, [SKIPPED_LABEL_NOTICE]],
   ['a quick hand whose last bag was counted', 700, 3, 2, []],
-  ['a usual hand', 900, 4, 2, [LEFT_OUT]],
+  ['a usual hand', 900, 4, 2, [SKIPPED_LABEL_NOTICE]],
   ['a calm hand', 1200, 4, 4, []],
 ])('equal labels, read by %s every %i ms', async (_, pause, readings, bags, told) => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   const label = '2760357002507';
   for (let reading = 0; reading < readings; reading += 1) {
     // It comes by two ways, which needs no word.
@@ -187,15 +196,15 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
 ])('keys right after a scan %s', async (_, steps, receipt) => {
   for (const before of [[], [line(2, { name: 'Сок' })]]) {
     if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
-    const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+    const till = await openOffline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })` });
     await till.run(`cart = ${JSON.stringify(before)}; selectedIndex = cart.length - 1; renderCart()`);
     await till.scan(code);
-    const find = (found: object | null) => till.run(`answerLocal(${JSON.stringify(found)})`);
+    const answerLookup = (found: object | null) => till.run(`answerLocal(${JSON.stringify(found)})`);
     let next = tea;
     for (const step of steps) {
       await till.pass(100);
-      if (step === 'found') await find(next);
-      else if (step === 'not found') await find(null);
+      if (step === 'found') await answerLookup(next);
+      else if (step === 'not found') await answerLookup(null);
       else if (step === 'next code') await till.scan('4870004110268');
       else if (step === 'touch') await till.page.click('.cart-name');
       else if (step === '8 s') await till.pass(8000);
@@ -205,7 +214,7 @@ test.each<[name: string, steps: string[], receipt: [string, number][]]>([
       if (/found/.test(step)) next = { ...tea, id: 3, name: 'Чай 2', barcode: '4870004110268' };
     }
     await till.pass(100);
-    expect(await cartOf(till)).toEqual(receipt.slice(1 - before.length));
+    expect(await cartLines(till)).toEqual(receipt.slice(1 - before.length));
     expect([await till.value('searchInput'), await till.openWindows()]).toEqual([
       '',
       steps.includes('F12') ? ['paymentModal'] : [],
@@ -219,9 +228,9 @@ test.each([
   [['F4', '0.5', 'Enter', 'found again'], ['Чай 2']],
 ])('a weight that is typed before its goods have come: %j', async (steps, receipt) => {
   const host = { getStoreSettings: { pos_ask_weight_on_add: true } };
-  const till = await offline({
+  const till = await openOffline({
     host,
-    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })`,
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
   });
   const bag = { ...tea, unit: 'кг' };
   if (steps.includes('found again'))
@@ -247,7 +256,9 @@ test.each([
   ],
   ['is no weight of a labelled bag', '2760357002507', 0, ['Чай 0.25', 'Количество не записано']],
 ])('a quantity that is typed before its goods have come %s', async (_, scanned, present, outcome) => {
-  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+  const till = await openOffline({
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
+  });
   if (present) await till.run(`cart = [${JSON.stringify({ ...line(1), quantity: present, name: 'Чай' })}]`);
   await till.scan(scanned);
   for (const key of ['F4', '3', 'Enter']) {
@@ -261,14 +272,16 @@ test.each([
 });
 
 test('the goods that were scanned last are meant, whichever answer comes last', async () => {
-  const till = await offline({ before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })` });
+  const till = await openOffline({
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
+  });
   await till.scan(code);
   await till.scan('4870004110268');
   await till.run(`waiting.reverse(); answerLocal(${JSON.stringify({ ...tea, id: 3, name: 'Сок' })})`);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
   await till.pass(100);
   await till.press('+');
-  expect(await cartOf(till)).toEqual([
+  expect(await cartLines(till)).toEqual([
     ['Сок', 2],
     ['Чай', 1],
   ]);
@@ -277,9 +290,9 @@ test('the goods that were scanned last are meant, whichever answer comes last', 
 test('a quantity that is refused after its goods have come is asked anew', async () => {
   const settings = { pos_block_sale_without_stock: true };
   const host = { getStoreSettings: settings };
-  const till = await offline({
+  const till = await openOffline({
     host,
-    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabase} })`,
+    before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
   });
   await till.scan(code);
   for (const key of ['F4', '5', 'Enter']) await till.press(key);
@@ -287,17 +300,17 @@ test('a quantity that is refused after its goods have come is asked anew', async
   await till.pass(100);
   expect([await till.text('qtyModalProduct'), await till.value('qtyInput')]).toEqual(['Чай', '5']);
   for (const key of ['3', 'Enter']) await till.press(key);
-  expect(await cartOf(till)).toEqual([['Чай', 3]]);
+  expect(await cartLines(till)).toEqual([['Чай', 3]]);
 });
 
 test('goods scanned over a window that hides the receipt are named, others need no word', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.scan(code);
   await till.run(`extraFunctionsModal.classList.add('show'); addToCart(${JSON.stringify(product(2))})`);
   expect(await till.toasts()).toEqual([]);
   await till.pass(300);
   await till.scan(code);
-  expect(await cartOf(till)).toEqual([
+  expect(await cartLines(till)).toEqual([
     ['Чай', 2],
     ['Товар 2', 1],
   ]);
@@ -305,12 +318,12 @@ test('goods scanned over a window that hides the receipt are named, others need 
 });
 
 test('the next code is typed while the last one is looked up, and stays whole', async () => {
-  const till = await offline();
-  await till.run(slowDatabase);
+  const till = await openOffline();
+  await till.run(slowDatabaseScript);
   await till.scan(code);
   await till.type('4870', 5);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
-  expect(await cartOf(till)).toEqual([['Чай', 1]]);
+  expect(await cartLines(till)).toEqual([['Чай', 1]]);
   await till.pass(100);
   expect(await till.value('searchInput')).toBe('4870');
   await till.scan('004110268');
@@ -320,7 +333,7 @@ test('the next code is typed while the last one is looked up, and stays whole', 
 });
 
 test('keys at a scanner’s speed reach the field whole and in order, whatever ends them', async () => {
-  const till = await offline();
+  const till = await openOffline();
   const endings: [string, () => Promise<unknown>, string][] = [
     ['a pause', () => till.pass(100), 'Ab-12'],
     ['Backspace', () => till.press('Backspace'), 'Ab-1'],
@@ -346,17 +359,19 @@ test('keys at a scanner’s speed reach the field whole and in order, whatever e
 });
 
 test('a long code is typed into the field a few times, not key by key, and its beginning is not searched', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
   await till.run(`window.inputs = 0; searchInput.addEventListener('input', () => inputs++)`);
   const long = 'Long-Code/'.repeat(10);
   await till.scan(long);
-  const searched = async () => (await till.hostCalls('searchProductsOffline')).flat() as string[];
-  await expect.poll(async () => (await searched()).filter((text) => long.startsWith(text))).toEqual([long]);
+  const searchedTexts = async () => (await till.hostCalls('searchProductsOffline')).flat() as string[];
+  await expect
+    .poll(async () => (await searchedTexts()).filter((text) => long.startsWith(text)))
+    .toEqual([long]);
   expect(await till.run('inputs')).toBeLessThan(10);
 });
 
 test('a whole barcode is asked for before its Enter, and only that code gets the answer, only at once', async () => {
-  const till = await offline();
+  const till = await openOffline();
   await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
     spied.push(code);
     return { success: true, product: { id: spied.length, name: code, barcode: code, price: 5, unit: 'шт.' } };
@@ -371,14 +386,14 @@ test('a whole barcode is asked for before its Enter, and only that code gets the
   await till.pass(150);
   await till.press('Enter');
   expect(await till.spied()).toEqual([milk, short, `${short}55`, short, short]);
-  expect(await cartOf(till)).toEqual([milk, `${short}55`, short].map((name) => [name, 1]));
+  expect(await cartLines(till)).toEqual([milk, `${short}55`, short].map((name) => [name, 1]));
 });
 
 test.each([
   ['goes', true, false],
   ['comes back', false, true],
 ])('a code stays whole when the page’s focus %s in its middle', async (_, before, after) => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.run(`void (document.hasFocus = () => ${before})`);
   await till.type(code.slice(0, 5), 5);
   await till.run(`void (document.hasFocus = () => ${after})`);
@@ -388,7 +403,7 @@ test.each([
 });
 
 test('a scan behind a text that was typed is the code alone', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   const bag = '2710404';
   for (const [typed, scanned] of [
     ['milk', code],
@@ -413,9 +428,9 @@ test('a scan behind a text that was typed is the code alone', async () => {
 });
 
 test('the payment waits for a typed code as it does for a scan', async () => {
-  const till = await offline();
+  const till = await openOffline();
   await till.run(
-    `cart = [${JSON.stringify(product(2))}]; renderCart(); _shiftLockActive = false; ${slowDatabase}`,
+    `cart = [${JSON.stringify(product(2))}]; renderCart(); _shiftLockActive = false; ${slowDatabaseScript}`,
   );
   await till.type('251');
   await till.press('Enter');
@@ -435,7 +450,7 @@ test('the payment waits for a typed code as it does for a scan', async () => {
 });
 
 test('behind an open quantity window every scan reaches the receipt whole', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.scan(code);
   await till.press('F4');
   for (let scans = 0; scans < 3; scans += 1) {
@@ -443,13 +458,13 @@ test('behind an open quantity window every scan reaches the receipt whole', asyn
     await till.scan(code);
   }
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual(Array(4).fill([code]));
-  expect(await cartOf(till)).toEqual([['Чай', 4]]);
+  expect(await cartLines(till)).toEqual([['Чай', 4]]);
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
 test('a loose bag whose code is read twice is one, and the next bag another', async () => {
-  const loose = { ...local.product, unit: 'кг' };
-  const till = await offline({ host: { getProductByBarcodeOffline: { success: true, product: loose } } });
+  const loose = { ...localAnswer.product, unit: 'кг' };
+  const till = await openOffline({ host: { getProductByBarcodeOffline: { success: true, product: loose } } });
   await till.run('storeSettings.pos_ask_weight_on_add = true');
   for (const pause of [0, 350, 900]) {
     await till.pass(pause);
@@ -462,18 +477,18 @@ test('a loose bag whose code is read twice is one, and the next bag another', as
     await till.press('Enter');
     await till.pass(300);
   }
-  expect([questions.map(spaced), await cartOf(till)]).toEqual([['', '0.5 +'], [['Чай', 1]]]);
+  expect([questions.map(replaceNbsp), await cartLines(till)]).toEqual([['', '0.5 +'], [['Чай', 1]]]);
 });
 
 test('typing shows what fits; a pick or Enter ends the search for good', async () => {
-  const evil = '<img src=x>';
-  const milk = [product(1, { name: evil }), product(2, { price: 12890 })];
-  const till = await offline({ host: { searchProductsOffline: { success: true, products: milk } } });
+  const markup = '<img src=x>';
+  const milk = [product(1, { name: markup }), product(2, { price: 12890 })];
+  const till = await openOffline({ host: { searchProductsOffline: { success: true, products: milk } } });
   await till.type('моло');
   await till.pass(200);
-  expect(await till.text('searchResults')).toBe(`${evil}4870000000001100 ₸Товар 2487000000000212 890 ₸`);
+  expect(await till.text('searchResults')).toBe(`${markup}4870000000001100 ₸Товар 2487000000000212 890 ₸`);
   await till.run(`document.querySelector('.search-result:nth-child(2)').click()`);
-  expect(await cartOf(till)).toEqual([['Товар 2', 1]]);
+  expect(await cartLines(till)).toEqual([['Товар 2', 1]]);
   expect(await till.isShown('searchResults')).toBe(false);
   expect(await till.isShown('searchClearBtn')).toBe(false);
 
@@ -495,7 +510,7 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   expect(await till.value('searchInput')).toBe('сок');
 
   // On a slow line nothing is to be seen yet: she presses again, and touches where the list was.
-  await till.run(`clearProductSearch(); cart = []; renderCart(); ${slowDatabase}
+  await till.run(`clearProductSearch(); cart = []; renderCart(); ${slowDatabaseScript}
     DesktopBridge.searchProductsOffline = async () => (${JSON.stringify({ success: true, products: [tea] })})`);
   await till.type('чай');
   await till.pass(200);
@@ -506,11 +521,11 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   await till.press('Enter');
   expect([await till.run('waiting.length'), await till.toasts()]).toEqual([1, ['Товар ещё ищется']]);
   await till.run('answerLocal(null)');
-  await expect.poll(() => cartOf(till)).toEqual([['Чай', 1]]);
+  await expect.poll(() => cartLines(till)).toEqual([['Чай', 1]]);
 });
 
 test('Enter in the payment window is not the search field’s', async () => {
-  const till = await offline();
+  const till = await openOffline();
   await till.run(`searchInput.value = '${code}'; paymentModal.classList.add('show')`);
   await till.run(`handleSearchKeydown({ key: 'Enter', target: searchInput, preventDefault() {} })`);
   expect(await till.value('searchInput')).toBe(code);
@@ -526,21 +541,21 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
       '/api/pos/quick-add/12345678': { body: product(9, { name: 'Новый', price: 0, quick_added: true }) },
     },
   });
-  const enter = async (text: string) => {
+  const submitSearch = async (text: string) => {
     await till.run(`searchInput.value = '${text}'; searchInput.focus()`);
     await till.press('Enter');
   };
-  await enter('12345678');
+  await submitSearch('12345678');
   await expect.poll(() => till.toasts()).toEqual(['Товар создан: Новый']);
-  expect(await cartOf(till)).toEqual([['Новый', 1]]);
-  await enter('12345678901234');
+  expect(await cartLines(till)).toEqual([['Новый', 1]]);
+  await submitSearch('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
   // A sum, typed where no payment was open.
   await till.pass(3000);
   await till.type('2500');
   await till.press('Enter');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  expect(askedFor(till, '/api/pos/quick-add')).toBe(1);
+  expect(countRequests(till, '/api/pos/quick-add')).toBe(1);
   await till.scan('4870', 60);
   await expect.poll(() => till.toasts()).toContain('Товар создан: Короткий');
   const typeGroups = async (...groups: string[]) => {
@@ -559,26 +574,29 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
   // Its price would be that of this one bag, for every weight.
   await till.pass(3000);
-  await enter('2799999012345');
+  await submitSearch('2799999012345');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  expect(askedFor(till, '/api/pos/quick-add')).toBe(3);
+  expect(countRequests(till, '/api/pos/quick-add')).toBe(3);
 });
 
 test('a sum that is typed into the search sells no product whose barcode merely contains it', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
-  const found = (name: string, barcode: string) =>
+  const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
+  const setSearchResult = (name: string, barcode: string) =>
     till.run(`DesktopBridge.searchProductsOffline = async () =>
       (${JSON.stringify({ success: true, products: [product(3, { name, barcode })] })})`);
-  const enter = async (text: string) => {
+  const submitSearch = async (text: string) => {
     await till.run('clearProductSearch()');
     await till.type(text);
     await till.press('Enter');
     await till.pass(100);
   };
-  await found('Кофе', '5012500123405');
+  await setSearchResult('Кофе', '5012500123405');
   for (const sum of ['250012', '2500']) {
-    await enter(sum);
-    expect([await cartOf(till), await till.page.locator('.search-result:visible').count()]).toEqual([[], 1]);
+    await submitSearch(sum);
+    expect([await cartLines(till), await till.page.locator('.search-result:visible').count()]).toEqual([
+      [],
+      1,
+    ]);
   }
   // She types it once more: 25002500 would be a code.
   await till.type('2500');
@@ -586,19 +604,19 @@ test('a sum that is typed into the search sells no product whose barcode merely 
   await till.press('Enter');
   await till.pass(100);
   await till.page.click('.search-result');
-  expect(await cartOf(till)).toEqual([['Кофе', 1]]);
+  expect(await cartLines(till)).toEqual([['Кофе', 1]]);
   // By the end of its barcode, by a further code, and by a number in its name.
-  await enter('3405');
-  await found('Кофе', '4870004110251');
-  await enter('2500');
-  await found('Кофе 2500', '5012500123405');
-  await enter('2500');
-  expect(await cartOf(till)).toEqual([['Кофе', 4]]);
+  await submitSearch('3405');
+  await setSearchResult('Кофе', '4870004110251');
+  await submitSearch('2500');
+  await setSearchResult('Кофе 2500', '5012500123405');
+  await submitSearch('2500');
+  expect(await cartLines(till)).toEqual([['Кофе', 4]]);
 });
 
 test('what is typed while a number is looked up stays whole', async () => {
-  const till = await offline();
-  await till.run(`cart = [${JSON.stringify(line(2))}]; _shiftLockActive = false; renderCart(); ${slowDatabase}
+  const till = await openOffline();
+  await till.run(`cart = [${JSON.stringify(line(2))}]; _shiftLockActive = false; renderCart(); ${slowDatabaseScript}
     DesktopBridge.searchProductsOffline = async () =>
       (${JSON.stringify({ success: true, products: [tea, product(3)] })})`);
   await till.type('700');
@@ -610,34 +628,37 @@ test('what is typed while a number is looked up stays whole', async () => {
 });
 
 test('a scanned code sells no product whose barcode merely contains it', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: nothing } });
-  const inCatalogue = (barcode: string) =>
+  const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
+  const setSearchResult = (barcode: string) =>
     till.run(`DesktopBridge.searchProductsOffline = async () =>
       (${JSON.stringify({ success: true, products: [product(3, { barcode })] })})`);
-  await inCatalogue('4870020112345');
+  await setSearchResult('4870020112345');
   await till.scan('48700201');
   await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
-  expect(await cartOf(till)).toEqual([]);
+  expect(await cartLines(till)).toEqual([]);
   // A hand types the last digits, and some catalogues put zeros before a short code.
   await till.type('2345');
   await till.press('Enter');
-  await expect.poll(() => cartOf(till)).toEqual([['Товар 3', 1]]);
-  await inCatalogue('0000048700201');
+  await expect.poll(() => cartLines(till)).toEqual([['Товар 3', 1]]);
+  await setSearchResult('0000048700201');
   await till.scan('48700201');
-  await expect.poll(() => cartOf(till)).toEqual([['Товар 3', 2]]);
+  await expect.poll(() => cartLines(till)).toEqual([['Товар 3', 2]]);
 });
 
 test('a marking code goes with its product, an unreadable one is told about', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
-  const scan = async (text: string) => {
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
+  const scanByCable = async (text: string) => {
     await till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);
     // Waits until the host has answered which product it is.
     await till.pass(0);
   };
-  const pack = '04870004110251abcdefgA0B1xQ2m';
-  await scan(pack);
-  await scan(pack.replace('abc', 'әbc'));
-  expect(await till.run('cart.map((line) => line.mark_code ?? line.mark_unreadable)')).toEqual([pack, true]);
+  const markCode = '04870004110251abcdefgA0B1xQ2m';
+  await scanByCable(markCode);
+  await scanByCable(markCode.replace('abc', 'әbc'));
+  expect(await till.run('cart.map((line) => line.mark_code ?? line.mark_unreadable)')).toEqual([
+    markCode,
+    true,
+  ]);
   expect(await till.toasts()).toContain(
     'Код маркировки не распознан — товар добавлен без марки. Проверьте раскладку клавиатуры, нужна английская.',
   );
@@ -645,24 +666,24 @@ test('a marking code goes with its product, an unreadable one is told about', as
 
   // Several products under one GTIN: the picked one takes the code.
   await till.run(`
-    DesktopBridge.getProductByBarcodeOffline = async () => (${JSON.stringify(nothing)});
+    DesktopBridge.getProductByBarcodeOffline = async () => (${JSON.stringify(nothingFound)});
     DesktopBridge.searchProductsOffline = async () => ({
       success: true, products: ${JSON.stringify([product(2), product(3)])},
     })`);
-  await scan(pack.replace('abc', 'xyz'));
+  await scanByCable(markCode.replace('abc', 'xyz'));
   await till.run(`document.querySelector('.search-result').click()`);
-  expect(await till.run('cart[2].mark_code')).toBe(pack.replace('abc', 'xyz'));
+  expect(await till.run('cart[2].mark_code')).toBe(markCode.replace('abc', 'xyz'));
 });
 
 test('a link from a pack is no product, and nobody is asked for it', async () => {
-  const till = await offline();
+  const till = await openOffline();
   await till.run(`posDeliverScannedCode('https://promo.example.kz/win?x=1', 'serial')`);
   expect(await till.toasts()).toEqual([expect.stringContaining('рекламный QR-код (promo.example.kz)')]);
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
 test('the price check shows the price, logs it and sells nothing', async () => {
-  const till = await offline({ host: { getProductByBarcodeOffline: local } });
+  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.run(
     `cart = [${JSON.stringify(line(2, { name: 'Сок' }))}]; selectItem(0); togglePriceCheckMode()`,
   );
@@ -675,20 +696,20 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   expect(await till.openWindows()).toEqual(['priceCheckModal']);
   await till.pass(200);
   expect(await till.openWindows()).toEqual([]);
-  expect([await cartOf(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
+  expect([await cartLines(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
   // The answer comes when she sells again.
-  await till.run(slowDatabase);
+  await till.run(slowDatabaseScript);
   await till.scan(code);
   await till.run(`togglePriceCheckMode(); answerLocal(${JSON.stringify(tea)})`);
   await expect.poll(() => till.openWindows()).toEqual(['priceCheckModal']);
-  expect(await cartOf(till)).toEqual([['Сок', 1]]);
+  expect(await cartLines(till)).toEqual([['Сок', 1]]);
   const checks = await till.hostCalls('savePriceCheck');
   expect(checks).toHaveLength(3);
   expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);
 });
 
 test('the price check tells what the customer will pay', async () => {
-  const till = await offline({
+  const till = await openOffline({
     host: { getStoreSettings: { ofd_provider: 'none', pos_rounding_mode: '5up' } },
   });
   const promo = { percent: 15, name: 'Неделя чая' };
@@ -703,7 +724,7 @@ test('the price check tells what the customer will pay', async () => {
   for (const [more, price, note] of cases) {
     const checked = product(1, more);
     await till.run(`showPriceCheckResult(${JSON.stringify(checked)})`);
-    expect(spaced([await till.text('priceCheckPrice'), await till.text('priceCheckNote')])).toEqual([
+    expect(replaceNbsp([await till.text('priceCheckPrice'), await till.text('priceCheckNote')])).toEqual([
       price,
       note,
     ]);

@@ -4,7 +4,7 @@ import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { holdAnswers } from './store-till.ts';
-import { spaced, startTills } from './till.ts';
+import { replaceNbsp, startTills } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -24,7 +24,7 @@ async function openCashWindow(): Promise<ShiftTill> {
   return till;
 }
 
-const operations = (till: ShiftTill) =>
+const cashOperations = (till: ShiftTill) =>
   till.shop.db.prepare('SELECT type, amount, comment, purpose_id FROM cash_operations WHERE id > 1').all();
 
 describe('cash in and out', () => {
@@ -58,20 +58,20 @@ describe('cash in and out', () => {
     await till.until(`!cashOpsModal.classList.contains('show')`);
     expect((await till.said()).at(-1)).toBe('Изъято 1 000 ₸ · РКО-2');
     const comment = 'Заработная плата: ЗП Айгерим Сулейменова 25';
-    expect(operations(till)).toEqual([{ type: 'cash_out', amount: 1000, comment, purpose_id: 4 }]);
+    expect(cashOperations(till)).toEqual([{ type: 'cash_out', amount: 1000, comment, purpose_id: 4 }]);
     await till.until('currentShift.expected_cash === 0');
   });
 
   test('equal movements are booked as often as she means them, whichever answer is lost', async () => {
     const till = await openCashWindow();
     await till.press('Escape');
-    const comments = (amount: number) =>
+    const commentsOf = (amount: number) =>
       till.shop.db
         .prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id')
         .all(amount)
         .map(({ comment }) => comment);
     /** Answers what the till says, or asks: then she counts the times and knows whether hers is among them. */
-    const press = async (amount: number, mode: string, meant: number) => {
+    const submitCashOperation = async (amount: number, mode: string, meant: number) => {
       if (!(await till.openWindows()).length) {
         await till.run('openCashOpsModal()');
         await till.page.click('.pos-chip-btn >> text=Размен');
@@ -80,7 +80,7 @@ describe('cash in and out', () => {
       await till.run('void submitCashOps()');
       await till.until(`said.length || terminalConfirmModal.classList.contains('show')`, 300);
       if (!(await till.isShown('terminalConfirmModal'))) return (await till.said())[0]!;
-      const question = spaced(await till.text('terminalConfirmText'));
+      const question = replaceNbsp(await till.text('terminalConfirmText'));
       expect(question).toMatch(
         new RegExp(`^Внесение ${amount} ₸ уже записано: [\\d:, ]+\\. Записать ещё одно\\?$`),
       );
@@ -94,39 +94,40 @@ describe('cash in and out', () => {
       for (let presses = 1, meant = 1; meant <= 2; presses++) {
         const isLost = lost.includes(presses);
         if (isLost) till.shop.misbehave({ path: '/api/shift/cash-in', fault: 'head-only', times: 1 });
-        const word = await press(50 + at, 'in', meant);
+        const word = await submitCashOperation(50 + at, 'in', meant);
         expect(word).toMatch(isLost ? /^Ответа нет/ : /^Внесено|^booked/);
         expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(isLost);
         if (!isLost) meant++;
         // More than two minutes later the shop takes the same for a repeat no more.
         if (isLost) till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
       }
-      expect(comments(50 + at)).toEqual(['Размен', 'Размен: (2)']);
+      expect(commentsOf(50 + at)).toEqual(['Размен', 'Размен: (2)']);
     }
     // The shop may take what goes out for what came in.
-    expect(await press(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
-    expect(comments(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
+    expect(await submitCashOperation(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
+    expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
 
     // A bad line takes the list along with the answer: the one before still tells the number.
-    const lose = async (route: Route) => {
+    const loseAnswer = async (route: Route) => {
       await route.fetch();
       till.shop.misbehave({ path: '/api/shift/1', fault: 'html-502' });
       await route.abort();
     };
-    await till.page.route('**/api/shift/cash-in', lose, { times: 1 });
-    expect(await press(50, 'in', 3)).toMatch(/^Ответа нет/);
-    expect(await press(50, 'in', 3)).toMatch(/^Такая операция уже записана/);
-    expect(comments(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)', 'Размен: (4)']);
+    await till.page.route('**/api/shift/cash-in', loseAnswer, { times: 1 });
+    expect(await submitCashOperation(50, 'in', 3)).toMatch(/^Ответа нет/);
+    expect(await submitCashOperation(50, 'in', 3)).toMatch(/^Такая операция уже записана/);
+    expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)', 'Размен: (4)']);
   });
 
   test('the newest movement is in sight, wherever the shop has it, and none of before until the list has come', async () => {
     const till = await openCashWindow();
-    const keyAt = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
-    const place = await keyAt();
-    const add =
+    const submitButtonBox = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
+    const boxBefore = await submitButtonBox();
+    const insertOperation =
       till.shop.db.prepare(`INSERT INTO cash_operations (shift_id, type, amount, comment, created_at)
       VALUES (1, 'cash_in', ?, '', ?)`);
-    for (let at = 1; at <= 12; at++) add.run(at, new Date(Date.now() + at * 60_000).toISOString());
+    for (let at = 1; at <= 12; at++)
+      insertOperation.run(at, new Date(Date.now() + at * 60_000).toISOString());
     const list = '**/api/shift/1?only=operations';
     for (const isTurned of [false, true]) {
       await till.press('Escape');
@@ -149,7 +150,7 @@ describe('cash in and out', () => {
       expect(row!.y + row!.height).toBeLessThan(frame!.y + frame!.height);
       await till.page.unroute(list);
     }
-    expect(await keyAt()).toEqual(place);
+    expect(await submitButtonBox()).toEqual(boxBefore);
   });
 
   test('what the till can’t know she is told or asked, and whoever closes the window has pressed all the same', async () => {
@@ -176,7 +177,9 @@ describe('cash in and out', () => {
     await till.run(`setCashOpsMode('out'); cashOpsNumpad('4')`);
     await till.page.click('#cashOpsSubmitBtn');
     await till.until('!isCashMoving()');
-    expect(spaced((await till.said()).at(-1)!)).toMatch(/^Ошибка сервера, но Изъятие 4 ₸ могло записаться/);
+    expect(replaceNbsp((await till.said()).at(-1)!)).toMatch(
+      /^Ошибка сервера, но Изъятие 4 ₸ могло записаться/,
+    );
     await till.press('Escape');
 
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
@@ -188,7 +191,7 @@ describe('cash in and out', () => {
     expect(await till.text('cashOpsDrawer')).toBe('—');
     await till.page.click('#cashOpsModeIn');
     for (const answer of ['Отмена', 'Записать']) {
-      expect(operations(till)).toHaveLength(1);
+      expect(cashOperations(till)).toHaveLength(1);
       await till.page.click('#cashOpsSubmitBtn');
       await till.until(`terminalConfirmModal.classList.contains('show')`);
       expect(await till.text('terminalConfirmText')).toMatch(/^Список операций не загрузился/);
@@ -198,7 +201,7 @@ describe('cash in and out', () => {
       await till.until('!isCashMoving()');
       till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });
     }
-    expect(operations(till)).toHaveLength(2);
+    expect(cashOperations(till)).toHaveLength(2);
 
     // An equal one that the missing list would have shown doesn't prove that this one is new.
     await till.run('void openCashOpsModal()');
@@ -353,19 +356,22 @@ describe('reminders to close the shift', () => {
     await till.run('refreshOfdShiftTimer()');
     expect(await till.isShown('staleShiftBadge')).toBe(true);
 
-    const badge = async () => [await till.text('ofdShiftBadge'), await till.run('ofdShiftBadge.className')];
+    const badgeState = async () => [
+      await till.text('ofdShiftBadge'),
+      await till.run('ofdShiftBadge.className'),
+    ];
     await till.pass(20_000);
-    expect(await badge()).toEqual(['Закройте смену — осталось 3 ч', 'pos-ofd-shift']);
+    expect(await badgeState()).toEqual(['Закройте смену — осталось 3 ч', 'pos-ofd-shift']);
     expect(await till.run(`document.getElementById('staleShiftBadge')`)).toBe(null);
     // Without an answer the page counts on.
     await till.page.unroute('**/api/shift/ofd-timer');
     till.shop.misbehave({ path: '/api/shift/ofd-timer', fault: 'html-502' });
     await till.page.clock.fastForward(7_200_000);
     await till.pass(20_000);
-    expect(await badge()).toEqual(['Закройте смену — осталось 1 ч', 'pos-ofd-shift hour']);
+    expect(await badgeState()).toEqual(['Закройте смену — осталось 1 ч', 'pos-ofd-shift hour']);
     await till.page.clock.fastForward(3_600_000);
     await till.pass(20_000);
-    expect((await badge())[1]).toBe('pos-ofd-shift expired');
+    expect((await badgeState())[1]).toBe('pos-ofd-shift expired');
 
     till.shop.behave();
     timer = null;
@@ -375,7 +381,7 @@ describe('reminders to close the shift', () => {
 });
 
 test('the offline page sells on the register’s shift and offers the way online for the rest', async () => {
-  const offline = await startTills();
+  const offlineTills = await startTills();
   try {
     const shift = {
       uid: 'U7',
@@ -384,7 +390,7 @@ test('the offline page sells on the register’s shift and offers the way online
       owner_name: 'Алия',
       cash_register_id: 3,
     };
-    const till = await offline.open('offline', { host: { getLocalShift: { success: true, shift } } });
+    const till = await offlineTills.open('offline', { host: { getLocalShift: { success: true, shift } } });
     await expect
       .poll(() => till.run('currentShift'))
       .toMatchObject({ id: 4, local_uid: 'U7', owner_name: 'Алия' });
@@ -397,6 +403,6 @@ test('the offline page sells on the register’s shift and offers the way online
     await expect.poll(() => till.toasts()).toContain('X-отчёт доступен только онлайн');
     expect(await till.openWindows()).toEqual([]);
   } finally {
-    await offline.stop();
+    await offlineTills.stop();
   }
 });

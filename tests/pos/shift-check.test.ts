@@ -7,12 +7,12 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const current = '/api/shift/current';
-const open = '/api/shift/open';
+const CURRENT_SHIFT_PATH = '/api/shift/current';
+const OPEN_SHIFT_PATH = '/api/shift/open';
 const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity: 1, unit: 'шт.' };
-const locked = (till: ShiftTill) => till.run<boolean>('_shiftLockActive');
+const isLocked = (till: ShiftTill) => till.run<boolean>('_shiftLockActive');
 
-const noAnswers: Omit<Misbehaviour, 'path'>[] = [
+const unusableAnswers: Omit<Misbehaviour, 'path'>[] = [
   { fault: 'silence' },
   { fault: 'head-only' },
   { fault: 'html-502' },
@@ -24,15 +24,15 @@ const noAnswers: Omit<Misbehaviour, 'path'>[] = [
 ];
 
 describe('no answer never means no shift', () => {
-  test.each(noAnswers)('the program sells on the register’s own shift: $fault $status', async (how) => {
+  test.each(unusableAnswers)('the program sells on the register’s own shift: $fault $status', async (how) => {
     const till = await tills.open({
       desktop: true,
-      before: (shop) => shop.misbehave({ path: current, ...how }),
+      before: (shop) => shop.misbehave({ path: CURRENT_SHIFT_PATH, ...how }),
     });
     await till.until('currentShift', 5000);
     expect(await till.run('currentShift')).toMatchObject({ is_offline: true, local_uid: 'U1' });
-    expect(await locked(till)).toBe(false);
-    expect(till.sent(open, 'POST')).toBe(0);
+    expect(await isLocked(till)).toBe(false);
+    expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(0);
     const why = how.status === 401 ? 'Сессия кассира истекла' : 'Нет связи с сервером';
     expect(await till.said()).toEqual([expect.stringContaining(why)]);
 
@@ -45,17 +45,19 @@ describe('no answer never means no shift', () => {
     expect(till.shifts()).toHaveLength(1);
   });
 
-  test.each([noAnswers[0]!, { fault: 'refuse', status: 401 }] as const)(
+  test.each([unusableAnswers[0]!, { fault: 'refuse', status: 401 }] as const)(
     'a browser waits under a lock: $fault $status',
     async (how) => {
-      const till = await tills.open({ before: (shop) => shop.misbehave({ path: current, ...how }) });
+      const till = await tills.open({
+        before: (shop) => shop.misbehave({ path: CURRENT_SHIFT_PATH, ...how }),
+      });
       await till.until('_shiftLockActive', 5000);
-      expect(till.sent(open, 'POST')).toBe(0);
+      expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(0);
       const signedOut = how.status === 401;
       expect(await till.text('tillLock')).toContain(signedOut ? 'Войти заново' : 'Нет связи с сервером');
       till.shop.behave();
       await till.pass(40_000);
-      if (signedOut) expect(await locked(till)).toBe(true);
+      if (signedOut) expect(await isLocked(till)).toBe(true);
       else await till.until('!_shiftLockActive && currentShift.id === 1', 10_000);
     },
   );
@@ -65,10 +67,10 @@ describe('a known shift', () => {
   test('stays when the shop falls silent, and background checks ask less and less often', async () => {
     const till = await tills.open({
       desktop: true,
-      before: (_, cashier) => cashier.post(open),
+      before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH),
     });
     await till.until('currentShift?.id === 1');
-    till.shop.misbehave({ path: current, fault: 'html-502' });
+    till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.run('checkCurrentShift({ quiet: true })');
     expect(await till.run('currentShift.id')).toBe(1);
     till.shop.requests.length = 0;
@@ -82,7 +84,7 @@ describe('a known shift', () => {
       [1, 4],
     ] as const) {
       await till.pass(wait * 1000);
-      await expect.poll(() => till.sent(current)).toBe(asked);
+      await expect.poll(() => till.sent(CURRENT_SHIFT_PATH)).toBe(asked);
       // The answer arms the next check.
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
@@ -90,13 +92,13 @@ describe('a known shift', () => {
   });
 
   test('is asked for once, however many want to know', async () => {
-    const till = await tills.open({ before: (_, cashier) => cashier.post(open) });
+    const till = await tills.open({ before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     till.shop.requests.length = 0;
-    till.shop.misbehave({ path: current, fault: 'slow', delay: 100 });
+    till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 100 });
     await till.run('Promise.all([true, false, false, true].map((quiet) => checkCurrentShift({ quiet })))');
     // The quiet one that ran already, and one for both who wanted a fresh answer.
-    expect(till.sent(current)).toBe(2);
+    expect(till.sent(CURRENT_SHIFT_PATH)).toBe(2);
   });
 });
 
@@ -112,7 +114,7 @@ describe('without a shift', () => {
 
   test('a shift whose opening got no answer is taken, not opened twice', async () => {
     const till = await tills.open({
-      before: (shop) => shop.misbehave({ path: open, fault: 'lost-answer', times: 1 }),
+      before: (shop) => shop.misbehave({ path: OPEN_SHIFT_PATH, fault: 'lost-answer', times: 1 }),
     });
     await till.until('currentShift?.id === 1', 500);
     expect(await till.said()).toEqual(['Смена уже открыта — продолжаем работу']);
@@ -128,11 +130,11 @@ describe('without a shift', () => {
     async ({ requests, ...how }) => {
       const till = await tills.open({
         desktop: true,
-        before: (shop) => shop.misbehave({ path: open, ...how }),
+        before: (shop) => shop.misbehave({ path: OPEN_SHIFT_PATH, ...how }),
       });
       await till.until('currentShift', 1000);
       expect(await till.run('currentShift.is_offline')).toBe(true);
-      expect(till.sent(open, 'POST')).toBe(requests);
+      expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(requests);
     },
   );
 
@@ -140,17 +142,22 @@ describe('without a shift', () => {
     const till = await tills.open({
       desktop: true,
       before: (shop) =>
-        shop.misbehave({ path: open, fault: 'refuse', status: 403, body: { error: 'Касса <b>закрыта</b>' } }),
+        shop.misbehave({
+          path: OPEN_SHIFT_PATH,
+          fault: 'refuse',
+          status: 403,
+          body: { error: 'Касса <b>закрыта</b>' },
+        }),
     });
     await till.until('_shiftLockActive');
     expect(await till.text('tillLock')).toContain('Касса <b>закрыта</b>');
     await till.pass(4000);
     expect(await till.hostCalls('navigateTo')).toEqual([]);
-    expect(till.sent(open, 'POST')).toBe(1);
+    expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(1);
 
     till.shop.behave();
     await till.run('checkCurrentShift()');
-    expect(await locked(till)).toBe(false);
+    expect(await isLocked(till)).toBe(false);
     expect(await till.isShown('cartItems')).toBe(true);
     expect(await till.text('cartItems')).toBe('Корзина пуста');
   });
@@ -166,7 +173,7 @@ describe('a shift that stands elsewhere', () => {
       before: async (shop) => {
         const other = createClient(shop, register);
         await other.signIn(cashier);
-        await other.post(open);
+        await other.post(OPEN_SHIFT_PATH);
       },
     });
     await till.until('_shiftLockActive');
@@ -176,22 +183,22 @@ describe('a shift that stands elsewhere', () => {
   });
 
   test('never throws out the customer who is being served', async () => {
-    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     await till.run(`cart = [${JSON.stringify(line)}]`);
     till.shop.db.exec('UPDATE shifts SET register_id = 2');
     await till.run('checkCurrentShift({ quiet: true })');
-    expect(await locked(till)).toBe(false);
+    expect(await isLocked(till)).toBe(false);
     await till.run('cart = []');
     await till.until('_shiftLockActive', 30_000);
   });
 
   test('an opening that is refused because of it waits for the shop to say whose it is', async () => {
-    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+    const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
-    till.shop.misbehave({ path: current, fault: 'html-502' });
+    till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.run(`reopenShiftChoice('open')`);
-    expect(await locked(till)).toBe(false);
+    expect(await isLocked(till)).toBe(false);
     expect(await till.run('currentShift.id')).toBe(1);
   });
 });
@@ -201,7 +208,7 @@ describe('who has just handed in his shift', () => {
     const till = await tills.open({
       desktop,
       before: async (_, cashier) => {
-        await cashier.post(open);
+        await cashier.post(OPEN_SHIFT_PATH);
         await cashier.post('/api/shift/close', { expect_empty: true });
       },
     });
@@ -214,10 +221,10 @@ describe('who has just handed in his shift', () => {
     expect(await till.text('reopenShiftText')).toMatch(/^Вы сдали смену на этой кассе в .+ \(только что\)/);
     await till.page.keyboard.press('Escape');
     expect(await till.openWindows()).toEqual(['reopenShiftModal']);
-    expect(till.sent(open, 'POST')).toBe(0);
+    expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(0);
     await till.page.click('#reopenOpenBtn');
     await till.until('currentShift?.id === 2');
-    expect(await locked(till)).toBe(false);
+    expect(await isLocked(till)).toBe(false);
   });
 
   test.each([
@@ -234,7 +241,7 @@ describe('who has just handed in his shift', () => {
 });
 
 test('a locked till sells nothing, whatever is pressed, scanned or redrawn', async () => {
-  const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(open) });
+  const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
   await till.until('currentShift?.id === 1');
   await till.run(`cart = [${JSON.stringify(line)}]; renderCart(); lockPOS('Смена не открыта')`);
   await till.run('renderCart()');
@@ -263,13 +270,13 @@ test('a locked till sells nothing, whatever is pressed, scanned or redrawn', asy
 
 test('a page with the window for it opens the shift by hand', async () => {
   const till = await tills.open({
-    before: (shop) => shop.misbehave({ path: open, fault: 'refuse', status: 403, times: 1 }),
+    before: (shop) => shop.misbehave({ path: OPEN_SHIFT_PATH, fault: 'refuse', status: 403, times: 1 }),
   });
   await till.until('_shiftLockActive');
   await till.run(`document.body.insertAdjacentHTML('beforeend',
     '<div class="modal-overlay" id="openShiftModal"><input id="openingCashInput"></div>')`);
   await till.run(`showOpenShiftModal(); openingCashInput.value = '1 500'; openShift()`);
   await till.until('currentShift?.opening_cash === 1500');
-  expect(await locked(till)).toBe(false);
+  expect(await isLocked(till)).toBe(false);
   expect(await till.openWindows()).toEqual([]);
 });

@@ -8,21 +8,21 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const current = '/api/shift/current';
-const close = '/api/shift/close';
-const held = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
-const freeing = ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'];
+const CURRENT_SHIFT_PATH = '/api/shift/current';
+const CLOSE_SHIFT_PATH = '/api/shift/close';
+const parkedReceipt = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
+const CLEANUP_METHODS = ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'];
 
 /** A shift with 15 200 ₸ in the drawer. */
-async function work(_: unknown, cashier: Client): Promise<void> {
+async function openShiftWithCash(_: unknown, cashier: Client): Promise<void> {
   await cashier.post('/api/shift/open');
   await cashier.post('/api/shift/cash-in', { amount: 15_200, comment: 'Размен' });
 }
 
-async function openWizard(
+async function openCloseWizard(
   options: { desktop?: boolean; settings?: Partial<Settings> } = {},
 ): Promise<ShiftTill> {
-  const till = await tills.open({ desktop: true, before: work, ...options });
+  const till = await tills.open({ desktop: true, before: openShiftWithCash, ...options });
   await till.until('currentShift?.id === 1');
   await till.page.click('#shiftTab');
   await till.until(`closeShiftModal.classList.contains('show')`);
@@ -30,19 +30,19 @@ async function openWizard(
 }
 
 /** The wizard with a typed sum, one press before the end. */
-async function openCounted(desktop = true): Promise<ShiftTill> {
-  const till = await openWizard({ desktop, settings: { pos_skip_salary_step: true } });
+async function openCountedWizard(desktop = true): Promise<ShiftTill> {
+  const till = await openCloseWizard({ desktop, settings: { pos_skip_salary_step: true } });
   await till.page.keyboard.type('15200');
   return till;
 }
 
-const calledOf = async (till: ShiftTill, names: string[]) =>
+const calledMethods = async (till: ShiftTill, names: string[]) =>
   (await till.run<unknown[][]>('calls'))
     .map(([name]) => name as string)
     .filter((name) => names.includes(name));
 
 test('a day ends: salary, notes by keyboard, the figures, the paper, the way out', async () => {
-  const till = await openWizard();
+  const till = await openCloseWizard();
   for (const key of '5000') await till.page.click(`#salaryNumpad .number-key:text-is("${key}")`);
   await till.page.dblclick('#salaryNextBtn');
   await till.until(`document.getElementById('shiftStep-count').classList.contains('active')`);
@@ -58,13 +58,16 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
 
   await till.page.dblclick('#closeShiftBtn');
   await till.until(`shiftReceiptModal.classList.contains('show')`);
-  expect(till.sent(close, 'POST')).toBe(1);
+  expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(1);
   expect(till.shifts()).toEqual([
     expect.objectContaining({ closing_cash: 10_000, bill_counts: '{"5000":2}' }),
   ]);
   expect(await till.text('receiptDiscrepancy')).toBe('-200 ₸');
   expect(await till.text('scStatusWarn')).toMatch(/^Недостача/);
-  expect(await calledOf(till, [...freeing, 'printReceipt'])).toEqual([...freeing, 'printReceipt']);
+  expect(await calledMethods(till, [...CLEANUP_METHODS, 'printReceipt'])).toEqual([
+    ...CLEANUP_METHODS,
+    'printReceipt',
+  ]);
   const [[paper]] = (await till.hostCalls('printReceipt')) as [[{ html: string }]];
   const read = paper.html
     .replace(/<[^>]*>/g, '')
@@ -95,13 +98,13 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
   await till.page.click('#scExitAppBtn');
   await till.until(`calls.some(([name]) => name === 'exitApp')`);
   expect(till.sent('/api/session/logout', 'POST')).toBe(1);
-  expect((await calledOf(till, ['logout', 'exitApp'])).at(-1)).toBe('exitApp');
+  expect((await calledMethods(till, ['logout', 'exitApp'])).at(-1)).toBe('exitApp');
 });
 
 test('in a browser the paper goes to the print dialog, and one way leads out', async () => {
-  const till = await openCounted(false);
+  const till = await openCountedWizard(false);
   // Some servers send their sums as texts.
-  await till.page.route(`**${close}`, async (route) => {
+  await till.page.route(`**${CLOSE_SHIFT_PATH}`, async (route) => {
     const response = await route.fetch();
     const body = (await response.text()).replace('"cash_difference":0', '"cash_difference":"0.00"');
     await route.fulfill({ response, body });
@@ -117,22 +120,22 @@ test('in a browser the paper goes to the print dialog, and one way leads out', a
 });
 
 test('a program that can’t close itself leads to the cashier page, with no session left', async () => {
-  const till = await openCounted();
+  const till = await openCountedWizard();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
   await till.page.click('#closeShiftBtn');
   await till.until(`shiftReceiptModal.classList.contains('show')`);
-  expect(await calledOf(till, freeing)).toEqual(freeing);
+  expect(await calledMethods(till, CLEANUP_METHODS)).toEqual(CLEANUP_METHODS);
   await till.page.click('#scExitAppBtn');
   await till.page.waitForURL('**/login');
 });
 
 describe('the answer to the close gets lost', () => {
   test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)('%s', async (fault) => {
-    const till = await openCounted();
-    till.shop.misbehave({ path: close, fault });
+    const till = await openCountedWizard();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault });
     await till.page.click('#closeShiftBtn');
     await till.until(`said.includes('Смена успешно закрыта')`, 1000);
-    expect(await calledOf(till, freeing)).toEqual(freeing);
+    expect(await calledMethods(till, CLEANUP_METHODS)).toEqual(CLEANUP_METHODS);
     expect(await till.run('currentShift')).toBe(null);
     await till.until(`location.pathname === '/login'`, 1000);
     expect(till.sent('/api/session/logout', 'POST')).toBe(1);
@@ -140,8 +143,8 @@ describe('the answer to the close gets lost', () => {
   });
 
   test('in a browser the way out leads to the administrator’s session, even when that answer is lost', async () => {
-    const till = await openCounted(false);
-    till.shop.misbehave({ path: close, fault: 'lost-answer' });
+    const till = await openCountedWizard(false);
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: '/pos/cashier-logout', fault: 'silence' });
     await till.page.click('#closeShiftBtn');
     await till.until(`location.pathname === '/login'`, 1000);
@@ -149,9 +152,9 @@ describe('the answer to the close gets lost', () => {
   });
 
   test('and the shop is gone: the till finds out when it is back', async () => {
-    const till = await openCounted();
-    till.shop.misbehave({ path: close, fault: 'lost-answer' });
-    till.shop.misbehave({ path: current, fault: 'html-502' });
+    const till = await openCountedWizard();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
+    till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.page.click('#closeShiftBtn');
     await till.until(`said.includes('Ошибка сервера')`);
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
@@ -163,9 +166,9 @@ describe('the answer to the close gets lost', () => {
   });
 
   test('and the cashier presses again', async () => {
-    const till = await openCounted();
-    till.shop.misbehave({ path: close, fault: 'lost-answer' });
-    till.shop.misbehave({ path: current, fault: 'html-502' });
+    const till = await openCountedWizard();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
+    till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.page.click('#closeShiftBtn');
     await till.until(`said.includes('Ошибка сервера')`);
     till.shop.behave();
@@ -174,8 +177,8 @@ describe('the answer to the close gets lost', () => {
   });
 
   test('the request itself was lost: the shift is still open, and a second press closes it', async () => {
-    const till = await openCounted();
-    till.shop.misbehave({ path: close, fault: 'silence', times: 1 });
+    const till = await openCountedWizard();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'silence', times: 1 });
     await till.page.click('#closeShiftBtn');
     await till.until('_shiftLockActive');
     await till.press('F5');
@@ -189,15 +192,18 @@ describe('the answer to the close gets lost', () => {
 });
 
 test.each([
-  ['asked before it and answered after it', { path: current, fault: 'slow', delay: 500, times: 1 }],
-  ['answered while the close is not', { path: close, fault: 'slow', delay: 1500 }],
+  [
+    'asked before it and answered after it',
+    { path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 500, times: 1 },
+  ],
+  ['answered while the close is not', { path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 }],
 ] as const)('a check %s neither brings the shift back nor opens a new one', async (_, slow) => {
-  const till = await openCounted();
+  const till = await openCountedWizard();
   till.shop.misbehave(slow);
-  if (slow.path === current) await till.run('void checkCurrentShift()');
+  if (slow.path === CURRENT_SHIFT_PATH) await till.run('void checkCurrentShift()');
   await till.page.click('#closeShiftBtn');
   await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
-  if (slow.path === close) {
+  if (slow.path === CLOSE_SHIFT_PATH) {
     await till.run('checkCurrentShift()');
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
   }
@@ -210,7 +216,8 @@ test.each([
 });
 
 describe('in a browser another tab has signed in another cashier', () => {
-  const ANOTHERS = 'Открыта смена другого кассира: Алия Нурпеисова. Обновите страницу, чтобы закрыть её.';
+  const OTHER_SHIFT_NOTICE =
+    'Открыта смена другого кассира: Алия Нурпеисова. Обновите страницу, чтобы закрыть её.';
 
   async function signInAlia(till: ShiftTill): Promise<void> {
     const alia = createClient(till.shop, 2);
@@ -220,21 +227,21 @@ describe('in a browser another tab has signed in another cashier', () => {
   }
 
   test.each<[string, () => Promise<ShiftTill>, string]>([
-    ['before the count', () => tills.open({ before: work }), '#shiftTab'],
-    ['during it', () => openCounted(false), '#closeShiftBtn'],
+    ['before the count', () => tills.open({ before: openShiftWithCash }), '#shiftTab'],
+    ['during it', () => openCountedWizard(false), '#closeShiftBtn'],
   ])('%s: that one’s shift is named, and stays open', async (_, open, key) => {
     const till = await open();
     await signInAlia(till);
     await till.page.click(key);
-    await till.until(`said.some((text) => text.startsWith('${ANOTHERS}'))`);
-    expect([till.sent(close, 'POST'), till.shifts().map(({ closed_at }) => closed_at)]).toEqual([
+    await till.until(`said.some((text) => text.startsWith('${OTHER_SHIFT_NOTICE}'))`);
+    expect([till.sent(CLOSE_SHIFT_PATH, 'POST'), till.shifts().map(({ closed_at }) => closed_at)]).toEqual([
       0,
       [null, null],
     ]);
   });
 
   test('her own shift closes, though the page knows it by another number', async () => {
-    const till = await tills.open({ before: work });
+    const till = await tills.open({ before: openShiftWithCash });
     await till.until('currentShift?.id === 1');
     await till.run('currentShift.id = 7');
     await till.page.click('#shiftTab');
@@ -243,8 +250,8 @@ describe('in a browser another tab has signed in another cashier', () => {
 });
 
 test('nothing is sold while the answer is awaited, even if the wizard was left', async () => {
-  const till = await openCounted();
-  till.shop.misbehave({ path: close, fault: 'slow', delay: 1500 });
+  const till = await openCountedWizard();
+  till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 });
   await till.page.click('#closeShiftBtn');
   await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
   await till.page.keyboard.press('Escape');
@@ -254,7 +261,7 @@ test('nothing is sold while the answer is awaited, even if the wizard was left',
 });
 
 test('a close that was left before its request went out does not overtake the next sale', async () => {
-  const till = await openCounted();
+  const till = await openCountedWizard();
   // On a weak line the last look at the held receipts takes seconds.
   await till.run(`window.loadPendingReceipts = () => new Promise((resolve) => (window.answerHeld = resolve));
     void (window.closing = closeShift())`);
@@ -265,14 +272,14 @@ test('a close that was left before its request went out does not overtake the ne
     `cart = [${JSON.stringify(line(1))}]; renderCart(); openPaymentModal(); void completeSale()`,
   );
   await till.run('answerHeld(); closing');
-  expect([till.sent(close, 'POST'), await till.run('[isProcessingSale, _shiftLockActive]')]).toEqual([
-    0,
-    [true, false],
-  ]);
+  expect([
+    till.sent(CLOSE_SHIFT_PATH, 'POST'),
+    await till.run('[isProcessingSale, _shiftLockActive]'),
+  ]).toEqual([0, [true, false]]);
 });
 
 test('a scan does not press the button that was pressed too early', async () => {
-  const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+  const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
   await till.page.click('#closeShiftBtn');
   await till.until('said.length > 0');
   expect(await till.said()).toEqual(['Введите фактическую сумму наличных в кассе']);
@@ -280,26 +287,32 @@ test('a scan does not press the button that was pressed too early', async () => 
   await till.page.keyboard.press('Enter');
   await till.page.keyboard.press('Space');
   await till.pass(1000);
-  expect(till.sent(close, 'POST')).toBe(0);
+  expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
 });
 
 describe('what is recorded as counted', () => {
-  const bills = (denomination: number) => `switchShiftTab('bills'); selectBillInput(${denomination})`;
-  const sum = `switchShiftTab('amount')`;
+  const selectBillScript = (denomination: number) =>
+    `switchShiftTab('bills'); selectBillInput(${denomination})`;
+  const showSumScript = `switchShiftTab('amount')`;
 
   // A step is a script, or digits to type.
   test.each([
     [
       'a filled-in sum follows the count',
-      [bills(10), '99', sum, bills(500), '1', sum],
+      [selectBillScript(10), '99', showSumScript, selectBillScript(500), '1', showSumScript],
       1490,
       '{"10":99,"500":1}',
     ],
-    ['a typed sum stays', [bills(10), '99', sum, '5', bills(500), '1', sum], 5, '{"10":99,"500":1}'],
+    [
+      'a typed sum stays',
+      [selectBillScript(10), '99', showSumScript, '5', selectBillScript(500), '1', showSumScript],
+      5,
+      '{"10":99,"500":1}',
+    ],
     ['an empty drawer, as a sum', ['0'], 0, '{}'],
-    ['an empty drawer, by notes', [bills(500), '0'], 0, '{"500":0}'],
+    ['an empty drawer, by notes', [selectBillScript(500), '0'], 0, '{"500":0}'],
   ])('%s', async (_, steps, closing_cash, bill_counts) => {
-    const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+    const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     for (const step of steps) await (/^\d/.test(step) ? till.type(step) : till.run(step));
     expect(await till.run(`closeShiftBtn.classList.contains('btn-inactive')`)).toBe(false);
     await till.page.click('#closeShiftBtn');
@@ -308,25 +321,32 @@ describe('what is recorded as counted', () => {
   });
 
   test('a count that was taken back leaves no sum, and no sum is not 0', async () => {
-    const till = await openWizard({ settings: { pos_skip_salary_step: true } });
-    await till.run(`billStep(500, 1); ${sum}; ${bills(500)}; billStep(500, -1); closeShift()`);
-    await till.run(`${sum}; closeShift()`);
+    const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
+    await till.run(
+      `billStep(500, 1); ${showSumScript}; ${selectBillScript(500)}; billStep(500, -1); closeShift()`,
+    );
+    await till.run(`${showSumScript}; closeShift()`);
     expect(await till.said()).toEqual(Array(2).fill('Введите фактическую сумму наличных в кассе'));
-    expect(till.sent(close, 'POST')).toBe(0);
+    expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
   });
 });
 
 test('what the server has not got yet keeps the shift open, before the count and after it', async () => {
-  const till = await tills.open({ desktop: true, before: work, settings: { pos_skip_salary_step: true } });
+  const till = await tills.open({
+    desktop: true,
+    before: openShiftWithCash,
+    settings: { pos_skip_salary_step: true },
+  });
   await till.until('currentShift?.id === 1');
-  const waits = (counts: object) => till.run(`hostAnswers.getAllUnsyncedCounts = ${JSON.stringify(counts)}`);
-  const unsent = [
+  const setUnsentCounts = (counts: object) =>
+    till.run(`hostAnswers.getAllUnsyncedCounts = ${JSON.stringify(counts)}`);
+  const unsentCases = [
     [{ sales: 1, refunds: 0 }, 'продаж: 1'],
     [{ sales: 0, refunds: 1 }, 'возвратов: 1'],
     [{ sales: 2, refunds: 2 }, 'продаж: 2, возвратов: 2'],
   ] as const;
-  for (const [counts, text] of unsent) {
-    await waits(counts);
+  for (const [counts, text] of unsentCases) {
+    await setUnsentCounts(counts);
     await till.run('showCloseShiftModal()');
     expect(await till.openWindows()).toEqual([]);
     expect((await till.said()).at(-1)).toContain(`данные: ${text}.`);
@@ -339,17 +359,17 @@ test('what the server has not got yet keeps the shift open, before the count and
   }; showCloseShiftModal()`);
   expect(await till.openWindows()).toEqual(['closeShiftModal']);
   await till.type('15200');
-  for (const [counts] of unsent) {
-    await waits(counts);
+  for (const [counts] of unsentCases) {
+    await setUnsentCounts(counts);
     await till.run('closeShift()');
     expect((await till.said()).at(-1)).toMatch(/^Есть несинхронизированные продажи/);
   }
-  await waits({ sales: 0, refunds: 0 });
-  await till.cashier.post('/api/pos/hold-receipt', held);
+  await setUnsentCounts({ sales: 0, refunds: 0 });
+  await till.cashier.post('/api/pos/hold-receipt', parkedReceipt);
   await till.run('closeShift()');
   expect(await till.openWindows()).toContain('pendBlockModal');
-  expect(till.sent(close, 'POST')).toBe(0);
-  expect(await calledOf(till, freeing)).toEqual([]);
+  expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
+  expect(await calledMethods(till, CLEANUP_METHODS)).toEqual([]);
 });
 
 test.each([
@@ -359,20 +379,24 @@ test.each([
 ])(
   'what the server will not take keeps no shift open, but is named: a sale %s',
   async (_, soldAgo, openedAgo) => {
-    const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
-    const stuck = { rejected_for_good: true, reject_reason: 'HTTP 500', created_at: '2100-01-01T10:00:00' };
-    const earlier = { ...stuck, total: 7, created_at: '2001-01-01T10:00:00' };
-    const before = { ...stuck, total: 1000, created_at: ago(soldAgo) };
-    const sales = [{ ...stuck, total: 480 }, before, earlier];
+    const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+    const refusedRecord = {
+      rejected_for_good: true,
+      reject_reason: 'HTTP 500',
+      created_at: '2100-01-01T10:00:00',
+    };
+    const earlier = { ...refusedRecord, total: 7, created_at: '2001-01-01T10:00:00' };
+    const before = { ...refusedRecord, total: 1000, created_at: hoursAgo(soldAgo) };
+    const sales = [{ ...refusedRecord, total: 480 }, before, earlier];
     const refunds = [
-      { ...stuck, total: 200 },
-      { ...stuck, total: 7, synced: 1 },
+      { ...refusedRecord, total: 200 },
+      { ...refusedRecord, total: 7, synced: 1 },
     ];
     const till = await tills.open({
       desktop: true,
       async before(shop, cashier) {
-        await work(shop, cashier);
-        shop.db.prepare('UPDATE shifts SET opened_at = ?').run(ago(openedAgo));
+        await openShiftWithCash(shop, cashier);
+        shop.db.prepare('UPDATE shifts SET opened_at = ?').run(hoursAgo(openedAgo));
       },
       settings: { pos_skip_salary_step: true },
       host: {
@@ -390,7 +414,7 @@ test.each([
 );
 
 test('an open receipt is not dropped without a question', async () => {
-  const till = await tills.open({ desktop: true, before: work });
+  const till = await tills.open({ desktop: true, before: openShiftWithCash });
   await till.until('currentShift?.id === 1');
   await till.run(`cart = ${JSON.stringify([line(1), line(2)])}; renderCart()`);
   await till.run('showCloseShiftModal()');
@@ -412,14 +436,14 @@ test('an open receipt is not dropped without a question', async () => {
 
 describe('the shop refuses the close', () => {
   test.each(['refuse', 'login-redirect'] as const)('the session has ended: %s', async (fault) => {
-    const till = await openCounted();
-    till.shop.misbehave({ path: close, fault, status: 401 });
+    const till = await openCountedWizard();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault, status: 401 });
     await till.page.click('#closeShiftBtn');
     await till.until(`said.some((text) => text.startsWith('Сессия кассира истекла — смена не закрыта'))`);
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
     expect(await till.run('currentShift.id')).toBe(1);
     expect(await till.run('_shiftLockActive')).toBe(false);
-    expect(await calledOf(till, freeing)).toEqual([]);
+    expect(await calledMethods(till, CLEANUP_METHODS)).toEqual([]);
   });
 
   test('operations appeared, or there were none', async () => {
@@ -445,13 +469,13 @@ describe('the shop refuses the close', () => {
   });
 
   test('a held receipt that was sold on this computer is cleared away once, then the cashier decides', async () => {
-    const till = await openCounted();
+    const till = await openCountedWizard();
     // The till's own look at the list fails, so only the refusal tells of them.
     till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
     await till.run(`hostAnswers.getPendingReceiptsOffline.receipts =
       [{ id: 51, server_id: 1, synced: 2 }, { id: 52, server_id: 77, synced: 2 }]`);
     for (const client_token of ['a', 'b']) {
-      await till.cashier.post('/api/pos/hold-receipt', { ...held, client_token });
+      await till.cashier.post('/api/pos/hold-receipt', { ...parkedReceipt, client_token });
     }
     await till.run(`flushPendingTombstones = async (reason) => {
       calls.push(['flush', [reason]]);
@@ -459,7 +483,7 @@ describe('the shop refuses the close', () => {
     }`);
     await till.page.click('#closeShiftBtn');
     await till.until(`pendBlockModal.classList.contains('show')`);
-    expect(till.sent(close, 'POST')).toBe(2);
+    expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(2);
     expect(await till.text('pendBlockList')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · \d\d:\d\dОТЛ-2/);
 
     // Without the script of the held receipts the buttons do nothing.
@@ -492,7 +516,7 @@ describe('the wizard', () => {
     [{ pos_skip_salary_step: true }, 'shiftStep-count', 'shiftButtonsCount'],
     [{ pos_skip_salary_step: true, pos_auto_closing_cash: true }, 'shiftStep-confirm', 'shiftButtonsCount'],
   ])('begins as the shop wants it: %o', async (settings, panel, buttons) => {
-    const till = await openWizard({ settings });
+    const till = await openCloseWizard({ settings });
     const shown = `[...closeShiftModal.querySelectorAll('.shift-panel, .docked-row')]
       .filter((part) => part.getClientRects().length).map((part) => part.id)`;
     expect(await till.run(shown)).toEqual([panel, buttons]);
@@ -505,7 +529,11 @@ describe('the wizard', () => {
   });
 
   test('does not open over unsent sales or held receipts, nor a second time over a count', async () => {
-    const till = await tills.open({ desktop: true, before: work, settings: { pos_skip_salary_step: true } });
+    const till = await tills.open({
+      desktop: true,
+      before: openShiftWithCash,
+      settings: { pos_skip_salary_step: true },
+    });
     await till.until('currentShift?.id === 1');
     await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 2, refunds: 0, total: 5 }`);
     await till.run('showCloseShiftModal()');
@@ -527,7 +555,7 @@ describe('the wizard', () => {
         `Есть несинхронизированные данные: продаж: 2. Сервер не принял чек OFF-1: Кассир удалён\n${next}`,
       );
     }
-    await till.cashier.post('/api/pos/hold-receipt', held);
+    await till.cashier.post('/api/pos/hold-receipt', parkedReceipt);
     await till.run(`hostAnswers.getAllUnsyncedCounts = 'fails'; showCloseShiftModal()`);
     await till.until(`pendBlockModal.classList.contains('show')`);
     expect(await till.openWindows()).toEqual(['pendBlockModal']);
@@ -538,11 +566,11 @@ describe('the wizard', () => {
     await till.page.keyboard.type('15200');
     await till.run('showCloseShiftModal()');
     expect(await till.value('closingCashInput')).toBe('15 200');
-    expect(await calledOf(till, ['forceSyncAll'])).toHaveLength(4);
+    expect(await calledMethods(till, ['forceSyncAll'])).toHaveLength(4);
   });
 
   test('stays away when the cashier left it while it was being prepared', async () => {
-    const till = await tills.open({ desktop: true, before: work });
+    const till = await tills.open({ desktop: true, before: openShiftWithCash });
     await till.until('currentShift?.id === 1');
     await till.run('DesktopBridge.forceSyncAll = () => new Promise((done) => (window.sent = done))');
     await till.run('void (window.opening = showCloseShiftModal())');
@@ -559,7 +587,7 @@ describe('the wizard', () => {
   });
 
   test('waits for a salary that is being booked, and closes nothing once it was left', async () => {
-    const till = await openWizard({ settings: { pos_auto_closing_cash: true } });
+    const till = await openCloseWizard({ settings: { pos_auto_closing_cash: true } });
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'slow', delay: 1000 });
     await till.type('3000');
     await till.page.click('#salaryNextBtn');
@@ -567,11 +595,11 @@ describe('the wizard', () => {
     await till.page.keyboard.press('Escape');
     await till.until(`said.includes('Зарплата 3 000 ₸ изъята')`);
     await till.until('currentShift.expected_cash === 12200');
-    expect(till.sent(close, 'POST')).toBe(0);
+    expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
   });
 
   test('says of a salary without an answer that it may be booked, and books it once', async () => {
-    const till = await openWizard();
+    const till = await openCloseWizard();
     await till.type('3000');
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
     await till.page.click('#salaryNextBtn');
@@ -585,7 +613,7 @@ describe('the wizard', () => {
   });
 
   test('knows a salary that was taken already, and hears of one that it does not know', async () => {
-    const till = await openWizard();
+    const till = await openCloseWizard();
     await till.cashier.post('/api/shift/cash-out', {
       amount: 5000,
       comment: 'Заработная плата: ЗП',
@@ -608,17 +636,17 @@ describe('the wizard', () => {
 });
 
 test('notes are counted by touch and keys', async () => {
-  const till = await openWizard({ settings: { pos_skip_salary_step: true } });
+  const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
   await till.run(`switchShiftTab('bills')`);
-  const count = (id: number) => till.value(`bill_${id}`);
+  const noteCount = (denomination: number) => till.value(`bill_${denomination}`);
   await till.page.keyboard.type('071234');
-  expect(await count(20_000)).toBe('7123');
+  expect(await noteCount(20_000)).toBe('7123');
   await till.run('billStep(20000, 1)');
   await till.page.keyboard.type('3');
-  expect(await count(20_000)).toBe('3');
+  expect(await noteCount(20_000)).toBe('3');
   await till.page.keyboard.press('Backspace');
   await till.run('billStep(20000, -1)');
-  expect(await count(20_000)).toBe('');
+  expect(await noteCount(20_000)).toBe('');
 
   await till.run('selectBillInput(5); billNext()');
   expect(await till.run(`document.querySelectorAll('.bill-row.selected').length`)).toBe(0);

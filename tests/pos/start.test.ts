@@ -5,7 +5,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-const bound = { cash_register_id: 3, cash_register_name: 'Касса 1' };
+const pairedConfig = { cash_register_id: 3, cash_register_name: 'Касса 1' };
 
 test('the offline page gets from the host what a server would have filled in', async () => {
   const till = await tills.open('offline', {
@@ -56,7 +56,7 @@ test('the offline page gets from the host what a server would have filled in', a
 });
 
 test.each([
-  ['the bound register', bound, {}, 3],
+  ['the bound register', pairedConfig, {}, 3],
   ["the cashier's own", {}, { allowed_registers: [{ id: 5 }] }, 5],
   ["the cashier's row here", {}, {}, 6],
   ['none, which is never 1', {}, { id: 8 }, 0],
@@ -160,9 +160,9 @@ test('a key goes with its rule', async () => {
       ...['discountBtn', 'cashOpsBtn', 'xReportBtn', 'supplyRequestBtn'],
       ...['loyaltyBtn', 'sellerSelectorWrap'],
     ];
-    const shown = () =>
+    const visibleIds = () =>
       till.run(`${JSON.stringify(keys)}.filter((id) => !document.getElementById(id).hidden)`);
-    await expect.poll(shown).toEqual(on ? keys : []);
+    await expect.poll(visibleIds).toEqual(on ? keys : []);
     expect(await till.run('universalProductBtn.disabled')).toBe(!on);
     await till.run(`cart = [${JSON.stringify(line(1))}]; selectItem(0)`);
     const inRow = `cartItems.querySelectorAll('.cart-discount, .cart-reprice').length`;

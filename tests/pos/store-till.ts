@@ -9,10 +9,10 @@ import { createTestHost } from '../../app/test-host.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
-const REAL =
+const REAL_REQUESTS =
   /pending|loyalty-member.*offline|member-balance|^save-offline-sale$|^get-(offline-sales-history|unsynced-sales)$/;
 
-export const MILK = '4870004110250';
+export const MILK_BARCODE = '4870004110250';
 
 export function useStoreTills() {
   const tills = useShiftTills();
@@ -28,10 +28,10 @@ export function useStoreTills() {
       rmSync(userDataPath, { recursive: true, force: true });
     });
     await host.database.init();
-    const real = Object.entries(requests)
-      .filter(([name]) => REAL.test(name))
+    const realMethods = Object.entries(requests)
+      .filter(([name]) => REAL_REQUESTS.test(name))
       .map(([name, how]) => [pathOf(name, how as object, false), handlers[name as keyof typeof handlers]]);
-    till = await tills.open({ desktop: true, host: Object.fromEntries(real), ...options });
+    till = await tills.open({ desktop: true, host: Object.fromEntries(realMethods), ...options });
     await till.until('currentShift?.id');
     await till.run('syncOfflinePendingReceipts().then(() => loadPendingReceipts())');
     return Object.assign(till, { database: host.database });
@@ -43,8 +43,8 @@ export function setLink(till: ShiftTill, online: boolean): Promise<unknown> {
   return till.run(`hostAnswers.getOnlineStatus = { online: ${online} }; setOnlineStatus(${online})`);
 }
 
-export function addLine(till: ShiftTill, quantity = 1): Promise<unknown> {
-  const milk = till.shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK);
+export function addMilk(till: ShiftTill, quantity = 1): Promise<unknown> {
+  const milk = till.shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK_BARCODE);
   return till.run(`addToCart({ ...${JSON.stringify(milk)}, _fixed_qty: ${quantity} })`);
 }
 

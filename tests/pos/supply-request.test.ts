@@ -5,9 +5,9 @@ import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
 
-const API = '/api/pos/cashier-supply-request';
-const DAIRY = 1;
-const MILK = '4870004110250';
+const SUPPLY_API = '/api/pos/cashier-supply-request';
+const DAIRY_SUPPLIER_ID = 1;
+const MILK_BARCODE = '4870004110250';
 
 async function openTill(options?: ShiftTillOptions): Promise<ShiftTill> {
   const till = await tills.open(options);
@@ -15,7 +15,7 @@ async function openTill(options?: ShiftTillOptions): Promise<ShiftTill> {
   return till;
 }
 
-async function press(till: ShiftTill, ...names: (string | RegExp)[]): Promise<void> {
+async function pressButtons(till: ShiftTill, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
     // Tests press faster than a hand; a key in between tells the page that this is no double touch.
     await till.press('Shift');
@@ -23,31 +23,31 @@ async function press(till: ShiftTill, ...names: (string | RegExp)[]): Promise<vo
   }
 }
 
-const draft = ({ cashier }: ShiftTill, products: number[]) =>
-  cashier.post(API, {
-    supplier_id: DAIRY,
+const createDraft = ({ cashier }: ShiftTill, products: number[]) =>
+  cashier.post(SUPPLY_API, {
+    supplier_id: DAIRY_SUPPLIER_ID,
     requested_date: '2020-03-08',
     items: products.map((product_id) => ({ product_id, quantity: 2 })),
   });
-const ordered = ({ shop }: ShiftTill) =>
+const orderedItems = ({ shop }: ShiftTill) =>
   shop.db
     .prepare('SELECT request_id, name, quantity FROM supply_request_items JOIN products ON id = product_id')
     .all()
     .map((row) => Object.values(row).join(' | '));
-const hears = (till: ShiftTill, text: string) => till.until(`said.includes(${JSON.stringify(text)})`);
+const waitForNotice = (till: ShiftTill, text: string) => till.until(`said.includes(${JSON.stringify(text)})`);
 
 test('a request is made by touch: counted and weighed goods are sent once, exchanges only stand on the sheet', async () => {
   const till = await openTill();
   await till.page.getByText('ДОП. ФУНКЦИИ').click();
-  await press(till, 'Заявка на товар', 'Сегодня');
-  await press(till, 'Жайлау', 'Сыр «Степной»', /^8$/, 'Применить');
-  await press(till, 'Сыр «Степной»', /^0$/, /^\.$/, /^5$/, /^\.$/);
-  await press(till, 'Применить', 'Айран 2,5%');
+  await pressButtons(till, 'Заявка на товар', 'Сегодня');
+  await pressButtons(till, 'Жайлау', 'Сыр «Степной»', /^8$/, 'Применить');
+  await pressButtons(till, 'Сыр «Степной»', /^0$/, /^\.$/, /^5$/, /^\.$/);
+  await pressButtons(till, 'Применить', 'Айран 2,5%');
   await till.page.locator('.csr-row', { hasText: 'Айран' }).getByTitle('на обмен').click();
   await till.page.locator('#csrProductSearch').click();
   await till.scan('4870004110267');
-  await till.scan(MILK);
-  await press(till, 'Молоко', 'Молоко', 'Молоко', '×3');
+  await till.scan(MILK_BARCODE);
+  await pressButtons(till, 'Молоко', 'Молоко', 'Молоко', '×3');
   await till.press('Escape');
   expect(await till.run('[csrProductsGrid.children.length, cart.length]')).toEqual([1, 0]);
   // By the cable, which passes no window's keys.
@@ -60,16 +60,16 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   expect(await till.text('csrPreviewBody')).toMatch(
     /Достық.*Айгерим.*Жайлау.*1\. Молоко 2,5%, 1 л 2 шт\. 748,8 ₸2\. Сыр.* 0\.5 кг 1 911 ₸ На обмен.*Айран.* — 1 шт\.Итого к заказу: 2 659,8 ₸ · позиций: 2$/,
   );
-  expect(till.sent(API, 'POST')).toBe(0);
-  till.shop.misbehave({ path: API, fault: 'refuse', times: 1 });
-  await press(till, 'Создать заявку');
-  await hears(till, 'Ошибка сервера');
+  expect(till.sent(SUPPLY_API, 'POST')).toBe(0);
+  till.shop.misbehave({ path: SUPPLY_API, fault: 'refuse', times: 1 });
+  await pressButtons(till, 'Создать заявку');
+  await waitForNotice(till, 'Ошибка сервера');
 
   // Today is the day of the sending.
   await till.page.clock.setSystemTime(new Date('2031-01-01T00:01:00'));
   await till.run('Promise.all([csrSubmitFromPreview(), csrSubmitFromPreview()])');
-  await hears(till, 'Заявка №1 создана');
-  expect(ordered(till)).toEqual(['1 | Молоко 2,5%, 1 л | 2', '1 | Сыр «Степной» 45% | 0.5']);
+  await waitForNotice(till, 'Заявка №1 создана');
+  expect(orderedItems(till)).toEqual(['1 | Молоко 2,5%, 1 л | 2', '1 | Сыр «Степной» 45% | 0.5']);
   expect(till.shop.db.prepare('SELECT date FROM supply_requests').all()).toEqual([{ date: '2031-01-01' }]);
   expect(await till.openWindows()).toEqual([]);
 });
@@ -77,17 +77,17 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
 test('goods are found by a scan and by typing, also when the search has lost its cursor', async () => {
   const till = await openTill();
   await till.run('openSupplyRequestModal()');
-  await press(till, 'Завтра');
-  await till.scan(MILK);
-  await hears(till, 'Товары для заявки сканируйте на шаге «Товары»');
-  await press(till, 'Жайлау', 'Айран 2,5%');
+  await pressButtons(till, 'Завтра');
+  await till.scan(MILK_BARCODE);
+  await waitForNotice(till, 'Товары для заявки сканируйте на шаге «Товары»');
+  await pressButtons(till, 'Жайлау', 'Айран 2,5%');
   for (const [code, name] of [
-    [MILK, 'Молоко 2,5%'],
+    [MILK_BARCODE, 'Молоко 2,5%'],
     ['4870004110267', 'Молоко 3,2%'],
   ] as const) {
     await till.scan(code);
     expect(await till.text('csrProductsGrid')).toMatch(new RegExp(`^${name}[^%]*$`));
-    await press(till, name);
+    await pressButtons(till, name);
   }
   await till.type('ай');
   await till.pass(400);
@@ -99,34 +99,34 @@ test('goods are found by a scan and by typing, also when the search has lost its
 
 test('a draft comes back whole and is saved as itself; one in the administrator’s hands is out of reach', async () => {
   const till = await openTill();
-  await draft(till, [1]);
-  await draft(till, [1, 40]);
+  await createDraft(till, [1]);
+  await createDraft(till, [1, 40]);
   till.shop.db.exec('UPDATE supply_requests SET has_payments = 1 WHERE id = 1');
   await till.run('openSupplyRequestModal()');
   expect(await till.page.locator('.csr-draft.locked button:disabled').count()).toBe(2);
-  expect((await till.cashier.delete(`${API}/1`)).status).toBe(409);
+  expect((await till.cashier.delete(`${SUPPLY_API}/1`)).status).toBe(409);
 
-  await press(till, '№2');
+  await pressButtons(till, '№2');
   // Product 40 is none of this supplier's.
   await till.page.locator('#csrProductsGrid .goods-tile.active').nth(1).click();
   expect(await till.text('csrCrumbDate')).toBe('08.03.2020');
-  await press(till, 'Закрыть');
+  await pressButtons(till, 'Закрыть');
   expect(await till.text('deliveryConfirmText')).toBe('В заявке 2 поз.');
-  await press(till, 'Отмена', 'Когда', 'Завтра');
+  await pressButtons(till, 'Отмена', 'Когда', 'Завтра');
   expect(await till.isShown('csrStep1')).toBe(true);
-  await press(till, 'Товары', 'ПРОВЕРИТЬ', 'Сохранить');
-  await hears(till, 'Заявка №2 сохранена');
-  expect(ordered(till).map((line) => line.replace(/\|.*\|/, '×'))).toEqual(['1 × 2', '2 × 2', '2 × 3']);
+  await pressButtons(till, 'Товары', 'ПРОВЕРИТЬ', 'Сохранить');
+  await waitForNotice(till, 'Заявка №2 сохранена');
+  expect(orderedItems(till).map((line) => line.replace(/\|.*\|/, '×'))).toEqual(['1 × 2', '2 × 2', '2 × 3']);
 });
 
 test('deleting the last draft begins a new request', async () => {
   const till = await openTill();
-  await draft(till, [1]);
+  await createDraft(till, [1]);
   await till.run('openSupplyRequestModal()');
-  await press(till, 'Удалить черновик', /^Удалить$/);
-  await hears(till, 'Черновик удалён');
-  expect(ordered(till)).toEqual([]);
-  await press(till, 'Другая дата');
+  await pressButtons(till, 'Удалить черновик', /^Удалить$/);
+  await waitForNotice(till, 'Черновик удалён');
+  expect(orderedItems(till)).toEqual([]);
+  await pressButtons(till, 'Другая дата');
   expect(await till.isShown('csrStep1')).toBe(true);
   await till.page.locator('#csrCustomDate').fill('2040-02-29');
   expect([await till.isShown('csrStep2'), await till.text('csrCrumbDate')]).toEqual([true, '29.02.2040']);
@@ -137,27 +137,29 @@ test('goods and cart belong to their supplier, however late an answer comes', as
   const { promise, resolve: release } = Promise.withResolvers<void>();
   await till.page.route('**/supplier-products/2', (route) => promise.then(() => route.continue()));
   await till.run('openSupplyRequestModal()');
-  await press(till, 'Завтра', 'Омаров', 'Назад', 'Из списка');
-  await press(till, 'Жайлау', 'Айран 2,5%');
-  const late = till.page.waitForEvent('requestfinished', (request) => request.url().endsWith('products/2'));
+  await pressButtons(till, 'Завтра', 'Омаров', 'Назад', 'Из списка');
+  await pressButtons(till, 'Жайлау', 'Айран 2,5%');
+  const lateAnswer = till.page.waitForEvent('requestfinished', (request) =>
+    request.url().endsWith('products/2'),
+  );
   release();
-  await late;
-  await press(till, 'Назад', 'Из списка', 'Жайлау', 'Айран 2,5%');
+  await lateAnswer;
+  await pressButtons(till, 'Назад', 'Из списка', 'Жайлау', 'Айран 2,5%');
   expect(await till.text('csrCartList')).toContain('2 шт.');
   expect(await till.text('csrProductsGrid')).not.toContain('Хлеб');
 
-  await press(till, 'Назад');
+  await pressButtons(till, 'Назад');
   await till.page.locator('#csrSupplierInput').fill('тоо');
   expect(
     await till.run('[csrSupplierRecent.children.length, csrCrumbItems.textContent, csrNextBtn.disabled]'),
   ).toEqual([3, '—', true]);
-  await press(till, 'Очистить');
+  await pressButtons(till, 'Очистить');
   expect(await till.text('csrSupplierRecent')).toMatch(/^Молочная.*Омаров[^«]*$/);
 });
 
 test('a draft that comes late does not replace the request that was begun meanwhile', async () => {
   const till = await openTill();
-  await draft(till, [1]);
+  await createDraft(till, [1]);
   await till.run('openSupplyRequestModal()');
   await till.run('{ const late = csrEditDraft(1); csrStartNewDraft(); late }');
   expect([await till.isShown('csrStep1'), await till.text('csrCrumbItems')]).toEqual([true, '—']);
@@ -167,7 +169,7 @@ test('the sheet takes more columns as it grows, and thirty lines fit the smalles
   const till = await openTill();
   const sheets = [];
   for (const [at, count] of [14, 15, 30, 31].entries()) {
-    await draft(
+    await createDraft(
       till,
       Array.from({ length: count }, (_, index) => index + 1),
     );
@@ -189,8 +191,8 @@ test('there is no request where the shop forbids it, or without a link', async (
   const till = await openTill({ settings: { pos_allow_cashier_supply_requests: false } });
   await till.run('openExtraFunctionsModal()');
   expect(await till.isShown('supplyRequestBtn')).toBe(false);
-  expect((await draft(till, [1])).status).toBe(403);
+  expect((await createDraft(till, [1])).status).toBe(403);
   await till.run('isOnline = false; openSupplyRequestModal()');
-  await hears(till, 'Создание заявок доступно только в онлайн-режиме');
+  await waitForNotice(till, 'Создание заявок доступно только в онлайн-режиме');
   expect(await till.openWindows()).toEqual(['extraFunctionsModal']);
 });

@@ -1,21 +1,21 @@
 /** The two panels say what waits and how fresh the goods are, and never more than is true. */
 import { expect, test } from 'vitest';
-import { spaced } from './till.ts';
+import { replaceNbsp } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
 const sale = { id: 57, created_at: '2026-12-21T13:02:00', total: 12450, payment_method: 'cash' };
-const refused = { ...sale, reject_reason: `<i>${'я'.repeat(300)}`, rejected_at: '2026-12-21T12:30:00' };
+const refusedSale = { ...sale, reject_reason: `<i>${'я'.repeat(300)}`, rejected_at: '2026-12-21T12:30:00' };
 
 test('the queue shows each sale, the reason of a refusal, and records that could not be read', async () => {
-  const sales = [refused, { ...sale, receipt_number: '10045', payment_method: 'card' }];
+  const sales = [refusedSale, { ...sale, receipt_number: '10045', payment_method: 'card' }];
   const host = { getUnsyncedCount: { count: 2 }, getUnsyncedSales: { sales, count: 2, set_aside: 1 } };
   const till = await tills.open('offline', { host });
   await till.run('openExtraFunctionsModal()');
   expect(await till.text('syncSalesBadge')).toBe('2');
   await till.page.locator('#syncSalesBtn').click();
-  expect(spaced(await till.page.locator('.sync-sale').allTextContents())).toEqual([
+  expect(replaceNbsp(await till.page.locator('.sync-sale').allTextContents())).toEqual([
     `OFFLINE-5721.12, 13:02Наличные12 450 ₸Сервер не принял: <i>${'я'.repeat(197)} · 2 ч`,
     '1004521.12, 13:02Карта12 450 ₸',
   ]);
@@ -68,14 +68,14 @@ test('each key tells how it went', async () => {
 test('the products tile ages while it is looked at; a browser has neither tile', async () => {
   const getDbInfo = { isOnline: true, productsCount: 12480, lastSyncTime: '21.12.2026, 13:55:30' };
   const till = await tills.open('offline', { host: { getDbInfo } });
-  const tile = async () =>
-    spaced(await till.run<string[]>('[syncProductsTime.textContent, syncProductsDot.dataset.color]'));
+  const productsTile = async () =>
+    replaceNbsp(await till.run<string[]>('[syncProductsTime.textContent, syncProductsDot.dataset.color]'));
   await till.run('openExtraFunctionsModal()');
-  expect(await tile()).toEqual(['9 мин назад · 12 480 тов.', 'green']);
+  expect(await productsTile()).toEqual(['9 мин назад · 12 480 тов.', 'green']);
   await till.pass(30_000);
-  expect(await tile()).toEqual(['10 мин назад · 12 480 тов.', 'yellow']);
+  expect(await productsTile()).toEqual(['10 мин назад · 12 480 тов.', 'yellow']);
   await till.run('hostAnswers.getDbInfo.isOnline = false; openSyncProductsModal()');
-  expect(await tile()).toEqual(['Оффлайн · 12 480 тов.', 'red']);
+  expect(await productsTile()).toEqual(['Оффлайн · 12 480 тов.', 'red']);
   expect(await till.text('syncProductsChecked')).toBe('Сегодня 13:55 (10 мин назад)');
   await till.press('Escape');
   await till.run('calls.length = 0');

@@ -1,8 +1,8 @@
 /** A Halyk terminal answers once, when the customer is done. The till finds out what it said when that is lost. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import type { LineFault } from '../../practice-shop/counter/terminals/line.ts';
+import type { TerminalFault } from '../../practice-shop/counter/terminals/terminal-port.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
-import { touchAgain } from './till.ts';
+import { finishDoubleTouch } from './till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -10,10 +10,10 @@ beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 });
 
-const UNCLEAR = 'мог уже принять оплату';
-const UNKNOWN = 'не сообщил, чем закончилась прошлая операция';
+const MAYBE_PAID_NOTICE = 'мог уже принять оплату';
+const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция';
 
-async function paying(prepare?: (halyk: TerminalTill['halyk']) => unknown) {
+async function startPayment(prepare?: (halyk: TerminalTill['halyk']) => unknown) {
   const till = await openTerminalTill(tills);
   await prepare?.(till.halyk);
   await till.ring();
@@ -21,9 +21,10 @@ async function paying(prepare?: (halyk: TerminalTill['halyk']) => unknown) {
   return till;
 }
 
-const count = ({ halyk }: TerminalTill, task: string) => halyk.asked.filter((asked) => asked === task).length;
-const asked = (till: TerminalTill, task: string, times = 1) =>
-  expect.poll(() => count(till, task), { timeout: 10_000 }).toBe(times);
+const countTasks = ({ halyk }: TerminalTill, task: string) =>
+  halyk.asked.filter((asked) => asked === task).length;
+const waitForTask = (till: TerminalTill, task: string, times = 1) =>
+  expect.poll(() => countTasks(till, task), { timeout: 10_000 }).toBe(times);
 
 async function expectOneCharge(till: TerminalTill, method = 'halyk_card') {
   await till.until('cart.length === 0 && !isProcessingSale');
@@ -33,13 +34,13 @@ async function expectOneCharge(till: TerminalTill, method = 'halyk_card') {
   ]);
 }
 
-async function leave(till: TerminalTill, by = 'Отменить') {
-  await till.choose(by);
+async function chooseAndWait(till: TerminalTill, button = 'Отменить') {
+  await till.choose(button);
   await till.idle();
 }
 
 test('a payment is checked, sent once and recorded, also when its answer comes wrapped', async () => {
-  const till = await paying((halyk) => {
+  const till = await startPayment((halyk) => {
     halyk.manners.wrapsInData = true;
     halyk.customer('card');
   });
@@ -54,18 +55,18 @@ test('a payment is checked, sent once and recorded, also when its answer comes w
 });
 
 test('a cancel ends the checks at once, stops a terminal that waits, and comes too late for a PIN', async () => {
-  const till = await paying((halyk) => halyk.misbehave({ path: 'echo', fault: 'held', times: 1 }));
-  await asked(till, 'echo');
-  await leave(till);
+  const till = await startPayment((halyk) => halyk.misbehave({ path: 'echo', fault: 'held', times: 1 }));
+  await waitForTask(till, 'echo');
+  await chooseAndWait(till);
   till.halyk.release();
   await till.pay('halyk');
-  await asked(till, 'purchase');
-  await leave(till);
+  await waitForTask(till, 'purchase');
+  await chooseAndWait(till);
   expect([await till.shown(), till.halyk.deals.map(({ state }) => state)]).toEqual([null, ['cancel']]);
 
   till.halyk.customer('pin');
   await till.pay('halyk');
-  await asked(till, 'purchase', 2);
+  await waitForTask(till, 'purchase', 2);
   await till.choose('Отменить');
   expect((await till.see('Отмена отправлена')).buttons).toEqual([]);
   till.halyk.act('card');
@@ -74,27 +75,27 @@ test('a cancel ends the checks at once, stops a terminal that waits, and comes t
 });
 
 test('a terminal that is off, and a decline, leave nothing open', async () => {
-  const till = await paying((halyk) => halyk.unplug());
+  const till = await startPayment((halyk) => halyk.unplug());
   expect((await till.see('не принимает подключение кассы')).buttons).toEqual([
     'Повторить',
     'Без терминала',
     'Отменить',
   ]);
-  await leave(till, 'Повторить');
+  await chooseAndWait(till, 'Повторить');
   await till.halyk.plugIn();
   till.halyk.customer('decline');
   await till.pay('halyk');
   await till.see('Сообщение терминала: «Insufficient funds»');
-  await leave(till, 'Повторить');
+  await chooseAndWait(till, 'Повторить');
   till.halyk.customer('card');
   await till.pay('halyk');
   await expectOneCharge(till);
 });
 
-test.each<LineFault>(['lost-answer', 'cut-body', 'not-json'])(
+test.each<TerminalFault>(['lost-answer', 'cut-body', 'not-json'])(
   'a payment is found by its number after "%s"',
   async (fault) => {
-    const till = await paying((halyk) => {
+    const till = await startPayment((halyk) => {
       halyk.customer('card');
       halyk.misbehave({ path: 'purchase', fault });
     });
@@ -104,15 +105,15 @@ test.each<LineFault>(['lost-answer', 'cut-body', 'not-json'])(
 );
 
 test('a fault of the till itself, once the request is out, is no leave to charge again', async () => {
-  const till = await paying();
-  await asked(till, 'purchase');
+  const till = await startPayment();
+  await waitForTask(till, 'purchase');
   await till.run('terminalWaitCancel.remove()');
   till.halyk.act('card');
-  expect((await till.see(UNCLEAR)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+  expect((await till.see(MAYBE_PAID_NOTICE)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
 });
 
 test('without a number the cashier is asked, and the payment before is never taken for this one', async () => {
-  const till = await paying((halyk) => {
+  const till = await startPayment((halyk) => {
     halyk.manners.without = ['uniqueId'];
     halyk.customer('card');
     halyk.misbehave({ path: 'purchase', fault: 'lost-answer', times: 1 });
@@ -138,24 +139,24 @@ test('without a number the cashier is asked, and the payment before is never tak
     await till.ring(10 - others);
     await till.pay('halyk');
     await till.see('Терминал · ошибка');
-    await leave(till);
+    await chooseAndWait(till);
     await till.empty();
   }
   expect(till.sales()).toHaveLength(4);
 });
 
 describe('an answer that comes after the cashier has closed the wait', () => {
-  async function abandoned() {
-    const till = await paying((halyk) => {
+  async function abandonPayment() {
+    const till = await startPayment((halyk) => {
       halyk.customer('pin');
       halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
     });
-    await asked(till, 'purchase');
+    await waitForTask(till, 'purchase');
     await till.choose('Отменить');
     await till.see('С кассы отменить не удалось');
     await till.pass(8000);
     await till.choose('Закрыть ожидание');
-    expect((await till.see(UNCLEAR)).buttons).toEqual([
+    expect((await till.see(MAYBE_PAID_NOTICE)).buttons).toEqual([
       'Проверить на терминале',
       'Клиент оплатил на терминале',
       'Отменить',
@@ -164,21 +165,21 @@ describe('an answer that comes after the cashier has closed the wait', () => {
   }
 
   test('ends the open window', async () => {
-    const till = await abandoned();
+    const till = await abandonPayment();
     till.halyk.act('card');
     await expectOneCharge(till);
     expect(await till.said()).toContain('Терминал ответил: оплата прошла');
   });
 
   test('keeps the page and the terminal until it is there, and then pays for the same goods', async () => {
-    const till = await abandoned();
-    await leave(till);
+    const till = await abandonPayment();
+    await chooseAndWait(till);
     expect(await till.run('terminalOperationAlive()')).toBe(true);
     await till.pay('halyk');
     await till.see('ещё не ответил по прошлой операции');
     await till.pass(20_000);
     await till.see('ещё занят прошлой операцией');
-    await leave(till, 'Повторить');
+    await chooseAndWait(till, 'Повторить');
     await till.pay('halyk');
     await till.see('ещё не ответил по прошлой операции');
     till.halyk.act('card');
@@ -188,8 +189,8 @@ describe('an answer that comes after the cashier has closed the wait', () => {
   });
 
   test('is silent about a sale that was recorded by hand', async () => {
-    const till = await abandoned();
-    await leave(till, 'Клиент оплатил на терминале');
+    const till = await abandonPayment();
+    await chooseAndWait(till, 'Клиент оплатил на терминале');
     till.halyk.act('card');
     await till.until('!terminalOperationAlive()');
     till.halyk.customer('card');
@@ -200,8 +201,8 @@ describe('an answer that comes after the cashier has closed the wait', () => {
   });
 
   test('names the customer before, once another is served', async () => {
-    const till = await abandoned();
-    await leave(till);
+    const till = await abandonPayment();
+    await chooseAndWait(till);
     await till.empty();
     await till.ring();
     till.halyk.act('card');
@@ -209,8 +210,8 @@ describe('an answer that comes after the cashier has closed the wait', () => {
   });
 
   test('keeps the receipt from being held, and stops a payment in cash', async () => {
-    const till = await abandoned();
-    await leave(till);
+    const till = await abandonPayment();
+    await chooseAndWait(till);
     till.halyk.act('card');
     await till.choose('Понятно');
     await till.run('closePaymentModal(); holdCurrentReceipt()');
@@ -222,44 +223,47 @@ describe('an answer that comes after the cashier has closed the wait', () => {
 });
 
 describe('a line that is lost while the customer types his PIN', () => {
-  async function cut() {
-    const till = await paying((halyk) => {
+  async function startCutPayment() {
+    const till = await startPayment((halyk) => {
       halyk.customer('pin');
       halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
     });
     await till.see('новая пока не завершена');
-    await leave(till);
+    await chooseAndWait(till);
     return till;
   }
 
   test('lets no second charge follow, even when the cashier insists', async () => {
-    const till = await cut();
+    const till = await startCutPayment();
     await till.pay('halyk');
-    await till.see(UNKNOWN);
-    expect(count(till, 'purchase')).toBe(1);
+    await till.see(UNKNOWN_END_NOTICE);
+    expect(countTasks(till, 'purchase')).toBe(1);
     await till.pass(7000);
-    await leave(till, 'Повторить');
+    await chooseAndWait(till, 'Повторить');
     await till.pay('halyk');
     await till.see('Terminal busy');
-    await leave(till, 'Повторить');
+    await chooseAndWait(till, 'Повторить');
     till.halyk.act('card');
     await till.pay('halyk');
     await till.see('Записать чек по этой оплате?');
     // The second half of a double touch on the message before, in the same window, answers nothing.
-    await touchAgain(till.page.getByRole('button', { name: 'Нет, новая оплата' }), '#terminalConfirmModal');
+    await finishDoubleTouch(
+      till.page.getByRole('button', { name: 'Нет, новая оплата' }),
+      '#terminalConfirmModal',
+    );
     await till.choose('Да, записать чек');
     await expectOneCharge(till);
   });
 
   test('is named when the cashier is sent to the terminal’s own menu', async () => {
-    const till = await cut();
+    const till = await startCutPayment();
     await till.halyk.unplug();
     await till.pay('halyk');
-    expect((await till.see('принять прямо на терминале')).text).toContain(UNKNOWN);
+    expect((await till.see('принять прямо на терминале')).text).toContain(UNKNOWN_END_NOTICE);
   });
 
   test('is asked about five minutes later, though nobody uses that terminal', async () => {
-    const till = await cut();
+    const till = await startCutPayment();
     await till.pay('cash');
     await till.idle();
     till.halyk.act('card');
@@ -268,7 +272,7 @@ describe('a line that is lost while the customer types his PIN', () => {
   });
 
   test('is asked about by the next page, too', async () => {
-    const till = await cut();
+    const till = await startCutPayment();
     await till.reload();
     till.halyk.act('card');
     await till.pass(302_000);
@@ -276,22 +280,22 @@ describe('a line that is lost while the customer types his PIN', () => {
   });
 
   test('is known after a reload, without the card', async () => {
-    const till = await cut();
+    const till = await startCutPayment();
     await till.reload();
     till.halyk.act('card');
     await till.ring(3);
     await till.pay('halyk');
     await till.see('оплата на 5 000 ₸ (оплата 5000.00 ₸');
-    await leave(till, 'Понятно');
-    expect(count(till, 'purchase')).toBe(1);
+    await chooseAndWait(till, 'Понятно');
+    expect(countTasks(till, 'purchase')).toBe(1);
     expect(JSON.stringify(await till.notes())).not.toMatch(/4400|PURCHASE/);
   });
 });
 
 describe('a terminal that only says', () => {
   /** The money has moved, or may still move, and no answer names the operation. */
-  async function nameless(manner: 'forgets' | 'saysBusy') {
-    const till = await paying((halyk) => halyk.customer('card'));
+  async function openUninformativeTerminal(manner: 'forgets' | 'saysBusy') {
+    const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.manners[manner] = true;
     if (manner === 'saysBusy') {
@@ -306,28 +310,28 @@ describe('a terminal that only says', () => {
     }
     return till;
   }
-  const sayings = [
+  const terminalAnswers = [
     ['"No operation" after a restart', 'forgets'],
     ['"Busy" while the customer is at it', 'saysBusy'],
   ] as const;
 
-  test.each(sayings)('%s gets no second payment without a question', async (_, manner) => {
-    const till = await nameless(manner);
+  test.each(terminalAnswers)('%s gets no second payment without a question', async (_, manner) => {
+    const till = await openUninformativeTerminal(manner);
     await till.ring();
     await till.pay('halyk');
-    await till.see(UNCLEAR);
-    await leave(till);
+    await till.see(MAYBE_PAID_NOTICE);
+    await chooseAndWait(till);
     await till.pay('halyk');
-    await till.see(`${UNKNOWN} (оплата на 5 000 ₸)`);
-    expect(count(till, 'purchase')).toBe(2);
+    await till.see(`${UNKNOWN_END_NOTICE} (оплата на 5 000 ₸)`);
+    expect(countTasks(till, 'purchase')).toBe(2);
   });
 
   test('"No operation" is no leave to charge a receipt again that was held while another customer paid', async () => {
-    const till = await nameless('forgets');
+    const till = await openUninformativeTerminal('forgets');
     await till.ring();
     await till.pay('halyk');
-    await till.see(UNCLEAR);
-    await leave(till);
+    await till.see(MAYBE_PAID_NOTICE);
+    await chooseAndWait(till);
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     await till.pass(302_000);
     await till.ring(1);
@@ -335,64 +339,64 @@ describe('a terminal that only says', () => {
     await till.until('cart.length === 0 && !isProcessingSale');
     await till.run('loadPendingReceipts().then(() => restorePendingReceipt(1))');
     await till.pay('halyk');
-    await till.see(`${UNKNOWN} (оплата на 5 000 ₸)`);
+    await till.see(`${UNKNOWN_END_NOTICE} (оплата на 5 000 ₸)`);
     expect(till.halyk.ledger.map(({ amount }) => amount)).toEqual([5000, 5000, 500]);
   });
 
-  test.each(sayings)('%s gets no second refund without a question', async (_, manner) => {
-    const till = await nameless(manner);
+  test.each(terminalAnswers)('%s gets no second refund without a question', async (_, manner) => {
+    const till = await openUninformativeTerminal(manner);
     await till.refund(1, 4);
     await till.see('Возврат мог уже пройти');
-    await leave(till);
+    await chooseAndWait(till);
     await till.refund(1, 4);
-    await till.see(`${UNKNOWN} (возврат на 2 000 ₸)`);
-    expect(count(till, 'refund')).toBe(1);
+    await till.see(`${UNKNOWN_END_NOTICE} (возврат на 2 000 ₸)`);
+    expect(countTasks(till, 'refund')).toBe(1);
   });
 });
 
-test.each<[string, LineFault | undefined]>([
+test.each<[string, TerminalFault | undefined]>([
   ['says so again', undefined],
   ['no longer answers', 'html-502'],
 ])(
   'after a silent bank a terminal that %s charges again only from behind the lock, and then at once',
   async (_, fault) => {
-    const till = await paying((halyk) => halyk.customer('bank-silent'));
-    await till.see(UNCLEAR);
-    await leave(till);
+    const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+    await till.see(MAYBE_PAID_NOTICE);
+    await chooseAndWait(till);
     if (fault) till.halyk.misbehave({ path: 'preResp', fault });
     till.halyk.customer('card');
     await till.pay('halyk');
-    expect((await till.see(UNKNOWN)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+    expect((await till.see(UNKNOWN_END_NOTICE)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
     await till.pass(7000);
-    await leave(till, 'Повторить');
+    await chooseAndWait(till, 'Повторить');
     await till.pay('halyk');
     await till.until('cart.length === 0 && !isProcessingSale');
-    expect([count(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
+    expect([countTasks(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
   },
 );
 
 test('a repeat that she has asked for from behind the lock is not locked again at the next press', async () => {
-  const till = await paying((halyk) => halyk.customer('bank-silent'));
-  await till.see(UNCLEAR);
+  const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+  await till.see(MAYBE_PAID_NOTICE);
   await till.pass(7000);
-  await leave(till, 'Повторить');
+  await chooseAndWait(till, 'Повторить');
   till.halyk.customer('card');
   await till.pay('halyk');
   await till.until('cart.length === 0 && !isProcessingSale');
-  expect([count(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
+  expect([countTasks(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
 });
 
 test('a terminal that no longer tells how a payment has ended stops the next customers only once', async () => {
-  const till = await paying((halyk) => halyk.customer('bank-silent'));
-  await till.see(UNCLEAR);
-  await leave(till);
+  const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+  await till.see(MAYBE_PAID_NOTICE);
+  await chooseAndWait(till);
   await till.empty();
   till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
   till.halyk.customer('card');
   await till.ring(3);
   await till.pay('halyk');
-  await till.see(UNKNOWN);
-  await leave(till, 'Повторить');
+  await till.see(UNKNOWN_END_NOTICE);
+  await chooseAndWait(till, 'Повторить');
   await till.pay('halyk');
   await till.until('cart.length === 0 && !isProcessingSale');
   await till.ring(4);
@@ -402,36 +406,36 @@ test('a terminal that no longer tells how a payment has ended stops the next cus
 });
 
 test('a payment of unknown end is told by each next page until the cashier has answered', async () => {
-  const till = await paying((halyk) => halyk.customer('bank-silent'));
-  await till.see(UNCLEAR);
+  const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+  await till.see(MAYBE_PAID_NOTICE);
   for (const quantity of [3, 4]) {
     await till.reload();
     await till.pass(300_000);
     await till.ring(quantity);
     await till.pay('halyk');
-    await till.see(UNKNOWN);
+    await till.see(UNKNOWN_END_NOTICE);
   }
-  await leave(till);
+  await chooseAndWait(till);
   till.halyk.customer('card');
   await till.pay('halyk');
   await till.until('cart.length === 0 && !isProcessingSale');
 });
 
 test('a QR bill is asked for until it is paid', async () => {
-  const till = await paying((halyk) => halyk.customer('leave-qr'));
+  const till = await startPayment((halyk) => halyk.customer('leave-qr'));
   await till.see('клиент ещё может его оплатить');
   await till.choose('Проверить на терминале');
-  await asked(till, 'getSpecialQR', 2);
-  await till.see(UNCLEAR);
+  await waitForTask(till, 'getSpecialQR', 2);
+  await till.see(MAYBE_PAID_NOTICE);
   till.halyk.act('qr');
   await till.choose('Проверить на терминале');
   await expectOneCharge(till, 'halyk_qr');
 });
 
 test('a cancelled QR that is confirmed a moment later is found', async () => {
-  const till = await paying((halyk) => halyk.customer('scan'));
-  await asked(till, 'purchase');
-  await leave(till);
+  const till = await startPayment((halyk) => halyk.customer('scan'));
+  await waitForTask(till, 'purchase');
+  await chooseAndWait(till);
   till.halyk.act('qr');
   await till.pass(120_000);
   await till.see('оплата на 5 000 ₸ ПРОШЛА');
@@ -442,106 +446,106 @@ test('a cancelled QR that is confirmed a moment later is found', async () => {
 });
 
 describe('a refund whose answer is lost', () => {
-  async function lost(baseline: boolean) {
-    const till = await paying((halyk) => halyk.customer('card'));
+  async function loseRefundAnswer(hasBaseline: boolean) {
+    const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.customer((deal) => {
       till.halyk.act('card', deal);
       till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
     });
-    if (!baseline) till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
+    if (!hasBaseline) till.halyk.misbehave({ path: 'preResp', fault: 'html-502' });
     till.halyk.misbehave({ path: 'refund', fault: 'lost-answer' });
     await till.refund(1, 4);
     await till.see('Терминал сейчас не отвечает кассе');
-    await leave(till);
+    await chooseAndWait(till);
     await till.refund(1, 4);
-    await till.see(UNKNOWN);
-    await leave(till);
+    await till.see(UNKNOWN_END_NOTICE);
+    await chooseAndWait(till);
     till.halyk.behave();
     till.halyk.customer('card');
     return till;
   }
 
   test('is found by the next operation, and waits for its receipt', async () => {
-    const till = await lost(true);
+    const till = await loseRefundAnswer(true);
     await till.run('closeRefundModal()');
     await till.ring();
     await till.pay('halyk');
     await till.see('прошлый возврат на 2 000 ₸');
-    await leave(till, 'Понятно');
+    await chooseAndWait(till, 'Понятно');
     await till.reload();
     await till.refund(1, 4);
-    await leave(till, 'Да, записать возврат');
-    expect(count(till, 'refund')).toBe(1);
+    await chooseAndWait(till, 'Да, записать возврат');
+    expect(countTasks(till, 'refund')).toBe(1);
     expect(till.refunds()).toMatchObject([
       { total: 2000, terminal_transaction_id: till.halyk.ledger[1]!.number },
     ]);
   });
 
   test('stops a refund of another sum for its receipt', async () => {
-    const till = await lost(true);
+    const till = await loseRefundAnswer(true);
     await till.refund(1, 6);
     await till.see('прошлый возврат на 2 000 ₸');
-    await leave(till, 'Понятно');
-    expect([count(till, 'refund'), till.refunds()]).toEqual([1, []]);
+    await chooseAndWait(till, 'Понятно');
+    expect([countTasks(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
   test('stops one of another sum that waits for it', async () => {
-    const till = await paying((halyk) => halyk.customer('card'));
+    const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.customer('pin');
     till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
     await till.refund(1, 4);
-    await asked(till, 'refund');
+    await waitForTask(till, 'refund');
     await till.choose('Отменить');
     await till.see('С кассы отменить не удалось');
     await till.pass(8000);
     await till.choose('Закрыть ожидание');
     await till.see('Возврат мог уже пройти');
-    await leave(till);
+    await chooseAndWait(till);
     await till.refund(1, 6);
     await till.see('ещё не ответил по прошлой операции');
     till.halyk.act('card');
     await till.see('возврат на 2 000 ₸ ПРОШЁЛ');
     till.halyk.customer('card');
-    await leave(till, 'Понятно');
-    expect([count(till, 'refund'), till.refunds()]).toEqual([1, []]);
+    await chooseAndWait(till, 'Понятно');
+    expect([countTasks(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
   test('is put to the cashier when nothing tells it from the operations before, though a payment was let past it', async () => {
-    const till = await lost(false);
+    const till = await loseRefundAnswer(false);
     await till.run('closeRefundModal()');
     await till.ring();
     await till.pay('halyk');
-    await till.see(UNKNOWN);
-    await leave(till, 'Повторить');
+    await till.see(UNKNOWN_END_NOTICE);
+    await chooseAndWait(till, 'Повторить');
     await till.pay('halyk');
     await till.until('cart.length === 0 && !isProcessingSale');
     await till.pass(400_000);
     await till.refund(1, 4);
     await till.see('Возврат мог уже пройти');
-    await leave(till, 'Возврат сделан на терминале');
-    expect([count(till, 'refund'), till.refunds().length]).toEqual([1, 1]);
+    await chooseAndWait(till, 'Возврат сделан на терминале');
+    expect([countTasks(till, 'refund'), till.refunds().length]).toEqual([1, 1]);
   });
 });
 
 describe('the cashier’s "no"', () => {
   test('to an earlier payment makes a new one, and that is recorded', async () => {
-    const till = await paying((halyk) => {
+    const till = await startPayment((halyk) => {
       halyk.customer('pin');
       halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
     });
-    await till.see(UNCLEAR);
-    await leave(till);
+    await till.see(MAYBE_PAID_NOTICE);
+    await chooseAndWait(till);
     till.halyk.act('card');
     till.halyk.customer('card');
     await till.pay('halyk');
-    await leave(till, 'Нет, новая оплата');
+    await chooseAndWait(till, 'Нет, новая оплата');
     expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.halyk.ledger[1]!.number }]);
   });
 
   test('to another customer’s payment records nothing', async () => {
-    const till = await paying((halyk) => {
+    const till = await startPayment((halyk) => {
       halyk.manners.without = ['uniqueId'];
       halyk.customer('card');
       halyk.misbehave({ path: 'purchase', fault: 'lost-answer' });
@@ -549,12 +553,12 @@ describe('the cashier’s "no"', () => {
     await till.see('Это оплата этого покупателя?');
     await till.choose('Нет, другая');
     await till.see('это другая операция');
-    await leave(till);
+    await chooseAndWait(till);
     expect(till.sales()).toEqual([]);
   });
 
   test('to a refund by hand records nothing, and without a "yes" no such refund is recorded', async () => {
-    const till = await paying((halyk) => {
+    const till = await startPayment((halyk) => {
       halyk.manners.without = ['tagRRN'];
       halyk.customer('card');
     });
@@ -566,17 +570,17 @@ describe('the cashier’s "no"', () => {
       await till.refund(1, 4);
       await till.see('терминал не передал номер операции (RRN)');
       expect(till.refunds()).toEqual([]);
-      await leave(till, answer);
+      await chooseAndWait(till, answer);
       expect(till.refunds()).toHaveLength(refunds);
     }
-    expect([count(till, 'refund'), till.refunds()[0]!.terminal_transaction_id]).toEqual([0, undefined]);
+    expect([countTasks(till, 'refund'), till.refunds()[0]!.terminal_transaction_id]).toEqual([0, undefined]);
   });
 
   test.each([
     ['Нет, другая', []],
     ['Да, это этот возврат', [{ total: 2000 }]],
   ])('is told from her "yes" about a refund that only she can name: %s', async (answer, refunds) => {
-    const till = await paying((halyk) => halyk.customer('card'));
+    const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.misbehave({ path: 'refund', fault: 'lost-answer' });
     await till.refund(1, 4);
@@ -591,17 +595,17 @@ describe('the cashier’s "no"', () => {
   });
 
   test('to an earlier refund makes a new one', async () => {
-    const till = await paying((halyk) => halyk.customer('card'));
+    const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.customer('pin');
     till.halyk.misbehave({ path: 'refund', fault: 'cut', times: 1 });
     await till.refund(1, 4);
     await till.see('Возврат мог уже пройти');
-    await leave(till);
+    await chooseAndWait(till);
     till.halyk.act('card');
     till.halyk.customer('card');
     await till.refund(1, 4);
-    await leave(till, 'Нет, новый возврат');
+    await chooseAndWait(till, 'Нет, новый возврат');
     expect(till.refunds()).toMatchObject([{ terminal_transaction_id: till.halyk.ledger[2]!.number }]);
   });
 });

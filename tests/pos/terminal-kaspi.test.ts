@@ -9,11 +9,11 @@ beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 });
 
-const WAITING = 'Ожидание клиента';
-const [MILK, BREAD] = ['4870004110250', '4870004110267'];
-const UNCLEAR = 'мог уже принять оплату';
+const WAITING_TEXT = 'Ожидание клиента';
+const [MILK_BARCODE, BREAD_BARCODE] = ['4870004110250', '4870004110267'];
+const MAYBE_PAID_NOTICE = 'мог уже принять оплату';
 
-async function paying(options?: ShiftTillOptions, prepare?: (till: TerminalTill) => unknown) {
+async function startPayment(options?: ShiftTillOptions, prepare?: (till: TerminalTill) => unknown) {
   const till = await openTerminalTill(tills, options);
   await prepare?.(till);
   await till.ring();
@@ -21,7 +21,8 @@ async function paying(options?: ShiftTillOptions, prepare?: (till: TerminalTill)
   return till;
 }
 
-const starts = ({ kaspi }: TerminalTill) => kaspi.asked.filter((path) => path === '/v2/payment').length;
+const countPaymentRequests = ({ kaspi }: TerminalTill) =>
+  kaspi.asked.filter((path) => path === '/v2/payment').length;
 
 /** The one charge is on the one sale. */
 async function expectOneCharge(till: TerminalTill) {
@@ -35,8 +36,8 @@ async function expectOneCharge(till: TerminalTill) {
 test.each([true, false])(
   'the sale waits for the customer, and nothing takes its windows away (in the program: %s)',
   async (desktop) => {
-    const till = await paying({ desktop });
-    expect((await till.see(WAITING)).text).toContain('5 000₸');
+    const till = await startPayment({ desktop });
+    expect((await till.see(WAITING_TEXT)).text).toContain('5 000₸');
     for (const key of ['Escape', 'Enter', 'F5']) await till.press(key);
     await till.type('12');
     await till.pass(1000);
@@ -58,126 +59,126 @@ test.each([true, false])(
 );
 
 describe('goods that are scanned while a card is awaited', () => {
-  const INCOMPLETE = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
-  const FOR_NEXT = 'Отсканированное войдёт в следующий чек';
-  const further = ['4600000000015', '4600000000022'];
+  const INCOMPLETE_NOTICE = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
+  const NEXT_RECEIPT_NOTICE = 'Отсканированное войдёт в следующий чек';
+  const furtherBarcodes = ['4600000000015', '4600000000022'];
   /** Some scanners are no quicker than a hand. */
-  const keys = (till: TerminalTill, code: string) => till.scan(code, 90);
-  const cable = (till: TerminalTill, code: string) =>
+  const scanByKeys = (till: TerminalTill, code: string) => till.scan(code, 90);
+  const scanByCable = (till: TerminalTill, code: string) =>
     till.run(`posDeliverScannedCode(${JSON.stringify(code)}, 'serial')`);
-  const quantities = (till: TerminalTill) =>
+  const cartQuantities = (till: TerminalTill) =>
     till.run('cart.map(({ barcode, quantity }) => [barcode, quantity])');
 
   test.each([
-    ['kaspi', keys],
-    ['halyk', cable],
+    ['kaspi', scanByKeys],
+    ['halyk', scanByCable],
   ] as const)('are the next customer’s, but what he is just paying for (%s)', async (bank, scan) => {
     const till = await openTerminalTill(tills, {
       before({ db }) {
         const add = db.prepare('INSERT INTO product_codes SELECT ?, id FROM products WHERE barcode = ?');
-        for (const code of further) add.run(code, MILK);
+        for (const code of furtherBarcodes) add.run(code, MILK_BARCODE);
       },
     });
     await till.ring(8);
-    for (const code of further) await till.scan(code);
+    for (const code of furtherBarcodes) await till.scan(code);
     await till.until('cart[0].quantity === 10');
     await till.pay(bank);
     await till.see('5 000₸');
-    await scan(till, BREAD);
-    expect(await till.toasts()).toEqual([FOR_NEXT]);
-    for (const reading of [MILK, ...further, ...further]) {
+    await scan(till, BREAD_BARCODE);
+    expect(await till.toasts()).toEqual([NEXT_RECEIPT_NOTICE]);
+    for (const reading of [MILK_BARCODE, ...furtherBarcodes, ...furtherBarcodes]) {
       await till.pass(700);
       await scan(till, reading);
     }
-    expect(await till.toasts()).toEqual([FOR_NEXT, INCOMPLETE]);
+    expect(await till.toasts()).toEqual([NEXT_RECEIPT_NOTICE, INCOMPLETE_NOTICE]);
     for (const key of ['+', 'F4']) await till.press(key);
     expect(await till.toasts()).toContain('Не записано: F4 — шла оплата');
     till[bank].act('card');
     await till.until('cart.length > 0 && !isProcessingSale && !paymentModal.classList.contains("show")', 100);
-    expect(await quantities(till)).toEqual([[BREAD, 1]]);
-    expect(await till.toasts()).not.toContain(FOR_NEXT);
+    expect(await cartQuantities(till)).toEqual([[BREAD_BARCODE, 1]]);
+    expect(await till.toasts()).not.toContain(NEXT_RECEIPT_NOTICE);
     expect(till.sales()).toMatchObject([{ total: 5000 }]);
     // It still lacks the milk, and she scans on without looking.
-    await till.scan(BREAD);
-    expect(await till.toasts()).toContain(INCOMPLETE);
+    await till.scan(BREAD_BARCODE);
+    expect(await till.toasts()).toContain(INCOMPLETE_NOTICE);
     await till.press('F12');
     await till.until('paymentModal.classList.contains("show")');
-    expect(await till.toasts()).not.toContain(INCOMPLETE);
+    expect(await till.toasts()).not.toContain(INCOMPLETE_NOTICE);
   });
 
   test('are refused at once when no sale comes of it, and that is told until the next receipt is paid', async () => {
-    const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
+    const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
-    await till.scan(BREAD);
+    await till.scan(BREAD_BARCODE);
     // She is asked whether he has paid after all, and scans on.
     await till.choose('Без терминала');
     await till.see('Клиент оплатил картой?');
-    await till.scan(MILK);
-    expect(await till.toasts()).toEqual([FOR_NEXT, INCOMPLETE]);
+    await till.scan(MILK_BARCODE);
+    expect(await till.toasts()).toEqual([NEXT_RECEIPT_NOTICE, INCOMPLETE_NOTICE]);
     for (const answer of ['Отмена', 'Отменить']) await till.choose(answer);
     await till.idle();
-    expect(await till.toasts()).toEqual([INCOMPLETE]);
-    expect(await quantities(till)).toEqual([[MILK, 10]]);
+    expect(await till.toasts()).toEqual([INCOMPLETE_NOTICE]);
+    expect(await cartQuantities(till)).toEqual([[MILK_BARCODE, 10]]);
     // The same customer pays in another way, and takes his time.
     await till.press('Escape');
     await till.pass(20_000);
     await till.pay('cash');
     await till.idle();
-    await till.scan(BREAD);
-    expect(await till.toasts()).toContain(INCOMPLETE);
+    await till.scan(BREAD_BARCODE);
+    expect(await till.toasts()).toContain(INCOMPLETE_NOTICE);
     await till.press('F12');
     await till.until('paymentModal.classList.contains("show")');
-    expect(await till.toasts()).not.toContain(INCOMPLETE);
+    expect(await till.toasts()).not.toContain(INCOMPLETE_NOTICE);
   });
 
   test('are not reported as missing when a scanner without Enter reads a loyalty card', async () => {
-    const till = await paying();
-    await till.see(WAITING);
+    const till = await startPayment();
+    await till.see(WAITING_TEXT);
     for (const [code, notice] of [
       ['9900000000011', 'Карта клиента не принята'],
-      [BREAD, INCOMPLETE],
+      [BREAD_BARCODE, INCOMPLETE_NOTICE],
     ]) {
       await till.type(code!, 10);
       await till.pass(1000);
       expect(await till.toasts()).toContain(notice);
-      expect((await till.toasts()).includes(INCOMPLETE)).toBe(notice === INCOMPLETE);
+      expect((await till.toasts()).includes(INCOMPLETE_NOTICE)).toBe(notice === INCOMPLETE_NOTICE);
     }
   });
 
   test('are told from his by their own codes, where they have any', async () => {
-    const till = await paying();
-    await till.see(WAITING);
-    const pack = (serial: string) => `010${MILK}21${serial}93abcd`;
-    const his = {
+    const till = await startPayment();
+    await till.see(WAITING_TEXT);
+    const markCode = (serial: string) => `010${MILK_BARCODE}21${serial}93abcd`;
+    const hisLines = {
       bag: { barcode: '2710012', quantity: 1.25 },
-      pack: { barcode: MILK, mark_code: pack('kkkkkkkk') },
+      pack: { barcode: MILK_BARCODE, mark_code: markCode('kkkkkkkk') },
     };
-    const codes: [keyof typeof his, code: string, isHis: boolean][] = [
+    const codes: [keyof typeof hisLines, code: string, isHis: boolean][] = [
       ['bag', '2710012012502', true],
       ['bag', '2710012008000', false],
-      ['pack', `010${MILK}21kkkkkkkk\u001d93abcd`, true],
-      ['pack', MILK, true],
-      ['pack', pack('mmmmmmmm'), false],
+      ['pack', `010${MILK_BARCODE}21kkkkkkkk\u001d93abcd`, true],
+      ['pack', MILK_BARCODE, true],
+      ['pack', markCode('mmmmmmmm'), false],
     ];
     for (const [line, code, isHis] of codes) {
-      await till.run(`Object.assign(cart[0], ${JSON.stringify(his[line])})`);
-      await cable(till, code);
-      expect([code, (await till.toasts()).includes(INCOMPLETE)]).toEqual([code, isHis]);
+      await till.run(`Object.assign(cart[0], ${JSON.stringify(hisLines[line])})`);
+      await scanByCable(till, code);
+      expect([code, (await till.toasts()).includes(INCOMPLETE_NOTICE)]).toEqual([code, isHis]);
       await till.run(`endToasts('paid')`);
     }
     // He takes his time, and each refusal is told for a minute.
     for (const pause of [0, 50_000]) {
       await till.pass(pause);
-      await cable(till, MILK);
+      await scanByCable(till, MILK_BARCODE);
     }
     await till.pass(20_000);
-    expect(await till.toasts()).toContain(INCOMPLETE);
+    expect(await till.toasts()).toContain(INCOMPLETE_NOTICE);
   });
 });
 
 test('only the card part goes to the terminal, and only for goods that the shop will sell', async () => {
   const refusal = { path: '/api/pos/sale/precheck', fault: 'refuse', times: 1 } as const;
-  const till = await paying({ desktop: false }, ({ shop }) =>
+  const till = await startPayment({ desktop: false }, ({ shop }) =>
     shop.misbehave({ ...refusal, status: 409, body: { error: 'Нет товара' } }),
   );
   await till.hear('Нет товара');
@@ -195,7 +196,7 @@ test('only the card part goes to the terminal, and only for goods that the shop 
 });
 
 test('a decline may be repeated at once, or paid without the terminal', async () => {
-  const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
+  const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
   expect((await till.see('Недостаточно средств')).buttons).toEqual([
     'Повторить',
     'Без терминала',
@@ -215,17 +216,20 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   await till.choose('Без терминала');
   await till.choose('Да, оплатил');
   await till.idle();
-  expect([starts(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([2, [undefined]]);
+  expect([countPaymentRequests(till), till.sales().map((sale) => sale.terminal_transaction_id)]).toEqual([
+    2,
+    [undefined],
+  ]);
 });
 
 test('after «Повторить» the till says what to press, until that or something else is done', async () => {
-  const till = await paying({}, ({ kaspi }) => kaspi.customer('decline'));
-  const PRESS = 'Чтобы повторить оплату, нажмите «ОПЛАТА»';
+  const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
+  const REPEAT_NOTICE = 'Чтобы повторить оплату, нажмите «ОПЛАТА»';
   for (const next of ['void completeSale()', `selectPaymentMethod('cash')`, 'closePaymentModal()']) {
     await till.choose('Повторить');
     await till.idle();
     await till.pass(20_000);
-    expect(await till.toasts()).toEqual([PRESS]);
+    expect(await till.toasts()).toEqual([REPEAT_NOTICE]);
     await till.run(next);
     expect(await till.toasts()).toEqual([]);
     if (!next.includes('completeSale')) await till.pay('kaspi');
@@ -233,7 +237,7 @@ test('after «Повторить» the till says what to press, until that or so
 });
 
 test('the end of the payment before is not taken for this one’s', async () => {
-  const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
+  const till = await startPayment({}, ({ kaspi }) => kaspi.customer('card'));
   await expectOneCharge(till);
   till.kaspi.customer('decline');
   till.kaspi.misbehave({ path: '/v2/status', fault: 'stale', times: 1 });
@@ -244,9 +248,9 @@ test('the end of the payment before is not taken for this one’s', async () => 
 });
 
 test('a cancelled payment is not followed by a second while it waits, and is recorded when it goes through', async () => {
-  const till = await paying({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
+  const till = await startPayment({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
   expect((await till.see('Подключение')).buttons).toEqual([]);
-  await expect.poll(() => starts(till), { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => countPaymentRequests(till), { timeout: 10_000 }).toBe(1);
   till.kaspi.release();
   await till.choose('Отменить');
   await till.hear('Отмените оплату и на терминале «Алатау Банк»');
@@ -275,7 +279,7 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
 });
 
 test('a cancelled payment that goes through while the other bank is paid is given back at once', async () => {
-  const till = await paying();
+  const till = await startPayment();
   await till.choose('Отменить');
   await till.idle();
   await till.pay('halyk');
@@ -297,7 +301,7 @@ test('a cancelled payment that goes through while the other bank is paid is give
 });
 
 test('an answer that was under way at the cancel still counts', async () => {
-  const till = await paying({}, ({ kaspi }) => {
+  const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('qr');
     kaspi.misbehave({ path: '/v2/status', fault: 'held' });
   });
@@ -312,24 +316,24 @@ test.each<[string, (till: TerminalTill) => unknown, string]>([
   ['is gone', ({ kaspi }) => kaspi.unplug(), 'Нет связи с терминалом'],
   ['answers without a status', ({ kaspi }) => kaspi.issue('Somebody'), 'Ожидание...'],
 ])('a cancel is no end of a payment while the terminal %s', async (_, part, words) => {
-  const till = await paying();
-  await till.see(WAITING);
+  const till = await startPayment();
+  await till.see(WAITING_TEXT);
   await part(till);
   await till.see(words, 200);
   till.kaspi.act('card');
   await till.choose('Отменить');
-  expect((await till.see(UNCLEAR)).buttons).toEqual([
+  expect((await till.see(MAYBE_PAID_NOTICE)).buttons).toEqual([
     'Проверить статус',
     'Клиент оплатил на терминале',
     'Отменить',
   ]);
   await till.choose('Клиент оплатил на терминале');
   await till.idle();
-  expect([starts(till), till.sales().length]).toEqual([1, 1]);
+  expect([countPaymentRequests(till), till.sales().length]).toEqual([1, 1]);
 });
 
 test('what goes through after its customer has gone never pays for the next one', async () => {
-  const till = await paying();
+  const till = await startPayment();
   await till.choose('Отменить');
   await till.idle();
   await till.empty();
@@ -342,25 +346,28 @@ test('what goes through after its customer has gone never pays for the next one'
   expect(text).toContain('заплатил нынешний покупатель, верните ему 5 000 ₸');
   await till.choose('Понятно');
   await till.idle();
-  expect(starts(till)).toBe(1);
+  expect(countPaymentRequests(till)).toBe(1);
   await till.pay('kaspi');
   await till.until('cart.length === 0');
   expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[1]!.number }]);
 });
 
 test('after a start without an answer nothing is sent again until the cashier has said so, seven seconds later', async () => {
-  const till = await paying({}, ({ kaspi }) => {
+  const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('card');
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
   });
-  expect((await till.see(UNCLEAR)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+  expect((await till.see(MAYBE_PAID_NOTICE)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
   await till.choose('Отменить');
   await till.idle();
   await till.ring(1);
   await till.pay('kaspi');
   await till.see('прошлая операция (оплата на 5 000 ₸)');
   await till.pass(6500);
-  expect([starts(till), (await till.shown())!.buttons.includes('Повторить')]).toEqual([1, false]);
+  expect([countPaymentRequests(till), (await till.shown())!.buttons.includes('Повторить')]).toEqual([
+    1,
+    false,
+  ]);
   await till.pass(500);
   await till.choose('Повторить');
   await till.until('cart.length === 0');
@@ -428,15 +435,15 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     },
   ],
 ])('a start without an answer still stops a second charge after %s', async (_, meanwhile) => {
-  const till = await paying({}, ({ kaspi }) =>
+  const till = await startPayment({}, ({ kaspi }) =>
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),
   );
-  await till.see(UNCLEAR);
+  await till.see(MAYBE_PAID_NOTICE);
   await meanwhile(till);
-  const before = starts(till);
+  const before = countPaymentRequests(till);
   await till.pay('kaspi');
   await till.see('прошлая операция (оплата на 5 000 ₸)');
-  expect(starts(till)).toBe(before);
+  expect(countPaymentRequests(till)).toBe(before);
 });
 
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
@@ -444,13 +451,13 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   [
     'she has asked to repeat',
     async (till) => {
-      await till.see(UNCLEAR);
+      await till.see(MAYBE_PAID_NOTICE);
       await till.pass(7000);
       await till.choose('Повторить');
     },
   ],
 ])('a payment that %s and that still runs is not recorded for more goods', async (what, end) => {
-  const till = await paying({}, ({ kaspi }) => {
+  const till = await startPayment({}, ({ kaspi }) => {
     if (what.includes('repeat')) kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
   });
   await end(till);
@@ -467,9 +474,9 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
 });
 
 describe('after a power cut a free terminal says "wait" for ever, and', () => {
-  const UNKNOWN = 'прошлая операция (оплата на 5 000 ₸)';
+  const UNKNOWN_END_NOTICE = 'прошлая операция (оплата на 5 000 ₸)';
 
-  async function powerCut(till: TerminalTill) {
+  async function cutPower(till: TerminalTill) {
     await till.choose('Отменить');
     await till.idle();
     till.kaspi.manners.keepsWaiting = true;
@@ -492,28 +499,28 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
       (till) => till.run('{ const now = Date.now; Date.now = () => now() - 86_400_000; }'),
     ],
   ])('the same receipt may be charged again, from behind the lock, %s', async (_, meanwhile) => {
-    const till = await paying();
-    await powerCut(till);
+    const till = await startPayment();
+    await cutPower(till);
     await till.pay('kaspi');
     await till.see('ещё выполняется предыдущая операция');
     await till.choose('Отменить');
     await till.idle();
     await meanwhile(till);
     await till.pay('kaspi');
-    expect((await till.see(UNKNOWN)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
+    expect((await till.see(UNKNOWN_END_NOTICE)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
     await till.pass(7000);
     await till.choose('Повторить');
     await expectOneCharge(till);
   });
 
   test('the next customers pay after one message', async () => {
-    const till = await paying();
-    await powerCut(till);
+    const till = await startPayment();
+    await cutPower(till);
     await till.empty();
     await till.pass(300_000);
     await till.ring();
     await till.pay('kaspi');
-    await till.see(UNKNOWN);
+    await till.see(UNKNOWN_END_NOTICE);
     await till.choose('Понятно');
     await expectOneCharge(till);
     await till.ring();
@@ -538,7 +545,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
       'its question stands',
       async (till) => {
         await till.pay('kaspi');
-        await till.see(UNKNOWN);
+        await till.see(UNKNOWN_END_NOTICE);
       },
     ],
     [
@@ -546,10 +553,10 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
       async (till) => {
         till.kaspi.customer();
         await till.pay('kaspi');
-        await till.see(UNKNOWN);
+        await till.see(UNKNOWN_END_NOTICE);
         await till.pass(7000);
         await till.choose('Повторить');
-        await till.see(WAITING);
+        await till.see(WAITING_TEXT);
         await till.kaspi.restart();
       },
     ],
@@ -559,7 +566,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
         till.kaspi.customer('bank-silent');
         till.kaspi.misbehave({ path: '/v2/actualize', fault: 'html-502' });
         await till.pay('kaspi');
-        await till.see(UNKNOWN);
+        await till.see(UNKNOWN_END_NOTICE);
         await till.pass(7000);
         await till.choose('Повторить');
         await till.choose('Проверить статус');
@@ -567,43 +574,43 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
       },
     ],
   ])('a page that dies while %s leaves the next one to tell of the money', async (_, until) => {
-    const till = await paying();
-    await powerCut(till);
+    const till = await startPayment();
+    await cutPower(till);
     await till.pass(300_000);
     await until(till);
     await till.reload();
     await till.pass(300_000);
     await till.ring(4);
     await till.pay('kaspi');
-    await till.see(UNKNOWN);
+    await till.see(UNKNOWN_END_NOTICE);
     await till.choose('Понятно');
   });
 
   test('a payment that was sent after a message had long stood unread is still waited for', async () => {
-    const till = await paying();
-    await powerCut(till);
+    const till = await startPayment();
+    await cutPower(till);
     await till.empty();
     await till.pass(300_000);
     till.kaspi.customer();
     await till.ring();
     await till.pay('kaspi');
-    await till.see(UNKNOWN);
+    await till.see(UNKNOWN_END_NOTICE);
     await till.pass(300_000);
     await till.choose('Понятно');
-    await till.see(WAITING);
+    await till.see(WAITING_TEXT);
     await till.choose('Отменить');
     await till.idle();
     await till.pay('kaspi');
     await till.see('ещё выполняется предыдущая операция');
-    expect(starts(till)).toBe(2);
+    expect(countPaymentRequests(till)).toBe(2);
   });
 
   test('a refund may be repeated, from behind the lock', async () => {
-    const till = await paying({}, ({ kaspi }) => kaspi.customer('card'));
+    const till = await startPayment({}, ({ kaspi }) => kaspi.customer('card'));
     await expectOneCharge(till);
     till.kaspi.customer();
     await till.refund(1, 4);
-    await powerCut(till);
+    await cutPower(till);
     await till.pass(300_000);
     await till.refund(1, 4);
     expect((await till.see('прошлая операция (возврат на 2 000 ₸)')).buttons).not.toContain('Повторить');
@@ -615,25 +622,25 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
 });
 
 test('what the customer pays while the cashier waits for the lock is not charged again', async () => {
-  const till = await paying();
-  await till.see(WAITING);
+  const till = await startPayment();
+  await till.see(WAITING_TEXT);
   await till.reload();
   await till.pass(300_000);
   await till.ring();
   await till.pay('kaspi');
-  await till.see(UNCLEAR);
+  await till.see(MAYBE_PAID_NOTICE);
   till.kaspi.act('card');
   await till.pass(7000);
   await till.choose('Повторить');
   await till.see('оплата на 5 000 ₸ по прошлой попытке');
-  expect(starts(till)).toBe(1);
+  expect(countPaymentRequests(till)).toBe(1);
 });
 
 test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {
   timeout: 120_000,
 }, async () => {
-  const till = await paying();
-  await till.see(WAITING);
+  const till = await startPayment();
+  await till.see(WAITING_TEXT);
   // The page's clock runs as fast as the terminal answers.
   let seconds = 0;
   for (; (await till.shown())?.id === 'terminalWaitModal'; seconds++) await till.pass(1000);
@@ -661,8 +668,8 @@ test('"Проверить статус" finds a payment that has ended meanwhile
 test.each([true, false])(
   'a page that dies while the customer pays leaves word for the next, without a token (in the program: %s)',
   async (desktop) => {
-    const till = await paying({ desktop });
-    await till.see(WAITING);
+    const till = await startPayment({ desktop });
+    await till.see(WAITING_TEXT);
     expect(JSON.stringify(await till.notes())).not.toMatch(/[AR]-[\da-f]{8}/);
     await till.reload();
     till.kaspi.act('card');
@@ -673,15 +680,15 @@ test.each([true, false])(
     await till.idle();
     await till.pay('kaspi');
     await till.hear('Если это тот же покупатель');
-    expect(starts(till)).toBe(1);
+    expect(countPaymentRequests(till)).toBe(1);
   },
 );
 
 test.each([true, false])(
   'the next page goes on asking, so that nobody pays in cash as well (in the program: %s)',
   async (desktop) => {
-    const till = await paying({ desktop });
-    await till.see(WAITING);
+    const till = await startPayment({ desktop });
+    await till.see(WAITING_TEXT);
     await till.reload();
     await till.ring();
     await till.hear('На терминале «Алатау Банк» ещё стоит оплата 5 000 ₸', 200);
@@ -697,8 +704,8 @@ test.each([true, false])(
 );
 
 test('what another tab of the browser has recorded is not called unrecorded', async () => {
-  const till = await paying({ desktop: false });
-  await till.see(WAITING);
+  const till = await startPayment({ desktop: false });
+  await till.see(WAITING_TEXT);
   await till.reload();
   // As the tab that waits for it does once its sale is paid.
   await till.run(`localStorage.removeItem('posTerminalNotes:open')`);
@@ -737,7 +744,7 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
   ],
 ])('a token that %s is replaced unnoticed, here and on the server', async (_, spoil, asked) => {
-  const till = await paying({}, async (till) => {
+  const till = await startPayment({}, async (till) => {
     till.kaspi.customer('card');
     await spoil(till);
   });
@@ -748,7 +755,7 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
 });
 
 test('a token that can’t be renewed is named, and the terminal is then left alone', async () => {
-  const till = await paying({}, ({ kaspi }) => kaspi.issue('Somebody'));
+  const till = await startPayment({}, ({ kaspi }) => kaspi.issue('Somebody'));
   await till.see('Токен терминала истёк, продлить его не удалось');
   await till.choose('Отменить');
   await till.idle();

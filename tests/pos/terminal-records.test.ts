@@ -11,11 +11,11 @@ beforeAll(() => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 });
 
-const SALE = '/api/pos/sale';
-const REFUND = '/api/pos/refund';
-const ORPHAN = 'Терминал уже списал 5 000 ₸ по прошлой попытке';
+const SALE_PATH = '/api/pos/sale';
+const REFUND_PATH = '/api/pos/refund';
+const UNRECORDED_CHARGE_NOTICE = 'Терминал уже списал 5 000 ₸ по прошлой попытке';
 
-async function open(options?: ShiftTillOptions) {
+async function openTill(options?: ShiftTillOptions) {
   const till = await openTerminalTill(tills, options);
   till.kaspi.customer('card');
   till.halyk.customer('card');
@@ -23,16 +23,16 @@ async function open(options?: ShiftTillOptions) {
 }
 
 /** 2 000 ₸ by the second bank, whose terminal the till leaves to the cashier. */
-const twoBanks = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
+const twoBanksScript = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
   for (const key of '2000') paymentNumpadPress(key);
   toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
 
 const refuseOnce = ({ shop }: TerminalTill, path: string) =>
   shop.misbehave({ path, fault: 'refuse', status: 409, times: 1 });
-const moved = ({ kaspi, halyk }: TerminalTill) =>
+const movedAmounts = ({ kaspi, halyk }: TerminalTill) =>
   [...kaspi.ledger, ...halyk.ledger].map(({ amount }) => amount);
 
-async function paid(till: TerminalTill, by: Bank | 'cash') {
+async function payAndWait(till: TerminalTill, by: Bank | 'cash') {
   await till.pay(by);
   await till.idle();
 }
@@ -41,7 +41,7 @@ test.each(['kaspi', 'halyk'] as const)(
   'money of a customer who has gone is told by the next page, when this one dies before she has read of it (%s)',
   async (bank) => {
     for (const isRead of [true, false]) {
-      const till = await open();
+      const till = await openTill();
       await till.ring();
       till[bank].customer('pin');
       if (bank === 'halyk') till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
@@ -69,32 +69,32 @@ test.each(['kaspi', 'halyk'] as const)(
 );
 
 describe('a charge whose sale is refused', () => {
-  async function refused(options?: ShiftTillOptions) {
-    const till = await open(options);
-    refuseOnce(till, SALE);
+  async function chargeRefusedSale(options?: ShiftTillOptions) {
+    const till = await openTill(options);
+    refuseOnce(till, SALE_PATH);
     await till.ring();
-    await paid(till, 'kaspi');
+    await payAndWait(till, 'kaspi');
     expect((await till.said()).at(-1)).toContain('Терминал уже списал 5 000 ₸, чек не записан');
     return till;
   }
 
   test('is to be given back at once when its receipt is deleted', async () => {
-    const till = await refused();
+    const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); selectItem(0); deleteSelected()');
     expect((await till.toasts()).join()).toContain('Верните покупателю 5 000 ₸ на терминале');
   });
 
   test('pays for the same receipt at the next press, and keeps it from being held', async () => {
-    const till = await refused();
+    const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(1);
-    await paid(till, 'kaspi');
+    await payAndWait(till, 'kaspi');
     // Asked about before the charge and after the refusal.
-    expect([moved(till), till.sent(`${SALE}/precheck`, 'POST')]).toEqual([[5000], 2]);
+    expect([movedAmounts(till), till.sent(`${SALE_PATH}/precheck`, 'POST')]).toEqual([[5000], 2]);
     expect((await till.toasts()).join()).not.toContain('чек не записан');
     expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[0]!.number }]);
     await till.ring();
-    await paid(till, 'cash');
+    await payAndWait(till, 'cash');
     expect(till.sales()).toHaveLength(2);
   });
 
@@ -102,27 +102,27 @@ describe('a charge whose sale is refused', () => {
     ['has sold out', 'UPDATE products SET stock_quantity = 3'],
     ['has deleted', `DELETE FROM products WHERE barcode = '4870004110250'`],
   ])('for goods that the shop %s meanwhile is given back, and never pays unasked', async (_, change) => {
-    const till = await open();
+    const till = await openTill();
     till.shop.change({ pos_block_sale_without_stock: true });
     till.kaspi.customer((deal) => {
       till.shop.db.exec(change);
       till.kaspi.act('card', deal);
     });
     await till.ring();
-    await paid(till, 'kaspi');
+    await payAndWait(till, 'kaspi');
     const toasts = (await till.toasts()).join();
     expect(toasts).toContain('Уберите эти товары из чека, верните покупателю 5 000 ₸ на терминале');
     expect(toasts).not.toContain('не меняя чек');
     await till.pay('kaspi');
     await till.choose('Нет, новая оплата');
     await till.idle();
-    expect([moved(till), till.sales()]).toEqual([[5000], []]);
+    expect([movedAmounts(till), till.sales()]).toEqual([[5000], []]);
   });
 
   test('goes with the sale when that is saved on the computer', async () => {
-    const till = await refused();
+    const till = await chargeRefusedSale();
     await setLink(till, false);
-    await paid(till, 'kaspi');
+    await payAndWait(till, 'kaspi');
     const { number } = till.kaspi.ledger[0]!;
     expect(await till.host.database.getUnsyncedSales()).toMatchObject([
       { terminal_transaction_id: number, payment_terminal_id: 1 },
@@ -143,68 +143,68 @@ describe('a charge whose sale is refused', () => {
     ['by the next customer, who buys the same', 'kaspi', (till) => till.empty().then(() => till.ring())],
     ['after a reload', 'kaspi', (till) => till.reload().then(() => till.ring())],
   ])('stops a payment %s until its warning could be read', async (_, by, meanwhile) => {
-    const till = await refused();
+    const till = await chargeRefusedSale();
     await meanwhile(till);
     for (const _tap of [1, 2]) {
-      await paid(till, by);
-      expect((await till.said()).at(-1)).toContain(ORPHAN);
+      await payAndWait(till, by);
+      expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
       // Who stands there already would only press again, and be charged.
       if (by === 'kaspi') expect((await till.said()).at(-1)).not.toContain('вернитесь к оплате картой');
-      expect([moved(till), await till.run('cart.length')]).toEqual([[5000], 1]);
+      expect([movedAmounts(till), await till.run('cart.length')]).toEqual([[5000], 1]);
     }
     await till.pass(2000);
-    await paid(till, by);
+    await payAndWait(till, by);
     // The next customer isn't taken for this one, but who pressed on in haste can still read it.
-    if (by === 'cash') expect((await till.toasts()).join()).toContain(ORPHAN);
+    if (by === 'cash') expect((await till.toasts()).join()).toContain(UNRECORDED_CHARGE_NOTICE);
     await till.pass(6000);
-    expect((await till.toasts()).join()).not.toContain(ORPHAN);
+    expect((await till.toasts()).join()).not.toContain(UNRECORDED_CHARGE_NOTICE);
     const [sale, ...more] = [...till.sales(), ...(await till.host.database.getUnsyncedSales())];
-    expect([moved(till).length, more]).toEqual([by === 'cash' ? 1 : 2, []]);
+    expect([movedAmounts(till).length, more]).toEqual([by === 'cash' ? 1 : 2, []]);
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
   test('keeps no receipt of the next customer from being held', async () => {
-    const till = await refused();
+    const till = await chargeRefusedSale();
     await till.empty();
     await till.ring();
     await till.run('holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(0);
     // It may still be the same one.
     await till.ring();
-    await paid(till, 'cash');
-    expect((await till.said()).at(-1)).toContain(ORPHAN);
+    await payAndWait(till, 'cash');
+    expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
   });
 
   test('pays for its receipt after another way was tried, unless the money was given back', async () => {
-    const till = await refused();
-    await paid(till, 'cash');
+    const till = await chargeRefusedSale();
+    await payAndWait(till, 'cash');
     expect((await till.said()).at(-1)).toContain('верните ему 5 000 ₸ на терминале');
     // Parked, it would come back as a new one, and be charged again.
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('Чтобы отложить чек, нажмите ещё раз');
     await till.pay('kaspi');
     await till.see('За этот чек терминал уже списал 5 000 ₸');
-    refuseOnce(till, SALE);
+    refuseOnce(till, SALE_PATH);
     await till.choose('Да, записать чек');
     await till.idle();
-    await paid(till, 'cash');
+    await payAndWait(till, 'cash');
     await till.pass(2000);
     await till.pay('kaspi');
     await till.choose('Нет, новая оплата');
     await till.idle();
-    expect([moved(till), till.sales().length]).toEqual([[5000, 5000], 1]);
+    expect([movedAmounts(till), till.sales().length]).toEqual([[5000, 5000], 1]);
   });
 
   test('of two banks names both parts, each to be given back, and is then made anew', async () => {
-    const till = await open();
-    refuseOnce(till, SALE);
+    const till = await openTill();
+    refuseOnce(till, SALE_PATH);
     await till.ring();
-    const byBoth = `openPaymentModal(); ${twoBanks}; void completeSale()`;
+    const byBoth = `openPaymentModal(); ${twoBanksScript}; void completeSale()`;
     await till.run(byBoth);
     await till.choose('Да, оплатил');
     await till.idle();
     for (const sum of ['3 000', '2 000']) {
-      await paid(till, 'cash');
+      await payAndWait(till, 'cash');
       expect((await till.said()).at(-1)).toContain(`верните ему ${sum} ₸ на терминале`);
       await till.pass(2000);
     }
@@ -212,14 +212,14 @@ describe('a charge whose sale is refused', () => {
     await till.choose('Нет, новая оплата');
     await till.choose('Да, оплатил');
     await till.idle();
-    expect([moved(till), till.sales().length]).toEqual([[3000, 3000], 1]);
+    expect([movedAmounts(till), till.sales().length]).toEqual([[3000, 3000], 1]);
   });
 
   test('of two banks is made once, though the page is loaded anew before the shop has answered', async () => {
-    const till = await open({ desktop: false });
-    till.shop.misbehave({ path: SALE, fault: 'html-502', times: 1 });
+    const till = await openTill({ desktop: false });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
     await till.ring();
-    const byBoth = `openPaymentModal(); ${twoBanks}; void completeSale()`;
+    const byBoth = `openPaymentModal(); ${twoBanksScript}; void completeSale()`;
     await till.run(byBoth);
     await till.choose('Да, оплатил');
     await till.idle();
@@ -227,52 +227,52 @@ describe('a charge whose sale is refused', () => {
     await till.until('cart.length');
     await till.run(byBoth);
     await till.idle();
-    expect([moved(till), till.sales().length]).toEqual([[3000], 1]);
+    expect([movedAmounts(till), till.sales().length]).toEqual([[3000], 1]);
   });
 
   test('is to be given back when the shop has refused the bonuses, too: the sum is another one', async () => {
-    const till = await open();
+    const till = await openTill();
     await till.ring();
     const { card_code } = till.shop.db.prepare('SELECT * FROM loyalty_members WHERE id = 1').get()!;
     till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
     await till.run(`loyaltySelectByCode('${card_code}').then(openPaymentModal).then(payLoyaltyAll)`);
     till.shop.db.exec('UPDATE loyalty_members SET balance = 0 WHERE id = 1');
-    await paid(till, 'kaspi');
-    const [charged] = moved(till);
+    await payAndWait(till, 'kaspi');
+    const [charged] = movedAmounts(till);
     expect((await till.said()).slice(-2)).toEqual([
       expect.stringContaining('бонусов'),
       expect.stringMatching(/ по прошлой попытке .* верните ему .* на терминале/),
     ]);
     await till.pass(2000);
-    await paid(till, 'kaspi');
-    expect(moved(till)).toEqual([charged, charged! + 100]);
+    await payAndWait(till, 'kaspi');
+    expect(movedAmounts(till)).toEqual([charged, charged! + 100]);
   });
 
   test('is not made again when the cashier had vouched for it', async () => {
-    const till = await open();
+    const till = await openTill();
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
-    refuseOnce(till, SALE);
+    refuseOnce(till, SALE_PATH);
     await till.ring();
     await till.pay('kaspi');
     await till.choose('Клиент оплатил на терминале');
     await till.idle();
-    await paid(till, 'kaspi');
-    expect([moved(till), till.sales().map(({ total }) => total)]).toEqual([[5000], [5000]]);
+    await payAndWait(till, 'kaspi');
+    expect([movedAmounts(till), till.sales().map(({ total }) => total)]).toEqual([[5000], [5000]]);
   });
 });
 
 test.each([true, false])(
   'a page that dies between the charge and its sale is finished by the next, without alarm (in the program: %s)',
   async (desktop) => {
-    const till = await open({ desktop });
-    till.shop.misbehave({ path: SALE, fault: 'silence', times: 1 });
+    const till = await openTill({ desktop });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'silence', times: 1 });
     await till.ring();
     await till.pay('kaspi');
-    await expect.poll(() => till.sent(SALE, 'POST'), { timeout: 10_000 }).toBe(1);
+    await expect.poll(() => till.sent(SALE_PATH, 'POST'), { timeout: 10_000 }).toBe(1);
     await till.reload();
     await till.until(`said.some((text) => /оформлен|сохранён/.test(text)) && !isProcessingSale`);
     await till.ring();
-    await paid(till, 'cash');
+    await payAndWait(till, 'cash');
     await till.host.uploads.uploadAll();
     expect(
       till
@@ -289,29 +289,29 @@ test.each([
 ] as const)(
   'a browser’s sale by %s that was recorded without an answer is not paid again by %s',
   async (first, second, charges, words) => {
-    const till = await open({ desktop: false });
-    till.shop.misbehave({ path: SALE, fault: 'not-json', times: 1 });
+    const till = await openTill({ desktop: false });
+    till.shop.misbehave({ path: SALE_PATH, fault: 'not-json', times: 1 });
     await till.ring();
-    await paid(till, first);
-    await paid(till, second);
-    expect([moved(till), till.sales().length, await till.run('cart.length'), await till.notes()]).toEqual([
-      charges,
-      1,
-      0,
-      [],
-    ]);
+    await payAndWait(till, first);
+    await payAndWait(till, second);
+    expect([
+      movedAmounts(till),
+      till.sales().length,
+      await till.run('cart.length'),
+      await till.notes(),
+    ]).toEqual([charges, 1, 0, []]);
     expect((await till.said()).join()).toContain(words);
   },
 );
 
 test('a browser’s card sale that was recorded without an answer keeps its charge when goods are added', async () => {
-  const till = await open({ desktop: false });
-  till.shop.misbehave({ path: SALE, fault: 'not-json', times: 1 });
+  const till = await openTill({ desktop: false });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'not-json', times: 1 });
   await till.ring();
-  await paid(till, 'kaspi');
+  await payAndWait(till, 'kaspi');
   await till.ring(1);
-  for (const _part of ['recorded', 'added']) await paid(till, 'cash');
-  expect([moved(till), till.sales(), await till.notes()]).toMatchObject([
+  for (const _part of ['recorded', 'added']) await payAndWait(till, 'cash');
+  expect([movedAmounts(till), till.sales(), await till.notes()]).toMatchObject([
     [5000],
     [{ total: 5000, terminal_transaction_id: till.kaspi.ledger[0]!.number }, { total: 500 }],
     [],
@@ -320,60 +320,60 @@ test('a browser’s card sale that was recorded without an answer keeps its char
 });
 
 test('a charge whose sale got no answer waits for its receipt to be changed back', async () => {
-  const till = await open({ desktop: false });
-  till.shop.misbehave({ path: SALE, fault: 'html-502', times: 1 });
+  const till = await openTill({ desktop: false });
+  till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
   await till.ring();
-  await paid(till, 'kaspi');
+  await payAndWait(till, 'kaspi');
   await till.ring(1);
-  await paid(till, 'kaspi');
+  await payAndWait(till, 'kaspi');
   expect((await till.said()).at(-1)).toContain(
     'Оплата на 5 000 ₸ осталась без ответа и ещё может записаться',
   );
   await till.run('closePaymentModal(); cart[0].quantity = 10; renderCart()');
-  await paid(till, 'kaspi');
-  expect([moved(till), till.sales()]).toMatchObject([
+  await payAndWait(till, 'kaspi');
+  expect([movedAmounts(till), till.sales()]).toMatchObject([
     [5000],
     [{ total: 5000, terminal_transaction_id: till.kaspi.ledger[0]!.number }],
   ]);
 });
 
 test('a shift that the office has closed is followed by the next one; without one no money goes back', async () => {
-  const till = await open();
-  const close = () => till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
+  const till = await openTill();
+  const closeShift = () => till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
   await till.ring();
-  close();
-  await paid(till, 'kaspi');
+  closeShift();
+  await payAndWait(till, 'kaspi');
   await till.hear('касса открыла новую. Нажмите «Оплата» ещё раз');
-  await paid(till, 'kaspi');
+  await payAndWait(till, 'kaspi');
   for (const by of ['halyk', 'cash'] as const) {
     await till.ring();
-    await paid(till, by);
+    await payAndWait(till, by);
   }
-  close();
+  closeShift();
   await till.refund(1);
   await till.hear('Возврат #1');
   // The history still opens the refunded sale by itself.
   await till.reload();
-  close();
+  closeShift();
   await till.refund(3);
   await till.hear('касса открыла новую. Оформите возврат ещё раз');
   await till.refund(3);
   await till.hear('Возврат #2');
-  expect([moved(till), till.sales(), till.refunds()]).toMatchObject([
+  expect([movedAmounts(till), till.sales(), till.refunds()]).toMatchObject([
     [5000, 5000, 5000],
     [{ shift_id: 2 }, { shift_id: 2 }, { shift_id: 2 }],
     [{ shift_id: 3 }, { shift_id: 4 }],
   ]);
 
   await till.ring(1);
-  close();
+  closeShift();
   await till.run('closePaymentModal(); holdCurrentReceipt()');
   await till.hear('касса открыла новую. Отложите чек ещё раз');
   await till.run('holdCurrentReceipt()');
   await till.until('cart.length === 0');
 
   await till.reload();
-  close();
+  closeShift();
   const other = createClient(till.shop, 1);
   await other.signIn(2);
   await other.post('/api/shift/open');
@@ -381,22 +381,22 @@ test('a shift that the office has closed is followed by the next one; without on
   await till.refund(2);
   await till.hear('у вас нет открытой смены');
   await till.idle();
-  expect(moved(till)).toHaveLength(3);
+  expect(movedAmounts(till)).toHaveLength(3);
 });
 
 describe('on the register’s local shift', () => {
-  const openLocally = () =>
-    open({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });
-  const part = (field: string, sum: string) =>
+  const openOnLocalShift = () =>
+    openTill({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });
+  const typePartScript = (field: string, sum: string) =>
     `selectPaymentInput('${field}'); for (const key of '${sum}') paymentNumpadPress(key)`;
-  const mixed = `selectPaymentMethod('mixed'); ${part('mixedCash', '2000')}`;
+  const mixedPaymentScript = `selectPaymentMethod('mixed'); ${typePartScript('mixedCash', '2000')}`;
 
   test.each<[string, string, number[], object]>([
     ['by card', `selectPaymentMethod('card')`, [5000], { payment_method: 'card' }],
-    ['partly in cash', mixed, [3000], { payment_method: 'mixed', cash_received: 2000 }],
+    ['partly in cash', mixedPaymentScript, [3000], { payment_method: 'mixed', cash_received: 2000 }],
     [
       'through two banks',
-      `${mixed}; toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`,
+      `${mixedPaymentScript}; toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`,
       [3000],
       { bank_account_id: 1, bank_account_id_left: 2 },
     ],
@@ -404,7 +404,7 @@ describe('on the register’s local shift', () => {
   ])(
     'what is paid %s is charged first, and then saved with the charge',
     async (_, choice, charges, record) => {
-      const till = await openLocally();
+      const till = await openOnLocalShift();
       // A proxy stands between them.
       await till.page.route('**/precheck', (route) =>
         route.fulfill({ status: 403, body: '<h1>Forbidden</h1>' }),
@@ -417,7 +417,11 @@ describe('on the register’s local shift', () => {
       }
       await till.idle();
       const { number = null } = till.kaspi.ledger[0] ?? {};
-      expect([moved(till), await till.run('cart.length'), till.sent(SALE, 'POST')]).toEqual([charges, 0, 0]);
+      expect([movedAmounts(till), await till.run('cart.length'), till.sent(SALE_PATH, 'POST')]).toEqual([
+        charges,
+        0,
+        0,
+      ]);
       const [sale] = await till.host.database.getUnsyncedSales();
       expect(sale).toMatchObject({ total: 5000, ...record });
       expect(sale!.terminal_transaction_id ?? null).toBe(number);
@@ -425,15 +429,15 @@ describe('on the register’s local shift', () => {
   );
 
   test('a charge whose sale the disk refuses is not made again', async () => {
-    const till = await openLocally();
+    const till = await openOnLocalShift();
     await till.run(`window.save = DesktopBridge.saveOfflineSale;
       DesktopBridge.saveOfflineSale = async () => ({ success: false, error: 'Диск полон' })`);
     await till.ring();
-    await paid(till, 'halyk');
+    await payAndWait(till, 'halyk');
     expect((await till.said()).at(-1)).toContain('Терминал уже списал 5 000 ₸, чек не записан');
     await till.run('DesktopBridge.saveOfflineSale = save');
-    await paid(till, 'halyk');
-    expect(moved(till)).toEqual([5000]);
+    await payAndWait(till, 'halyk');
+    expect(movedAmounts(till)).toEqual([5000]);
     expect(await till.host.database.getUnsyncedSales()).toMatchObject([
       { terminal_transaction_id: till.halyk.ledger[0]!.number, payment_terminal_id: 2 },
     ]);
@@ -442,7 +446,7 @@ describe('on the register’s local shift', () => {
 });
 
 test('a card sale without the server goes to no terminal, and says so', async () => {
-  const till = await open();
+  const till = await openTill();
   await till.ring();
   await till.run(`openPaymentModal(); selectPaymentMethod('card')`);
   expect(await till.text('bankSelectGroup')).toContain('сумма уйдёт сама');
@@ -452,7 +456,7 @@ test('a card sale without the server goes to no terminal, and says so', async ()
   await till.see('сумма сама не уйдёт — наберите на нём 5 000 ₸');
   await till.choose('Да, оплатил');
   await till.idle();
-  expect([moved(till), await till.run('cart.length')]).toEqual([[], 0]);
+  expect([movedAmounts(till), await till.run('cart.length')]).toEqual([[], 0]);
 });
 
 test.each<[string, string, 'sales' | 'debt_payments', string]>([
@@ -468,20 +472,20 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
     `getTerminals()[0].has_token = false; openPaymentModal();
     selectPaymentMethod('card'); completeSale()`,
     'sales',
-    SALE,
+    SALE_PATH,
   ],
 ])(
   'card money of %s goes to no terminal: it is booked when she has taken it there, once',
   async (_, pay, table, path) => {
-    const till = await open();
+    const till = await openTill();
     await till.ring();
-    const booked = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
-    const before = booked();
+    const countBooked = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
+    const before = countBooked();
     await till.run(`${pay}; 0`);
     await till.see('На терминал «Алатау Банк» сумма сама не уйдёт — наберите на нём 5 000 ₸');
     await till.choose('Отмена');
     await till.pass(500);
-    expect([booked(), moved(till)]).toEqual([before, []]);
+    expect([countBooked(), movedAmounts(till)]).toEqual([before, []]);
     refuseOnce(till, path);
     await till.run(`${pay}; 0`);
     await till.choose('Да, оплатил');
@@ -489,36 +493,36 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
     await till.idle();
     await till.run(`${pay}; 0`);
     await till.pass(500);
-    await expect.poll(booked).toBe(before + 1);
+    await expect.poll(countBooked).toBe(before + 1);
     expect(await till.shown()).toBeNull();
   },
 );
 
 test('a repayment by card that was recorded wrongly is cancelled without its money going back', async () => {
-  const till = await open();
-  const payments = () => till.shop.db.prepare('SELECT * FROM debt_payments').all().length;
+  const till = await openTill();
+  const countRepayments = () => till.shop.db.prepare('SELECT * FROM debt_payments').all().length;
   await till.run(`selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 700 }); selectDebtPaymentMethod('card');
     setFullDebtAmount(); confirmDebtPayment(); 0`);
   await till.choose('Да, оплатил');
-  await expect.poll(payments).toBe(1);
+  await expect.poll(countRepayments).toBe(1);
   await till.run(
     `(async () => { await showHistoryModal(); await showDebtPaymentDetails(1); openDebtCancelModal(); })()`,
   );
   await till.page.locator('#debtCancelModal .pos-chip-btn').first().click();
   expect(await till.text('debtCancelHint')).toContain('не списывайте их второй раз');
   await till.run('submitDebtCancel(); 0');
-  await expect.poll(payments).toBe(2);
+  await expect.poll(countRepayments).toBe(2);
 });
 
 test.each([
   ['paid', `UPDATE delivery_orders SET sale_id = 1`, 'Заказ уже оплачен. Чек #10001.'],
   ['made dearer', 'UPDATE delivery_orders SET total_amount = 1460', 'Сумма заказа изменилась: 1 460 ₸'],
 ])('an order that was %s while its card money was taken is not booked for it', async (_, change, told) => {
-  const till = await open();
+  const till = await openTill();
   const items = [{ product_id: 1, quantity: 2, price: 480 }];
   await till.cashier.post('/api/pos/delivery/create', { recipient_name: 'Гульнара', items });
   await till.ring();
-  await paid(till, 'cash');
+  await payAndWait(till, 'cash');
   await till.run(`showDeliveryModal(); openDeliveryPayment(1, 960); setDeliveryPaymentMethod('card');
     void submitDeliveryPayment()`);
   await till.see('наберите на нём 960 ₸');
@@ -546,24 +550,24 @@ test('a payment that was left when the line went is settled, not asked for again
 });
 
 describe('a refund', () => {
-  const OWED = 'На карту деньги сами не вернутся — верните 5 000 ₸ на терминале «';
+  const OWED_REFUND_NOTICE = 'На карту деньги сами не вернутся — верните 5 000 ₸ на терминале «';
 
-  async function sold(...banks: Bank[]) {
-    const till = await open();
+  async function openWithSales(...banks: Bank[]) {
+    const till = await openTill();
     for (const bank of banks) {
       await till.ring();
-      await paid(till, bank);
+      await payAndWait(till, bank);
     }
     return till;
   }
 
-  async function refunded(till: TerminalTill, saleId: number, quantity?: number) {
+  async function refundAndWait(till: TerminalTill, saleId: number, quantity?: number) {
     await till.refund(saleId, quantity);
     await till.idle();
   }
 
   /** Without the server, the last sale. */
-  async function refundedHere(till: TerminalTill, quantity = 10) {
+  async function refundOffline(till: TerminalTill, quantity = 10) {
     await setLink(till, false);
     await till.run('closeRefundModal(); showHistoryModal()');
     await till.page.locator('.history-row').first().click();
@@ -575,29 +579,29 @@ describe('a refund', () => {
   }
 
   test('that the shop refused is not sent to the terminal again, whatever happens in between', async () => {
-    const till = await sold('kaspi', 'halyk');
-    refuseOnce(till, REFUND);
-    await refunded(till, 1, 6);
+    const till = await openWithSales('kaspi', 'halyk');
+    refuseOnce(till, REFUND_PATH);
+    await refundAndWait(till, 1, 6);
     expect((await till.said()).at(-1)).toContain('Терминал уже вернул 3 000 ₸, возврат не записан');
-    await refunded(till, 2);
+    await refundAndWait(till, 2);
     await till.reload();
-    for (const _tap of [1, 2]) await refunded(till, 1, 4);
+    for (const _tap of [1, 2]) await refundAndWait(till, 1, 4);
     expect((await till.said()).at(-1)).toContain(
       'уже вернул 3 000 ₸ по этому чеку — возврат тогда не записался. Чтобы вернуть ещё 2 000 ₸',
     );
-    await refunded(till, 1, 6);
-    expect(moved(till)).toEqual([5000, 3000, 5000, 5000]);
+    await refundAndWait(till, 1, 6);
+    expect(movedAmounts(till)).toEqual([5000, 3000, 5000, 5000]);
     expect(till.refunds()).toMatchObject([
       { total: 5000, terminal_transaction_id: till.halyk.ledger[1]!.number, payment_terminal_id: 2 },
       { total: 3000, terminal_transaction_id: till.kaspi.ledger[1]!.number, payment_terminal_id: 1 },
     ]);
   });
 
-  async function refundedElsewhere({ shop }: TerminalTill) {
+  async function refundAtOtherRegister({ shop }: TerminalTill) {
     const other = createClient(shop, 2);
     await other.signIn(2);
     await other.post('/api/shift/open', { opening_cash: 1000 });
-    await other.post(REFUND, { sale_id: 1, items: [{ product_id: 1, quantity: 10 }] });
+    await other.post(REFUND_PATH, { sale_id: 1, items: [{ product_id: 1, quantity: 10 }] });
   }
 
   test.each<[string, number[], ((till: TerminalTill) => void)?]>([
@@ -605,37 +609,37 @@ describe('a refund', () => {
     [
       'is not waited for when the shop can’t say so',
       [5000, 5000],
-      ({ shop }) => shop.misbehave({ path: `${SALE}/1`, fault: 'html-502' }),
+      ({ shop }) => shop.misbehave({ path: `${SALE_PATH}/1`, fault: 'html-502' }),
     ],
   ])('that another register has made meanwhile %s', async (_, moves, trouble) => {
-    const till = await sold('kaspi');
+    const till = await openWithSales('kaspi');
     await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
-    await refundedElsewhere(till);
+    await refundAtOtherRegister(till);
     trouble?.(till);
     await till.run('submitRefund()');
     await till.idle();
-    expect([moved(till), (await till.said()).join()]).toEqual([
+    expect([movedAmounts(till), (await till.said()).join()]).toEqual([
       moves,
       expect.stringContaining('По этому чеку уже оформлен возврат'),
     ]);
   });
 
   test('that another register has made meanwhile is not asked for where the second bank alone has a terminal', async () => {
-    const till = await open();
+    const till = await openTill();
     await till.run('getTerminals()[0].is_enabled = false');
     await till.ring();
-    await till.run(`openPaymentModal(); ${twoBanks}; void completeSale()`);
+    await till.run(`openPaymentModal(); ${twoBanksScript}; void completeSale()`);
     await till.choose('Да, оплатил');
     await till.idle();
     await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
-    await refundedElsewhere(till);
+    await refundAtOtherRegister(till);
     await till.run('void submitRefund()');
     await till.hear('По этому чеку уже оформлен возврат');
     expect(await till.shown()).toBeNull();
   });
 
   test('whose answer is lost is recorded by hand, and not sent again', async () => {
-    const till = await sold('kaspi');
+    const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
     await till.refund(1, 4);
     expect((await till.see('Возврат мог уже пройти')).buttons).toEqual([
@@ -648,11 +652,11 @@ describe('a refund', () => {
     await till.see('прошлая операция (возврат на 2 000 ₸)');
     await till.choose('Возврат сделан на терминале');
     await till.idle();
-    expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
+    expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
   });
 
   test('that went through unheard is asked about once at each try', async () => {
-    const till = await sold('kaspi');
+    const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer', times: 1 });
     await till.refund(1);
     await till.see('Возврат мог уже пройти');
@@ -666,35 +670,35 @@ describe('a refund', () => {
       await till.see('Транзакция не найдена на терминале');
       await till.choose('Отменить');
     }
-    expect(moved(till)).toEqual([5000, 5000]);
+    expect(movedAmounts(till)).toEqual([5000, 5000]);
   });
 
   test.each<[Bank, string, string[]]>([
     ['kaspi', 'Недостаточно средств', ['Отменить']],
     ['halyk', 'Insufficient funds', ['Возврат сделан на терминале', 'Отменить']],
   ])('that the terminal declines is not recorded (%s)', async (bank, why, buttons) => {
-    const till = await sold(bank);
+    const till = await openWithSales(bank);
     till[bank].customer('decline');
     await till.refund(1);
     expect((await till.see(why)).buttons).toEqual(buttons);
     await till.choose('Отменить');
     await till.idle();
-    expect([moved(till), till.refunds()]).toEqual([[5000], []]);
+    expect([movedAmounts(till), till.refunds()]).toEqual([[5000], []]);
   });
 
   test('that may have gone through is not called owed when it is saved on the computer', async () => {
-    const till = await sold('kaspi');
+    const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
     await till.refund(1, 4);
     await till.see('Возврат мог уже пройти');
     await till.choose('Отменить');
     await till.idle();
-    await refundedHere(till);
+    await refundOffline(till);
     expect((await till.see('Возврат на 2 000 ₸ мог уже пройти')).text).not.toContain('сами не вернутся');
   });
 
   test('that went through after the cashier had left it is not called owed, and is saved with its number', async () => {
-    const till = await sold('kaspi');
+    const till = await openWithSales('kaspi');
     till.kaspi.customer('pin');
     await till.refund(1, 4);
     await till.see('PIN');
@@ -704,7 +708,7 @@ describe('a refund', () => {
     till.kaspi.act('card');
     await till.see('возврат на 2 000 ₸ ПРОШЁЛ', 200);
     await till.choose('Понятно');
-    await refundedHere(till, 4);
+    await refundOffline(till, 4);
     await till.idle();
     expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
       { total: 2000, terminal_transaction_id: till.kaspi.ledger[1]!.number },
@@ -712,8 +716,8 @@ describe('a refund', () => {
   });
 
   test('that the terminal has made is not paid out again by the page after a crash', async () => {
-    const till = await sold('kaspi');
-    till.shop.misbehave({ path: REFUND, fault: 'head-only' });
+    const till = await openWithSales('kaspi');
+    till.shop.misbehave({ path: REFUND_PATH, fault: 'head-only' });
     await till.refund(1);
     await expect.poll(() => till.refunds().length, { timeout: 10_000 }).toBe(1);
     await till.reload();
@@ -721,25 +725,25 @@ describe('a refund', () => {
   });
 
   test('that no terminal can make is not reported as done', async () => {
-    const till = await sold('kaspi', 'kaspi', 'kaspi');
+    const till = await openWithSales('kaspi', 'kaspi', 'kaspi');
     await till.run('getTerminals()[0].has_token = false');
     await till.refund(1);
-    expect((await till.see(OWED)).buttons).toEqual(['Отмена', 'Возврат сделан на терминале']);
+    expect((await till.see(OWED_REFUND_NOTICE)).buttons).toEqual(['Отмена', 'Возврат сделан на терминале']);
     await till.choose('Отмена');
     await till.idle();
     expect(till.refunds()).toEqual([]);
 
     // One that the terminal has made is saved with its number, and leaves nothing owed.
     await till.run('getTerminals()[0].has_token = true');
-    till.shop.misbehave({ path: REFUND, fault: 'html-502' });
-    await refunded(till, 2);
+    till.shop.misbehave({ path: REFUND_PATH, fault: 'html-502' });
+    await refundAndWait(till, 2);
     expect(await till.host.database.getUnsyncedRefunds()).toMatchObject([
       { terminal_transaction_id: till.kaspi.ledger[3]!.number },
     ]);
 
     await till.host.sync.syncShiftSalesFromServer();
-    await refundedHere(till);
-    await till.see(OWED);
+    await refundOffline(till);
+    await till.see(OWED_REFUND_NOTICE);
     expect(await till.host.database.getUnsyncedRefunds()).toHaveLength(1);
     await till.choose('Возврат сделан на терминале');
     await till.idle();
@@ -747,10 +751,10 @@ describe('a refund', () => {
   });
 
   test.each<[string, string, string, number[]]>([
-    ['that was charged by hand', `selectPaymentMethod('card')`, OWED, []],
-    ['of the second bank’s part', twoBanks, 'верните 2 000 ₸ на терминале «', [3000, 3000]],
+    ['that was charged by hand', `selectPaymentMethod('card')`, OWED_REFUND_NOTICE, []],
+    ['of the second bank’s part', twoBanksScript, 'верните 2 000 ₸ на терминале «', [3000, 3000]],
   ])('%s is asked for once, before it is recorded', async (_, choice, question, moves) => {
-    const till = await open();
+    const till = await openTill();
     if (moves.length === 0) await till.run('getTerminals()[0].has_token = false');
     await till.ring();
     await till.run(`openPaymentModal(); ${choice}; void completeSale()`);
@@ -760,26 +764,26 @@ describe('a refund', () => {
     await till.see(question);
     await till.choose('Отмена');
     await till.idle();
-    expect([till.refunds(), till.sent(REFUND, 'POST')]).toEqual([[], 0]);
-    refuseOnce(till, REFUND);
+    expect([till.refunds(), till.sent(REFUND_PATH, 'POST')]).toEqual([[], 0]);
+    refuseOnce(till, REFUND_PATH);
     await till.refund(1);
     await till.see(question);
     await till.choose('Возврат сделан на терминале');
     await till.idle();
     await till.reload();
-    await refunded(till, 1);
-    expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
+    await refundAndWait(till, 1);
+    expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
   });
 
   test('of a sale that the same outage has seen is asked for as well', async () => {
-    const till = await open();
+    const till = await openTill();
     await setLink(till, false);
     await till.ring();
     await till.pay('kaspi');
     await till.choose('Да, оплатил');
     await till.idle();
-    await refundedHere(till);
-    await till.see(OWED);
+    await refundOffline(till);
+    await till.see(OWED_REFUND_NOTICE);
     expect(await till.host.database.getUnsyncedRefunds()).toEqual([]);
     await till.choose('Возврат сделан на терминале');
     await till.idle();
@@ -788,15 +792,15 @@ describe('a refund', () => {
 });
 
 describe('money of another sum than the one that is asked for now', () => {
-  const unknown = 'не сообщил, чем закончилась прошлая операция';
-  const starts = ({ kaspi, halyk }: TerminalTill) =>
+  const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция';
+  const countTerminalRequests = ({ kaspi, halyk }: TerminalTill) =>
     [...kaspi.asked, ...halyk.asked].filter((what) => /payment|purchase|refund/.test(what)).length;
 
   /** The terminal does what it is asked, and can't say so afterwards. */
-  async function forgetful(bank: Bank) {
-    const till = await open();
+  async function sellAtForgetfulTerminal(bank: Bank) {
+    const till = await openTill();
     await till.ring();
-    await paid(till, bank);
+    await payAndWait(till, bank);
     till.halyk.manners.forgets = true;
     till.halyk.customer((deal) => {
       till.halyk.act('card', deal);
@@ -809,7 +813,7 @@ describe('money of another sum than the one that is asked for now', () => {
   test.each<Bank>(['kaspi', 'halyk'])(
     'is not recorded for the whole receipt when she vouches for it (%s)',
     async (bank) => {
-      const till = await forgetful(bank);
+      const till = await sellAtForgetfulTerminal(bank);
       await till.ring(4);
       await till.pay(bank);
       await till.see('мог уже принять оплату');
@@ -817,28 +821,30 @@ describe('money of another sum than the one that is asked for now', () => {
       await till.idle();
       await till.ring(6);
       await till.pay(bank);
-      const { text } = await till.see(unknown);
+      const { text } = await till.see(UNKNOWN_END_NOTICE);
       expect(text).toMatch(/^Терминал · .* 2 000 ₸ .*Речь о 2 000 ₸, а к оплате сейчас 5 000 ₸/);
       await till.choose('Клиент оплатил на терминале');
       await till.see('Верните покупателю 2 000 ₸ на терминале');
       await till.choose('Понятно');
       await till.idle();
-      await paid(till, 'cash');
+      await payAndWait(till, 'cash');
       expect((await till.said()).at(-1)).toContain('Терминал уже списал 2 000 ₸ по прошлой попытке');
-      expect([moved(till), till.sales().length]).toEqual([[5000, 2000], 1]);
+      expect([movedAmounts(till), till.sales().length]).toEqual([[5000, 2000], 1]);
     },
   );
 
   test.each<Bank>(['kaspi', 'halyk'])(
     'is recorded as the refund that it was, when she vouches for it (%s)',
     async (bank) => {
-      const till = await forgetful(bank);
+      const till = await sellAtForgetfulTerminal(bank);
       await till.refund(1, 4);
       await till.see('Возврат мог уже пройти');
       await till.choose('Отменить');
       await till.idle();
       await till.refund(1, 6);
-      expect((await till.see(unknown)).text).toContain('Речь о 2 000 ₸, а возврат сейчас на 3 000 ₸');
+      expect((await till.see(UNKNOWN_END_NOTICE)).text).toContain(
+        'Речь о 2 000 ₸, а возврат сейчас на 3 000 ₸',
+      );
       await till.choose('Возврат сделан на терминале');
       await till.see('прошлый возврат на 2 000 ₸');
       await till.choose('Понятно');
@@ -847,7 +853,7 @@ describe('money of another sum than the one that is asked for now', () => {
       await till.refund(1, 4);
       await till.choose('Да, записать возврат');
       await till.idle();
-      expect([moved(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
+      expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
     },
   );
 
@@ -902,7 +908,7 @@ describe('money of another sum than the one that is asked for now', () => {
     till.halyk.customer('pin');
     await till.ring();
     await till.pay(bank);
-    await expect.poll(() => starts(till), { timeout: 10_000 }).toBe(1);
+    await expect.poll(() => countTerminalRequests(till), { timeout: 10_000 }).toBe(1);
     await till.choose('Отменить');
     if (bank === 'halyk') {
       await till.see('С кассы отменить не удалось');
@@ -922,29 +928,29 @@ describe('money of another sum than the one that is asked for now', () => {
     await till.idle();
     await till.pay('cash');
     await till.hear('Терминал уже списал 5 000 ₸ по прошлой попытке');
-    expect([starts(till), moved(till), till.sales()]).toEqual([1, [5000], []]);
+    expect([countTerminalRequests(till), movedAmounts(till), till.sales()]).toEqual([1, [5000], []]);
   });
 });
 
 describe('a receipt that is parked', () => {
-  const unknown = 'не сообщил, чем закончилась прошлая операция (оплата на 5 000 ₸)';
+  const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция (оплата на 5 000 ₸)';
 
   /** So long a table sits. */
-  const HOUR = 3_600_000;
+  const HOUR_MS = 3_600_000;
 
-  async function park(till: TerminalTill) {
+  async function parkReceipt(till: TerminalTill) {
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     await till.until('cart.length === 0');
   }
-  const fetch = (till: TerminalTill, id: number) =>
+  const restoreReceipt = (till: TerminalTill, id: number) =>
     till.run(`loadPendingReceipts().then(() => restorePendingReceipt(${id}))`);
 
   test.each<Bank>(['kaspi', 'halyk'])(
     'is asked about when it is charged again, and no other one is (%s)',
     async (bank) => {
-      const till = await open();
+      const till = await openTill();
       await till.ring(6);
-      await park(till);
+      await parkReceipt(till);
       till.halyk.manners.forgets = true;
       till.halyk.customer((deal) => {
         till.halyk.act('card', deal);
@@ -957,21 +963,21 @@ describe('a receipt that is parked', () => {
       await till.pass(7000);
       await till.choose('Повторить');
       await till.idle();
-      await park(till);
-      await till.pass(HOUR);
+      await parkReceipt(till);
+      await till.pass(HOUR_MS);
       till.halyk.customer('card');
-      await fetch(till, 1);
+      await restoreReceipt(till, 1);
       await till.pay(bank);
       await till.until('cart.length === 0 && !isProcessingSale');
-      await fetch(till, 2);
+      await restoreReceipt(till, 2);
       await till.pay(bank);
-      await till.see(unknown);
-      expect(moved(till)).toEqual([5000, 3000]);
+      await till.see(UNKNOWN_END_NOTICE);
+      expect(movedAmounts(till)).toEqual([5000, 3000]);
     },
   );
 
   /** Charged by Kaspi, and nobody has heard how that ended. */
-  async function unheard(till: TerminalTill) {
+  async function payWithLostAnswer(till: TerminalTill) {
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
     await till.ring();
     await till.pay('kaspi');
@@ -981,31 +987,31 @@ describe('a receipt that is parked', () => {
   }
 
   test('and comes back from another till is asked about, too', async () => {
-    const till = await open();
-    await unheard(till);
-    await park(till);
+    const till = await openTill();
+    await payWithLostAnswer(till);
+    await parkReceipt(till);
     await till.run(`(async () => {
       const post = async (path, body) => (await fetch('/api/pos/' + path, { method: 'POST', body: JSON.stringify(body) })).json();
       const { items, chain_id } = await post('restore-receipt/1', {});
       await post('hold-receipt', { items, client_token: 'other till', source_chain_id: chain_id });
     })()`);
-    await fetch(till, 2);
+    await restoreReceipt(till, 2);
     await till.pay('kaspi');
-    await till.see(unknown);
-    expect(moved(till)).toEqual([5000]);
+    await till.see(UNKNOWN_END_NOTICE);
+    expect(movedAmounts(till)).toEqual([5000]);
   });
 
   test('after its lines were taken out does not take the next customer’s payment with it', async () => {
-    const till = await open({ desktop: false });
+    const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: '/api/pos/hold-receipt', fault: 'slow', times: 1 });
     await till.ring(6);
     await till.run('closePaymentModal(); void holdCurrentReceipt()');
     await till.empty();
-    await unheard(till);
+    await payWithLostAnswer(till);
     await till.hear('Чек отложен', 1000);
     await till.pay('kaspi');
-    await till.see(unknown);
-    expect(moved(till)).toEqual([5000]);
+    await till.see(UNKNOWN_END_NOTICE);
+    expect(movedAmounts(till)).toEqual([5000]);
   });
 
   test.each<[string, (till: TerminalTill) => unknown]>([
@@ -1014,13 +1020,13 @@ describe('a receipt that is parked', () => {
   ])(
     'has what it has paid recorded when it is back, though the till hears of it %s',
     async (_, meanwhile) => {
-      const till = await open();
+      const till = await openTill();
       till.kaspi.customer();
       await till.ring();
       await till.pay('kaspi');
       await till.choose('Отменить');
       await till.idle();
-      await park(till);
+      await parkReceipt(till);
       await till.ring(6);
       till.kaspi.act('card');
       till.kaspi.customer('card');
@@ -1028,9 +1034,9 @@ describe('a receipt that is parked', () => {
       await till.see('ПРОШЛА, а чек по ней отложен', 500);
       await till.choose('Понятно');
       await till.idle();
-      if ((await till.run<number>('cart.length')) > 0) await paid(till, 'cash');
-      await till.pass(HOUR);
-      await fetch(till, 1);
+      if ((await till.run<number>('cart.length')) > 0) await payAndWait(till, 'cash');
+      await till.pass(HOUR_MS);
+      await restoreReceipt(till, 1);
       await till.pay('kaspi');
       await till.choose('Да, записать чек');
       await till.until('cart.length === 0 && !isProcessingSale');

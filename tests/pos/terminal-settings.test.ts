@@ -16,44 +16,47 @@ async function openSettings(options?: ShiftTillOptions) {
   return {
     till,
     window,
-    touch: (name: string, card?: number) =>
+    pressButton: (name: string, card?: number) =>
       (card === undefined ? window : window.locator('.terminal-card').nth(card))
         .getByRole('button', { name, exact: true })
         .click(),
-    rows: () => till.shop.db.prepare('SELECT * FROM terminals ORDER BY id').all(),
+    terminalRows: () => till.shop.db.prepare('SELECT * FROM terminals ORDER BY id').all(),
   };
 }
 
 test.each([true, false])(
   'a terminal is added once, registered, and then takes a payment (in the program: %s)',
   async (desktop) => {
-    const { till, window, touch, rows } = await openSettings({
+    const { till, window, pressButton, terminalRows } = await openSettings({
       desktop,
       before: ({ db }) => db.exec('DELETE FROM terminals WHERE id = 1'),
     });
-    await touch('+ Добавить терминал');
-    for (const key of '127.0.0.01') await touch(key);
-    await touch('Сохранить');
+    await pressButton('+ Добавить терминал');
+    for (const key of '127.0.0.01') await pressButton(key);
+    await pressButton('Сохранить');
     await till.hear('без нулей впереди');
-    for (const key of ['Стереть', 'Стереть', '1', 'Алатау Банк']) await touch(key);
+    for (const key of ['Стереть', 'Стереть', '1', 'Алатау Банк']) await pressButton(key);
     await window.getByLabel('Порт').fill(String(till.kaspi.port));
     await window.getByLabel('Название').fill('<b>У входа</b>');
     till.shop.misbehave({ path: '/api/terminals', fault: 'not-json', times: 1 });
     await till.run('Promise.all([saveTerminalForm(), saveTerminalForm()])');
-    await touch('Сохранить');
+    await pressButton('Сохранить');
     await window.getByText('<b>У входа</b>').waitFor();
-    expect(rows()).toHaveLength(2);
+    expect(terminalRows()).toHaveLength(2);
 
     till.kaspi.manners.allowsRegistration = false;
-    await touch('Регистрировать');
+    await pressButton('Регистрировать');
     await till.hear(desktop ? 'Нажмите «Разрешить» на экране терминала' : 'not completed');
     till.kaspi.manners.allowsRegistration = true;
-    await touch('Регистрировать');
+    await pressButton('Регистрировать');
     await window.getByText('● Подключён (до').waitFor();
-    await touch('Проверить', 1);
+    await pressButton('Проверить', 1);
     await till.hear('Связь есть. Терминал 70001 (S/N PRACTICE-1)');
-    expect(rows()[1]).toMatchObject({ registered_name: 'Torvel-Касса 1', kaspi_device_terminal_id: '70001' });
-    await touch('Проверить', 0);
+    expect(terminalRows()[1]).toMatchObject({
+      registered_name: 'Torvel-Касса 1',
+      kaspi_device_terminal_id: '70001',
+    });
+    await pressButton('Проверить', 0);
     await till.hear(desktop ? 'Связь есть. Терминал Halyk № 80001' : 'браузер не видит локальную сеть');
 
     await till.press('Escape');
@@ -66,7 +69,7 @@ test.each([true, false])(
 );
 
 test('a terminal that is switched off takes no payment but refunds its own, and one that was used stays', async () => {
-  const { till, window, touch, rows } = await openSettings();
+  const { till, window, pressButton, terminalRows } = await openSettings();
   await till.press('Escape');
   till.kaspi.customer('card');
   await till.ring();
@@ -74,25 +77,25 @@ test('a terminal that is switched off takes no payment but refunds its own, and 
   await till.idle();
 
   await till.run('openTerminalSettings()');
-  await touch('Удалить', 0);
+  await pressButton('Удалить', 0);
   await till.choose('Удалить');
   await till.see('уже принимал оплаты');
   await till.choose('Понятно');
-  await touch('Удалить', 1);
+  await pressButton('Удалить', 1);
   await till.choose('Отмена');
-  await touch('Изменить', 1);
-  await touch('Инструкция');
+  await pressButton('Изменить', 1);
+  await pressButton('Инструкция');
   expect(await till.text('terminalHelpTitle')).toContain('Halyk');
   await till.press('Escape');
-  await touch('2');
-  await touch('Сохранить');
+  await pressButton('2');
+  await pressButton('Сохранить');
   await window.getByText('127.0.0.12:').waitFor();
-  await touch('Удалить', 1);
+  await pressButton('Удалить', 1);
   await till.choose('Удалить');
   await till.hear('Удалён');
-  await touch('Отключить', 0);
+  await pressButton('Отключить', 0);
   await window.getByText('○ Отключён').waitFor();
-  expect(rows()).toMatchObject([{ id: 1, is_enabled: 0 }]);
+  expect(terminalRows()).toMatchObject([{ id: 1, is_enabled: 0 }]);
 
   await till.press('Escape');
   await till.ring(1);

@@ -11,15 +11,15 @@ import { createKaspi } from '../../practice-shop/counter/terminals/kaspi.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 import type { ShiftTillOptions, ShiftTills } from './shift-till.ts';
 
-const REAL =
+const REAL_REQUESTS =
   /terminal-|sale-under-way|^save-o(ff|n)line-(sale|refund)$|^get-offline-(refunds|sales-history)$/;
-const MILK = '4870004110250';
+const MILK_BARCODE = '4870004110250';
 
 export type Bank = 'kaspi' | 'halyk';
 export type TerminalTill = Awaited<ReturnType<typeof openTerminalTill>>;
 
 /** What the terminal's window on top says and offers; null while none is open. */
-const UPPER_WINDOW = `(() => {
+const READ_TOP_WINDOW = `(() => {
   const open = [terminalConfirmModal, terminalActionModal, terminalWaitModal].find((one) => one.classList.contains('show'));
   const buttons = [...(open?.querySelectorAll('button') ?? [])].filter((one) => !one.disabled);
   return open ? { id: open.id, text: open.innerText.replace(/\\s+/g, ' '), buttons: buttons.map((one) => one.textContent.trim()) } : null;
@@ -36,13 +36,13 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
   const userDataPath = mkdtempSync(join(tmpdir(), 'torvel-terminals-'));
   const { host, handlers } = createTestHost({ userDataPath });
   await host.database.init();
-  const real = Object.entries(requests)
-    .filter(([name]) => REAL.test(name))
+  const realMethods = Object.entries(requests)
+    .filter(([name]) => REAL_REQUESTS.test(name))
     .map(([name, how]) => [pathOf(name, how as object, false), handlers[name as keyof typeof handlers]]);
 
   const till = await tills.open({
     desktop: true,
-    host: Object.fromEntries(real),
+    host: Object.fromEntries(realMethods),
     ...options,
     async before(shop, cashier) {
       const { shop_code, token } = shop.settings();
@@ -54,7 +54,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
         cash_register_id: 1,
       });
       connectTerminals(shop, { kaspi, halyk });
-      shop.db.prepare('UPDATE products SET price = 500 WHERE barcode = ?').run(MILK);
+      shop.db.prepare('UPDATE products SET price = 500 WHERE barcode = ?').run(MILK_BARCODE);
       shop.add({}, async () => {
         await Promise.all([kaspi.close(), halyk.close(), host.database.close()]);
         rmSync(userDataPath, { recursive: true, force: true });
@@ -63,10 +63,10 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     },
   });
   const { page, shop } = till;
-  const ready = () => till.until('currentShift && getTerminals().length');
-  await ready();
-  const milk = shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK);
-  const shown = () => till.run<Shown | null>(UPPER_WINDOW);
+  const waitUntilReady = () => till.until('currentShift && getTerminals().length');
+  await waitUntilReady();
+  const milk = shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK_BARCODE);
+  const shown = () => till.run<Shown | null>(READ_TOP_WINDOW);
   const idle = () => till.until('!isProcessingSale && !isProcessingRefund');
 
   return Object.assign(till, {
@@ -106,7 +106,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     /** Waits for these words in a terminal's window, and answers that. The page's time moves `step` ms at each look. */
     async see(words: string, step?: number): Promise<Shown> {
       await till
-        .until(`${UPPER_WINDOW}?.text.includes(${JSON.stringify(words)})`, step)
+        .until(`${READ_TOP_WINDOW}?.text.includes(${JSON.stringify(words)})`, step)
         .catch(async (error) => {
           throw new Error(`Instead of "${words}": ${JSON.stringify([await shown(), await till.said()])}`, {
             cause: error,
@@ -119,7 +119,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
 
     /** Touches a button of the terminal's window on top, as soon as it is there and free. */
     async choose(label: string) {
-      await till.until(`${UPPER_WINDOW}?.buttons.includes('${label}')`);
+      await till.until(`${READ_TOP_WINDOW}?.buttons.includes('${label}')`);
       // She reads first. Any quicker, this would be the second half of a double touch.
       await till.pass(700);
       await page
@@ -138,14 +138,14 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
 
     async reload() {
       await page.reload();
-      await ready();
+      await waitUntilReady();
     },
-    sales: () => recorded(shop, 'sales'),
-    refunds: () => recorded(shop, 'refunds'),
+    sales: () => readBookedRecords(shop, 'sales'),
+    refunds: () => readBookedRecords(shop, 'refunds'),
   });
 }
 
-export interface Recorded {
+export interface BookedRecord {
   id: number;
   total: number;
   card_amount?: number;
@@ -154,7 +154,7 @@ export interface Recorded {
   [field: string]: unknown;
 }
 
-function recorded(shop: Shop, table: 'sales' | 'refunds'): Recorded[] {
+function readBookedRecords(shop: Shop, table: 'sales' | 'refunds'): BookedRecord[] {
   const rows = shop.db.prepare(`SELECT * FROM ${table} ORDER BY id`).all();
   return rows.map(({ sent, ...row }) => ({ ...JSON.parse(String(sent)), ...row }));
 }

@@ -10,7 +10,7 @@ import { pushes, requests } from '../../app/bridge/contract.ts';
 import { pathOf } from '../../app/bridge/declare.ts';
 import { BUILT_IN_PAGES } from '../../app/shell/page-files.ts';
 import { launchBrowser } from '../browser.ts';
-import { answersIn, openInOwnTime, watchAnswers } from './answers.ts';
+import { openInOwnTime, waitForAnswers, watchAnswers } from './answers.ts';
 
 export type Edition = 'offline' | 'online' | 'browser';
 
@@ -47,9 +47,9 @@ const usualHost = {
 };
 
 /** Texts as they are read: that no line end may part a sum is no part of it. */
-export function spaced<Texts extends string | string[]>(texts: Texts): Texts;
-export function spaced(texts: string | string[]): string | string[] {
-  return typeof texts === 'string' ? texts.replaceAll('\u00a0', ' ') : texts.map(spaced<string>);
+export function replaceNbsp<Texts extends string | string[]>(texts: Texts): Texts;
+export function replaceNbsp(texts: string | string[]): string | string[] {
+  return typeof texts === 'string' ? texts.replaceAll('\u00a0', ' ') : texts.map(replaceNbsp<string>);
 }
 
 export class Till {
@@ -95,9 +95,9 @@ export class Till {
    * awaited before, because they may start timers, and after, because the test then looks at what they have changed.
    */
   async pass(ms: number): Promise<void> {
-    await answersIn(this.page);
+    await waitForAnswers(this.page);
     await this.page.clock.runFor(ms);
-    await answersIn(this.page);
+    await waitForAnswers(this.page);
   }
 
   press(key: string): Promise<void> {
@@ -144,11 +144,11 @@ export class Till {
   }
 
   async value(id: string): Promise<string> {
-    return spaced(await this.run<string>(`document.getElementById('${id}').value`));
+    return replaceNbsp(await this.run<string>(`document.getElementById('${id}').value`));
   }
 
   async toasts(): Promise<string[]> {
-    return spaced(
+    return replaceNbsp(
       await this.run<string[]>(`[...document.querySelectorAll('.toast')].map((toast) => toast.textContent)`),
     );
   }
@@ -251,13 +251,13 @@ async function serve(till: Till, { server = {}, data = {} }: TillOptions): Promi
   });
 }
 
-/** The second half of a double touch, on what has come up under the finger. The first fell on `before`. */
-export async function touchAgain(key: Locator, before = 'html'): Promise<void> {
-  const { x, y, width, height } = (await key.boundingBox())!;
-  const { mouse } = key.page();
+/** The second half of a double touch, on what has come up under the finger. The first fell on `firstTarget`. */
+export async function finishDoubleTouch(target: Locator, firstTarget = 'html'): Promise<void> {
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const { mouse } = target.page();
   // The first half, which has closed nothing.
   const place = { clientX: x + width / 2, clientY: y + height / 2 };
-  await key.page().dispatchEvent(before, 'mousedown', place);
+  await target.page().dispatchEvent(firstTarget, 'mousedown', place);
   await mouse.move(place.clientX, place.clientY);
   await mouse.down({ clickCount: 2 });
   await mouse.up({ clickCount: 2 });

@@ -7,8 +7,8 @@ const tills = useTills();
 let till: Till;
 afterEach(() => expect(till.errors).toEqual([]));
 
-const MINUTE = 60_000;
-const offer = {
+const MINUTE_MS = 60_000;
+const updateOffer = {
   hasUpdate: true,
   currentVersion: '3.1.4',
   latestVersion: '3.2.0',
@@ -17,175 +17,190 @@ const offer = {
   sha256: 'ab',
   changelog: '<b>Новое</b>',
 };
-const downloaded = { checkForAppUpdates: { ...offer, alreadyDownloaded: true, installerPath: 'T.exe' } };
-const unsent = (total: number) => `hostAnswers.getAllUnsyncedCounts = { total: ${total} }`;
+const downloadedUpdate = {
+  checkForAppUpdates: { ...updateOffer, alreadyDownloaded: true, installerPath: 'T.exe' },
+};
+const unsentCountScript = (total: number) => `hostAnswers.getAllUnsyncedCounts = { total: ${total} }`;
 /** The host answers this method only when the test calls `answer(…)`. */
-const slow = (method: string) => `void (hostAnswers.${method} = new Promise((go) => { window.answer = go }))`;
+const delayAnswerScript = (method: string) =>
+  `void (hostAnswers.${method} = new Promise((go) => { window.answer = go }))`;
 
-async function open(edition: Edition, options: TillOptions = {}): Promise<void> {
-  till = await tills.open(edition, { ...options, host: { checkForAppUpdates: offer, ...options.host } });
+async function openTill(edition: Edition, options: TillOptions = {}): Promise<void> {
+  till = await tills.open(edition, {
+    ...options,
+    host: { checkForAppUpdates: updateOffer, ...options.host },
+  });
   await till.spy('posDebugTrack');
   // No shop stands behind these pages, and they say so.
   await till.pass(6000);
 }
 
-async function press(name: string): Promise<void> {
+async function pressButton(name: string): Promise<void> {
   // With a key between them, two touches are never one double touch.
   await till.press('Shift');
   await till.page.locator('#updateModal').getByRole('button', { name }).click();
 }
 
-const body = () => till.text('updateModalBody');
-const keys = () => till.page.locator('#updateModalButtons button').allTextContents();
-const tracked = async (event: string) =>
+const windowText = () => till.text('updateModalBody');
+const buttonTexts = () => till.page.locator('#updateModalButtons button').allTextContents();
+const trackedEvents = async (event: string) =>
   (await till.spied('posDebugTrack')).filter(([, name]) => name === event).map(([, , details]) => details);
 
 test('a download that was folded away ends without a window, and is told of when the hands are free', async () => {
-  await open('offline');
-  await till.run(slow('downloadUpdate'));
+  await openTill('offline');
+  await till.run(delayAnswerScript('downloadUpdate'));
   await till.run('checkForAppUpdates()');
-  expect(await body()).toContain('<b>Новое</b>Размер: 84.6 MB');
-  await press('Скачать и установить');
+  expect(await windowText()).toContain('<b>Новое</b>Размер: 84.6 MB');
+  await pressButton('Скачать и установить');
   await till.push('download-progress', 64);
-  await press('Свернуть');
+  await pressButton('Свернуть');
   await till.run('checkForAppUpdates(); startDownload()');
   expect(await till.text('downloadPercent')).toBe('64%');
-  expect(await till.hostCalls('downloadUpdate')).toEqual([[offer.downloadUrl, offer.size, 'ab']]);
+  expect(await till.hostCalls('downloadUpdate')).toEqual([[updateOffer.downloadUrl, updateOffer.size, 'ab']]);
 
   await till.press('Escape');
   await till.run(`cart = [{}]; answer({ success: true, path: 'T.exe' })`);
-  await till.pass(MINUTE);
+  await till.pass(MINUTE_MS);
   expect([await till.openWindows(), await till.toasts()]).toEqual([[], []]);
   await till.run('cart = []');
-  await till.pass(MINUTE);
+  await till.pass(MINUTE_MS);
   expect(await till.toasts()).toEqual(['Обновление скачано. Установка: "Доп. функции" → "Обновление"']);
   await till.run('checkForAppUpdates()');
-  expect(await body()).toContain('Обновление скачано!');
+  expect(await windowText()).toContain('Обновление скачано!');
   expect(await till.hostCalls('checkForAppUpdates')).toHaveLength(1);
 });
 
 test('a late answer does not open the window again, and a browser has nothing to update', async () => {
-  await open('offline');
-  await till.run(`${slow('checkForAppUpdates')}; void checkForAppUpdates()`);
+  await openTill('offline');
+  await till.run(`${delayAnswerScript('checkForAppUpdates')}; void checkForAppUpdates()`);
   await till.press('Escape');
-  await till.run(`answer(${JSON.stringify(offer)})`);
+  await till.run(`answer(${JSON.stringify(updateOffer)})`);
   expect(await till.openWindows()).toEqual([]);
 
-  await open('browser');
+  await openTill('browser');
   await till.run('checkForAppUpdates()');
-  expect(await body()).toContain('Функция обновления недоступна в этом режиме');
+  expect(await windowText()).toContain('Функция обновления недоступна в этом режиме');
 });
 
 test('goods in the receipt and unsent sales keep the installer shut', async () => {
-  await open('online', { host: downloaded });
+  await openTill('online', { host: downloadedUpdate });
   const cases: [state: string, words: RegExp, keys: string[]][] = [
-    [`cart = [{}]; ${unsent(3)}`, /корзине есть товары.*продажи \(3\)Обновление/, ['Понятно']],
+    [`cart = [{}]; ${unsentCountScript(3)}`, /корзине есть товары.*продажи \(3\)Обновление/, ['Понятно']],
     ['cart = []', /нельзя:есть неотправленные/, ['Отправить и установить', 'Понятно']],
     ['hostAnswers.getOnlineStatus = { online: false }', /Нет связи/, ['Понятно']],
   ];
   for (const [state, words, offered] of cases) {
     await till.run(`${state}; checkForAppUpdates()`);
-    await press('Установить сейчас');
-    expect(await body()).toMatch(words);
-    expect(await keys()).toEqual(offered);
+    await pressButton('Установить сейчас');
+    expect(await windowText()).toMatch(words);
+    expect(await buttonTexts()).toEqual(offered);
   }
   expect(await till.hostCalls('runInstaller')).toEqual([]);
 });
 
 test('the installer opens once the sales are up, unless the cashier has gone back to work', async () => {
-  await open('online', { host: downloaded });
-  async function send(meanwhile: string): Promise<void> {
-    await till.run(`${unsent(3)}; ${slow('forceSyncAll')}; checkForAppUpdates()`);
-    await press('Установить сейчас');
-    await press('Отправить и установить');
+  await openTill('online', { host: downloadedUpdate });
+  async function sendAndInstall(meanwhile: string): Promise<void> {
+    await till.run(`${unsentCountScript(3)}; ${delayAnswerScript('forceSyncAll')}; checkForAppUpdates()`);
+    await pressButton('Установить сейчас');
+    await pressButton('Отправить и установить');
     await till.run(`${meanwhile}; answer({})`);
   }
-  await send(unsent(2));
-  expect(await body()).toContain('Не удалось отправить данные (осталось 2).');
-  await send(`hostAnswers.getAllUnsyncedCounts = 'fails'`);
-  expect(await body()).toContain('Не удалось отправить данные.');
-  await send(`${unsent(0)}; cart = [{}]`);
-  expect(await body()).toContain('в корзине есть товары');
+  await sendAndInstall(unsentCountScript(2));
+  expect(await windowText()).toContain('Не удалось отправить данные (осталось 2).');
+  await sendAndInstall(`hostAnswers.getAllUnsyncedCounts = 'fails'`);
+  expect(await windowText()).toContain('Не удалось отправить данные.');
+  await sendAndInstall(`${unsentCountScript(0)}; cart = [{}]`);
+  expect(await windowText()).toContain('в корзине есть товары');
   await till.run('cart = []');
-  await send(`${unsent(0)}; closeUpdateModal()`);
+  await sendAndInstall(`${unsentCountScript(0)}; closeUpdateModal()`);
   expect(await till.hostCalls('runInstaller')).toEqual([]);
 
-  await send(unsent(0));
+  await sendAndInstall(unsentCountScript(0));
   expect(await till.hostCalls('runInstaller')).toEqual([['T.exe']]);
   // The program is about to end: nothing new begins.
   await till.press('Escape');
   await till.scan('4870004110250');
   await till.pass(1000);
-  expect(await keys()).toContain('Запускается...');
+  expect(await buttonTexts()).toContain('Запускается...');
   expect([await till.openWindows(), await till.value('searchInput')]).toEqual([['updateModal'], '']);
   expect(till.asked.filter(({ path }) => /search|barcode/.test(path))).toEqual([]);
 });
 
 test('an installer that is gone is fetched anew', async () => {
-  await open('offline', { host: { ...downloaded, runInstaller: { success: false, error: 'Нет файла' } } });
+  await openTill('offline', {
+    host: { ...downloadedUpdate, runInstaller: { success: false, error: 'Нет файла' } },
+  });
   await till.run('checkForAppUpdates()');
-  await press('Установить сейчас');
-  expect(await body()).toContain('Нет файла');
-  await till.run(`hostAnswers.checkForAppUpdates = ${JSON.stringify(offer)}`);
-  await press('Повторить');
-  expect(await keys()).toContain('Скачать и установить');
+  await pressButton('Установить сейчас');
+  expect(await windowText()).toContain('Нет файла');
+  await till.run(`hostAnswers.checkForAppUpdates = ${JSON.stringify(updateOffer)}`);
+  await pressButton('Повторить');
+  expect(await buttonTexts()).toContain('Скачать и установить');
 });
 
 test('a new version is told once in four hours, at a quiet moment, and not while it is put off', async () => {
-  await open('offline');
-  const told = async (latestVersion: string, after = 0) => {
+  await openTill('offline');
+  const isVersionAnnounced = async (latestVersion: string, after = 0) => {
     await till.page.clock.fastForward(after + 11_000);
     await till.push('update-available', { latestVersion });
     return (await till.toasts()).some((toast) => toast.startsWith(`Доступно обновление ${latestVersion}!`));
   };
-  expect([await told('3.2.0'), await told('3.2.0'), await told('3.2.1')]).toEqual([true, false, true]);
-  expect(await told('3.2.1', 240 * MINUTE)).toBe(true);
+  expect([
+    await isVersionAnnounced('3.2.0'),
+    await isVersionAnnounced('3.2.0'),
+    await isVersionAnnounced('3.2.1'),
+  ]).toEqual([true, false, true]);
+  expect(await isVersionAnnounced('3.2.1', 240 * MINUTE_MS)).toBe(true);
 
   await till.run('checkForAppUpdates()');
-  await press('Не напоминать сегодня');
-  expect([await told('3.3.0', 715 * MINUTE), await till.isShown('updateBadge')]).toEqual([false, true]);
+  await pressButton('Не напоминать сегодня');
+  expect([await isVersionAnnounced('3.3.0', 715 * MINUTE_MS), await till.isShown('updateBadge')]).toEqual([
+    false,
+    true,
+  ]);
   await till.run('cart = [{}]');
-  expect(await told('3.3.0', 5 * MINUTE)).toBe(false);
+  expect(await isVersionAnnounced('3.3.0', 5 * MINUTE_MS)).toBe(false);
   await till.run('cart = []');
-  await till.pass(2 * MINUTE);
-  expect((await tracked('pos.update.notified')).at(-1)).toEqual({ latest_version: '3.3.0' });
+  await till.pass(2 * MINUTE_MS);
+  expect((await trackedEvents('pos.update.notified')).at(-1)).toEqual({ latest_version: '3.3.0' });
 });
 
 test('the till looks after its start, once when the line flaps, and every hour while it is online', async () => {
-  await open('offline');
-  const looks = async () => (await till.hostCalls('autoCheckUpdates')).length;
-  expect(await looks()).toBe(1);
+  await openTill('offline');
+  const countUpdateChecks = async () => (await till.hostCalls('autoCheckUpdates')).length;
+  expect(await countUpdateChecks()).toBe(1);
   for (let returns = 0; returns < 3; returns++) {
     await till.push('online-status-changed', { online: true });
     await till.pass(16_000);
   }
-  expect(await looks()).toBe(2);
-  await till.page.clock.fastForward(61 * MINUTE);
-  expect(await looks()).toBe(3);
+  expect(await countUpdateChecks()).toBe(2);
+  await till.page.clock.fastForward(61 * MINUTE_MS);
+  expect(await countUpdateChecks()).toBe(3);
   await till.run('hostAnswers.getOnlineStatus = { online: false }');
-  await till.page.clock.fastForward(61 * MINUTE);
-  expect(await looks()).toBe(3);
+  await till.page.clock.fastForward(61 * MINUTE_MS);
+  expect(await countUpdateChecks()).toBe(3);
 });
 
 test('a version below the minimum can be put off three times, and Escape is none of them', async () => {
-  await open('online', {
+  await openTill('online', {
     data: { POS_MIN_CASHIER_VERSION: ' 3.10.1 ' },
     host: { getAppVersion: '3.8.4-beta' },
   });
-  expect(await body()).toMatch(/Ваша версия: 3\.8\.4Нужна не ниже: 3\.10\.1.*Отложено 0 из 3/);
+  expect(await windowText()).toMatch(/Ваша версия: 3\.8\.4Нужна не ниже: 3\.10\.1.*Отложено 0 из 3/);
   await till.press('Escape');
   for (const left of [3, 2, 1]) {
     await till.run('checkMinCashierVersion()');
-    await press(`Позже (осталось ${left})`);
+    await pressButton(`Позже (осталось ${left})`);
   }
   await till.run('cart = [{}]; checkMinCashierVersion()');
   expect(await till.openWindows()).toEqual([]);
   await till.run('cart = []');
-  await till.pass(MINUTE);
-  expect(await body()).toContain('Отсрочки закончились');
-  expect(await keys()).toEqual(['Обновить сейчас']);
-  await press('Обновить сейчас');
-  expect(await keys()).toEqual(['Скачать и установить']);
+  await till.pass(MINUTE_MS);
+  expect(await windowText()).toContain('Отсрочки закончились');
+  expect(await buttonTexts()).toEqual(['Обновить сейчас']);
+  await pressButton('Обновить сейчас');
+  expect(await buttonTexts()).toEqual(['Скачать и установить']);
 
   await till.run(`closeUpdateModal(); hostAnswers.getAppVersion = '3.10.1-beta'; checkMinCashierVersion()`);
   expect([await till.openWindows(), await till.run('localStorage.posMinVerDeferrals')]).toEqual([

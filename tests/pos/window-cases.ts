@@ -1,4 +1,4 @@
-/** One row for each window, or for each of its steps: `windows.test.ts` types and scans over all of them. */
+/** One row for each window, or for each of its steps: `window-input.test.ts` types and scans over all of them. */
 export interface WindowCase {
   id: string;
   step?: string;
@@ -7,112 +7,112 @@ export interface WindowCase {
   /** The window exists on the offline page alone. */
   offline?: true;
   /** Where a hand's keys end: in this field, in the product search behind the window (unsaid), or nowhere. */
-  digits?: `#${string}` | 'nowhere';
+  typedInto?: `#${string}` | 'nowhere';
   /** That field takes any text, not only a number. */
-  words?: true;
+  acceptsText?: true;
   /** Unsaid, a scan goes to the goods. `captured`: the window uses it, and its field may change. */
   scan?: 'ignored' | 'captured';
   /** By the cable it goes to the goods all the same: such a code passes no window's keys. */
-  cable?: 'goods';
+  cableScan?: 'goods';
   /** The first code closes it and opens this one. */
   leadsTo?: string;
   /** It may come over a weight that is being asked, and so stands above it. Any other window lies below. */
-  notice?: true;
+  mayCoverWeight?: true;
   /** Escape leaves it open. */
-  stays?: true;
+  ignoresEscape?: true;
   /** It holds no work: the header's tabs lead out of it. */
-  tabs?: true;
+  leavesTabsFree?: true;
 }
 
-const wizard = (rules: object) =>
+const closeShiftScript = (rules: object) =>
   `cart = []; Object.assign(storeSettings, ${JSON.stringify(rules)}); await showCloseShiftModal()`;
-const salary = wizard({ pos_skip_salary_step: false, pos_auto_closing_cash: false });
-const count = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: false });
-const confirmation = wizard({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
-const pay = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
-const customer = `{ id: 1, name: 'Роза', total_debt: 900, current_debt: 900, available: 5000 }`;
-const loyalty =
+const salaryStepScript = closeShiftScript({ pos_skip_salary_step: false, pos_auto_closing_cash: false });
+const countStepScript = closeShiftScript({ pos_skip_salary_step: true, pos_auto_closing_cash: false });
+const confirmStepScript = closeShiftScript({ pos_skip_salary_step: true, pos_auto_closing_cash: true });
+const paymentScript = (method: string) => `await openPaymentModal(); selectPaymentMethod('${method}')`;
+const debtorLiteral = `{ id: 1, name: 'Роза', total_debt: 900, current_debt: 900, available: 5000 }`;
+const enableLoyaltyScript =
   'storeSettings.loyalty = { enabled: true, max_bonus_payment_percent: 100, cashier_exact_only: true }';
-const member = `${loyalty}; await openLoyaltyModal()`;
-const spend = `${loyalty};
+const loyaltyScript = `${enableLoyaltyScript}; await openLoyaltyModal()`;
+const spendBonusesScript = `${enableLoyaltyScript};
   loyaltyMember = { id: 1, balance: 500 }; openLoyaltySpendModal()`;
-const notes = `${count}; switchShiftTab('bills')`;
-const refund = `currentHistorySaleId = 1; currentHistorySaleData = {};
+const countNotesScript = `${countStepScript}; switchShiftTab('bills')`;
+const refundScript = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
-const over = (below: string) => (id: string) =>
+const showAboveScript = (below: string) => (id: string) =>
   `for (const open of [${below}, ${id}]) open.classList.add('show')`;
-const overRequest = over('supplyRequestModal');
-const overPayment = over('paymentModal');
+const aboveSupplyRequestScript = showAboveScript('supplyRequestModal');
+const abovePaymentScript = showAboveScript('paymentModal');
 
 // biome-ignore format: a table
 export const windowCases: WindowCase[] = [
-  { id: 'paymentModal', step: 'cash', open: pay('cash'), digits: '#receivedInput', scan: 'ignored' },
-  { id: 'paymentModal', step: 'mixed', open: pay('mixed'), digits: '#mixedCashInput', scan: 'ignored' },
-  { id: 'paymentModal', step: 'card', open: pay('card'), digits: 'nowhere', scan: 'ignored' },
+  { id: 'paymentModal', step: 'cash', open: paymentScript('cash'), typedInto: '#receivedInput', scan: 'ignored' },
+  { id: 'paymentModal', step: 'mixed', open: paymentScript('mixed'), typedInto: '#mixedCashInput', scan: 'ignored' },
+  { id: 'paymentModal', step: 'card', open: paymentScript('card'), typedInto: 'nowhere', scan: 'ignored' },
   { id: 'quickProductsModal', open: 'await openQuickProductsModal()' },
   { id: 'articlesModal', open: 'await openArticlesModal()' },
   { id: 'variantChoiceModal' },
   { id: 'bundleChoiceModal', open: 'await openBundleChoiceModal({ bundle_choices: [{}] }, () => {})' },
   { id: 'priceCheckModal' },
-  { id: 'universalProductModal', open: 'openUniversalProductModal()', digits: '#universalPriceInput', notice: true },
-  { id: 'changePriceModal', open: 'openChangePriceModal(0)', digits: '#changePriceInput' },
-  { id: 'cartDiscountModal', open: 'openCartDiscountModal()', digits: '#cartDiscountInput' },
-  { id: 'itemDiscountModal', open: 'openItemDiscountModal(0)', digits: '#itemDiscountInput' },
-  { id: 'qtyModal', open: 'openQtyModalForItem(null, 0)', digits: '#qtyInput' },
+  { id: 'universalProductModal', open: 'openUniversalProductModal()', typedInto: '#universalPriceInput', mayCoverWeight: true },
+  { id: 'changePriceModal', open: 'openChangePriceModal(0)', typedInto: '#changePriceInput' },
+  { id: 'cartDiscountModal', open: 'openCartDiscountModal()', typedInto: '#cartDiscountInput' },
+  { id: 'itemDiscountModal', open: 'openItemDiscountModal(0)', typedInto: '#itemDiscountInput' },
+  { id: 'qtyModal', open: 'openQtyModalForItem(null, 0)', typedInto: '#qtyInput' },
   { id: 'extraFunctionsModal', open: 'openExtraFunctionsModal()' },
   { id: 'exitConfirmModal', open: 'exitPos()' },
   { id: 'syncSalesModal', open: 'await openSyncSalesModal()' },
   { id: 'syncProductsModal', open: 'await openSyncProductsModal()' },
   { id: 'updateModal', open: `showUpdateModal('available')` },
-  { id: 'reloadConfirmModal', notice: true },
-  { id: 'cashOpsModal', open: 'await openCashOpsModal()', digits: '#cashOpsAmount', scan: 'ignored', cable: 'goods' },
+  { id: 'reloadConfirmModal', mayCoverWeight: true },
+  { id: 'cashOpsModal', open: 'await openCashOpsModal()', typedInto: '#cashOpsAmount', scan: 'ignored', cableScan: 'goods' },
   { id: 'xReportModal' },
-  { id: 'closeShiftModal', step: 'salary', open: salary, digits: '#salaryAmountInput', scan: 'ignored' },
-  { id: 'closeShiftModal', step: 'sum', open: count, digits: '#closingCashInput', scan: 'ignored' },
-  { id: 'closeShiftModal', step: 'notes', open: notes, digits: '#bill_20000', scan: 'ignored' },
-  { id: 'closeShiftModal', step: 'confirmation', open: confirmation, digits: 'nowhere', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'salary', open: salaryStepScript, typedInto: '#salaryAmountInput', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'sum', open: countStepScript, typedInto: '#closingCashInput', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'notes', open: countNotesScript, typedInto: '#bill_20000', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'confirmation', open: confirmStepScript, typedInto: 'nowhere', scan: 'ignored' },
   // These three are made by their scripts: the wizard above and the old shift have brought two into the page.
-  { id: 'shiftPrepOverlay', notice: true },
-  { id: 'staleShiftModal', notice: true },
-  { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', notice: true },
-  { id: 'deliveryModal', open: 'await showDeliveryModal()', digits: 'nowhere', scan: 'ignored' },
+  { id: 'shiftPrepOverlay', mayCoverWeight: true },
+  { id: 'staleShiftModal', mayCoverWeight: true },
+  { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', mayCoverWeight: true },
+  { id: 'deliveryModal', open: 'await showDeliveryModal()', typedInto: 'nowhere', scan: 'ignored' },
   { id: 'deliveryConfirmModal', open: 'startCookingOrder(1)' },
   { id: 'deliveryCancelModal', open: 'await cancelDeliveryOrder(1)' },
   { id: 'deliveryPaymentModal', open: 'openDeliveryPayment(1, 500)' },
-  { id: 'supplyRequestModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrSupplierPickerModal', open: overRequest('csrSupplierPickerModal'), digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrQtyModal', open: overRequest('csrQtyModal'), digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrDeleteConfirmModal', open: overRequest('csrDeleteConfirmModal'), digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'csrPreviewModal', open: overRequest('csrPreviewModal'), digits: 'nowhere', scan: 'ignored', stays: true },
+  { id: 'supplyRequestModal', typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'csrSupplierPickerModal', open: aboveSupplyRequestScript('csrSupplierPickerModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'csrQtyModal', open: aboveSupplyRequestScript('csrQtyModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'csrDeleteConfirmModal', open: aboveSupplyRequestScript('csrDeleteConfirmModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'csrPreviewModal', open: aboveSupplyRequestScript('csrPreviewModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
   { id: 'pendBlockModal' },
-  { id: 'pendingModal', open: 'await openPendingModal()', tabs: true },
+  { id: 'pendingModal', open: 'await openPendingModal()', leavesTabsFree: true },
   { id: 'pendDeleteModal' },
-  { id: 'loyaltyModal', open: member, digits: '#loySearchInput', words: true },
-  { id: 'loyaltySpendModal', open: spend, digits: '#loySpendInput', scan: 'ignored' },
+  { id: 'loyaltyModal', open: loyaltyScript, typedInto: '#loySearchInput', acceptsText: true },
+  { id: 'loyaltySpendModal', open: spendBonusesScript, typedInto: '#loySpendInput', scan: 'ignored' },
   { id: 'pendingSoldWarnModal' },
-  { id: 'historyModal', open: 'await showHistoryModal()', digits: '#historySearchInput', words: true, scan: 'captured', tabs: true },
-  { id: 'refundsHistoryModal', open: 'await showRefundsModal()', digits: '#historySearchInput', words: true, scan: 'captured', leadsTo: 'historyModal', tabs: true },
-  { id: 'refundModal', open: refund, digits: 'nowhere', scan: 'ignored' },
-  { id: 'refundModal', step: 'keypad', open: `${refund}; refundSelectAll(); openRefundNumpad(0)`, digits: '#numpadDisplay', scan: 'ignored' },
-  { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, digits: '#adminAuthPin', scan: 'captured' },
-  { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()', notice: true },
-  { id: 'hotkeysHelpModal', step: 'over the payment', open: `${pay('cash')}; openHotkeysHelp()`, digits: 'nowhere', scan: 'ignored' },
-  { id: 'shiftReceiptModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'reopenShiftModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'customerSelectModal', open: pay('debt'), digits: 'nowhere', scan: 'ignored' },
-  { id: 'debtConfirmModal', open: `${pay('debt')}; selectCustomerTile(${customer})`, digits: 'nowhere', scan: 'ignored' },
-  { id: 'createCustomerModal', open: 'openCreateCustomerModal()', digits: 'nowhere', scan: 'ignored' },
-  { id: 'customerDupWarnModal', digits: 'nowhere', scan: 'ignored' },
-  { id: 'debtPaymentModal', step: 'list', open: 'await openDebtPaymentModal()', digits: 'nowhere', scan: 'ignored' },
-  { id: 'debtPaymentModal', step: 'form', open: `await openDebtPaymentModal(); selectDebtCustomer(${customer})`, digits: '#debtPaymentAmount', scan: 'ignored' },
-  { id: 'debtCancelModal', digits: 'nowhere', scan: 'ignored' },
+  { id: 'historyModal', open: 'await showHistoryModal()', typedInto: '#historySearchInput', acceptsText: true, scan: 'captured', leavesTabsFree: true },
+  { id: 'refundsHistoryModal', open: 'await showRefundsModal()', typedInto: '#historySearchInput', acceptsText: true, scan: 'captured', leadsTo: 'historyModal', leavesTabsFree: true },
+  { id: 'refundModal', open: refundScript, typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'refundModal', step: 'keypad', open: `${refundScript}; refundSelectAll(); openRefundNumpad(0)`, typedInto: '#numpadDisplay', scan: 'ignored' },
+  { id: 'adminAuthModal', open: `requireAdminAuth('delete_item')`, typedInto: '#adminAuthPin', scan: 'captured' },
+  { id: 'hotkeysHelpModal', open: 'openHotkeysHelp()', mayCoverWeight: true },
+  { id: 'hotkeysHelpModal', step: 'over the payment', open: `${paymentScript('cash')}; openHotkeysHelp()`, typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'shiftReceiptModal', typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'reopenShiftModal', typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'customerSelectModal', open: paymentScript('debt'), typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'debtConfirmModal', open: `${paymentScript('debt')}; selectCustomerTile(${debtorLiteral})`, typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'createCustomerModal', open: 'openCreateCustomerModal()', typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'customerDupWarnModal', typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'debtPaymentModal', step: 'list', open: 'await openDebtPaymentModal()', typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'debtPaymentModal', step: 'form', open: `await openDebtPaymentModal(); selectDebtCustomer(${debtorLiteral})`, typedInto: '#debtPaymentAmount', scan: 'ignored' },
+  { id: 'debtCancelModal', typedInto: 'nowhere', scan: 'ignored' },
   { id: 'printerSettingsModal', open: 'await openPrinterSettingsModal()' },
-  { id: 'terminalSettingsModal', open: 'openTerminalSettings()', digits: 'nowhere', scan: 'ignored' },
+  { id: 'terminalSettingsModal', open: 'openTerminalSettings()', typedInto: 'nowhere', scan: 'ignored' },
   { id: 'terminalHelpModal', open: 'openTerminalHelpModal()' },
   { id: 'customerDisplaySettingsModal', open: 'await openCustomerDisplayModal()' },
-  { id: 'scannerHwModal', open: 'await openScannerHwModal()', digits: 'nowhere', scan: 'ignored' },
-  { id: 'terminalWaitModal', open: overPayment('terminalWaitModal'), digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'terminalActionModal', open: overPayment('terminalActionModal'), digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'terminalConfirmModal', digits: 'nowhere', scan: 'ignored', stays: true },
-  { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true, notice: true },
+  { id: 'scannerHwModal', open: 'await openScannerHwModal()', typedInto: 'nowhere', scan: 'ignored' },
+  { id: 'terminalWaitModal', open: abovePaymentScript('terminalWaitModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'terminalActionModal', open: abovePaymentScript('terminalActionModal'), typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'terminalConfirmModal', typedInto: 'nowhere', scan: 'ignored', ignoresEscape: true },
+  { id: 'goOnlineModal', open: `offerGoOnline('reconnect')`, offline: true, mayCoverWeight: true },
 ];

@@ -18,7 +18,7 @@ async function openTill(): Promise<Till> {
 }
 
 /** Opens `w0`, `w1` … over each other, with these rules; each notes when it is closed. */
-function stack(till: Till, ...rules: string[]): Promise<unknown> {
+function openMadeUpWindows(till: Till, ...rules: string[]): Promise<unknown> {
   return till.run(`spied.length = 0;
     for (const old of document.querySelectorAll('.made-up')) old.remove();
     [${rules}].forEach((own, at) => {
@@ -43,7 +43,7 @@ test('Escape closes from the lowest window up, as far as each allows', async () 
     [['{ stays: () => true }', '{ stays: () => false }'], ['w1']],
     [[`{ keys: 'own' }`, '{}'], []],
   ] as [string[], string[]][]) {
-    await stack(till, ...rules);
+    await openMadeUpWindows(till, ...rules);
     await till.press('Escape');
     expect((await till.spied()).flat(), String(rules)).toEqual(closed);
     expect(await till.openWindows()).toEqual(
@@ -54,16 +54,16 @@ test('Escape closes from the lowest window up, as far as each allows', async () 
 
 test('a window answers for the keys and for the port separately, and for the windows above it', async () => {
   const till = await openTill();
-  const goods = ['handleSearchKeydown', code];
+  const searchCall = ['handleSearchKeydown', code];
   const kept = ['kept', code, true];
   for (const [rules, byKeys, byPort] of [
     [[`{ scan: note('kept'), serial: note('kept') }`, '{}'], [kept], [kept]],
-    [[`{ scan: 'ignored' }`, '{}'], [], [goods]],
-    [[`{ scan: 'ignored', serial: 'ignored' }`, `{ scan: 'goods' }`], [goods], []],
-    [[`{ keys: 'own' }`], [], [goods]],
-    [[`{ keys: ({ key }) => key === 'Enter' ? !note('Enter')() : true }`], [['Enter']], [goods]],
+    [[`{ scan: 'ignored' }`, '{}'], [], [searchCall]],
+    [[`{ scan: 'ignored', serial: 'ignored' }`, `{ scan: 'goods' }`], [searchCall], []],
+    [[`{ keys: 'own' }`], [], [searchCall]],
+    [[`{ keys: ({ key }) => key === 'Enter' ? !note('Enter')() : true }`], [['Enter']], [searchCall]],
   ] as [string[], unknown[], unknown[]][]) {
-    await stack(till, ...rules);
+    await openMadeUpWindows(till, ...rules);
     // The cursor was left behind the window.
     await till.run(`searchInput.value = ''; searchInput.focus()`);
     await till.scan(code, 0);
@@ -72,13 +72,13 @@ test('a window answers for the keys and for the port separately, and for the win
     expect(await till.spied(), String(rules)).toEqual(byPort);
   }
 
-  await stack(till, `{ scan: note('kept') }`);
+  await openMadeUpWindows(till, `{ scan: note('kept') }`);
   await till.scanInKazakh(code, 0);
   expect(await till.spied()).toEqual([kept]);
 
   // A field of the window keeps what is typed into it, and its Enter.
   for (const rules of [`{ keys: 'own' }`, `{ scan: 'ignored', enter: note('Enter') }`]) {
-    await stack(till, rules);
+    await openMadeUpWindows(till, rules);
     await till.run('f0.focus()');
     await till.scan('a12');
     expect([await till.value('f0'), await till.spied()]).toEqual(['a12', []]);
@@ -105,11 +105,11 @@ test('the second click of a double click hits nothing behind what the first one 
   const till = await openTill();
   const { mouse } = till.page;
   await till.run(`document.addEventListener('click', note('click'))`);
-  const clicks = () => till.run(`spied.splice(0).filter(([what]) => what === 'click').length`);
+  const countClicks = () => till.run(`spied.splice(0).filter(([what]) => what === 'click').length`);
 
   await till.run('openHotkeysHelp()');
   await till.page.locator('#hotkeysHelpModal').getByText('Понятно').dblclick();
-  expect([await till.openWindows(), await clicks()]).toEqual([[], 1]);
+  expect([await till.openWindows(), await countClicks()]).toEqual([[], 1]);
 
   // Two touches of a finger, a little apart, on a list; a later one counts again.
   await till.pass(1000);
@@ -119,10 +119,10 @@ test('the second click of a double click hits nothing behind what the first one 
   const { x, y } = (await till.page.locator('.search-result').boundingBox())!;
   await mouse.click(x + 30, y + 20);
   await mouse.click(x + 38, y + 25);
-  expect([await till.run('cart.length'), await clicks()]).toEqual([2, 1]);
+  expect([await till.run('cart.length'), await countClicks()]).toEqual([2, 1]);
   await till.pass(400);
   await mouse.click(x + 38, y + 25);
-  expect(await clicks()).toBe(1);
+  expect(await countClicks()).toBe(1);
 
   // The window that the first click opened stays, until a touch beside it; its keys can be pressed twice.
   await till.page.getByText('ДОП. ФУНКЦИИ').dblclick();

@@ -6,24 +6,24 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TAPE_DPI } from '../../app/printing/picture.ts';
 import { type Browser, startBrowser } from '../../app/shell/browser.ts';
 import type { DevTools } from '../../app/shell/devtools.ts';
-import { hiddenPages, startHeadless } from '../../app/shell/printing/page-source.ts';
+import { createHiddenPageOpener, startHeadlessBrowser } from '../../app/shell/printing/hidden-page-opener.ts';
 import { isBlack } from '../paper.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'till-hidden-'));
 const html = '<style>@media print { body { margin: 0; height: 10mm; background: #000 } }</style>';
 let browser: Browser;
-let second: Browser | undefined;
+let secondBrowser: Browser | undefined;
 
-function startSecond(): Browser {
-  second = startHeadless(join(folder, 'second'));
-  return second;
+function startSecondBrowser(): Browser {
+  secondBrowser = startHeadlessBrowser(join(folder, 'second'));
+  return secondBrowser;
 }
 
 beforeAll(() => {
   browser = startBrowser(join(folder, 'own'), 'about:blank');
 });
 afterAll(async () => {
-  for (const { process, tools } of second ? [browser, second] : [browser]) {
+  for (const { process, tools } of secondBrowser ? [browser, secondBrowser] : [browser]) {
     tools.send('Browser.close').catch(() => {});
     await once(process, 'exit');
   }
@@ -31,33 +31,33 @@ afterAll(async () => {
 });
 
 /** The till's browser, with a note of what it was asked and of the session that was asked last. */
-function overheard() {
-  const heard = { methods: [] as string[], sessionId: '' };
+function recordToolCalls() {
+  const toolCalls = { methods: [] as string[], sessionId: '' };
   const tools: DevTools = {
     ...browser.tools,
     send(method, params, sessionId) {
-      heard.methods.push(method);
-      heard.sessionId = sessionId ?? heard.sessionId;
+      toolCalls.methods.push(method);
+      toolCalls.sessionId = sessionId ?? toolCalls.sessionId;
       return browser.tools.send(method, params, sessionId);
     },
   };
-  return { tools, heard };
+  return { tools, toolCalls };
 }
 
 test('a browser too old to hide a page is not asked for one: a second browser draws', async () => {
-  const { tools, heard } = overheard();
-  const page = await hiddenPages(() => tools, startSecond, Number.POSITIVE_INFINITY)();
+  const { tools, toolCalls } = recordToolCalls();
+  const page = await createHiddenPageOpener(() => tools, startSecondBrowser, Number.POSITIVE_INFINITY)();
   const { picture } = await page.draw(html, 58, TAPE_DPI);
   page.close();
-  expect(heard.methods).toEqual(['Browser.getVersion']);
+  expect(toolCalls.methods).toEqual(['Browser.getVersion']);
   expect([picture.width, Math.round(picture.height / 8), isBlack(picture, 1, 1)]).toEqual([464, 10, true]);
 });
 
 test('a page that has crashed says so, instead of keeping a print waiting', async () => {
-  const { tools, heard } = overheard();
-  const page = await hiddenPages(() => tools, startSecond)();
+  const { tools, toolCalls } = recordToolCalls();
+  const page = await createHiddenPageOpener(() => tools, startSecondBrowser)();
   await page.draw(html, 58, TAPE_DPI);
-  browser.tools.send('Page.crash', undefined, heard.sessionId).catch(() => {});
+  browser.tools.send('Page.crash', undefined, toolCalls.sessionId).catch(() => {});
   await expect(page.draw(html, 58, TAPE_DPI)).rejects.toThrow();
   await expect(page.draw(html, 58, TAPE_DPI)).rejects.toThrow();
   page.close();

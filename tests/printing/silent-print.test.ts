@@ -7,18 +7,19 @@ import type { PrintRequest, PrintResult, QueueProblem } from '../../app/printing
 import { isBlack, qrCodeOn } from '../paper.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const place = useWorkplace({ counter: true, till: 'signed in' });
+const workplace = useWorkplace({ counter: true, till: 'signed in' });
 beforeEach(() => {
-  place.counter.printer.waiting.length = 0;
-  place.counter.printer.behave();
-  place.counter.printer.tearOff();
+  workplace.counter.printer.waiting.length = 0;
+  workplace.counter.printer.behave();
+  workplace.counter.printer.tearOff();
 });
 
-const bridge = <Answer>(method: string, argument?: unknown) =>
-  place.page.evaluate<Answer>(`DesktopBridge.${method}(${JSON.stringify(argument) ?? ''})`);
-const print = (request: PrintRequest) => bridge<PrintResult>('printReceipt', request);
-const sheet = (body: string) => `<html><title>Чек №7</title><body style="margin:0">${body}</body></html>`;
-const bar = (mm: number, more = '') => `<div style="height:${mm}mm;background:#000;${more}"></div>`;
+const callBridge = <Answer>(method: string, argument?: unknown) =>
+  workplace.page.evaluate<Answer>(`DesktopBridge.${method}(${JSON.stringify(argument) ?? ''})`);
+const printDocument = (request: PrintRequest) => callBridge<PrintResult>('printReceipt', request);
+const documentHtml = (body: string) =>
+  `<html><title>Чек №7</title><body style="margin:0">${body}</body></html>`;
+const blackBar = (mm: number, more = '') => `<div style="height:${mm}mm;background:#000;${more}"></div>`;
 
 test.each([
   { paperWidth: 58, dots: 464, long: 20 },
@@ -27,9 +28,9 @@ test.each([
 ])(
   'a paper of width $paperWidth is as wide as the tape and $long mm long like its content',
   async (paper) => {
-    const html = sheet(bar(paper.long, 'margin-left:10mm;width:10mm'));
-    expect(await print({ html, paperWidth: paper.paperWidth })).toEqual({ success: true });
-    const printed = await place.counter.printer.paper(1);
+    const html = documentHtml(blackBar(paper.long, 'margin-left:10mm;width:10mm'));
+    expect(await printDocument({ html, paperWidth: paper.paperWidth })).toEqual({ success: true });
+    const printed = await workplace.counter.printer.paper(1);
     expect(printed).toMatchObject({ width: paper.dots, title: 'Чек №7' });
     expect(Math.abs(printed.height - paper.long * 8)).toBeLessThanOrEqual(2);
     const lastRow = [78, 82, 158, 162].map((x) => isBlack(printed, x, paper.long * 8 - 2));
@@ -43,14 +44,17 @@ test('a QR code is read back from the paper, whatever broken markup stands befor
   code.addData(link);
   code.make();
   const broken = '<p a"b=1 x:y=2>Сүт \u0001 & <o:p>хлеб</o:p><!-- a -- b --> \ud800';
-  await print({ html: sheet(`${broken}<img style="width:35mm" src="${code.createDataURL(4)}">`), copies: 2 });
-  expect(qrCodeOn(await place.counter.printer.paper(2))).toBe(link);
+  await printDocument({
+    html: documentHtml(`${broken}<img style="width:35mm" src="${code.createDataURL(4)}">`),
+    copies: 2,
+  });
+  expect(qrCodeOn(await workplace.counter.printer.paper(2))).toBe(link);
 });
 
 test('a document runs no script, asks no server and goes nowhere', async () => {
-  const asked: unknown[] = [];
+  const requestedUrls: unknown[] = [];
   const server = createServer((request, response) => {
-    asked.push(request.url);
+    requestedUrls.push(request.url);
     response.end();
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
@@ -58,55 +62,61 @@ test('a document runs no script, asks no server and goes nowhere', async () => {
   const hostile = `<meta http-equiv="refresh" content="0;url=${url}/away"><link rel="stylesheet" href="${url}/css">
     <img hidden src="${url}/img" onerror="document.body.style.height='99mm'"><iframe hidden src="${url}/frame"></iframe>
     <script>document.body.style.height = '99mm'</script>`;
-  await print({ html: sheet(bar(10) + hostile) });
-  await print({ html: sheet(bar(10)) });
-  await place.counter.printer.paper(2);
+  await printDocument({ html: documentHtml(blackBar(10) + hostile) });
+  await printDocument({ html: documentHtml(blackBar(10)) });
+  await workplace.counter.printer.paper(2);
   server.close();
-  expect(place.counter.printer.papers.map(({ height }) => Math.round(height / 8))).toEqual([10, 10]);
-  expect(asked).toEqual([]);
+  expect(workplace.counter.printer.papers.map(({ height }) => Math.round(height / 8))).toEqual([10, 10]);
+  expect(requestedUrls).toEqual([]);
 });
 
 test('prints at the same time all come out, and a scan that falls into them loses no key', async () => {
-  const { barcode } = place.shop.db.prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'").get()!;
+  const { barcode } = workplace.shop.db
+    .prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'")
+    .get()!;
   const lengths = [10, 20, 30, 40];
-  const prints = lengths.map((mm) => print({ html: sheet(bar(mm)) }));
-  await place.cashier.scan(String(barcode));
+  const prints = lengths.map((mm) => printDocument({ html: documentHtml(blackBar(mm)) }));
+  await workplace.cashier.scan(String(barcode));
   await Promise.all(prints);
-  await place.page.locator('#cartItems').getByText('Айран').waitFor();
-  await place.counter.printer.paper(4);
-  expect(place.counter.printer.papers.map(({ height }) => Math.round(height / 8)).sort()).toEqual(lengths);
-  expect(await place.page.evaluate('document.hasFocus()')).toBe(true);
+  await workplace.page.locator('#cartItems').getByText('Айран').waitFor();
+  await workplace.counter.printer.paper(4);
+  expect(workplace.counter.printer.papers.map(({ height }) => Math.round(height / 8)).sort()).toEqual(
+    lengths,
+  );
+  expect(await workplace.page.evaluate('document.hasFocus()')).toBe(true);
 });
 
 test('an unknown printer gives way to the default one, and a refusal is told with its reason', async () => {
-  const { name } = place.counter.printer;
-  expect(await bridge('getPrinters')).toMatchObject({ printers: [{ name, isDefault: true }] });
-  expect(await bridge('testPrint', 'XP-58')).toEqual({
+  const { name } = workplace.counter.printer;
+  expect(await callBridge('getPrinters')).toMatchObject({ printers: [{ name, isDefault: true }] });
+  expect(await callBridge('testPrint', 'XP-58')).toEqual({
     success: true,
     fallback_from: 'XP-58',
     printed_on: name,
   });
-  expect(await place.counter.printer.paper(1)).toMatchObject({ title: 'Тестовая печать', width: 640 });
+  expect(await workplace.counter.printer.paper(1)).toMatchObject({ title: 'Тестовая печать', width: 640 });
 
-  place.counter.printer.misbehave('refusing');
-  expect(await bridge('testPrint')).toEqual({ success: false, error: 'Принтер не принимает задания' });
+  workplace.counter.printer.misbehave('refusing');
+  expect(await callBridge('testPrint')).toEqual({ success: false, error: 'Принтер не принимает задания' });
 });
 
 test('a receipt that stays in the queue is told to the page, and comes out with new paper', async () => {
-  await place.page.evaluate(
+  await workplace.page.evaluate(
     'window.problems = []; DesktopBridge.printer.onQueueProblem((p) => problems.push(p))',
   );
-  place.counter.printer.misbehave('paper-out');
+  workplace.counter.printer.misbehave('paper-out');
   // The watch of an earlier print may still run, and this one then gets none of its own.
-  const status = () => bridge<{ helper: { running: number } }>('printer.census');
-  await expect.poll(async () => (await status()).helper.running, { timeout: 15_000 }).toBe(0);
-  expect(await print({ html: sheet(bar(5)), printerName: place.counter.printer.name })).toEqual({
+  const printerStatus = () => callBridge<{ helper: { running: number } }>('printer.census');
+  await expect.poll(async () => (await printerStatus()).helper.running, { timeout: 15_000 }).toBe(0);
+  expect(
+    await printDocument({ html: documentHtml(blackBar(5)), printerName: workplace.counter.printer.name }),
+  ).toEqual({
     success: true,
   });
-  await place.page.waitForFunction('problems.length');
-  expect(await place.page.evaluate<QueueProblem[]>('problems')).toMatchObject([
-    { kind: 'receipt', cause: 'paper_out', printer: place.counter.printer.name, jobs_in_queue: 1 },
+  await workplace.page.waitForFunction('problems.length');
+  expect(await workplace.page.evaluate<QueueProblem[]>('problems')).toMatchObject([
+    { kind: 'receipt', cause: 'paper_out', printer: workplace.counter.printer.name, jobs_in_queue: 1 },
   ]);
-  place.counter.printer.behave();
-  await place.counter.printer.paper(1);
+  workplace.counter.printer.behave();
+  await workplace.counter.printer.paper(1);
 });

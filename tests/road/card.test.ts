@@ -4,9 +4,9 @@ import { connectTerminals } from '../../practice-shop/counter/terminals/connect.
 import { launchBrowser } from '../browser.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const MILK = '4870004110250';
+const MILK_BARCODE = '4870004110250';
 
-const place = useWorkplace({
+const workplace = useWorkplace({
   counter: true,
   prepare: ({ shop, counter }) => connectTerminals(shop, counter),
 });
@@ -17,10 +17,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-async function payBy(terminal: string): Promise<void> {
-  const { page } = place;
-  await place.cashier.scan(MILK);
-  await place.cashier.receiptHas(1);
+async function payOnTerminal(terminal: string): Promise<void> {
+  const { page } = workplace;
+  await workplace.cashier.scan(MILK_BARCODE);
+  await workplace.cashier.receiptHas(1);
   await page.keyboard.press('F12');
   await page.getByRole('button', { name: 'Безналичная' }).click();
   await page.getByText(`терминал ${terminal} — сумма уйдёт сама`).click();
@@ -30,36 +30,36 @@ async function payBy(terminal: string): Promise<void> {
 test('a newcomer pays on both practice terminals, and a till that dies meanwhile forgets no charge', {
   timeout: 120_000,
 }, async () => {
-  const customer = await browser.newPage();
-  await customer.goto(place.counter.url);
-  const touch = (bank: string, key: string) =>
-    customer.locator(`[data-device="${bank}"]`).getByText(key).click();
-  await place.cashier.pair(place.shop);
-  await place.cashier.signIn();
+  const counterPage = await browser.newPage();
+  await counterPage.goto(workplace.counter.url);
+  const pressTerminalKey = (bank: string, key: string) =>
+    counterPage.locator(`[data-device="${bank}"]`).getByText(key).click();
+  await workplace.cashier.pair(workplace.shop);
+  await workplace.cashier.signIn();
 
-  await payBy('Kaspi POS');
-  await touch('kaspi', 'По QR');
-  await place.counter.printer.paper(1);
-  await customer.getByLabel('Состояние терминала Halyk').selectOption('Теряет ответ');
-  await payBy('Halyk POS');
-  await touch('halyk', 'Картой');
-  await place.counter.printer.paper(2);
-  const numbers = place.shop.db
+  await payOnTerminal('Kaspi POS');
+  await pressTerminalKey('kaspi', 'По QR');
+  await workplace.counter.printer.paper(1);
+  await counterPage.getByLabel('Состояние терминала Halyk').selectOption('Теряет ответ');
+  await payOnTerminal('Halyk POS');
+  await pressTerminalKey('halyk', 'Картой');
+  await workplace.counter.printer.paper(2);
+  const numbers = workplace.shop.db
     .prepare(`SELECT sent ->> 'terminal_transaction_id' AS number, total AS amount FROM sales`)
     .all();
-  expect([...place.counter.kaspi.ledger, ...place.counter.halyk.ledger]).toMatchObject(
+  expect([...workplace.counter.kaspi.ledger, ...workplace.counter.halyk.ledger]).toMatchObject(
     numbers.map((row) => ({ ...row })),
   );
 
-  await payBy('Kaspi POS');
-  await place.page.getByText('Ожидание клиента').waitFor();
+  await payOnTerminal('Kaspi POS');
+  await workplace.page.getByText('Ожидание клиента').waitFor();
   // The host answers in turn: by this answer it has kept the note.
-  await place.page.evaluate(`DesktopBridge.getTerminalNotes('open')`);
-  await place.till.kill();
-  await touch('kaspi', 'Картой');
-  await place.start();
-  await place.cashier.signIn();
-  await payBy('Kaspi POS');
-  await place.page.getByText('оплата на 480 ₸ по прошлой попытке').waitFor();
-  expect(place.counter.kaspi.deals).toHaveLength(2);
+  await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('open')`);
+  await workplace.till.kill();
+  await pressTerminalKey('kaspi', 'Картой');
+  await workplace.start();
+  await workplace.cashier.signIn();
+  await payOnTerminal('Kaspi POS');
+  await workplace.page.getByText('оплата на 480 ₸ по прошлой попытке').waitFor();
+  expect(workplace.counter.kaspi.deals).toHaveLength(2);
 });

@@ -3,16 +3,17 @@ import { pause } from '../../app/pause.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 
 /** The same code any sooner is an echo to the till; no hand is so quick, but a test can be. */
-const AGAIN_MS = 120;
+const SAME_CODE_PAUSE_MS = 120;
 let lastScan = { code: '', at: 0 };
 
 /** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
   /** Not `waitForURL`: it gives up when the host turns a navigation of the page into another one. */
   async function arriveAt(address: RegExp, withinMs = 30_000): Promise<void> {
-    const late = Date.now() + withinMs;
+    const deadline = Date.now() + withinMs;
     while (!address.test(page.url())) {
-      if (Date.now() > late) throw new Error(`The till stays at ${page.url()} and does not reach ${address}`);
+      if (Date.now() > deadline)
+        throw new Error(`The till stays at ${page.url()} and does not reach ${address}`);
       await page.waitForTimeout(50);
     }
   }
@@ -40,7 +41,7 @@ export function cashierAt(page: Page) {
     /** The scanner is a keyboard that types a code in a breath. */
     async scan(...codes: string[]): Promise<void> {
       for (const code of codes) {
-        if (code === lastScan.code) await pause(Math.max(0, lastScan.at + AGAIN_MS - Date.now()));
+        if (code === lastScan.code) await pause(Math.max(0, lastScan.at + SAME_CODE_PAUSE_MS - Date.now()));
         await page.keyboard.type(code);
         await page.keyboard.press('Enter');
         lastScan = { code, at: Date.now() };
@@ -163,4 +164,4 @@ export function cashierAt(page: Page) {
   };
 }
 
-export type CashierHands = ReturnType<typeof cashierAt>;
+export type CashierActions = ReturnType<typeof cashierAt>;

@@ -2,50 +2,50 @@ import { expect, test } from 'vitest';
 import type { Fault } from '../../practice-shop/faults.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const MILK = '4870004110250';
-const SALE = '/api/pos/sale';
+const MILK_BARCODE = '4870004110250';
+const SALE_PATH = '/api/pos/sale';
 
-const place = useWorkplace();
+const workplace = useWorkplace();
 
-async function payInto(fault: Fault): Promise<void> {
-  const { page } = place;
-  await place.cashier.scan(MILK);
-  await place.cashier.receiptHas(1);
-  place.shop.requests.length = 0;
-  place.shop.misbehave({ path: SALE, fault });
+async function payDuringFault(fault: Fault): Promise<void> {
+  const { page } = workplace;
+  await workplace.cashier.scan(MILK_BARCODE);
+  await workplace.cashier.receiptHas(1);
+  workplace.shop.requests.length = 0;
+  workplace.shop.misbehave({ path: SALE_PATH, fault });
   await page.keyboard.press('F12');
   await page.getByRole('button', { name: '+1 000' }).click();
   await page.locator('#paymentPayBtn').click();
-  await expect.poll(() => place.shop.requests.some(({ path }) => path === SALE)).toBe(true);
+  await expect.poll(() => workplace.shop.requests.some(({ path }) => path === SALE_PATH)).toBe(true);
 }
 
-async function expectFinished(salesSoFar: number): Promise<void> {
-  await place.page.getByText('Оплата была прервана — завершаю чек на 480 ₸').waitFor();
-  await place.page.locator('#changeDueAmount').getByText('520').waitFor();
-  const booked = () => place.shop.db.prepare('SELECT total, received FROM sales').all();
+async function expectSaleFinished(salesSoFar: number): Promise<void> {
+  await workplace.page.getByText('Оплата была прервана — завершаю чек на 480 ₸').waitFor();
+  await workplace.page.locator('#changeDueAmount').getByText('520').waitFor();
+  const bookedSales = () => workplace.shop.db.prepare('SELECT total, received FROM sales').all();
   await expect
-    .poll(booked, { timeout: 45_000 })
+    .poll(bookedSales, { timeout: 45_000 })
     .toEqual(Array.from({ length: salesSoFar }, () => ({ total: 480, received: 1000 })));
 }
 
 test('a sale whose page or whose whole till dies while it waits is booked once', {
   timeout: 120_000,
 }, async () => {
-  await place.cashier.pair(place.shop);
-  await place.cashier.signIn();
+  await workplace.cashier.pair(workplace.shop);
+  await workplace.cashier.signIn();
 
   // Recorded, but the answer does not come.
-  await payInto('head-only');
-  place.shop.behave();
-  await place.page.reload();
-  await expectFinished(1);
+  await payDuringFault('head-only');
+  workplace.shop.behave();
+  await workplace.page.reload();
+  await expectSaleFinished(1);
 
   // Never recorded. The host answers in turn: by this answer it has kept the sale.
-  await payInto('silence');
-  await place.page.evaluate('DesktopBridge.getSaleUnderWay()');
-  await place.till.kill();
-  place.shop.behave();
-  await place.start();
-  await place.cashier.signIn();
-  await expectFinished(2);
+  await payDuringFault('silence');
+  await workplace.page.evaluate('DesktopBridge.getSaleUnderWay()');
+  await workplace.till.kill();
+  workplace.shop.behave();
+  await workplace.start();
+  await workplace.cashier.signIn();
+  await expectSaleFinished(2);
 });

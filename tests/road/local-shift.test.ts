@@ -7,48 +7,48 @@ import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
 /** 480 ₸. */
-const MILK = '4870004110250';
+const MILK_BARCODE = '4870004110250';
 const DEBTOR = 'Бакытжан Сеитов';
 
-const place = useWorkplace({
+const workplace = useWorkplace({
   settings: { conn: QUICK_LINK },
   counter: true,
   prepare: ({ shop, counter }) => connectTerminals(shop, counter),
   till: 'paired',
 });
 
-const rows = (sql: string) =>
-  place.shop.db
+const readRows = (sql: string) =>
+  workplace.shop.db
     .prepare(sql)
     .all()
     .map((row) => Object.values(row));
 
 /** From the list: online the search knows the server's numbers alone. */
-async function giveBack(receipt: string, onTerminal?: string): Promise<number> {
-  await place.page.getByRole('button', { name: 'История', exact: true }).click();
-  await place.page.locator('.history-row', { hasText: receipt }).click();
-  return place.cashier.refund('all', onTerminal);
+async function refundReceipt(receipt: string, onTerminal?: string): Promise<number> {
+  await workplace.page.getByRole('button', { name: 'История', exact: true }).click();
+  await workplace.page.locator('.history-row', { hasText: receipt }).click();
+  return workplace.cashier.refund('all', onTerminal);
 }
 
 test('what is sold, given back and repaid on the local shift is the shop’s once, and in its shift', {
   timeout: 180_000,
 }, async () => {
-  const { shop, counter } = place;
+  const { shop, counter } = workplace;
   // Sold earlier in her shift: the server knows it.
-  const earlier = createClient(shop);
-  await earlier.signIn();
-  await earlier.post('/api/shift/open', { opening_cash: 0 });
-  await sell(shop, earlier, { lines: [[1, 1]] });
+  const serverClient = createClient(shop);
+  await serverClient.signIn();
+  await serverClient.post('/api/shift/open', { opening_cash: 0 });
+  await sell(shop, serverClient, { lines: [[1, 1]] });
   shop.requests.length = 0;
-  const [[owed]] = rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`) as [[number]];
+  const [[owed]] = readRows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`) as [[number]];
   shop.misbehave({ path: '/api/shift/current', fault: 'html-502' });
   shop.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'html-502' });
   counter.kaspi.customer('card');
-  await place.cashier.signIn();
-  const { page, cashier } = place;
+  await workplace.cashier.signIn();
+  const { page, cashier } = workplace;
 
   for (const method of ['Безналичная', 'Наличная'] as const) {
-    await cashier.scan(MILK);
+    await cashier.scan(MILK_BARCODE);
     await cashier.receiptHas(1);
     await cashier.pay(method);
   }
@@ -56,8 +56,8 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   const [byCard] = await page.evaluate<string[]>(
     'DesktopBridge.getUnsyncedSales().then(({ sales }) => sales.map((sale) => sale.receipt_number))',
   );
-  expect(await giveBack(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
-  expect(await giveBack('10001')).toBe(480);
+  expect(await refundReceipt(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
+  expect(await refundReceipt('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
   // A server that is back before the till knows its shift would book them without one.
   const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
@@ -67,22 +67,22 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   await page.getByText('закрыть смену можно, когда связь вернётся').waitFor();
 
   shop.behave();
-  const waiting = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()');
-  await expect.poll(waiting, { timeout: 130_000, interval: 300 }).toMatchObject({ total: 0 });
-  expect(rows(`SELECT total, sent ->> 'terminal_transaction_id' FROM sales ORDER BY id`)).toEqual([
+  const countUnsent = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()');
+  await expect.poll(countUnsent, { timeout: 130_000, interval: 300 }).toMatchObject({ total: 0 });
+  expect(readRows(`SELECT total, sent ->> 'terminal_transaction_id' FROM sales ORDER BY id`)).toEqual([
     [480, null],
     [480, counter.kaspi.ledger[0]!.number],
     [480, null],
   ]);
-  expect(rows('SELECT sale_id, card_amount, cash_amount FROM refunds ORDER BY sale_id')).toEqual([
+  expect(readRows('SELECT sale_id, card_amount, cash_amount FROM refunds ORDER BY sale_id')).toEqual([
     [1, 0, 480],
     [2, 480, 0],
   ]);
-  expect(rows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
+  expect(readRows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
 
   // The till asks by itself, too, but only now and then.
   await page.evaluate('checkCurrentShift()');
   await cashier.closeShift(1980);
   await cashier.readReport();
-  expect(rows('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([[1980]]);
+  expect(readRows('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([[1980]]);
 });

@@ -5,7 +5,7 @@ import { launchBrowser } from '../browser.ts';
 import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
-const place = useWorkplace({ settings: { conn: QUICK_LINK } });
+const workplace = useWorkplace({ settings: { conn: QUICK_LINK } });
 let browser: Browser;
 
 beforeAll(async () => {
@@ -13,16 +13,16 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-const patiently = <Value>(read: () => Value) => expect.poll(read, { timeout: 45_000 });
+const expectSoon = <Value>(read: () => Value) => expect.poll(read, { timeout: 45_000 });
 
 test('a product made in the back office is sold at once, and without the server after a sync', {
   timeout: 180_000,
 }, async () => {
-  await place.cashier.pair(place.shop);
-  await place.cashier.signIn();
+  await workplace.cashier.pair(workplace.shop);
+  await workplace.cashier.signIn();
 
   const office = await browser.newPage();
-  await office.goto(`${place.shop.url}/products`);
+  await office.goto(`${workplace.shop.url}/products`);
   await office.getByText('НОВЫЙ ТОВАР').click();
   await office.getByLabel('Название', { exact: true }).fill('Инжир вяленый');
   await office.getByLabel('Единица').selectOption('кг');
@@ -32,30 +32,34 @@ test('a product made in the back office is sold at once, and without the server 
   await office.getByText('Сохранить').click();
   await office.getByText('Товар создан').waitFor();
 
-  async function sell(grams: number): Promise<void> {
-    await place.cashier.scan(weightSticker('2760001', grams));
-    await place.cashier.receiptHas(1);
-    await place.cashier.pay('Наличная');
+  async function sellByWeight(grams: number): Promise<void> {
+    await workplace.cashier.scan(weightSticker('2760001', grams));
+    await workplace.cashier.receiptHas(1);
+    await workplace.cashier.pay('Наличная');
   }
-  await sell(500);
+  await sellByWeight(500);
 
-  await place.page.getByText('ДОП. ФУНКЦИИ').click();
-  await place.page.getByText('Синхр. товары').click();
-  await place.page.getByRole('button', { name: 'Перекачать все товары' }).click();
-  await patiently(() =>
-    place.page.evaluate("DesktopBridge.getProductByBarcodeOffline('2760001')"),
+  await workplace.page.getByText('ДОП. ФУНКЦИИ').click();
+  await workplace.page.getByText('Синхр. товары').click();
+  await workplace.page.getByRole('button', { name: 'Перекачать все товары' }).click();
+  await expectSoon(() =>
+    workplace.page.evaluate("DesktopBridge.getProductByBarcodeOffline('2760001')"),
   ).toMatchObject({
     product: { name: 'Инжир вяленый' },
   });
-  await place.page.keyboard.press('Escape');
-  await place.page.locator('.modal-overlay.show').waitFor({ state: 'hidden' });
+  await workplace.page.keyboard.press('Escape');
+  await workplace.page.locator('.modal-overlay.show').waitFor({ state: 'hidden' });
 
-  await place.shop.unplug();
-  await sell(250);
-  await place.shop.plugIn();
+  await workplace.shop.unplug();
+  await sellByWeight(250);
+  await workplace.shop.plugIn();
   // The till's own turn to upload would come in half a minute.
-  await place.page.evaluate('DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())');
-  await patiently(() => place.shop.db.prepare('SELECT came_by, total FROM sales ORDER BY id').all()).toEqual([
+  await workplace.page.evaluate(
+    'DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())',
+  );
+  await expectSoon(() =>
+    workplace.shop.db.prepare('SELECT came_by, total FROM sales ORDER BY id').all(),
+  ).toEqual([
     { came_by: 'online', total: 2000 },
     { came_by: 'upload', total: 1000 },
   ]);

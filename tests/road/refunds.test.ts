@@ -3,52 +3,53 @@ import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const MILK = '4870004110250';
+const MILK_BARCODE = '4870004110250';
 
-const place = useWorkplace({
+const workplace = useWorkplace({
   settings: { conn: { fail_step_ms: 1000, upload_on_first_ok: true }, service_fee_enabled: true },
   counter: true,
-  prepare: ({ shop }) => shop.db.exec(`UPDATE products SET service_fee = 1 WHERE barcode = '${MILK}'`),
+  prepare: ({ shop }) =>
+    shop.db.exec(`UPDATE products SET service_fee = 1 WHERE barcode = '${MILK_BARCODE}'`),
 });
 
 test('refunds made on the till’s own page arrive once, and a refused one is told', {
   timeout: 180_000,
 }, async () => {
-  await place.cashier.pair(place.shop);
-  await place.cashier.signIn();
+  await workplace.cashier.pair(workplace.shop);
+  await workplace.cashier.signIn();
   for (const isLost of [false, true]) {
     if (isLost) {
-      place.shop.misbehave({ path: '/api/pos/sale', fault: 'lost-answer' });
-      place.shop.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'html-502' });
+      workplace.shop.misbehave({ path: '/api/pos/sale', fault: 'lost-answer' });
+      workplace.shop.misbehave({ path: '/api/cashier-app/sync-sales', fault: 'html-502' });
     }
-    await place.cashier.scan(MILK);
-    await place.cashier.receiptHas(1);
-    await place.cashier.pay('Наличная');
-    await place.counter.printer.paper(isLost ? 2 : 1);
+    await workplace.cashier.scan(MILK_BARCODE);
+    await workplace.cashier.receiptHas(1);
+    await workplace.cashier.pay('Наличная');
+    await workplace.counter.printer.paper(isLost ? 2 : 1);
   }
-  const other = createClient(place.shop, 2);
-  await other.signIn(2);
-  await other.post('/api/shift/open', { opening_cash: 1000 });
-  await other.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: 1, quantity: 1 }] });
+  const otherTill = createClient(workplace.shop, 2);
+  await otherTill.signIn(2);
+  await otherTill.post('/api/shift/open', { opening_cash: 1000 });
+  await otherTill.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: 1, quantity: 1 }] });
 
-  await place.shop.unplug();
-  await place.till.kill();
-  await place.start();
-  const { page } = place;
-  await place.cashier.signIn();
+  await workplace.shop.unplug();
+  await workplace.till.kill();
+  await workplace.start();
+  const { page } = workplace;
+  await workplace.cashier.signIn();
   expect(page.url()).toContain('pos_offline');
   for (const receipt of ['10001', 'OFF-']) {
-    expect(await place.cashier.findReceipt(receipt)).toBe(true);
-    expect(await place.cashier.refund('all'), 'with its fee').toBe(528);
+    expect(await workplace.cashier.findReceipt(receipt)).toBe(true);
+    expect(await workplace.cashier.refund('all'), 'with its fee').toBe(528);
   }
-  await place.counter.printer.paper(4);
+  await workplace.counter.printer.paper(4);
 
-  place.shop.behave();
-  await place.shop.plugIn();
-  const waiting = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()').catch(() => null);
-  await expect.poll(waiting, { timeout: 90_000, interval: 300 }).toMatchObject({ total: 0 });
+  workplace.shop.behave();
+  await workplace.shop.plugIn();
+  const countUnsent = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()').catch(() => null);
+  await expect.poll(countUnsent, { timeout: 90_000, interval: 300 }).toMatchObject({ total: 0 });
   expect(
-    place.shop.db.prepare('SELECT sale_id, cashier_id, total FROM refunds ORDER BY sale_id').all(),
+    workplace.shop.db.prepare('SELECT sale_id, cashier_id, total FROM refunds ORDER BY sale_id').all(),
   ).toEqual([
     { sale_id: 1, cashier_id: 2, total: 528 },
     { sale_id: 2, cashier_id: 1, total: 528 },
@@ -61,33 +62,33 @@ test('refunds made on the till’s own page arrive once, and a refused one is to
 test('the till is killed before a refund is answered: started again, it tells the cashier to pay, and prints', {
   timeout: 180_000,
 }, async () => {
-  async function startAgain() {
-    await place.till.kill();
-    await place.start();
-    await place.cashier.arriveAt(/select_cashier\.html$/);
+  async function restartTill() {
+    await workplace.till.kill();
+    await workplace.start();
+    await workplace.cashier.arriveAt(/select_cashier\.html$/);
     // Where a busy machine answers its first questions late, the till opens its own page, which can't ask the server.
-    const status = () => place.page.evaluate('DesktopBridge.getOnlineStatus()');
+    const status = () => workplace.page.evaluate('DesktopBridge.getOnlineStatus()');
     await expect.poll(status, { timeout: 60_000 }).toMatchObject({ online: true });
-    await place.cashier.signIn();
+    await workplace.cashier.signIn();
   }
-  await startAgain();
-  const { cashier, counter, shop } = place;
-  await cashier.scan(MILK);
+  await restartTill();
+  const { cashier, counter, shop } = workplace;
+  await cashier.scan(MILK_BARCODE);
   await cashier.receiptHas(1);
   await cashier.pay('Наличная');
   await counter.printer.paper(5);
   await cashier.findReceipt('10003');
-  await place.page.click('#btnOpenRefund');
-  await place.page.getByText('Вернуть всё').click();
+  await workplace.page.click('#btnOpenRefund');
+  await workplace.page.getByText('Вернуть всё').click();
   shop.misbehave({ path: '/api/pos/refund', fault: 'head-only' });
-  await place.page.click('#refundSubmitBtn');
-  const booked = () => shop.db.prepare('SELECT total FROM refunds WHERE sale_id = 3').all();
-  await expect.poll(booked).toHaveLength(1);
+  await workplace.page.click('#refundSubmitBtn');
+  const bookedRefunds = () => shop.db.prepare('SELECT total FROM refunds WHERE sale_id = 3').all();
+  await expect.poll(bookedRefunds).toHaveLength(1);
   // The host answers in order: the note is on the disk.
-  await place.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
+  await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
 
-  await startAgain();
-  await place.page.getByText('по чеку №10003 записан — выдайте 528 ₸ наличными').waitFor();
+  await restartTill();
+  await workplace.page.getByText('по чеку №10003 записан — выдайте 528 ₸ наличными').waitFor();
   await counter.printer.paper(6);
-  expect(booked()).toEqual([{ total: 528 }]);
+  expect(bookedRefunds()).toEqual([{ total: 528 }]);
 });

@@ -5,10 +5,10 @@ import type { Answer, Call } from '../../practice-shop/http.ts';
 import { findRoute } from '../../practice-shop/routes.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const place = useWorkplace({ till: 'off' });
+const workplace = useWorkplace({ till: 'off' });
 
-function filesWith(text: string): string[] {
-  const all = readdirSync(place.machine.userDataPath, { recursive: true, withFileTypes: true });
+function filesContaining(text: string): string[] {
+  const all = readdirSync(workplace.machine.userDataPath, { recursive: true, withFileTypes: true });
   const files = all.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
   return files.filter((file) => readFileSync(file).includes(text));
 }
@@ -23,19 +23,19 @@ function posWithoutCacheRules(call: Call): object {
 
 test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
   const terminal = { access_token: 'opens-the-terminal', refresh_token: 'renews-that-key' };
-  place.shop.db
+  workplace.shop.db
     .prepare(`INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type,
       access_token, refresh_token) VALUES ('Kaspi', '127.0.0.1', 8080, 1, 1, 'kaspi', ?, ?)`)
     .run(...Object.values(terminal));
   // What an earlier version has left.
-  const oldCache = join(place.machine.userDataPath, 'browser', 'Default', 'Cache');
+  const oldCache = join(workplace.machine.userDataPath, 'browser', 'Default', 'Cache');
   mkdirSync(oldCache, { recursive: true });
   writeFileSync(join(oldCache, 'answer'), terminal.access_token);
-  place.shop.add({ 'GET /pos': posWithoutCacheRules }, async () => {});
-  await place.start();
-  const { page } = place;
+  workplace.shop.add({ 'GET /pos': posWithoutCacheRules }, async () => {});
+  await workplace.start();
+  const { page } = workplace;
   await page.getByText('Подключить по коду').click();
-  await page.keyboard.type(place.shop.pairingCode());
+  await page.keyboard.type(workplace.shop.pairingCode());
   await page.getByText('Касса 1').waitFor();
 
   await page.waitForURL('**/select_cashier.html');
@@ -44,22 +44,22 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
   await page.keyboard.type('0000');
   await page.getByText('Неверный PIN').waitFor();
   await page.keyboard.type('1111');
-  await page.waitForURL(`${place.shop.url}/pos`);
+  await page.waitForURL(`${workplace.shop.url}/pos`);
   expect(await page.evaluate('typeof DesktopBridge')).toBe('object');
   await page.evaluate('openTerminalSettings()');
   await page.locator('#terminalSettingsBody').getByText('Kaspi').first().waitFor();
-  await place.till.close();
+  await workplace.till.close();
 
   // Neither the till nor its browser leaves the keys to the shop lying about.
-  const { id: session } = place.shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
-  for (const secret of [session, place.shop.settings().token, ...Object.values(terminal)])
-    expect(filesWith(secret)).toEqual([]);
+  const { id: session } = workplace.shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
+  for (const secret of [session, workplace.shop.settings().token, ...Object.values(terminal)])
+    expect(filesContaining(secret)).toEqual([]);
 });
 
 test('the next start without the server lets only that cashier in, on the offline page', async () => {
-  await place.shop.unplug();
-  await place.start();
-  const { page } = place;
+  await workplace.shop.unplug();
+  await workplace.start();
+  const { page } = workplace;
   await page.getByText('ОФФЛАЙН РЕЖИМ', { exact: true }).waitFor();
   await page.waitForURL('**/select_cashier.html');
   await page.getByText('Недоступен').first().waitFor();
@@ -70,13 +70,13 @@ test('the next start without the server lets only that cashier in, on the offlin
 });
 
 test('after she has left, her card and a walk through the settings let nobody sell in her name', async () => {
-  const { page } = place;
-  const { arriveAt } = place.cashier;
+  const { page } = workplace;
+  const { arriveAt } = workplace.cashier;
   await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
   await page.getByText('ДОП. ФУНКЦИИ').click();
   await page.getByText('Выход', { exact: true }).click();
   await arriveAt(/select_cashier\.html$/);
-  await place.shop.plugIn();
+  await workplace.shop.plugIn();
 
   await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
   await page.getByText('Другой кассир').click();
@@ -89,10 +89,10 @@ test('after she has left, her card and a walk through the settings let nobody se
   expect(page.url()).toContain('select_cashier');
 
   // The session that she left without the server ends there, too.
-  await place.cashier.signIn();
-  const live = place.shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
-  await expect.poll(() => live.all()).toHaveLength(1);
+  await workplace.cashier.signIn();
+  const selectOpenSessions = workplace.shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
+  await expect.poll(() => selectOpenSessions.all()).toHaveLength(1);
   await page.getByText('ДОП. ФУНКЦИИ').click();
   await page.getByText('Выход', { exact: true }).click();
-  await expect.poll(() => live.all()).toEqual([]);
+  await expect.poll(() => selectOpenSessions.all()).toEqual([]);
 });

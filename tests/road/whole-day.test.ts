@@ -9,161 +9,162 @@ import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
 /** 480 ₸. */
-const MILK = '4870004110250';
+const MILK_BARCODE = '4870004110250';
 /** 512,5 bonuses, and 3 % on top. */
-const CARD = '9900000000028';
+const MEMBER_CARD = '9900000000028';
 const DEBTOR = 'Бакытжан Сеитов';
-const PATIENTLY = { timeout: 60_000 };
+const POLL_OPTIONS = { timeout: 60_000 };
 
-const place = useWorkplace({
+const workplace = useWorkplace({
   settings: { conn: QUICK_LINK },
   counter: true,
   prepare: ({ shop, counter }) => connectTerminals(shop, counter),
   till: 'paired',
 });
 
-const read = (sql: string) => place.shop.db.prepare(sql).all().flatMap(Object.values);
-const sees = (text: string | RegExp) => place.page.getByText(text).first().waitFor();
-const receiptIsDone = () => place.page.locator('#cartItems .cart-empty').waitFor();
+const readValues = (sql: string) => workplace.shop.db.prepare(sql).all().flatMap(Object.values);
+const waitForText = (text: string | RegExp) => workplace.page.getByText(text).first().waitFor();
+const waitForEmptyReceipt = () => workplace.page.locator('#cartItems .cart-empty').waitFor();
 
-async function touch(...names: (string | RegExp)[]): Promise<void> {
+async function touchButtons(...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
     // With a key between them, two touches are never one double touch.
-    await place.page.keyboard.press('Shift');
-    await place.page.getByRole('button', { name }).last().click();
+    await workplace.page.keyboard.press('Shift');
+    await workplace.page.getByRole('button', { name }).last().click();
   }
 }
 
 /** By the cable where this system has one. */
 async function scanMilk(): Promise<void> {
-  if (place.counter.config.customer_display_enabled) {
-    place.counter.scanner.scan(MILK);
-    await expect.poll(place.counter.display.shows, PATIENTLY).toBe('480.00');
-  } else await place.cashier.scan(MILK);
-  await place.cashier.receiptHas(1);
+  if (workplace.counter.config.customer_display_enabled) {
+    workplace.counter.scanner.scan(MILK_BARCODE);
+    await expect.poll(workplace.counter.display.shows, POLL_OPTIONS).toBe('480.00');
+  } else await workplace.cashier.scan(MILK_BARCODE);
+  await workplace.cashier.receiptHas(1);
 }
 
-async function payOn(terminal: 'Kaspi' | 'Halyk'): Promise<void> {
-  await place.page.keyboard.press('F12');
-  await touch('Безналичная');
-  await place.page.getByText(`терминал ${terminal} POS — сумма уйдёт сама`).click();
-  await place.page.click('#paymentPayBtn');
-  await receiptIsDone();
+async function payOnTerminal(terminal: 'Kaspi' | 'Halyk'): Promise<void> {
+  await workplace.page.keyboard.press('F12');
+  await touchButtons('Безналичная');
+  await workplace.page.getByText(`терминал ${terminal} POS — сумма уйдёт сама`).click();
+  await workplace.page.click('#paymentPayBtn');
+  await waitForEmptyReceipt();
 }
 
 /** What the cashier has put into the drawer and taken out of it, by her own count. */
-let drawer = 0;
+let expectedCash = 0;
 const pageErrors: string[] = [];
 
 async function signIn(): Promise<void> {
-  place.page.on('pageerror', (error) => pageErrors.push(String(error.stack)));
-  await place.cashier.signIn();
+  workplace.page.on('pageerror', (error) => pageErrors.push(String(error.stack)));
+  await workplace.cashier.signIn();
 }
 
-async function morning(): Promise<void> {
-  const { page, cashier, counter } = place;
+async function sellInTheMorning(): Promise<void> {
+  const { page, cashier, counter } = workplace;
   await scanMilk();
-  await touch('ОТЛОЖКА', 'Отложить чек');
-  await sees('Чек отложен: ОТЛ-1');
+  await touchButtons('ОТЛОЖКА', 'Отложить чек');
+  await waitForText('Чек отложен: ОТЛ-1');
 
-  await touch('БЫСТРЫЕ', 'Кафетерий', 'Капучино', 'Добавить');
+  await touchButtons('БЫСТРЫЕ', 'Кафетерий', 'Капучино', 'Добавить');
   await cashier.receiptHas(1);
-  await payOn('Kaspi');
+  await payOnTerminal('Kaspi');
   expect((await counter.printer.paper(1)).title).toContain('10001');
 
-  await cashier.scan(MILK, MILK);
+  await cashier.scan(MILK_BARCODE, MILK_BARCODE);
   await page.locator('#totalAmount', { hasText: '960' }).waitFor();
-  await payOn('Halyk');
+  await payOnTerminal('Halyk');
   expect(await cashier.findReceipt('10002')).toBe(true);
-  drawer -= await cashier.refund('first line');
+  expectedCash -= await cashier.refund('first line');
 
-  await cashier.scan(MILK);
+  await cashier.scan(MILK_BARCODE);
   await cashier.receiptHas(1);
   await cashier.sellOnDebt(DEBTOR);
 
-  await touch('ДОСТАВКА', 'Новый заказ');
-  await cashier.scan(MILK);
+  await touchButtons('ДОСТАВКА', 'Новый заказ');
+  await cashier.scan(MILK_BARCODE);
   await page.locator('#deliveryProductResults').getByText('Молоко 2,5%').click();
-  await touch('Кому и куда');
+  await touchButtons('Кому и куда');
   await page.locator('#deliveryCustomerSearch').fill('348');
-  await touch('Гульнара Сатпаева', /^500$/, 'Создать и оплатить');
+  await touchButtons('Гульнара Сатпаева', /^500$/, 'Создать и оплатить');
   await page.keyboard.press('Shift');
   await page.click('#deliveryPaymentSubmitBtn');
-  await sees('Заказ оплачен');
-  drawer += 480 + 500;
+  await waitForText('Заказ оплачен');
+  expectedCash += 480 + 500;
   await page.keyboard.press('Escape');
-  await receiptIsDone();
+  await waitForEmptyReceipt();
 }
 
-async function noonWithoutTheServer(): Promise<void> {
-  await place.shop.unplug();
+async function sellWithoutServer(): Promise<void> {
+  await workplace.shop.unplug();
   await scanMilk();
-  await place.cashier.pay('Наличная');
-  drawer += 480;
-  await place.page.locator('#statusDot.offline').waitFor();
-  await expectNoteWhole();
-  await place.cashier.takeRepayment(DEBTOR, '1500');
-  drawer += 1500;
+  await workplace.cashier.pay('Наличная');
+  expectedCash += 480;
+  await workplace.page.locator('#statusDot.offline').waitFor();
+  await expectUnsentNoteVisible();
+  await workplace.cashier.takeRepayment(DEBTOR, '1500');
+  expectedCash += 1500;
 
-  await place.till.kill();
-  await place.start();
+  await workplace.till.kill();
+  await workplace.start();
   await signIn();
-  const { page, cashier } = place;
+  const { page, cashier } = workplace;
   expect(page.url()).toMatch(/pos_offline\.html$/);
-  await touch('ОТЛОЖКА', 'Восстановить');
+  await touchButtons('ОТЛОЖКА', 'Восстановить');
   await cashier.receiptHas(1);
-  await cashier.scan(CARD);
+  await cashier.scan(MEMBER_CARD);
   await page.keyboard.press('F12');
-  await touch('Все 144', 'БЕЗ СДАЧИ');
+  await touchButtons('Все 144', 'БЕЗ СДАЧИ');
   await page.click('#paymentPayBtn');
-  await receiptIsDone();
-  drawer += 480 - 144;
+  await waitForEmptyReceipt();
+  expectedCash += 480 - 144;
 }
 
 /** At the smallest screen the keys must leave the note of unsent sales its place. */
-async function expectNoteWhole(): Promise<void> {
+async function expectUnsentNoteVisible(): Promise<void> {
   const bottomOf = async (selector: string) => {
-    const box = await place.page.locator(selector).boundingBox();
+    const box = await workplace.page.locator(selector).boundingBox();
     return box!.y + box!.height;
   };
-  await place.page.setViewportSize({ width: 1024, height: 768 });
-  await place.page.locator('.link-note').waitFor();
+  await workplace.page.setViewportSize({ width: 1024, height: 768 });
+  await workplace.page.locator('.link-note').waitFor();
   expect(await bottomOf('.link-note')).toBeLessThanOrEqual(await bottomOf('.till-notes'));
 }
 
-async function afternoonWithNewPages(): Promise<void> {
-  await place.till.close();
-  await place.shop.plugIn();
-  place.counter.updates.release('pages');
-  await place.start();
-  await place.cashier.arriveAt(/renderer-override\/select_cashier\.html$/);
+async function updatePagesAndRefund(): Promise<void> {
+  await workplace.till.close();
+  await workplace.shop.plugIn();
+  workplace.counter.updates.release('pages');
+  await workplace.start();
+  await workplace.cashier.arriveAt(/renderer-override\/select_cashier\.html$/);
   await signIn();
-  await expect.poll(() => read('SELECT count(*) FROM sales'), PATIENTLY).toEqual([6]);
+  await expect.poll(() => readValues('SELECT count(*) FROM sales'), POLL_OPTIONS).toEqual([6]);
 
-  expect(await place.cashier.findReceipt('10005'), 'sold without the server').toBe(true);
-  drawer -= await place.cashier.refund('all');
-  await place.cashier.takeOut('300');
-  drawer -= 300;
+  expect(await workplace.cashier.findReceipt('10005'), 'sold without the server').toBe(true);
+  expectedCash -= await workplace.cashier.refund('all');
+  await workplace.cashier.takeOut('300');
+  expectedCash -= 300;
 }
 
 test('a whole day, and in the evening shop, terminals and drawer agree', { timeout: 280_000 }, async () => {
-  const { shop, counter } = place;
-  const stock = () => Number(read(`SELECT stock_quantity FROM products WHERE barcode = '${MILK}'`));
-  const debt = () => Number(read(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`));
-  const before = { stock: stock(), debt: debt() };
+  const { shop, counter } = workplace;
+  const milkStock = () =>
+    Number(readValues(`SELECT stock_quantity FROM products WHERE barcode = '${MILK_BARCODE}'`));
+  const debtorDebt = () => Number(readValues(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`));
+  const before = { stock: milkStock(), debt: debtorDebt() };
   counter.kaspi.customer('qr');
   counter.halyk.customer('card');
 
   await signIn();
-  await morning();
-  await noonWithoutTheServer();
-  await afternoonWithNewPages();
-  await place.cashier.closeShift(drawer);
-  await place.cashier.readReport();
+  await sellInTheMorning();
+  await sellWithoutServer();
+  await updatePagesAndRefund();
+  await workplace.cashier.closeShift(expectedCash);
+  await workplace.cashier.readReport();
 
-  expect(drawer).toBe(2516);
-  expect(read('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([drawer]);
-  expect(read('SELECT total FROM sales ORDER BY id')).toEqual([750, 960, 480, 980, 480, 336]);
+  expect(expectedCash).toBe(2516);
+  expect(readValues('SELECT closing_cash FROM shifts WHERE closed_at IS NOT NULL')).toEqual([expectedCash]);
+  expect(readValues('SELECT total FROM sales ORDER BY id')).toEqual([750, 960, 480, 980, 480, 336]);
   expect([...counter.kaspi.ledger, ...counter.halyk.ledger]).toMatchObject([
     { kind: 'payment', amount: 750 },
     { kind: 'payment', amount: 960 },
@@ -172,13 +173,13 @@ test('a whole day, and in the evening shop, terminals and drawer agree', { timeo
   expect(shiftSums(shop.db, { id: 1, opening_cash: 0 })).toMatchObject({
     sales: { card: 750 + 960, debt: 480 },
     refunds: { card: 960, cash: 480 },
-    expected_cash: drawer,
+    expected_cash: expectedCash,
   });
-  expect({ stock: stock(), debt: debt() }).toEqual({
+  expect({ stock: milkStock(), debt: debtorDebt() }).toEqual({
     stock: before.stock - 3,
     debt: before.debt + 480 - 1500,
   });
-  expect(read('SELECT balance FROM loyalty_members WHERE id = 2')).toEqual([378.58]);
-  expect(read('SELECT id FROM held_receipts WHERE left_by IS NULL')).toEqual([]);
+  expect(readValues('SELECT balance FROM loyalty_members WHERE id = 2')).toEqual([378.58]);
+  expect(readValues('SELECT id FROM held_receipts WHERE left_by IS NULL')).toEqual([]);
   expect(pageErrors).toEqual([]);
 });

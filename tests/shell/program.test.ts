@@ -8,7 +8,7 @@ import { expect, test, vi } from 'vitest';
 import { startTill, windowOf } from '../till.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const place = useWorkplace();
+const workplace = useWorkplace();
 
 async function windowState(page: Page): Promise<string> {
   const tools = await page.context().newCDPSession(page);
@@ -17,82 +17,86 @@ async function windowState(page: Page): Promise<string> {
 }
 
 /** The others can halt a process, so that it hangs. */
-const testWithHalts = test.skipIf(process.platform === 'win32');
+const testUnlessWindows = test.skipIf(process.platform === 'win32');
 
-const waitFor = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 100 });
+const waitUntilPasses = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 100 });
 
 test('a second copy ends by itself and brings back the window that the cashier minimised', async () => {
-  await waitFor(async () => {
-    expect(await place.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
-    expect(await windowState(place.page)).toBe('minimized');
+  await waitUntilPasses(async () => {
+    expect(await workplace.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
+    expect(await windowState(workplace.page)).toBe('minimized');
   });
   const second = spawn(process.execPath, ['app/start.mjs'], {
-    env: { ...process.env, TORVEL_USERDATA: place.machine.userDataPath },
+    env: { ...process.env, TORVEL_USERDATA: workplace.machine.userDataPath },
     stdio: 'ignore',
   });
   expect(await once(second, 'exit')).toEqual([0, null]);
-  await waitFor(async () => expect(await windowState(place.page)).toBe('fullscreen'));
+  await waitUntilPasses(async () => expect(await windowState(workplace.page)).toBe('fullscreen'));
 });
 
 test.skipIf(process.platform === 'win32')('what the till writes is nobody else’s on this machine', () => {
-  const modes = ['till.pid', 'browser'].map((name) => statSync(join(place.machine.userDataPath, name)).mode);
+  const modes = ['till.pid', 'browser'].map(
+    (name) => statSync(join(workplace.machine.userDataPath, name)).mode,
+  );
   expect(modes.map((mode) => mode & 0o077)).toEqual([0, 0]);
 });
 
-testWithHalts('a killed till starts again at once, though its browser is slow to end', async () => {
-  const tools = await place.page.context().browser()!.newBrowserCDPSession();
+testUnlessWindows('a killed till starts again at once, though its browser is slow to end', async () => {
+  const tools = await workplace.page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await tools.send('SystemInfo.getProcessInfo');
-  const old = processInfo.find(({ type }) => type === 'browser')!.id;
-  process.kill(old, 'SIGSTOP');
-  setTimeout(() => process.kill(old, 'SIGCONT'), 2000);
-  await place.till.kill();
-  await place.start();
-  await place.page.getByText('Настройка подключения').waitFor();
+  const browserPid = processInfo.find(({ type }) => type === 'browser')!.id;
+  process.kill(browserPid, 'SIGSTOP');
+  setTimeout(() => process.kill(browserPid, 'SIGCONT'), 2000);
+  await workplace.till.kill();
+  await workplace.start();
+  await workplace.page.getByText('Настройка подключения').waitFor();
 });
 
-testWithHalts(
+testUnlessWindows(
   'a second start beside a copy that hangs says so, and takes its place when asked to',
   async () => {
-    const hanging = place.till.process;
+    const hanging = workplace.till.process;
     const killed = once(hanging, 'exit');
     hanging.kill('SIGSTOP');
-    const second = startTill(place.machine);
+    const second = startTill(workplace.machine);
     try {
-      const notice = await windowOf(place.machine.userDataPath, undefined, 'browser-notice');
+      const notice = await windowOf(workplace.machine.userDataPath, undefined, 'browser-notice');
       await notice.getByText('Касса уже запущена, но не отвечает').waitFor();
       await notice.waitForFunction('window.DesktopBridge');
       await notice.getByRole('button', { name: 'Перезапустить кассу' }).click();
       expect(await killed).toEqual([null, 'SIGKILL']);
-      await waitFor(async () => expect(notice.isClosed()).toBe(true));
+      await waitUntilPasses(async () => expect(notice.isClosed()).toBe(true));
     } finally {
       hanging.kill('SIGKILL');
     }
-    place.till = await second;
-    await place.page.getByText('Настройка подключения').waitFor();
+    workplace.till = await second;
+    await workplace.page.getByText('Настройка подключения').waitFor();
   },
 );
 
 test('an error that nobody waits for leaves the window open', async () => {
-  await place.till.kill();
-  const fail = `import { isMainThread } from 'node:worker_threads';
+  await workplace.till.kill();
+  const failingImport = `import { isMainThread } from 'node:worker_threads';
     if (isMainThread) setTimeout(() => Promise.reject(new Error('nobody waits')), 500)`;
-  await place.start({ NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(fail)}` });
-  const log = join(place.machine.userDataPath, 'till.log');
-  await waitFor(async () => expect(readFileSync(log, 'utf8')).toContain('nobody waits'));
-  await place.page.getByText('Настройка подключения').waitFor();
-  expect(place.till.process.exitCode).toBeNull();
+  await workplace.start({
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(failingImport)}`,
+  });
+  const log = join(workplace.machine.userDataPath, 'till.log');
+  await waitUntilPasses(async () => expect(readFileSync(log, 'utf8')).toContain('nobody waits'));
+  await workplace.page.getByText('Настройка подключения').waitFor();
+  expect(workplace.till.process.exitCode).toBeNull();
 });
 
 test('a restart opens the program anew, with what its page stored last and without another version’s pages', async () => {
-  const { userDataPath } = place.machine;
+  const { userDataPath } = workplace.machine;
   const installed = join(userDataPath, 'renderer-override');
   mkdirSync(installed);
   writeFileSync(join(installed, 'setup.html'), 'Страница версии 3.1.3');
   writeFileSync(join(userDataPath, 'renderer-version.json'), '{"version":"3.1.3-r7","app_version":"3.1.3"}');
   rmSync(join(userDataPath, 'browser', 'DevToolsActivePort'));
-  const ended = once(place.till.process, 'exit');
-  const last = `localStorage.setItem('last', 'word'); void DesktopBridge.restartApp()`;
-  await place.page.evaluate(last).catch(() => {});
+  const ended = once(workplace.till.process, 'exit');
+  const storeAndRestart = `localStorage.setItem('last', 'word'); void DesktopBridge.restartApp()`;
+  await workplace.page.evaluate(storeAndRestart).catch(() => {});
   expect(await ended).toEqual([0, null]);
   const page = await windowOf(userDataPath);
   await page.getByText('Настройка подключения').waitFor();
@@ -104,7 +108,7 @@ test('a restart opens the program anew, with what its page stored last and witho
 test('a browser that ends at once is tried twice, and then told in one line', async () => {
   const env = {
     ...process.env,
-    TORVEL_USERDATA: join(place.machine.userDataPath, 'other'),
+    TORVEL_USERDATA: join(workplace.machine.userDataPath, 'other'),
     // Like a browser without its libraries: it runs, and refuses.
     TORVEL_BROWSER: process.execPath,
     TORVEL_BROWSER_LOG: '1',

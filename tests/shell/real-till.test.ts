@@ -7,15 +7,15 @@ import { text } from 'node:stream/consumers';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { windowOf } from '../till.ts';
 
-const place = mkdtempSync(join(tmpdir(), 'real-till-'));
+const testFolder = mkdtempSync(join(tmpdir(), 'real-till-'));
 /** All that a system and a browser may write in another way in an address. */
-const folder = join(place, "Касса №1 [new] {a} (b) ^50% #2 & 'c' +=,~@!$`");
-const userData = join(place, 'data');
-afterAll(() => rmSync(place, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
+const tillFolder = join(testFolder, "Касса №1 [new] {a} (b) ^50% #2 & 'c' +=,~@!$`");
+const userData = join(testFolder, 'data');
+afterAll(() => rmSync(testFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
 
 /** `npm run till` as on a shop's computer, up to its end. */
 async function runTill(): Promise<{ said: string; code: number }> {
-  const till = spawn(process.execPath, [join(folder, 'scripts/till.mjs')], {
+  const till = spawn(process.execPath, [join(tillFolder, 'scripts/till.mjs')], {
     env: { ...process.env, TORVEL_USERDATA: userData, TORVEL_DEBUG_PORT: '0', TORVEL_UPDATE_BASES: '' },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
@@ -28,8 +28,8 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   const root = resolve(import.meta.dirname, '../..');
   // Without a lock file nothing is ever installed into the tools of this folder.
   for (const name of ['app', 'scripts', 'package.json'])
-    cpSync(join(root, name), join(folder, name), { recursive: true });
-  symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction');
+    cpSync(join(root, name), join(tillFolder, name), { recursive: true });
+  symlinkSync(join(root, 'node_modules'), join(tillFolder, 'node_modules'), 'junction');
 
   const first = runTill();
   const page = await windowOf(userData);
@@ -44,7 +44,7 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   expect(await first).toMatchObject({ code: 0, said: expect.stringContaining('files in') });
 
   // As an archive brings it: newer, with an older date.
-  const changed = join(folder, 'app/renderer/setup/page.html');
+  const changed = join(tillFolder, 'app/renderer/setup/page.html');
   writeFileSync(changed, 'Новая страница');
   utimesSync(changed, 0, 0);
   rmSync(join(userData, 'browser', 'DevToolsActivePort'), { force: true });
@@ -54,6 +54,6 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   await renewed.close();
   expect((await third).code).toBe(0);
 
-  writeFileSync(join(folder, 'scripts/build.ts'), 'process.exit(5)');
+  writeFileSync(join(tillFolder, 'scripts/build.ts'), 'process.exit(5)');
   expect((await runTill()).code, 'no till opens with half of its pages').toBe(5);
 });

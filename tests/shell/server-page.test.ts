@@ -2,24 +2,24 @@ import { test } from 'vitest';
 import type { Misbehaviour } from '../../practice-shop/faults.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
-const SIGN_IN = '/api/cashier-app/auth-redirect';
+const SIGN_IN_PATH = '/api/cashier-app/auth-redirect';
 
-const place = useWorkplace({ till: 'paired' });
+const workplace = useWorkplace({ till: 'paired' });
 
 test.each<[string, Misbehaviour]>([
-  ['a refusal', { path: SIGN_IN, fault: 'refuse', status: 403 }],
-  ['a hotel’s sign-in', { path: SIGN_IN, fault: 'moved', to: 'http://hotel.localhost/login?from=' }],
-  ['another page of the server', { path: SIGN_IN, fault: 'moved', to: '/?from=' }],
+  ['a refusal', { path: SIGN_IN_PATH, fault: 'refuse', status: 403 }],
+  ['a hotel’s sign-in', { path: SIGN_IN_PATH, fault: 'moved', to: 'http://hotel.localhost/login?from=' }],
+  ['another page of the server', { path: SIGN_IN_PATH, fault: 'moved', to: '/?from=' }],
   ['a page without one of its scripts', { path: '/static/js/pos-keys.js', fault: 'html-502' }],
 ])('in place of %s the cashier gets the till’s own page', async (_, fault) => {
-  place.shop.misbehave(fault);
-  await place.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
-  await place.cashier.arriveAt(/pin\.html$/);
-  await place.page.getByText('Введите PIN-код').waitFor();
-  await place.page.keyboard.type('1111');
-  await place.cashier.arriveAt(/pos_offline\.html$/);
-  await place.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
-  place.shop.behave();
-  await place.page.evaluate(`location.assign('/logout')`);
-  await place.cashier.arriveAt(/select_cashier\.html$/);
+  workplace.shop.misbehave(fault);
+  await workplace.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await workplace.cashier.arriveAt(/pin\.html$/);
+  await workplace.page.getByText('Введите PIN-код').waitFor();
+  await workplace.page.keyboard.type('1111');
+  await workplace.cashier.arriveAt(/pos_offline\.html$/);
+  await workplace.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
+  workplace.shop.behave();
+  await workplace.page.evaluate(`location.assign('/logout')`);
+  await workplace.cashier.arriveAt(/select_cashier\.html$/);
 });

@@ -9,41 +9,41 @@ import { bridgeScript } from '../../app/bridge/page-script.ts';
 import { type Browser, startBrowser } from '../../app/shell/browser.ts';
 import type { Command, Params } from '../../app/shell/devtools.ts';
 import type { ShellWindow, WindowEvents } from '../../app/shell/shell.ts';
-import { bindWindow } from '../../app/shell/window.ts';
+import { connectWindow } from '../../app/shell/window.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'till-window-'));
 const pages = join(folder, 'pages');
 /** Tells the host which page asks; a page without the bridge stays silent. */
-const asking = (name: string) =>
+const pageCallingBridge = (name: string) =>
   `<p>${name}</p><a id="out" href="/logout">out</a><a id="other" href="../other.html">other</a>
    <script>isPos = true; window.DesktopBridge?.testPrint({ from: '${name}' })</script>`;
 
-const html = { 'content-type': 'text/html' };
-const needing = (script: string) => `<script>isPos = true</script><script src="${script}"></script>`;
+const HTML_HEADERS = { 'content-type': 'text/html' };
+const pageWithScript = (script: string) => `<script>isPos = true</script><script src="${script}"></script>`;
 /** What stands between a till and its server may answer anything. */
-const odd: Record<string, [status: number, headers: Record<string, string>, body?: string]> = {
-  '/forbidden': [403, html, '<h1>Forbidden</h1>'],
-  '/missing': [404, html, '<h1>Not found</h1>'],
-  '/too-many': [429, html, '<h1>Slow down</h1>'],
+const oddAnswers: Record<string, [status: number, headers: Record<string, string>, body?: string]> = {
+  '/forbidden': [403, HTML_HEADERS, '<h1>Forbidden</h1>'],
+  '/missing': [404, HTML_HEADERS, '<h1>Not found</h1>'],
+  '/too-many': [429, HTML_HEADERS, '<h1>Slow down</h1>'],
   '/empty': [204, {}],
   '/download': [200, { 'content-type': 'application/octet-stream' }, 'OK'],
   '/to-hotel': [302, { location: 'http://hotel.localhost/login' }],
   '/to-missing': [302, { location: '/missing' }],
-  '/proxy': [200, html, 'OK'],
-  '/hotel': [200, html, '<script>location = "http://hotel.localhost/"</script>'],
-  '/slow-hotel': [200, html, '<img src="/silent">'],
-  '/script-404': [200, html, needing('/missing')],
-  '/script-502': [200, html, needing('/bad')],
-  '/script-ok': [200, html, needing('/proxy')],
+  '/proxy': [200, HTML_HEADERS, 'OK'],
+  '/hotel': [200, HTML_HEADERS, '<script>location = "http://hotel.localhost/"</script>'],
+  '/slow-hotel': [200, HTML_HEADERS, '<img src="/silent">'],
+  '/script-404': [200, HTML_HEADERS, pageWithScript('/missing')],
+  '/script-502': [200, HTML_HEADERS, pageWithScript('/bad')],
+  '/script-ok': [200, HTML_HEADERS, pageWithScript('/proxy')],
 };
-const asked: string[] = [];
+const requestedUrls: string[] = [];
 
 const server = createServer((request, response) => {
   const [path = '', query] = request.url!.split('?');
-  asked.push(`${request.headers.host?.split(':')[0]}${request.url}`);
-  if (odd[path]) response.writeHead(odd[path][0], odd[path][1]).end(odd[path][2]);
+  requestedUrls.push(`${request.headers.host?.split(':')[0]}${request.url}`);
+  if (oddAnswers[path]) response.writeHead(oddAnswers[path][0], oddAnswers[path][1]).end(oddAnswers[path][2]);
   else if (path === '/moved')
-    response.writeHead(308, { location: `${named('www.shop')}/enter?${query}` }).end();
+    response.writeHead(308, { location: `${originNamed('www.shop')}/enter?${query}` }).end();
   else if (path === '/enter') response.writeHead(302, { location: '/pos' }).end();
   else if (path === '/to-login') response.writeHead(302, { location: '/login?next=pos' }).end();
   else if (path === '/bad')
@@ -59,42 +59,42 @@ const server = createServer((request, response) => {
   else if (path !== '/silent') {
     response
       .writeHead(200, { 'content-type': 'text/html' })
-      .end(`${asking(path!)}<iframe src="/frame"></iframe>`);
+      .end(`${pageCallingBridge(path!)}<iframe src="/frame"></iframe>`);
   }
 });
 
 /** A busy machine may take its time. */
-const waitFor = (check: () => unknown) => vi.waitFor(check, 10_000);
+const waitUntilPasses = (check: () => unknown) => vi.waitFor(check, 10_000);
 
 let browser: Browser;
 let window: ShellWindow;
 const calls: unknown[] = [];
 const events: unknown[][] = [];
-const failures = () => events.filter(([name]) => name === 'load-failed');
+const loadFailures = () => events.filter(([name]) => name === 'load-failed');
 let origin: string;
 /** The browser takes every name below localhost for this machine. */
-const named = (name: string) => origin.replace('127.0.0.1', `${name}.localhost`);
+const originNamed = (name: string) => origin.replace('127.0.0.1', `${name}.localhost`);
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   mkdirSync(pages);
-  writeFileSync(join(pages, 'first.html'), asking('first'));
-  writeFileSync(join(pages, 'second.html'), asking('second'));
-  writeFileSync(join(folder, 'other.html'), asking('other'));
+  writeFileSync(join(pages, 'first.html'), pageCallingBridge('first'));
+  writeFileSync(join(pages, 'second.html'), pageCallingBridge('second'));
+  writeFileSync(join(folder, 'other.html'), pageCallingBridge('other'));
   browser = startBrowser(join(folder, 'profile'), pathToFileURL(join(pages, 'first.html')).href);
-  window = await bindWindow(browser, {
-    windowed: { width: 900, height: 700 },
+  window = await connectWindow(browser, {
+    windowSize: { width: 900, height: 700 },
     pageFolders: [pages],
     bridgeScript: bridgeScript(['test-print', 'get-zoom']),
-    signOfLife: 'self.isPos',
+    isWorkingPageScript: 'self.isPos',
     answer: async (name, args) => {
       if (name === 'get-zoom') throw new Error('Масштаб неизвестен');
       calls.push(...args);
       return { success: true, text: 'Қазақ тілі' };
     },
   });
-  const watched: (keyof WindowEvents)[] = [
+  const watchedEvents: (keyof WindowEvents)[] = [
     'load-failed',
     'load-finished',
     'full-screen-key',
@@ -103,13 +103,13 @@ beforeAll(async () => {
     'blur',
     'focus',
   ];
-  for (const name of watched) window.on(name, (...args) => events.push([name, ...args]));
+  for (const name of watchedEvents) window.on(name, (...args) => events.push([name, ...args]));
   window.on('navigate', (navigation) => {
     events.push(['navigate', new URL(navigation.url).pathname]);
     if (/log(in|out)/.test(navigation.url)) navigation.cancel();
   });
-  const isReady = `location.protocol === 'file:' && document.readyState === 'complete' && 'DesktopBridge' in self`;
-  await vi.waitFor(async () => expect(await inPage(isReady)).toBe(true), 10_000);
+  const readyExpression = `location.protocol === 'file:' && document.readyState === 'complete' && 'DesktopBridge' in self`;
+  await vi.waitFor(async () => expect(await runInPage(readyExpression)).toBe(true), 10_000);
 });
 
 afterAll(() => {
@@ -120,99 +120,106 @@ afterAll(() => {
 });
 
 /** Runs in the page like a script of its own. */
-async function inPage<Value>(expression: string): Promise<Value> {
-  const answer = await toPage('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+async function runInPage<Value>(expression: string): Promise<Value> {
+  const answer = await sendToPage('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+  });
   return answer.result.value;
 }
 
-let session: string | undefined;
-async function toPage<Name extends Command>(method: Name, params?: Params<Name>) {
-  if (!session) {
+let pageSession: string | undefined;
+async function sendToPage<Name extends Command>(method: Name, params?: Params<Name>) {
+  if (!pageSession) {
     const { targetInfos } = await browser.tools.send('Target.getTargets');
     const { targetId } = targetInfos.find((info) => info.type === 'page')!;
-    session = (await browser.tools.send('Target.attachToTarget', { targetId, flatten: true })).sessionId;
+    pageSession = (await browser.tools.send('Target.attachToTarget', { targetId, flatten: true })).sessionId;
   }
-  return browser.tools.send(method, params, session);
+  return browser.tools.send(method, params, pageSession);
 }
 
 async function showFile(name: string): Promise<void> {
   events.length = 0;
   window.load({ file: join(pages, name) });
-  await waitFor(() => expect(events).toContainEqual(['load-finished']));
-  await shows(name);
+  await waitUntilPasses(() => expect(events).toContainEqual(['load-finished']));
+  await waitForAddress(name);
   events.length = 0;
 }
 
-async function shows(address: string): Promise<void> {
-  await waitFor(() => expect(window.url()).toContain(address));
+async function waitForAddress(address: string): Promise<void> {
+  await waitUntilPasses(() => expect(window.url()).toContain(address));
 }
 
 test('the window opens in its size, in the middle', async () => {
-  const { bounds } = await toPage('Browser.getWindowForTarget');
+  const { bounds } = await sendToPage('Browser.getWindowForTarget');
   expect(bounds).toMatchObject({ width: 900, height: 700 });
-  const middle = await inPage<number>('(screen.availWidth - 900) / 2');
+  const middle = await runInPage<number>('(screen.availWidth - 900) / 2');
   expect(Math.abs(bounds.left! - middle)).toBeLessThan(10);
 });
 
 test('the zoom stays from page to page', async () => {
-  const zoom = () => inPage(`getComputedStyle(document.documentElement).getPropertyValue('--zoom').trim()`);
+  const pageZoom = () =>
+    runInPage(`getComputedStyle(document.documentElement).getPropertyValue('--zoom').trim()`);
   window.setZoom(1.25);
-  await waitFor(async () => expect(await zoom()).toBe('1.25'));
+  await waitUntilPasses(async () => expect(await pageZoom()).toBe('1.25'));
   await showFile('second.html');
-  expect([await zoom(), window.zoom()]).toEqual(['1.25', 1.25]);
+  expect([await pageZoom(), window.zoom()]).toEqual(['1.25', 1.25]);
   window.setZoom(1);
 });
 
 test('a bridge call brings the answer or the failure, in any letters', async () => {
-  expect(await inPage('DesktopBridge.testPrint({ from: "test" }).then((answer) => answer.text)')).toBe(
+  expect(await runInPage('DesktopBridge.testPrint({ from: "test" }).then((answer) => answer.text)')).toBe(
     'Қазақ тілі',
   );
-  expect(await inPage('DesktopBridge.getZoom().catch((error) => error.message)')).toBe('Масштаб неизвестен');
+  expect(await runInPage('DesktopBridge.getZoom().catch((error) => error.message)')).toBe(
+    'Масштаб неизвестен',
+  );
 });
 
 test('only our pages and the server page that the host opened find the bridge', async () => {
   calls.length = 0;
   events.length = 0;
   window.load({ url: `${origin}/pos` });
-  await shows('/pos');
-  await waitFor(() => expect(calls).toEqual([{ from: '/pos' }]));
-  expect(await inPage('frames[0].DesktopBridge === undefined')).toBe(true);
+  await waitForAddress('/pos');
+  await waitUntilPasses(() => expect(calls).toEqual([{ from: '/pos' }]));
+  expect(await runInPage('frames[0].DesktopBridge === undefined')).toBe(true);
 
-  await inPage(`frames[0].__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
-  await inPage(`location.href = '${named('stranger')}/pos'`);
-  await waitFor(() => expect(events.filter(([name]) => name === 'navigate')).toHaveLength(1));
-  expect(await inPage('location.origin')).toBe(origin);
+  await runInPage(`frames[0].__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
+  await runInPage(`location.href = '${originNamed('stranger')}/pos'`);
+  await waitUntilPasses(() => expect(events.filter(([name]) => name === 'navigate')).toHaveLength(1));
+  expect(await runInPage('location.origin')).toBe(origin);
 
   // A till that has turned to another server no longer listens to the page of the first.
-  window.load({ url: `${named('other')}/forbidden` });
-  await waitFor(() => expect(failures()).toHaveLength(1));
-  await inPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
-  await inPage(`__torvelCall('no message at all')`);
+  window.load({ url: `${originNamed('other')}/forbidden` });
+  await waitUntilPasses(() => expect(loadFailures()).toHaveLength(1));
+  await runInPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
+  await runInPage(`__torvelCall('no message at all')`);
 
   window.load({ file: join(pages, 'second.html') });
-  await waitFor(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
+  await waitUntilPasses(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
 });
 
 test('a page leaves for a login, a logout or a foreign file: nothing happens to the window', async () => {
-  const wanted = () =>
+  const requestedPages = () =>
     events.filter(([name]) => name === 'navigate').map(([, path]) => String(path).split('/').at(-1));
   events.length = 0;
-  await inPage(`document.getElementById('out').click()`);
-  await waitFor(() => expect(wanted()).toEqual(['logout']));
-  await inPage(`document.getElementById('other').click()`);
-  await waitFor(() => expect(wanted()).toEqual(['logout', 'other.html']));
+  await runInPage(`document.getElementById('out').click()`);
+  await waitUntilPasses(() => expect(requestedPages()).toEqual(['logout']));
+  await runInPage(`document.getElementById('other').click()`);
+  await waitUntilPasses(() => expect(requestedPages()).toEqual(['logout', 'other.html']));
   window.load({ url: `${origin}/to-login` });
-  await waitFor(() => expect(wanted()).toEqual(['logout', 'other.html', 'login']));
+  await waitUntilPasses(() => expect(requestedPages()).toEqual(['logout', 'other.html', 'login']));
   expect(window.url()).toContain('second.html');
 });
 
 test('a server page that fails is told once, and the present page stays on the screen', async () => {
-  const dead = createServer().listen(0, '127.0.0.1');
-  await new Promise((resolve) => dead.once('listening', resolve));
-  const gone = `http://127.0.0.1:${(dead.address() as AddressInfo).port}/pos`;
-  await new Promise((resolve) => dead.close(resolve));
+  const closedServer = createServer().listen(0, '127.0.0.1');
+  await new Promise((resolve) => closedServer.once('listening', resolve));
+  const closedUrl = `http://127.0.0.1:${(closedServer.address() as AddressInfo).port}/pos`;
+  await new Promise((resolve) => closedServer.close(resolve));
   for (const [url, code] of [
-    [gone, 'ConnectionRefused'],
+    [closedUrl, 'ConnectionRefused'],
     [`${origin}/bad`, 'HTTP 502'],
     [`${origin}/forbidden`, 'HTTP 403'],
     [`${origin}/too-many`, 'HTTP 429'],
@@ -223,8 +230,8 @@ test('a server page that fails is told once, and the present page stays on the s
   ] as const) {
     events.length = 0;
     window.load({ url });
-    await waitFor(() =>
-      expect(failures()).toEqual([['load-failed', expect.objectContaining({ url, code })]]),
+    await waitUntilPasses(() =>
+      expect(loadFailures()).toEqual([['load-failed', expect.objectContaining({ url, code })]]),
     );
     expect(window.url()).toContain('second.html');
   }
@@ -232,8 +239,8 @@ test('a server page that fails is told once, and the present page stays on the s
   events.length = 0;
   window.load({ url: `${origin}/silent` });
   window.load({ file: join(pages, 'first.html') });
-  const loads = () => events.filter(([name]) => String(name).startsWith('load'));
-  await waitFor(() => expect(loads()).toEqual([['load-finished']]));
+  const loadEvents = () => events.filter(([name]) => String(name).startsWith('load'));
+  await waitUntilPasses(() => expect(loadEvents()).toEqual([['load-finished']]));
 });
 
 test.each([
@@ -248,43 +255,43 @@ test.each([
 ])('a page that comes in broken, or is somebody else’s, is told: %s', async (path) => {
   await showFile('first.html');
   window.load({ url: origin + path });
-  await waitFor(() => expect(failures()).toHaveLength(1));
-  expect(failures()[0]![1]).toMatchObject({ url: origin + path });
+  await waitUntilPasses(() => expect(loadFailures()).toHaveLength(1));
+  expect(loadFailures()[0]![1]).toMatchObject({ url: origin + path });
 });
 
 test('under another name the server’s page has its bridge, and the browser never learns the session', async () => {
-  const known: string[] = [];
-  await toPage('Network.enable');
-  browser.tools.on('Network.requestWillBeSent', session, ({ request }) => known.push(request.url));
+  const browserUrls: string[] = [];
+  await sendToPage('Network.enable');
+  browser.tools.on('Network.requestWillBeSent', pageSession, ({ request }) => browserUrls.push(request.url));
   events.length = 0;
-  window.load({ url: `${named('shop')}/moved?session_id=SECRET` });
-  await shows(`${named('www.shop')}/pos`);
-  await waitFor(() => expect(events).toContainEqual(['load-finished']));
-  expect(await inPage('DesktopBridge.testPrint({})')).toMatchObject({ success: true });
-  expect(asked).toContain('www.shop.localhost/enter?session_id=SECRET');
-  expect(known).toContain(`${named('www.shop')}/enter`);
-  expect(known.join()).not.toContain('SECRET');
-  expect(failures()).toEqual([]);
+  window.load({ url: `${originNamed('shop')}/moved?session_id=SECRET` });
+  await waitForAddress(`${originNamed('www.shop')}/pos`);
+  await waitUntilPasses(() => expect(events).toContainEqual(['load-finished']));
+  expect(await runInPage('DesktopBridge.testPrint({})')).toMatchObject({ success: true });
+  expect(requestedUrls).toContain('www.shop.localhost/enter?session_id=SECRET');
+  expect(browserUrls).toContain(`${originNamed('www.shop')}/enter`);
+  expect(browserUrls.join()).not.toContain('SECRET');
+  expect(loadFailures()).toEqual([]);
 });
 
 test('a page that crashes comes back', async () => {
   await showFile('first.html');
-  toPage('Page.crash').catch(() => {});
-  await waitFor(() => expect(events).toContainEqual(['load-finished']));
-  expect(await inPage('document.body.textContent')).toContain('first');
+  sendToPage('Page.crash').catch(() => {});
+  await waitUntilPasses(() => expect(events).toContainEqual(['load-finished']));
+  expect(await runInPage('document.body.textContent')).toContain('first');
 });
 
 test('there is nothing to go back to', async () => {
   await showFile('first.html');
   await showFile('second.html');
-  await waitFor(async () => {
-    const { entries } = await toPage('Page.getNavigationHistory');
+  await waitUntilPasses(async () => {
+    const { entries } = await sendToPage('Page.getNavigationHistory');
     expect(entries.map(({ url }) => url)).toEqual([window.url()]);
   });
 });
 
 test('the browser gets only the keys that write and edit, even where the page stops a key on its way', async () => {
-  const kept = [
+  const allowedKeys = [
     'KeyA',
     'Shift+Digit1',
     'Enter',
@@ -296,7 +303,7 @@ test('the browser gets only the keys that write and edit, even where the page st
     'AltGr+KeyQ',
     'Alt+Numpad4',
   ];
-  const taken = [
+  const blockedKeys = [
     'Ctrl+Shift+Delete',
     'Shift+Escape',
     'Ctrl+Shift+KeyA',
@@ -310,8 +317,8 @@ test('the browser gets only the keys that write and edit, even where the page st
     'BrowserRefresh',
     'BrowserHome',
   ];
-  const passed = await inPage(`document.body.onkeydown = (event) => event.stopPropagation();
-    ${JSON.stringify([...kept, ...taken])}.filter((chord) => {
+  const passedKeys = await runInPage(`document.body.onkeydown = (event) => event.stopPropagation();
+    ${JSON.stringify([...allowedKeys, ...blockedKeys])}.filter((chord) => {
       const held = chord.split('+');
       const code = held.pop();
       return document.body.dispatchEvent(new KeyboardEvent('keydown', {
@@ -320,14 +327,14 @@ test('the browser gets only the keys that write and edit, even where the page st
         modifierAltGraph: held.includes('AltGr'),
       }));
     })`);
-  expect(passed).toEqual(kept);
+  expect(passedKeys).toEqual(allowedKeys);
 });
 
 test('a window that is made too small grows back', async () => {
-  const { windowId } = await toPage('Browser.getWindowForTarget');
-  await toPage('Browser.setWindowBounds', { windowId, bounds: { width: 520, height: 650 } });
-  await waitFor(async () => {
-    const { bounds } = await toPage('Browser.getWindowForTarget');
+  const { windowId } = await sendToPage('Browser.getWindowForTarget');
+  await sendToPage('Browser.setWindowBounds', { windowId, bounds: { width: 520, height: 650 } });
+  await waitUntilPasses(async () => {
+    const { bounds } = await sendToPage('Browser.getWindowForTarget');
     expect(bounds).toMatchObject({ width: 800, height: 650 });
   });
 });
@@ -335,18 +342,18 @@ test('a window that is made too small grows back', async () => {
 test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
   events.length = 0;
   window.setFullScreen(true);
-  await waitFor(() => expect(window.isFullScreen()).toBe(true));
-  await inPage(`dispatchEvent(new KeyboardEvent('keydown', { key: 'F11', cancelable: true }))`);
-  await waitFor(() => expect(events).toContainEqual(['full-screen-key']));
+  await waitUntilPasses(() => expect(window.isFullScreen()).toBe(true));
+  await runInPage(`dispatchEvent(new KeyboardEvent('keydown', { key: 'F11', cancelable: true }))`);
+  await waitUntilPasses(() => expect(events).toContainEqual(['full-screen-key']));
   window.focus();
-  await waitFor(() => expect(window.isFocused()).toBe(true));
+  await waitUntilPasses(() => expect(window.isFocused()).toBe(true));
   events.length = 0;
   await window.minimize();
   expect(window.isMinimized()).toBe(true);
-  await waitFor(() => expect(events).toContainEqual(['blur']));
+  await waitUntilPasses(() => expect(events).toContainEqual(['blur']));
   window.restore();
-  await waitFor(() => expect(window.isFullScreen()).toBe(true));
-  await waitFor(() => expect(events.at(-1)).toEqual(['focus']));
+  await waitUntilPasses(() => expect(window.isFullScreen()).toBe(true));
+  await waitUntilPasses(() => expect(events.at(-1)).toEqual(['focus']));
   // Otherwise the next scan would be lost.
   await vi.waitFor(async () => expect(await window.pageHasFocus()).toBe(true), 5000);
 });

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
-import { soon, useSite } from './site.ts';
+import { expectSoon, useSite } from './site.ts';
 
 const site = useSite();
 
-const names = () =>
+const listedNames = () =>
   site.run<string[]>("[...document.querySelectorAll('.row-check')].map((box) => box.ariaLabel)");
-const products = () => Number(site.shop.db.prepare('SELECT count(*) AS count FROM products').get()!.count);
+const countProducts = () =>
+  Number(site.shop.db.prepare('SELECT count(*) AS count FROM products').get()!.count);
 
-async function openTill() {
+async function signInTill() {
   const till = createClient(site.shop);
   await till.signIn();
   await till.post('/api/shift/open', { opening_cash: 0 });
@@ -27,7 +28,7 @@ test('search, filters and pages work together, and outlive a reload', async () =
   const { page } = site;
   await site.open('/products');
   await page.getByLabel('Вперёд').click();
-  await page.getByText(`26–50 из ${products()}`).waitFor();
+  await page.getByText(`26–50 из ${countProducts()}`).waitFor();
   await page.getByLabel('Строк на странице').selectOption('50');
   await page.getByText('1–50 из').waitFor();
 
@@ -37,7 +38,7 @@ test('search, filters and pages work together, and outlive a reload', async () =
   await page.reload();
   await page.getByText('Таких товаров нет').waitFor();
   await page.locator('.filter-chip', { hasText: 'Табак' }).getByRole('button').click();
-  await soon(names).toEqual(['Қымыз натуральный, 0,5 л']);
+  await expectSoon(listedNames).toEqual(['Қымыз натуральный, 0,5 л']);
 
   await site.shop.unplug();
   await page.getByLabel('Очистить').click();
@@ -50,7 +51,7 @@ test('search, filters and pages work together, and outlive a reload', async () =
 test('the header leads to goods without a price, and deleting them must be confirmed', async () => {
   const { page, shop } = site;
   shop.db.exec("UPDATE products SET price = 0, name = '<img src=x onerror=boom()>' || id WHERE id IN (5, 6)");
-  const before = products();
+  const before = countProducts();
   await site.open('/');
   await page.getByText('Проверить').click();
   await page.getByRole('link', { name: 'Без цены 2' }).click();
@@ -64,28 +65,28 @@ test('the header leads to goods without a price, and deleting them must be confi
   await page.getByLabel('Выбрать все').check();
   await page.click('#delete-products');
   await page.getByText('Удалить выбранные товары (2)?').waitFor();
-  expect(products()).toBe(before);
+  expect(countProducts()).toBe(before);
   await page.click('.dialog-confirm-btn');
   await page.getByText('Таких товаров нет').waitFor();
-  expect(products()).toBe(before - 2);
-  await soon(() => site.texts('[data-count=no_price]')).toEqual(['0']);
+  expect(countProducts()).toBe(before - 2);
+  await expectSoon(() => site.texts('[data-count=no_price]')).toEqual(['0']);
 });
 
 test('what a bundle needs is not deleted, and no foreign page changes the goods', async () => {
   const { page, shop } = site;
-  const before = products();
+  const before = countProducts();
   await site.open('/products');
   await page.getByLabel('Выбрать все').check();
   await page.click('#delete-products');
   await page.click('.dialog-confirm-btn');
   await page.getByText('удалить нельзя').waitFor();
   const asPlainText = await createClient(shop).post('/api/products/delete', { ids: [5] });
-  expect([asPlainText.status, products()]).toEqual([415, before]);
+  expect([asPlainText.status, countProducts()]).toEqual([415, before]);
 });
 
 test("the first page follows the day's sales and the pairing codes by itself", async () => {
   const { page, shop } = site;
-  const till = await openTill();
+  const till = await signInTill();
   await till.sellMilk(5);
   shop.db.exec("UPDATE sales SET created_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '-1 day')");
   await site.open('/');
@@ -106,7 +107,7 @@ test("the first page follows the day's sales and the pairing codes by itself", a
 test("sales are found by the shop's clock, and by their missing fiscal number", async () => {
   const { page, shop } = site;
   shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true, timezone: 'Asia/Tashkent' });
-  const till = await openTill();
+  const till = await signInTill();
   await till.sellMilk(1);
   await till.sellMilk(2);
   shop.change({ ofd_reachable: false });
@@ -114,21 +115,21 @@ test("sales are found by the shop's clock, and by their missing fiscal number", 
   const date = shop.db.prepare('UPDATE sales SET created_at = ? WHERE id = ?');
   for (const [at, time] of ['18:59:59', '19:00:00', '19:30:59'].entries())
     date.run(`2026-03-07T${time}Z`, at + 1);
-  const total = () => site.texts('.sum');
+  const shownTotal = () => site.texts('.sum');
 
   await site.open('/sales');
   await page.fill('[data-bound=from]', '2026-03-08T00:00');
   await page.fill('[data-bound=to]', '2026-03-08T00:30');
   await page.waitForURL(/to=/);
   await page.locator('.loader-overlay').waitFor({ state: 'detached' });
-  expect(await total()).toEqual(['2 880 ₸']);
+  expect(await shownTotal()).toEqual(['2 880 ₸']);
   await page
     .locator('.filter-chip', { hasText: 'С 08.03.2026, 00:00 по 08.03.2026, 00:30' })
     .getByRole('button')
     .click();
-  await soon(total).toEqual(['3 360 ₸']);
+  await expectSoon(shownTotal).toEqual(['3 360 ₸']);
 
   await page.getByRole('link', { name: 'Нет в ОФД 1' }).click();
   await page.waitForURL(/unfiscalized/);
-  expect(await total()).toEqual(['1 920 ₸']);
+  expect(await shownTotal()).toEqual(['1 920 ₸']);
 });

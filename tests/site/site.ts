@@ -3,12 +3,12 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
 import { launchBrowser } from '../browser.ts';
 
-const START = Date.parse('2026-03-08T09:00:00Z');
+const START_TIME = Date.parse('2026-03-08T09:00:00Z');
 
 /** For each test a new shop and a browser tab. An exception in the page fails the test. */
 export function useSite() {
   let browser: Browser;
-  let thrown: string[];
+  let pageErrors: string[];
 
   const site = {
     shop: undefined as unknown as Shop,
@@ -17,16 +17,16 @@ export function useSite() {
 
     open: (path: string) => site.page.goto(site.shop.url + path),
 
-    /** A page with nothing but this markup and the site's three scripts. Its clock moves only by `pass`. */
-    async openBare(markup = '', path = '/bare'): Promise<void> {
+    /** A page with nothing but this markup and the site's three scripts. Its clock moves only by `advanceClock`. */
+    async openTestPage(markup = '', path = '/bare'): Promise<void> {
       const scripts = ['utils', 'custom-dialogs', 'bootstrap-init'].map(
         (name) => `<script src="/static/js/${name}.js"></script>`,
       );
       const body = `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="/static/css/torvel.css">
         <body>${markup}${scripts.join('')}`;
       if (site.page.url() === 'about:blank') {
-        await site.page.clock.install({ time: START - 3600_000 });
-        await site.page.clock.pauseAt(START);
+        await site.page.clock.install({ time: START_TIME - 3600_000 });
+        await site.page.clock.pauseAt(START_TIME);
       }
       await site.page.route(
         ({ pathname }) => pathname === path,
@@ -35,7 +35,7 @@ export function useSite() {
       await site.open(path);
     },
 
-    pass: (ms: number) => site.page.clock.runFor(ms),
+    advanceClock: (ms: number) => site.page.clock.runFor(ms),
     run: <Result>(script: string) => site.page.evaluate(script) as Promise<Result>,
     texts: (selector: string) => site.page.locator(selector).allTextContents(),
   };
@@ -47,18 +47,18 @@ export function useSite() {
   beforeEach(async () => {
     site.shop = await createShop();
     site.page = await browser.newPage({ viewport: { width: 1024, height: 768 } });
-    thrown = [];
+    pageErrors = [];
     site.logged = [];
-    site.page.on('pageerror', (error) => thrown.push(error.message));
+    site.page.on('pageerror', (error) => pageErrors.push(error.message));
     site.page.on('console', (message) => site.logged.push(message.text()));
   });
   afterEach(async () => {
     await site.page.close();
     await site.shop.close();
-    expect(thrown).toEqual([]);
+    expect(pageErrors).toEqual([]);
   });
   return site;
 }
 
 /** As `expect.poll`, with the patience for a busy machine. */
-export const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
+export const expectSoon = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });

@@ -3,12 +3,12 @@ import { useSite } from './site.ts';
 
 const site = useSite();
 
-const LOADER =
+const LOADER_SCRIPT =
   '<script>loads = []; partialLoader = { load: (address, { id }) => loads.push(id + " " + address) }</script>';
-const loads = () => site.run<string[]>('loads.splice(0).map(decodeURI)');
+const takeLoads = () => site.run<string[]>('loads.splice(0).map(decodeURI)');
 
 test('numbers, money, weights and text', async () => {
-  await site.openBare();
+  await site.openTestPage();
   const cases = {
     'formatNumber(1234567)': '1 234 567',
     "formatNumber('1000.50', 2)": '1 000.50',
@@ -32,42 +32,42 @@ test('numbers, money, weights and text', async () => {
 });
 
 test('a search waits for the last key and for two letters, and all fields share the wait', async () => {
-  const typing = `oninput="handleSearchInput(this, { targetId: 'list' })"`;
-  await site.openBare(`${LOADER}<div id="list"></div>
-    <p><input id="one" class="search-input" data-search-url="/goods?page=3&kind=a" ${typing}>
+  const searchHandler = `oninput="handleSearchInput(this, { targetId: 'list' })"`;
+  await site.openTestPage(`${LOADER_SCRIPT}<div id="list"></div>
+    <p><input id="one" class="search-input" data-search-url="/goods?page=3&kind=a" ${searchHandler}>
       <i class="search-clear-btn hidden"></i></p>
-    <p><input id="two" data-partial-get="/other" data-search-url="/unused" ${typing}></p>
+    <p><input id="two" data-partial-get="/other" data-search-url="/unused" ${searchHandler}></p>
     <p class="search-badge hidden"><b class="search-badge-text"></b></p>`);
-  const hidden = () => site.page.locator('.hidden').count();
+  const countHidden = () => site.page.locator('.hidden').count();
   await site.page.fill('#one', 'м');
-  await site.pass(300);
+  await site.advanceClock(300);
   await site.page.fill('#one', 'мо');
-  await site.pass(299);
+  await site.advanceClock(299);
   await site.page.fill('#one', 'мол');
-  await site.pass(299);
-  expect(await loads()).toEqual([]);
-  await site.pass(1);
-  expect(await loads()).toEqual(['list /goods?page=1&kind=a&search=мол']);
-  expect([await site.texts('.search-badge-text'), await hidden()]).toEqual([['мол'], 0]);
+  await site.advanceClock(299);
+  expect(await takeLoads()).toEqual([]);
+  await site.advanceClock(1);
+  expect(await takeLoads()).toEqual(['list /goods?page=1&kind=a&search=мол']);
+  expect([await site.texts('.search-badge-text'), await countHidden()]).toEqual([['мол'], 0]);
 
   await site.page.fill('#one', 'молоко');
   await site.page.fill('#two', 'чай');
-  await site.pass(300);
-  expect(await loads()).toEqual(['list /other?search=чай&page=1']);
+  await site.advanceClock(300);
+  expect(await takeLoads()).toEqual(['list /other?search=чай&page=1']);
 
   await site.run("clearSearch(null, { targetId: 'list' })");
-  await site.pass(300);
-  expect([await loads(), await hidden()]).toEqual([['list /goods?page=1&kind=a&search='], 2]);
+  await site.advanceClock(300);
+  expect([await takeLoads(), await countHidden()]).toEqual([['list /goods?page=1&kind=a&search='], 2]);
 });
 
 test('without a place for the loader, another page size loads the whole page', async () => {
-  await site.openBare(LOADER);
+  await site.openTestPage(LOADER_SCRIPT);
   await site.run('changePageSize(50)');
   await site.page.waitForURL('**/bare?per_page=50&page=1');
 });
 
 test('a filter has one chip, whose label is text; the date chip follows its fields', async () => {
-  await site.openBare(`<div id="filter-chips"></div><input id="date-to" value="2026-03-08">
+  await site.openTestPage(`<div id="filter-chips"></div><input id="date-to" value="2026-03-08">
     <script>heard = []; onFilterRemove = (name) => heard.push(name); wipe = () => heard.push('wipe')</script>`);
   await site.run(`addFilterChip('filter-chips', '<b>Чай', 'kind'); addFilterChip('filter-chips', 'Кофе', 'kind');
     updateDateFilterChip(); updateDateFilterChip({ clearCallback: 'wipe' })`);
@@ -79,9 +79,9 @@ test('a filter has one chip, whose label is text; the date chip follows its fiel
 });
 
 test('one dropdown is open at a time, until a click outside or Escape', async () => {
-  const dropdown = (id: string) =>
+  const dropdownMarkup = (id: string) =>
     `<span class="dropdown"><button onclick="toggleDropdown('${id}', event)">${id}!</button><span class="dropdown-menu" id="${id}">${id}</span></span>`;
-  await site.openBare(dropdown('a') + dropdown('b'));
+  await site.openTestPage(dropdownMarkup('a') + dropdownMarkup('b'));
   const steps: [() => Promise<void>, string[]][] = [
     [() => site.page.click('text=a!'), ['a']],
     [() => site.page.click('text=b!'), ['b']],
@@ -97,60 +97,60 @@ test('one dropdown is open at a time, until a click outside or Escape', async ()
 });
 
 test('toasts are text, five at most, never on top of each other, and leave in time', async () => {
-  await site.openBare();
-  const toasts = () =>
+  await site.openTestPage();
+  const shownNotices = () =>
     site.run(
       "[...document.querySelectorAll('.toast-notification')].map((t) => t.textContent + ' ' + t.style.bottom)",
     );
   await site.run(
     "for (const text of ['a', 'b', 'c', 'd', 'e']) showToast(text); void showToast('<i>', 'odd', 1000)",
   );
-  expect(await toasts()).toEqual(['b 80px', 'c 140px', 'd 200px', 'e 260px', '<i> 320px']);
+  expect(await shownNotices()).toEqual(['b 80px', 'c 140px', 'd 200px', 'e 260px', '<i> 320px']);
   await site.run("void showToast('g')");
-  await site.pass(1299);
-  expect(await toasts()).toEqual(['c 140px', 'd 200px', 'e 260px', '<i> 320px', 'g 20px']);
-  await site.pass(1);
+  await site.advanceClock(1299);
+  expect(await shownNotices()).toEqual(['c 140px', 'd 200px', 'e 260px', '<i> 320px', 'g 20px']);
+  await site.advanceClock(1);
   await site.page.click('.toast-close');
-  expect(await toasts()).toEqual(['d 200px', 'e 260px', 'g 20px']);
+  expect(await shownNotices()).toEqual(['d 200px', 'e 260px', 'g 20px']);
 });
 
 test('an area has one loader, and a button gets its content back', async () => {
-  await site.openBare('<div id="area"></div><button id="key"><b>Да</b></button>');
+  await site.openTestPage('<div id="area"></div><button id="key"><b>Да</b></button>');
   await site.run("showLoader('#none'); showLoader('#area', 'Раз'); void showLoader(area)");
   expect([await site.texts('.loader-overlay'), await site.run('area.style.position')]).toEqual([
     ['Загрузка...'],
     'relative',
   ]);
-  const key = (call: string) =>
+  const runOnButton = (call: string) =>
     site.run(`${call}, [key.disabled, key.textContent, key.children[0]?.localName]`);
-  expect(await key("showButtonLoader('#key', 'Ждём')")).toEqual([true, ' Ждём', 'span']);
-  expect(await key('hideButtonLoader(key)')).toEqual([false, 'Да', 'b']);
-  expect(await key('hideButtonLoader(key)')).toEqual([false, 'OK', undefined]);
+  expect(await runOnButton("showButtonLoader('#key', 'Ждём')")).toEqual([true, ' Ждём', 'span']);
+  expect(await runOnButton('hideButtonLoader(key)')).toEqual([false, 'Да', 'b']);
+  expect(await runOnButton('hideButtonLoader(key)')).toEqual([false, 'OK', undefined]);
 });
 
 test('on a narrow screen the menu is an accordion, and its overlay outlasts the closing touch', async () => {
   await site.page.setViewportSize({ width: 992, height: 700 });
-  const parent = (id: string) =>
+  const menuItemMarkup = (id: string) =>
     `<div class="has-submenu" id="${id}"><a class="menu-link" href="#${id}">${id}</a><p class="submenu"><a href="#in">in</a></p></div>`;
-  await site.openBare(`<button id="burgerMenuBtn">menu</button><div id="navOverlay"></div>
-    <nav class="main-nav" id="menu"><button class="main-nav-close">x</button>${parent('a')}${parent('b')}</nav>`);
-  const state = () =>
+  await site.openTestPage(`<button id="burgerMenuBtn">menu</button><div id="navOverlay"></div>
+    <nav class="main-nav" id="menu"><button class="main-nav-close">x</button>${menuItemMarkup('a')}${menuItemMarkup('b')}</nav>`);
+  const menuState = () =>
     site.run(
       "[...document.querySelectorAll('.open, .show, .submenu-open')].map(({ id }) => id).join() + location.hash",
     );
   for (const key of ['#burgerMenuBtn', '#a .menu-link', '#b .menu-link']) await site.page.click(key);
-  expect(await state()).toBe('navOverlay,menu,b');
+  expect(await menuState()).toBe('navOverlay,menu,b');
   await site.page.click('.main-nav-close');
-  await site.pass(219);
-  expect(await state()).toBe('navOverlay');
+  await site.advanceClock(219);
+  expect(await menuState()).toBe('navOverlay');
   await site.page.click('#burgerMenuBtn');
-  await site.pass(1000);
-  expect(await state()).toBe('navOverlay,menu');
+  await site.advanceClock(1000);
+  expect(await menuState()).toBe('navOverlay,menu');
   await site.page.click('#a .submenu a');
-  await site.pass(150 + 220);
-  expect(await state()).toBe('#in');
+  await site.advanceClock(150 + 220);
+  expect(await menuState()).toBe('#in');
 
   await site.page.setViewportSize({ width: 993, height: 700 });
   await site.page.click('#b .menu-link');
-  expect(await state()).toBe('#b');
+  expect(await menuState()).toBe('#b');
 });

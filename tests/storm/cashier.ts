@@ -5,7 +5,7 @@ import type { DebtPayment, OfflineSale, RefundRecord } from '../../app/records/s
 import type { Child } from './child.ts';
 import { DEBTORS } from './debts.ts';
 
-export interface Goods {
+export interface StormProduct {
   id: number;
   name: string;
   barcode: string;
@@ -15,26 +15,26 @@ export interface Goods {
   parts: { id: number; quantity: number }[];
 }
 
-export interface Entry<Sent> {
+export interface SentRecord<Sent> {
   sent: Sent;
   /** The till answered that it has the record. Without that answer nobody knows. */
   saved: boolean;
 }
 
-export interface Ledger {
-  goods: Goods[];
-  sales: Map<string, Entry<OfflineSale>>;
-  refunds: Map<string, Entry<RefundRecord>>;
+export interface CashierLedger {
+  goods: StormProduct[];
+  sales: Map<string, SentRecord<OfflineSale>>;
+  refunds: Map<string, SentRecord<RefundRecord>>;
   /** By their amounts, of which no two are the same. */
-  repayments: Map<string, Entry<DebtPayment>>;
+  repayments: Map<string, SentRecord<DebtPayment>>;
   /** How often the till gave no answer, or a bad one, and the cashier was left in doubt. */
   doubts: number;
 }
 
 /** Sells and takes back without a pause, and writes down what the till answered. */
 export function createCashier(till: Child, shopData: string) {
-  const ledger: Ledger = {
-    goods: readGoods(shopData),
+  const ledger: CashierLedger = {
+    goods: readProducts(shopData),
     sales: new Map(),
     refunds: new Map(),
     repayments: new Map(),
@@ -42,30 +42,30 @@ export function createCashier(till: Child, shopData: string) {
   };
   const refundable: OfflineSale[] = [];
 
-  async function serve(): Promise<void> {
-    const sale = ringUp();
+  async function serveCustomer(): Promise<void> {
+    const sale = createSale();
     const entry = { sent: sale, saved: false };
     ledger.sales.set(sale.operation_id, entry);
-    entry.saved = await save('save-offline-sale', sale);
+    entry.saved = await saveRecord('save-offline-sale', sale);
     if (entry.saved && !sale.customer_id) refundable.push(sale);
-    if (Math.random() < 0.1 && refundable.length > 0) await takeBack();
+    if (Math.random() < 0.1 && refundable.length > 0) await refundSale();
     if (Math.random() < 0.05) await takeRepayment();
     // Now and then the cashier presses "send", or opens the window that closes the shift.
-    if (Math.random() < 0.05) sendNow(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
+    if (Math.random() < 0.05) triggerUpload(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
     await wait(Math.random() * 4);
   }
 
   /** Goes on beside the next receipts. */
-  function sendNow(request: string): void {
+  function triggerUpload(request: string): void {
     till.ask(request).catch(() => {});
   }
 
-  function ringUp(): OfflineSale {
+  function createSale(): OfflineSale {
     const number = ledger.sales.size + 1;
-    const items = Array.from({ length: 1 + random(3) }, () => {
-      const { id, name, price, parts } = ledger.goods[random(ledger.goods.length)]!;
+    const items = Array.from({ length: 1 + randomBelow(3) }, () => {
+      const { id, name, price, parts } = ledger.goods[randomBelow(ledger.goods.length)]!;
       const isBundle = parts[0]!.id !== id;
-      const quantity = 1 + random(3);
+      const quantity = 1 + randomBelow(3);
       return { product_id: id, name, price, quantity, total: price * quantity, is_bundle: isBundle };
     });
     const total = items.reduce((sum, item) => sum + item.total, 0);
@@ -83,15 +83,15 @@ export function createCashier(till: Child, shopData: string) {
       ...(Math.random() < 0.15 && {
         payment_method: 'debt',
         cash_received: 0,
-        customer_id: someDebtor(),
+        customer_id: randomDebtor(),
         debt_amount: total,
       }),
     };
   }
 
   /** Some sale comes back whole. */
-  async function takeBack(): Promise<void> {
-    const [sale] = refundable.splice(random(refundable.length), 1);
+  async function refundSale(): Promise<void> {
+    const [sale] = refundable.splice(randomBelow(refundable.length), 1);
     const refund: RefundRecord = {
       local_id: `REF-${ledger.refunds.size + 1}`,
       original_receipt: sale!.receipt_number,
@@ -103,7 +103,7 @@ export function createCashier(till: Child, shopData: string) {
     };
     const entry = { sent: refund, saved: false };
     ledger.refunds.set(refund.local_id, entry);
-    entry.saved = await save('save-offline-refund', refund);
+    entry.saved = await saveRecord('save-offline-refund', refund);
     // As the refund page does: it puts plain goods back by itself.
     for (const { product_id, quantity, is_bundle } of entry.saved ? refund.items : []) {
       if (!is_bundle) await till.ask('update-product-stock', product_id, quantity).catch(() => {});
@@ -112,7 +112,7 @@ export function createCashier(till: Child, shopData: string) {
 
   async function takeRepayment(): Promise<void> {
     const payment: DebtPayment = {
-      customer_id: someDebtor(),
+      customer_id: randomDebtor(),
       amount: ledger.repayments.size + 1,
       payment_method: 'cash',
       cashier_id: 1,
@@ -120,11 +120,11 @@ export function createCashier(till: Child, shopData: string) {
     };
     const entry = { sent: payment, saved: false };
     ledger.repayments.set(String(payment.amount), entry);
-    entry.saved = await save('save-offline-debt-payment', payment);
+    entry.saved = await saveRecord('save-offline-debt-payment', payment);
   }
 
   /** Without a good answer the cashier mostly tries again with the same receipt, and sometimes gives up. */
-  async function save(request: string, record: object): Promise<boolean> {
+  async function saveRecord(request: string, record: object): Promise<boolean> {
     do {
       const answer = await till.ask<IpcResult>(request, record).catch(() => null);
       if (answer?.success) return true;
@@ -134,32 +134,34 @@ export function createCashier(till: Child, shopData: string) {
     return false;
   }
 
-  return { ledger, serve };
+  return { ledger, serveCustomer };
 }
 
-function readGoods(shopData: string): Goods[] {
+function readProducts(shopData: string): StormProduct[] {
   const db = new DatabaseSync(shopData, { readOnly: true });
   try {
     const parts = db.prepare(
       'SELECT product_id AS id, quantity FROM bundle_items WHERE bundle_id = ? AND NOT is_bonus',
     );
-    const read = (where: string) =>
+    const selectProducts = (where: string) =>
       db
         .prepare(`SELECT id, name, barcode, price, stock_quantity AS stock FROM products WHERE ${where}`)
-        .all() as unknown as Goods[];
-    const plain = read("NOT is_bundle AND unit = 'шт.' AND stock_quantity > 0 ORDER BY id LIMIT 30");
-    const bundles = read('id IN (SELECT bundle_id FROM bundle_items WHERE NOT is_bonus) LIMIT 5');
+        .all() as unknown as StormProduct[];
+    const plain = selectProducts(
+      "NOT is_bundle AND unit = 'шт.' AND stock_quantity > 0 ORDER BY id LIMIT 30",
+    );
+    const bundles = selectProducts('id IN (SELECT bundle_id FROM bundle_items WHERE NOT is_bonus) LIMIT 5');
     return [
       ...plain.map((one) => ({ ...one, parts: [{ id: one.id, quantity: 1 }] })),
-      ...bundles.map((one) => ({ ...one, parts: parts.all(one.id) as unknown as Goods['parts'] })),
+      ...bundles.map((one) => ({ ...one, parts: parts.all(one.id) as unknown as StormProduct['parts'] })),
     ];
   } finally {
     db.close();
   }
 }
 
-const someDebtor = () => DEBTORS[random(DEBTORS.length)]!;
+const randomDebtor = () => DEBTORS[randomBelow(DEBTORS.length)]!;
 
-function random(below: number): number {
+function randomBelow(below: number): number {
   return Math.floor(Math.random() * below);
 }

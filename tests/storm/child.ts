@@ -22,17 +22,17 @@ export function createChild(
 ) {
   let child: ChildProcess | null = null;
   let lastId = 0;
-  const waiting = new Map<number, PromiseWithResolvers<unknown>>();
+  const pendingCalls = new Map<number, PromiseWithResolvers<unknown>>();
 
   async function start(): Promise<void> {
     child = fork(join(import.meta.dirname, file), args, { stdio: [log, log, log, 'ipc'] });
     child.on('exit', () => {
-      for (const call of waiting.values()) call.reject(new Error(`${file} died`));
-      waiting.clear();
+      for (const call of pendingCalls.values()) call.reject(new Error(`${file} died`));
+      pendingCalls.clear();
     });
     child.on('message', ({ id, answer, error }: Reply) => {
-      const call = waiting.get(id);
-      waiting.delete(id);
+      const call = pendingCalls.get(id);
+      pendingCalls.delete(id);
       if (error === undefined) call?.resolve(answer);
       else call?.reject(new Error(error));
     });
@@ -44,7 +44,7 @@ export function createChild(
   function ask<Answer>(name: string, ...callArgs: unknown[]): Promise<Answer> {
     const call = Promise.withResolvers<unknown>();
     const id = ++lastId;
-    waiting.set(id, call);
+    pendingCalls.set(id, call);
     const message: Call = { id, name, args: callArgs };
     child!.send(message, (error) => error && call.reject(error));
     return call.promise as Promise<Answer>;

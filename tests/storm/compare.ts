@@ -1,8 +1,8 @@
 import { DatabaseSync } from 'node:sqlite';
-import type { Ledger } from './cashier.ts';
+import type { CashierLedger } from './cashier.ts';
 import type { Child } from './child.ts';
 
-export interface Verdict {
+export interface StormVerdict {
   /** Answered as saved, but not in the shop. */
   lost: string[];
   /** In the shop twice, or without anybody having made it. */
@@ -12,7 +12,11 @@ export interface Verdict {
 }
 
 /** Holds what the shop has against what the cashier wrote down. */
-export async function compare(sides: { till: Child; shopData: string; ledger: Ledger }): Promise<Verdict> {
+export async function compareWithLedger(sides: {
+  till: Child;
+  shopData: string;
+  ledger: CashierLedger;
+}): Promise<StormVerdict> {
   const { till, ledger } = sides;
   const shop = new DatabaseSync(sides.shopData, { readOnly: true });
   try {
@@ -24,13 +28,13 @@ export async function compare(sides: { till: Child; shopData: string; ledger: Le
         "SELECT CAST(amount AS INTEGER) AS id FROM debt_payments WHERE local_id LIKE 'DEBT-%'",
       ),
     };
-    const left = stockLeft(ledger, booked);
+    const expectedStock = calculateExpectedStock(ledger, booked);
     const wrongStock: string[] = [];
     for (const { id, name, barcode, parts } of ledger.goods) {
       // A bundle has no stock of its own.
       if (parts[0]!.id !== id) continue;
       const counted = {
-        receipts: left.get(id),
+        receipts: expectedStock.get(id),
         shop: shop.prepare('SELECT stock_quantity AS stock FROM products WHERE id = ?').get(id)?.stock,
         till: await till.ask('stock', barcode),
       };
@@ -42,28 +46,31 @@ export async function compare(sides: { till: Child; shopData: string; ledger: Le
   }
 }
 
-function compareRecords(ledger: Ledger, booked: string[]): Pick<Verdict, 'lost' | 'doubled'> {
-  const made = new Map<string, { saved: boolean }>([
+function compareRecords(ledger: CashierLedger, booked: string[]): Pick<StormVerdict, 'lost' | 'doubled'> {
+  const sentRecords = new Map<string, { saved: boolean }>([
     ...ledger.sales,
     ...ledger.refunds,
     ...ledger.repayments,
   ]);
-  const doubled = booked.filter((id) => !made.delete(id));
-  const lost = [...made].filter(([, { saved }]) => saved).map(([id]) => id);
+  const doubled = booked.filter((id) => !sentRecords.delete(id));
+  const lost = [...sentRecords].filter(([, { saved }]) => saved).map(([id]) => id);
   return { lost, doubled };
 }
 
 /** What the shelves must hold after the receipts that the shop has. */
-function stockLeft(ledger: Ledger, booked: { sales: string[]; refunds: string[] }): Map<number, number> {
-  const left = new Map(ledger.goods.map(({ id, stock }) => [id, stock]));
-  const move = (items: { product_id: number; quantity: number }[] = [], times: 1 | -1) => {
+function calculateExpectedStock(
+  ledger: CashierLedger,
+  booked: { sales: string[]; refunds: string[] },
+): Map<number, number> {
+  const expectedStock = new Map(ledger.goods.map(({ id, stock }) => [id, stock]));
+  const changeStock = (items: { product_id: number; quantity: number }[] = [], times: 1 | -1) => {
     for (const { product_id, quantity } of items) {
       for (const part of ledger.goods.find(({ id }) => id === product_id)!.parts) {
-        left.set(part.id, (left.get(part.id) ?? 0) + part.quantity * quantity * times);
+        expectedStock.set(part.id, (expectedStock.get(part.id) ?? 0) + part.quantity * quantity * times);
       }
     }
   };
-  for (const id of booked.sales) move(ledger.sales.get(id)?.sent.items, -1);
-  for (const id of booked.refunds) move(ledger.refunds.get(id)?.sent.items, 1);
-  return left;
+  for (const id of booked.sales) changeStock(ledger.sales.get(id)?.sent.items, -1);
+  for (const id of booked.refunds) changeStock(ledger.refunds.get(id)?.sent.items, 1);
+  return expectedStock;
 }

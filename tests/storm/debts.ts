@@ -2,14 +2,14 @@
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Customer } from '../../app/records/people.ts';
-import type { Ledger } from './cashier.ts';
+import type { CashierLedger } from './cashier.ts';
 import type { Child } from './child.ts';
-import { ask } from './parking.ts';
+import { sendRequest } from './parking.ts';
 
 /** Who takes goods on debt and repays on the till. */
 export const DEBTORS = [1, 2, 3];
 
-function readShop<Row>(shopData: string, sql: string): Row[] {
+function readShopRows<Row>(shopData: string, sql: string): Row[] {
   const db = new DatabaseSync(shopData, { readOnly: true });
   try {
     return db.prepare(sql).all() as Row[];
@@ -18,21 +18,22 @@ function readShop<Row>(shopData: string, sql: string): Row[] {
   }
 }
 
-const debtsIn = (shopData: string) => readShop<Customer>(shopData, 'SELECT * FROM customers');
+const readCustomers = (shopData: string) => readShopRows<Customer>(shopData, 'SELECT * FROM customers');
 
 export function startRepaying(sides: { till: Child; shopData: string; shopUrl: string; session: string }) {
   const { till, shopData } = sides;
-  const owed = new Map(debtsIn(shopData).map(({ id, current_debt }) => [id, current_debt]));
-  const add = (id: number, amount: number) => owed.set(id, owed.get(id)! + amount);
+  const expectedDebts = new Map(readCustomers(shopData).map(({ id, current_debt }) => [id, current_debt]));
+  const changeExpectedDebt = (id: number, amount: number) =>
+    expectedDebts.set(id, expectedDebts.get(id)! + amount);
   let tokens = 0;
   let booked = 0;
-  let isOver = false;
+  let isStopped = false;
 
   /** As the page does: word for word until the shop says yes or no, and then the till's own list is renewed. */
-  async function settle(path: string, fields: object): Promise<boolean> {
+  async function sendUntilAnswered(path: string, fields: object): Promise<boolean> {
     const body = { ...fields, client_token: `debt-${++tokens}` };
     for (;;) {
-      const { answer, failure, status } = await ask(sides.shopUrl + path, sides.session, { body });
+      const { answer, failure, status } = await sendRequest(sides.shopUrl + path, sides.session, { body });
       if (failure || status >= 500) {
         await wait(20);
         continue;
@@ -43,53 +44,54 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
     }
   }
 
-  async function repay(): Promise<void> {
+  async function repayRandomDebt(): Promise<void> {
     const id = DEBTORS[Math.floor(Math.random() * DEBTORS.length)]!;
     // No repayment on the till is as large: the history's row is found by it.
     const amount = 100_000 + tokens;
-    if (!(await settle(`/api/customers/${id}/debt-payment`, { amount, payment_method: 'cash' }))) return;
-    add(id, -amount);
+    if (!(await sendUntilAnswered(`/api/customers/${id}/debt-payment`, { amount, payment_method: 'cash' })))
+      return;
+    changeExpectedDebt(id, -amount);
     if (Math.random() < 0.5) return;
-    const { answer } = await ask<{ sales: { type?: string; id: number; total: number }[] }>(
+    const { answer } = await sendRequest<{ sales: { type?: string; id: number; total: number }[] }>(
       `${sides.shopUrl}/api/pos/history?page_size=500`,
       sides.session,
     );
     const row = answer.sales?.find(({ type, total }) => type === 'debt_payment' && total === amount);
     if (!row) return;
     const path = `/api/customers/debt-payments/${row.id}`;
-    if (Math.random() < 0.5) await settle(`${path}/change-method`, { new_method: 'card' });
-    else if (await settle(`${path}/cancel`, { reason: 'Другое' })) add(id, amount);
+    if (Math.random() < 0.5) await sendUntilAnswered(`${path}/change-method`, { new_method: 'card' });
+    else if (await sendUntilAnswered(`${path}/cancel`, { reason: 'Другое' })) changeExpectedDebt(id, amount);
   }
 
-  const running = (async () => {
-    while (!isOver) await repay().then(() => wait(100));
+  const repaying = (async () => {
+    while (!isStopped) await repayRandomDebt().then(() => wait(100));
   })();
 
   return {
     async end(): Promise<void> {
-      isOver = true;
-      await running;
+      isStopped = true;
+      await repaying;
     },
 
     /** Customers of whom the shop or the till counts another debt than the money and the goods leave. */
     async compare({
       sales,
       repayments,
-    }: Ledger): Promise<{ onlineRepayments: number; wrongDebts: string[] }> {
+    }: CashierLedger): Promise<{ onlineRepayments: number; wrongDebts: string[] }> {
       // Of a record whose save was never answered, only the shop can tell whether it exists.
-      for (const { id } of readShop<{ id: string }>(shopData, 'SELECT operation_id AS id FROM sales')) {
+      for (const { id } of readShopRows<{ id: string }>(shopData, 'SELECT operation_id AS id FROM sales')) {
         const sale = sales.get(id)?.sent;
-        if (sale?.customer_id) add(sale.customer_id, sale.total);
+        if (sale?.customer_id) changeExpectedDebt(sale.customer_id, sale.total);
       }
       const uploaded = "SELECT amount FROM debt_payments WHERE local_id LIKE 'DEBT-%'";
-      for (const { amount } of readShop<{ amount: number }>(shopData, uploaded)) {
+      for (const { amount } of readShopRows<{ amount: number }>(shopData, uploaded)) {
         const payment = repayments.get(String(amount))?.sent;
-        if (payment) add(payment.customer_id, -amount);
+        if (payment) changeExpectedDebt(payment.customer_id, -amount);
       }
       const { customers } = await till.ask<{ customers: Customer[] }>('get-customers-offline');
-      const wrongDebts = debtsIn(shopData).flatMap(({ id, name, current_debt: shop }) => {
+      const wrongDebts = readCustomers(shopData).flatMap(({ id, name, current_debt: shop }) => {
         const counted = {
-          money: owed.get(id),
+          money: expectedDebts.get(id),
           shop,
           till: customers.find((one) => one.id === id)?.current_debt,
         };

@@ -3,7 +3,7 @@ import type { Fault } from '../../practice-shop/faults.ts';
 import type { Child } from './child.ts';
 import type { createLine } from './line.ts';
 
-interface Victims {
+interface StormTargets {
   till: Child;
   shop: Child;
   line: Awaited<ReturnType<typeof createLine>>;
@@ -12,7 +12,7 @@ interface Victims {
 const FAULTS: Fault[] = ['lost-answer', 'head-only', 'cut-body', 'not-json', 'html-502', 'refuse', 'silence'];
 
 /** One disaster after the other, in an order and at moments that nobody knows, until the end. */
-export function startDisasters({ till, shop, line }: Victims) {
+export function startDisasters({ till, shop, line }: StormTargets) {
   const disasters: Record<string, () => Promise<unknown>> = {
     async 'till killed'() {
       await till.kill();
@@ -38,13 +38,13 @@ export function startDisasters({ till, shop, line }: Victims) {
     },
   };
   const counts = Object.fromEntries(Object.keys(disasters).map((name) => [name, 0]));
-  let isOver = false;
+  let isStopped = false;
 
-  async function run(): Promise<void> {
-    while (!isOver) {
+  async function causeDisasters(): Promise<void> {
+    while (!isStopped) {
       const round = Object.keys(disasters).sort(() => Math.random() - 0.5);
       for (const name of round) {
-        if (isOver) return;
+        if (isStopped) return;
         await wait(Math.random() * 400);
         // The worst moments: the shop has booked a receipt, and the till does not know it yet.
         if (Math.random() < 0.5) {
@@ -56,12 +56,12 @@ export function startDisasters({ till, shop, line }: Victims) {
       }
     }
   }
-  const running = run();
+  const running = causeDisasters();
 
   return {
-    eachHappened: () => Object.values(counts).every((count) => count > 0),
+    hasEachHappened: () => Object.values(counts).every((count) => count > 0),
     async end() {
-      isOver = true;
+      isStopped = true;
       await running;
       await shop.ask('behave');
       return counts;

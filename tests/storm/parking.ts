@@ -1,27 +1,33 @@
 /** Customers who leave their goods and come back for them, through the page's own shelf and the same bad line. */
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CartLine } from '../../app/records/cart-line.ts';
-import type { Question, Reply } from '../../app/renderer/pos/lib/reply.ts';
-import { list, listHere } from '../../app/renderer/pos/scripts/pos-pending/shelf/list.ts';
+import type { Reply, RequestOptions } from '../../app/renderer/pos/lib/reply.ts';
+import { listOnTill, listParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/list.ts';
 import {
-  type Hold,
-  park,
-  parkHere,
-  takeBack,
+  type ParkingRequest,
+  parkOnServer,
+  parkOnTill,
+  takeBackParking,
 } from '../../app/renderer/pos/scripts/pos-pending/shelf/park.ts';
+import {
+  createParkedStore,
+  type ParkedEntry,
+} from '../../app/renderer/pos/scripts/pos-pending/shelf/parked-store.ts';
+import {
+  restoreFromServer,
+  restoreFromTill,
+} from '../../app/renderer/pos/scripts/pos-pending/shelf/restore-or-delete.ts';
 import { readRows } from '../../app/renderer/pos/scripts/pos-pending/shelf/rows.ts';
-import { createShelf, type Entry } from '../../app/renderer/pos/scripts/pos-pending/shelf/shelf.ts';
-import { restore, restoreHere } from '../../app/renderer/pos/scripts/pos-pending/shelf/take.ts';
-import { upload } from '../../app/renderer/pos/scripts/pos-pending/shelf/upload.ts';
+import { uploadParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/upload.ts';
 import type { Child } from './child.ts';
 
 /** Below the shop's limit, which also counts the receipts whose tombstones are still on their way. */
-const MOST_WAITING = 5;
-const PATIENCE_MS = 1500;
+const MAX_PARKED = 5;
+const REQUEST_TIMEOUT_MS = 1500;
 
 export function startParking(till: Child, shopUrl: string, session: string) {
   /** A page does not outlive its host, so it never sees the host die: this one waits for the next. */
-  const request =
+  const hostRequest =
     (name: string) =>
     async (...args: unknown[]): Promise<never> => {
       for (;;) {
@@ -30,88 +36,100 @@ export function startParking(till: Child, shopUrl: string, session: string) {
         await wait(20);
       }
     };
-  const shelf = createShelf({
+  const parkedStore = createParkedStore({
     host: {
-      savePendingReceiptOffline: request('save-pending-receipt-offline'),
-      getPendingReceiptsOffline: request('get-pending-receipts-offline'),
-      deletePendingReceiptOffline: request('delete-pending-receipt-offline'),
-      markPendingConsumedOffline: request('mark-pending-consumed-offline'),
+      savePendingReceiptOffline: hostRequest('save-pending-receipt-offline'),
+      getPendingReceiptsOffline: hostRequest('get-pending-receipts-offline'),
+      deletePendingReceiptOffline: hostRequest('delete-pending-receipt-offline'),
+      markPendingConsumedOffline: hostRequest('mark-pending-consumed-offline'),
     },
-    ask: (path, question) => ask(shopUrl + path, session, question),
+    ask: (path, question) => sendRequest(shopUrl + path, session, question),
     track() {},
   });
   /** By customer: how often he has got his goods. */
-  const served = new Map<string, number>();
+  const timesServed = new Map<string, number>();
   const customerOf = ({ items }: { items: CartLine[] }) => items[0]!.name;
-  const serve = (customer: string) => served.set(customer, (served.get(customer) ?? 0) + 1);
-  let holds = 0;
-  let isOver = false;
+  const countServed = (customer: string) => timesServed.set(customer, (timesServed.get(customer) ?? 0) + 1);
+  let parkedCount = 0;
+  let isStopped = false;
 
-  async function leave(): Promise<void> {
-    const name = `Покупатель ${++holds}`;
+  async function parkGoods(): Promise<void> {
+    const name = `Покупатель ${++parkedCount}`;
     const items = [{ product_id: 1, name, price: 100, quantity: 1 }];
-    const hold: Hold = {
-      row: { receipt_number: `OFF-${holds}`, client_token: `storm-${holds}`, synced: 0, items },
+    const parkingRequest: ParkingRequest = {
+      row: { receipt_number: `OFF-${parkedCount}`, client_token: `storm-${parkedCount}`, synced: 0, items },
     };
-    const parking = Math.random() < 0.5 ? parkHere(shelf, hold) : park(shelf, hold, PATIENCE_MS);
+    const parking =
+      Math.random() < 0.5
+        ? parkOnTill(parkedStore, parkingRequest)
+        : parkOnServer(parkedStore, parkingRequest, REQUEST_TIMEOUT_MS);
     if (Math.random() < 0.1) {
       // He has found his wallet, and pays while the hold is on its way.
-      await takeBack(shelf, hold);
+      await takeBackParking(parkedStore, parkingRequest);
       await parking;
-      serve(name);
-    } else if ((await parking).number) served.set(name, 0);
+      countServed(name);
+    } else if ((await parking).number) timesServed.set(name, 0);
   }
 
-  async function comeBack(entry: Entry): Promise<void> {
+  async function restoreGoods(entry: ParkedEntry): Promise<void> {
     // Long enough for an upload to leave.
     await wait(Math.random() * 20);
-    const here = (entry.is_offline || Math.random() < 0.3) && (await restoreHere(shelf, entry, false));
-    const { goods } = here || (await restore(shelf, entry, false));
-    if (goods) serve(customerOf(goods));
+    const here =
+      (entry.is_offline || Math.random() < 0.3) && (await restoreFromTill(parkedStore, entry, false));
+    const { goods } = here || (await restoreFromServer(parkedStore, entry, false));
+    if (goods) countServed(customerOf(goods));
   }
 
-  async function run(): Promise<void> {
+  async function parkAndRestore(): Promise<void> {
     const uploads: Promise<unknown>[] = [];
-    while (!isOver) {
-      const { entries } = await (Math.random() < 0.3 ? listHere(shelf) : list(shelf));
-      if (Math.random() < 0.5) uploads.push(upload(shelf));
+    while (!isStopped) {
+      const { entries } = await (Math.random() < 0.3
+        ? listOnTill(parkedStore)
+        : listParkedReceipts(parkedStore));
+      if (Math.random() < 0.5) uploads.push(uploadParkedReceipts(parkedStore));
       const entry = entries[Math.floor(Math.random() * entries.length)];
-      await (entry && (entries.length >= MOST_WAITING || Math.random() < 0.4) ? comeBack(entry) : leave());
+      await (entry && (entries.length >= MAX_PARKED || Math.random() < 0.4)
+        ? restoreGoods(entry)
+        : parkGoods());
     }
     await Promise.all(uploads);
   }
-  const running = run();
+  const running = parkAndRestore();
 
   return {
     /** Once the shop is well again, everybody has his goods or finds them on its list: one of the two, and once. */
     async end() {
-      isOver = true;
+      isStopped = true;
       await running;
-      const isSettled = async () => (await readRows(shelf))!.every(({ synced }) => synced === 1);
-      let listed = await list(shelf);
+      const isSettled = async () => (await readRows(parkedStore))!.every(({ synced }) => synced === 1);
+      let listed = await listParkedReceipts(parkedStore);
       for (let tries = 0; tries < 20 && !(listed.max && (await isSettled())); tries++) {
-        await upload(shelf);
-        listed = await list(shelf);
+        await uploadParkedReceipts(parkedStore);
+        listed = await listParkedReceipts(parkedStore);
       }
-      for (const entry of listed.entries) if (!entry.is_offline) serve(customerOf(entry));
-      const who = (fits: (times: number) => boolean) =>
-        [...served].filter(([, times]) => fits(times)).map(([customer]) => customer);
-      return { held: served.size, lost: who((times) => times === 0), doubled: who((times) => times > 1) };
+      for (const entry of listed.entries) if (!entry.is_offline) countServed(customerOf(entry));
+      const customersWhere = (fits: (times: number) => boolean) =>
+        [...timesServed].filter(([, times]) => fits(times)).map(([customer]) => customer);
+      return {
+        customers: timesServed.size,
+        lost: customersWhere((times) => times === 0),
+        doubled: customersWhere((times) => times > 1),
+      };
     },
   };
 }
 
-export async function ask<Fields>(
+export async function sendRequest<Fields>(
   url: string,
   session: string,
-  { body, method }: Question = {},
+  { body, method }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   try {
     const response = await fetch(url, {
       method: method ?? (body ? 'POST' : 'GET'),
       headers: { cookie: `torvel_session=${session}` },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(PATIENCE_MS),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
     const { ok, status } = response;
     return {

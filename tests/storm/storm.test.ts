@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { storm } from './storm.ts';
+import { runStorm } from './storm.ts';
 
 test('whatever dies, no record of money is lost or booked twice', { timeout: 180_000 }, async () => {
-  const report = await storm({ sales: 200 });
+  const report = await runStorm({ sales: 200 });
   expect(report).toMatchObject({ lost: [], doubled: [], wrongStock: [], wrongDebts: [] });
 });

@@ -6,20 +6,20 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { createCashier } from './cashier.ts';
 import { type Child, createChild } from './child.ts';
-import { compare, type Verdict } from './compare.ts';
+import { compareWithLedger, type StormVerdict } from './compare.ts';
 import { startRepaying } from './debts.ts';
 import { startDisasters } from './disasters.ts';
 import { createLine } from './line.ts';
 import { startParking } from './parking.ts';
 
-export interface StormReport extends Verdict {
+export interface StormReport extends StormVerdict {
   sales: number;
   refunds: number;
   repayments: number;
   /** With their corrections. */
   onlineRepayments: number;
   wrongDebts: string[];
-  held: number;
+  parked: number;
   doubts: number;
   disasters: Record<string, number>;
   seconds: number;
@@ -31,11 +31,11 @@ export interface StormReport extends Verdict {
  * answered as saved exactly once, and both sides must count the same stock and the same debts. No parked
  * receipt may be lost or handed out twice.
  */
-export async function storm({ sales }: { sales: number }): Promise<StormReport> {
+export async function runStorm({ sales }: { sales: number }): Promise<StormReport> {
   const started = Date.now();
   const folder = mkdtempSync(join(tmpdir(), 'storm-'));
   const shopData = join(folder, 'shop.db');
-  const shopPort = await freePort();
+  const shopPort = await findFreePort();
   const line = await createLine(shopPort);
   const shop = createChild('shop.ts', [String(shopPort), shopData]);
   await shop.start();
@@ -51,13 +51,13 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
     const parking = startParking(till, line.url, session);
     const repaying = startRepaying({ till, shopData, shopUrl: line.url, session });
     const disasters = startDisasters({ till, shop, line });
-    while (cashier.ledger.sales.size < sales || !disasters.eachHappened()) await cashier.serve();
+    while (cashier.ledger.sales.size < sales || !disasters.hasEachHappened()) await cashier.serveCustomer();
     const counts = await disasters.end();
 
     const parked = await parking.end();
     await repaying.end();
-    await settle(till);
-    const verdict = await compare({ till, shopData, ledger: cashier.ledger });
+    await waitForUploads(till);
+    const verdict = await compareWithLedger({ till, shopData, ledger: cashier.ledger });
     return {
       sales: cashier.ledger.sales.size,
       refunds: cashier.ledger.refunds.size,
@@ -65,7 +65,7 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
       doubts: cashier.ledger.doubts,
       disasters: counts,
       seconds: Math.round((Date.now() - started) / 1000),
-      held: parked.held,
+      parked: parked.customers,
       lost: [...verdict.lost, ...parked.lost],
       doubled: [...verdict.doubled, ...parked.doubled],
       wrongStock: verdict.wrongStock,
@@ -79,9 +79,9 @@ export async function storm({ sales }: { sales: number }): Promise<StormReport> 
 }
 
 /** The till sends what it still has by itself; then it asks for the stock that changed and the debts, as ever. */
-async function settle(till: Child): Promise<void> {
+async function waitForUploads(till: Child): Promise<void> {
   const deadline = Date.now() + 60_000;
-  const soon = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {
+  const waitForAnswer = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {
     for (;;) {
       const answer = await till.ask<Record<string, unknown>>(name);
       if (isDone(answer)) return;
@@ -90,12 +90,12 @@ async function settle(till: Child): Promise<void> {
       await wait(200);
     }
   };
-  await soon('get-all-unsynced-counts', ({ total }) => total === 0);
-  await soon('sync-stock', ({ success }) => success === true);
-  await soon('sync-customers', ({ success }) => success === true);
+  await waitForAnswer('get-all-unsynced-counts', ({ total }) => total === 0);
+  await waitForAnswer('sync-stock', ({ success }) => success === true);
+  await waitForAnswer('sync-customers', ({ success }) => success === true);
 }
 
-async function freePort(): Promise<number> {
+async function findFreePort(): Promise<number> {
   const server = createServer();
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
   const { port } = server.address() as AddressInfo;
@@ -105,7 +105,7 @@ async function freePort(): Promise<number> {
 
 if (import.meta.main) {
   const { values } = parseArgs({ options: { sales: { type: 'string', default: '300' } } });
-  const report = await storm({ sales: Number(values.sales) });
+  const report = await runStorm({ sales: Number(values.sales) });
   console.log(report);
   if ([report.lost, report.doubled, report.wrongStock, report.wrongDebts].flat().length > 0)
     process.exitCode = 1;

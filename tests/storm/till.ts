@@ -6,16 +6,18 @@ import { answerParent } from './child.ts';
  * The till's host without its window: `node till.ts FOLDER CONFIG`. Its clock runs fast, so that probes,
  * uploads, synchronisations and time-outs come in their usual order, 25 times as often.
  */
-const SPEED = 25;
+const CLOCK_SPEED = 25;
 const [userDataPath, settings] = process.argv.slice(2);
 
 const { setTimeout: realTimeout, setInterval: realInterval } = globalThis;
-globalThis.setTimeout = ((run: () => void, ms = 0) => realTimeout(run, ms / SPEED)) as typeof setTimeout;
-globalThis.setInterval = ((run: () => void, ms = 0) => realInterval(run, ms / SPEED)) as typeof setInterval;
+globalThis.setTimeout = ((run: () => void, ms = 0) =>
+  realTimeout(run, ms / CLOCK_SPEED)) as typeof setTimeout;
+globalThis.setInterval = ((run: () => void, ms = 0) =>
+  realInterval(run, ms / CLOCK_SPEED)) as typeof setInterval;
 for (const clock of [Date, performance]) {
   const now = clock.now.bind(clock);
   const start = now();
-  clock.now = () => start + (now() - start) * SPEED;
+  clock.now = () => start + (now() - start) * CLOCK_SPEED;
 }
 
 const databaseWorkers = new Set<Worker>();

@@ -1,14 +1,14 @@
-import { ask } from '../../bridge/declare.ts';
+import { declareRequest } from '../../bridge/declare.ts';
 import type { PortList } from '../records.ts';
-import type { DisplayAnswer, DisplayConfig, DisplayStatus, Unsent } from './records.ts';
+import type { DisplayAnswer, DisplayConfig, DisplayFailure, DisplayStatus } from './records.ts';
 
 export const displayRequests = {
-  'customer-display:get-config': ask<() => DisplayConfig>(),
-  'customer-display:save-config': ask<(payload: Partial<DisplayConfig>) => DisplayAnswer>(),
-  'customer-display:list-ports': ask<() => PortList>(),
-  'customer-display:status': ask<() => DisplayStatus>(),
-  'customer-display:show-amount': ask<(value: number | string) => Unsent>(),
-  'customer-display:show-text': ask<(text: string) => Unsent>(),
-  'customer-display:clear': ask<() => Unsent>(),
-  'customer-display:test': ask<(opts?: { port?: string }) => DisplayAnswer>([{}]),
+  'customer-display:get-config': declareRequest<() => DisplayConfig>(),
+  'customer-display:save-config': declareRequest<(payload: Partial<DisplayConfig>) => DisplayAnswer>(),
+  'customer-display:list-ports': declareRequest<() => PortList>(),
+  'customer-display:status': declareRequest<() => DisplayStatus>(),
+  'customer-display:show-amount': declareRequest<(value: number | string) => DisplayFailure>(),
+  'customer-display:show-text': declareRequest<(text: string) => DisplayFailure>(),
+  'customer-display:clear': declareRequest<() => DisplayFailure>(),
+  'customer-display:test': declareRequest<(opts?: { port?: string }) => DisplayAnswer>([{}]),
 };

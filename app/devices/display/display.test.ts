@@ -2,12 +2,12 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCables } from '../../../practice-shop/counter/cable.ts';
 import { createDisplay } from '../../../practice-shop/counter/display/display.ts';
 import { type Ports, systemPorts } from '../ports.ts';
-import { NOT_SAVED } from '../records.ts';
-import { soon, testDevices, withoutDriver } from '../test-devices.ts';
+import { SETTINGS_NOT_SAVED } from '../records.ts';
+import { createTestDevices, portsWithoutDriver, waitUntil } from '../test-devices.ts';
 import { formatAmount, toCP866 } from './protocol.ts';
 
-const on = { customer_display_enabled: true, customer_display_port: 'COM2' };
-const hex = (bytes: Iterable<number>) => Buffer.from([...bytes]).toString('hex');
+const enabledDisplay = { customer_display_enabled: true, customer_display_port: 'COM2' };
+const toHex = (bytes: Iterable<number>) => Buffer.from([...bytes]).toString('hex');
 
 test.each([
   [null, '        '],
@@ -19,43 +19,45 @@ test.each([
 ])('%s fills the eight places as "%s"', (value, text) => expect(formatAmount(value)).toBe(text));
 
 test('Russian letters have their bytes, and nothing else can become a command', () => {
-  expect(hex(toCP866('Итого 5ЁёӘ\x1b'))).toBe('88e2aea3ae2035f0f13f3f');
+  expect(toHex(toCP866('Итого 5ЁёӘ\x1b'))).toBe('88e2aea3ae2035f0f13f3f');
 });
 
 test('a display that is off never loads the serial module', async () => {
-  const load = vi.fn(withoutDriver.load);
-  const { devices, ask } = testDevices({}, { ...withoutDriver, load });
+  const load = vi.fn(portsWithoutDriver.load);
+  const { devices, ask } = createTestDevices({}, { ...portsWithoutDriver, load });
   await devices.open();
   expect(await ask['customer-display:show-amount'](5)).toEqual({ ok: false, skipped: true });
   expect(load).not.toHaveBeenCalled();
 });
 
 test('without the serial module the choice is kept and refused', async () => {
-  const { ask, config } = testDevices({}, withoutDriver);
-  const refusal = { ok: false, load_error: 'no such module' };
-  expect(await ask['customer-display:save-config']({ enabled: true, port: ' ' })).toMatchObject(refusal);
-  expect(await ask['customer-display:test']({})).toMatchObject(refusal);
+  const { ask, config } = createTestDevices({}, portsWithoutDriver);
+  const missingDriver = { ok: false, load_error: 'no such module' };
+  expect(await ask['customer-display:save-config']({ enabled: true, port: ' ' })).toMatchObject(
+    missingDriver,
+  );
+  expect(await ask['customer-display:test']({})).toMatchObject(missingDriver);
   expect(config.load().customer_display_enabled).toBe(true);
 });
 
 test('a write that fails is no success, and the next one greets the display again', async () => {
   const write = vi.fn().mockRejectedValue(new Error('stuck'));
   const ports: Ports = {
-    ...withoutDriver,
+    ...portsWithoutDriver,
     load: async () => null,
     open: async () => ({ write, close: async () => {} }),
   };
-  const { ask } = testDevices(on, ports);
+  const { ask } = createTestDevices(enabledDisplay, ports);
   expect(await ask['customer-display:test']({})).toEqual({ ok: false, error: 'stuck' });
   expect(await ask['customer-display:clear']()).toEqual({ ok: false, error: 'stuck' });
   write.mockResolvedValue(undefined);
   expect(await ask['customer-display:clear']()).toBeUndefined();
-  expect(hex(write.mock.lastCall![0])).toBe('1f23011b74070c18');
+  expect(toHex(write.mock.lastCall![0])).toBe('1f23011b74070c18');
 });
 
 describe.runIf(hasCables)('on a cable', () => {
-  async function plugged() {
-    const till = testDevices(on);
+  async function startTillWithDisplay() {
+    const till = createTestDevices(enabledDisplay);
     const display = createDisplay(till.sockets);
     onTestFinished(display.close);
     await till.devices.open();
@@ -63,19 +65,21 @@ describe.runIf(hasCables)('on a cable', () => {
   }
 
   test('it is greeted once, gets each amount whole, and is left dark and free at the end', async () => {
-    const { ask, display, devices } = await plugged();
+    const { ask, display, devices } = await startTillWithDisplay();
     await ask['customer-display:save-config']({});
     await Promise.all([ask['customer-display:show-amount'](12345), ask['customer-display:show-amount'](7)]);
     await devices.close();
-    const amounts = `0c18${hex(Buffer.from('12345.00'))}0c18${hex(Buffer.from('    7.00'))}`;
-    await soon(() => expect(hex(display.heard)).toBe(`1f23011b74070c18${amounts}0c18`));
+    const amounts = `0c18${toHex(Buffer.from('12345.00'))}0c18${toHex(Buffer.from('    7.00'))}`;
+    await waitUntil(() => expect(toHex(display.heard)).toBe(`1f23011b74070c18${amounts}0c18`));
     await (await systemPorts.open('COM2', 2400)).close();
   });
 
   test('pulled out it is skipped, and in another socket it works once that is chosen', async () => {
-    const { ask, display } = await plugged();
+    const { ask, display } = await startTillWithDisplay();
     display.plugInto('COM5');
-    await soon(async () => expect(await ask['customer-display:status']()).toMatchObject({ is_open: false }));
+    await waitUntil(async () =>
+      expect(await ask['customer-display:status']()).toMatchObject({ is_open: false }),
+    );
     expect(await ask['customer-display:clear']()).toEqual({ ok: false, skipped: true });
     expect((await ask['customer-display:test']({})).error).toMatch(/^COM2 в системе нет\. .*«Найти дисплей»/);
     expect(await ask['customer-display:save-config']({ port: 'COM5' })).toEqual({
@@ -84,11 +88,11 @@ describe.runIf(hasCables)('on a cable', () => {
       port: 'COM5',
     });
     await ask['customer-display:show-amount'](480);
-    await soon(() => expect(display.shows()).toBe('480.00'));
+    await waitUntil(() => expect(display.shows()).toBe('480.00'));
   });
 
   test('a port that another program holds is named as that', async () => {
-    const { ask, devices } = await plugged();
+    const { ask, devices } = await startTillWithDisplay();
     await devices.close();
     const other = await systemPorts.open('COM2', 9600);
     expect((await ask['customer-display:test']({})).error).toMatch(/^COM2 занят другой программой/);
@@ -97,9 +101,9 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('settings that the disk refuses are not reported as saved', async () => {
-    const { ask, config } = await plugged();
+    const { ask, config } = await startTillWithDisplay();
     config.save = () => false;
     const answer = await ask['customer-display:save-config']({ enabled: false });
-    expect(answer).toEqual({ ok: false, error: NOT_SAVED, enabled: true, port: 'COM2' });
+    expect(answer).toEqual({ ok: false, error: SETTINGS_NOT_SAVED, enabled: true, port: 'COM2' });
   });
 });

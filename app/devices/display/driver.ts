@@ -1,10 +1,11 @@
 /** Holds the display's port. A lost port stays lost until the settings are applied again. */
-import { inTurn } from '../../in-turn.ts';
+
 import { errorText } from '../../records/result.ts';
-import type { Line, Ports } from '../ports.ts';
+import { createTaskQueue } from '../../task-queue.ts';
+import type { OpenPort, Ports } from '../ports.ts';
 import type { DriverState } from '../records.ts';
 import { CMD, DEFAULT_BAUD, formatAmount, toCP866 } from './protocol.ts';
-import type { DisplayAnswer, DisplayConfig, DisplayStatus, Unsent } from './records.ts';
+import type { DisplayAnswer, DisplayConfig, DisplayFailure, DisplayStatus } from './records.ts';
 
 const TEST_AMOUNT = 12345;
 
@@ -14,65 +15,67 @@ export function createDisplayDriver(ports: Ports) {
   let driver: DriverState = { serial_driver_loaded: false, load_error: null };
   let enabled = false;
   let portName: string | null = null;
-  let held: { line: Line; isReady: boolean } | undefined;
+  let connection: { port: OpenPort; isReady: boolean } | undefined;
   let lastShown = '';
-  const changes = inTurn();
+  const enqueuePortTask = createTaskQueue();
   // A queue of their own: writes that wait for a stuck port must not keep it from being closed.
-  const writes = inTurn();
+  const enqueueWrite = createTaskQueue();
 
   /** Answers why the serial module is missing, or null. */
-  async function load(): Promise<string | null> {
+  async function loadDriver(): Promise<string | null> {
     const error = await ports.load();
     if (error && !driver.load_error) log('драйвер не загрузился:', error);
     driver = { serial_driver_loaded: !error, load_error: error };
     return error;
   }
 
-  async function release(): Promise<void> {
-    const line = held?.line;
-    held = undefined;
+  async function releasePort(): Promise<void> {
+    const releasedPort = connection?.port;
+    connection = undefined;
     portName = null;
     enabled = false;
-    await line?.close();
+    await releasedPort?.close();
   }
 
-  async function apply({ enabled: wanted, port }: DisplayConfig): Promise<DisplayAnswer> {
+  async function applySettings({ enabled: wanted, port }: DisplayConfig): Promise<DisplayAnswer> {
     if (!wanted) {
-      await release();
+      await releasePort();
       return { ok: true, skipped_load: true };
     }
-    if (await load()) {
+    if (await loadDriver()) {
       enabled = true;
       return { ok: true, noop: true, reason: 'serialport is not available' };
     }
-    if (held && portName === port) return { ok: true, port };
-    await release();
+    if (connection && portName === port) return { ok: true, port };
+    await releasePort();
     try {
-      held = { line: await ports.open(port, DEFAULT_BAUD, { lost }), isReady: false };
+      connection = { port: await ports.open(port, DEFAULT_BAUD, { lost: handlePortLoss }), isReady: false };
     } catch (error) {
       return { ok: false, error: errorText(error) };
     }
     portName = port;
     enabled = true;
-    void send('');
+    void showText('');
     return { ok: true, port };
   }
 
-  function lost(): void {
+  function handlePortLoss(): void {
     log('порт закрылся:', portName);
-    held = undefined;
+    connection = undefined;
   }
 
-  async function send(text: string): Promise<Unsent> {
-    const own = held;
-    if (!own) return { ok: false, skipped: true };
+  async function showText(text: string): Promise<DisplayFailure> {
+    const usedConnection = connection;
+    if (!usedConnection) return { ok: false, skipped: true };
     lastShown = text;
-    return writes(async () => {
-      if (held !== own) return { ok: false, skipped: true };
-      const greeting = own.isReady ? [] : [...CMD.INIT, ...CMD.CODE_TABLE_7];
+    return enqueueWrite(async () => {
+      if (connection !== usedConnection) return { ok: false, skipped: true };
+      const initBytes = usedConnection.isReady ? [] : [...CMD.INIT, ...CMD.CODE_TABLE_7];
       try {
-        await own.line.write(Uint8Array.of(...greeting, ...CMD.CLEAR, ...CMD.CLEAR_CURSOR, ...toCP866(text)));
-        own.isReady = true;
+        await usedConnection.port.write(
+          Uint8Array.of(...initBytes, ...CMD.CLEAR, ...CMD.CLEAR_CURSOR, ...toCP866(text)),
+        );
+        usedConnection.isReady = true;
         return undefined;
       } catch (error) {
         log('не отправлено:', errorText(error));
@@ -82,21 +85,21 @@ export function createDisplayDriver(ports: Ports) {
   }
 
   return {
-    load,
-    applySettings: (settings: DisplayConfig) => changes(() => apply(settings)),
-    showAmount: (value: unknown) => send(formatAmount(value)),
-    clear: () => send(''),
+    load: loadDriver,
+    applySettings: (settings: DisplayConfig) => enqueuePortTask(() => applySettings(settings)),
+    showAmount: (value: unknown) => showText(formatAmount(value)),
+    clear: () => showText(''),
     async test(): Promise<DisplayAnswer> {
       const shown = formatAmount(TEST_AMOUNT);
-      const unsent = await send(shown);
-      return unsent ? { ok: false, error: unsent.error ?? 'Порт не открыт' } : { ok: true, shown };
+      const failure = await showText(shown);
+      return failure ? { ok: false, error: failure.error ?? 'Порт не открыт' } : { ok: true, shown };
     },
-    close: () => changes(release),
-    listPorts: () => load().then(ports.list),
+    close: () => enqueuePortTask(releasePort),
+    listPorts: () => loadDriver().then(ports.list),
     getStatus: (): DisplayStatus => ({
       enabled,
       port: portName,
-      is_open: held !== undefined,
+      is_open: connection !== undefined,
       last_shown: lastShown,
       ...driver,
     }),

@@ -1,8 +1,8 @@
-import { encodeText } from '../../printing/escpos/letters.ts';
+import { encodeText } from '../../printing/escpos/text-encoding.ts';
 
 /** One line of eight characters. The display never answers. */
 export const DEFAULT_BAUD = 2400;
-const WIDTH = 8;
+const DISPLAY_WIDTH = 8;
 
 export const CMD = {
   INIT: [0x1f, 0x23, 0x01],
@@ -15,9 +15,9 @@ export const CMD = {
 
 /** Exactly eight characters; a long amount loses its decimals first. */
 export function formatAmount(value: unknown): string {
-  const amount = (number: number) => (Number.isFinite(number) ? number.toFixed(2) : '');
-  const text = typeof value === 'number' ? amount(value) : String(value ?? '');
-  return text.slice(0, WIDTH).padStart(WIDTH);
+  const formatNumber = (number: number) => (Number.isFinite(number) ? number.toFixed(2) : '');
+  const text = typeof value === 'number' ? formatNumber(value) : String(value ?? '');
+  return text.slice(0, DISPLAY_WIDTH).padStart(DISPLAY_WIDTH);
 }
 
 /** Latin and Russian letters, digits and signs: anything else could be a command. */

@@ -30,4 +30,4 @@ export interface DisplayAnswer {
 }
 
 /** Nothing when the bytes went out; `skipped` when there is no open port. */
-export type Unsent = { ok: false; skipped?: true; error?: string } | undefined;
+export type DisplayFailure = { ok: false; skipped?: true; error?: string } | undefined;

@@ -1,4 +1,4 @@
-import { ask, push } from '../../bridge/declare.ts';
+import { declarePush, declareRequest } from '../../bridge/declare.ts';
 import type { PortList } from '../records.ts';
 import type {
   FindOptions,
@@ -14,17 +14,17 @@ import type {
 } from './records.ts';
 
 export const scannerRequests = {
-  'scanner:get-config': ask<() => ScannerConfig>(),
-  'scanner:save-config': ask<(payload?: Partial<ScannerChoice>) => ScannerApplied>([{}]),
-  'scanner:status': ask<() => ScannerStatus>(),
-  'scanner:list-ports': ask<() => PortList>(),
-  'scanner:list-devices': ask<() => InputDeviceList>(),
-  'scanner:probe': ask<(opts?: ProbeOptions) => ScannerProbeResult>([{}]),
-  'scanner:find': ask<(opts?: FindOptions) => ScannerFindResult>([{}]),
+  'scanner:get-config': declareRequest<() => ScannerConfig>(),
+  'scanner:save-config': declareRequest<(payload?: Partial<ScannerChoice>) => ScannerApplied>([{}]),
+  'scanner:status': declareRequest<() => ScannerStatus>(),
+  'scanner:list-ports': declareRequest<() => PortList>(),
+  'scanner:list-devices': declareRequest<() => InputDeviceList>(),
+  'scanner:probe': declareRequest<(opts?: ProbeOptions) => ScannerProbeResult>([{}]),
+  'scanner:find': declareRequest<(opts?: FindOptions) => ScannerFindResult>([{}]),
 };
 
 export const scannerPushes = {
-  'scanner:code': push<ScannerCode>(),
+  'scanner:code': declarePush<ScannerCode>(),
   /** The open port has gone, as when the cable is pulled. */
-  'scanner:lost': push<{ port: string }>(),
+  'scanner:lost': declarePush<{ port: string }>(),
 };

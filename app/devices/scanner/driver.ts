@@ -2,11 +2,11 @@
  * Holds the scanner's port, and opens it again when it was lost. A wish counts at once; the work on ports is done
  * one piece after the other, and each piece looks at the newest wish.
  */
-import { inTurn } from '../../in-turn.ts';
+
 import { errorText } from '../../records/result.ts';
-import type { Line, Ports } from '../ports.ts';
-import { isSamePort, type Refusal } from '../records.ts';
-import { createFramer } from './frames.ts';
+import { createTaskQueue } from '../../task-queue.ts';
+import type { OpenPort, Ports } from '../ports.ts';
+import { type FailedAnswer, isSamePort } from '../records.ts';
 import { pause, probePort, probeResult, searchPorts } from './listen.ts';
 import {
   DEFAULT_BAUD,
@@ -18,139 +18,156 @@ import {
   type ScannerStats,
   type ScannerStatus,
 } from './records.ts';
-import { wholeNumber } from './settings.ts';
-import { describeLoss, describeOpenError, NO_DRIVER, STOPPED } from './texts.ts';
+import { createScanSplitter } from './scan-splitter.ts';
+import { parseWholeNumber } from './settings.ts';
+import { describeOpenError, describePortLoss, NO_SERIAL_DRIVER, SETTINGS_CHANGED } from './texts.ts';
 
 const REOPEN_DELAYS = [2000, 5000, 10_000, 30_000];
 const PROBE_MS = { least: 1000, usual: 8000, most: 30_000 };
 
 const log = (...what: unknown[]) => console.log('[scanner-serial]', ...what);
 
-export interface ScannerEvents {
+export interface ScannerListener {
   code(scan: ScannerCode): unknown;
   lost(port: string): void;
 }
 
-export function createScannerDriver(ports: Ports, tell: ScannerEvents) {
-  let wish = { enabled: false, port: '', baud: DEFAULT_BAUD };
+export function createScannerDriver(ports: Ports, listener: ScannerListener) {
+  let settings = { enabled: false, port: '', baud: DEFAULT_BAUD };
   /** Aborted by the next wish: a search under way gives way to it. */
-  let wishHolds = new AbortController();
-  let held: Line | undefined;
-  let sniffer: ((chunk: Buffer) => void) | undefined;
-  let reopening: NodeJS.Timeout | undefined;
-  let failures = 0;
+  let settingsChange = new AbortController();
+  let openPort: OpenPort | undefined;
+  let probeListener: ((chunk: Buffer) => void) | undefined;
+  let reopenTimer: NodeJS.Timeout | undefined;
+  let openFailures = 0;
   let openedAt: string | null = null;
   let lastError: string | null = null;
   const stats: ScannerStats = { codes: 0, bytes: 0, last_code: null, last_code_at: null, reopens: 0 };
-  const turn = inTurn();
+  const enqueuePortTask = createTaskQueue();
 
-  const framer = createFramer((code, reason) => {
+  const scanSplitter = createScanSplitter((code, reason) => {
     stats.codes += 1;
     stats.last_code = code;
     stats.last_code_at = new Date().toISOString();
-    safely(() => tell.code({ code, source: 'serial', port: wish.port, baud: wish.baud, reason }));
+    callSafely(() =>
+      listener.code({ code, source: 'serial', port: settings.port, baud: settings.baud, reason }),
+    );
   });
 
-  function data(chunk: Buffer): void {
+  function handleData(chunk: Buffer): void {
     stats.bytes += chunk.length;
-    sniffer?.(chunk);
-    framer.take(chunk);
+    probeListener?.(chunk);
+    scanSplitter.addBytes(chunk);
   }
 
-  function lost(): void {
-    held = undefined;
+  function handlePortLoss(): void {
+    openPort = undefined;
     // Half a code may be the whole code of something else.
-    framer.drop();
-    lastError = describeLoss(wish.port);
-    log('порт закрылся, открою снова:', wish.port);
+    scanSplitter.dropBuffered();
+    lastError = describePortLoss(settings.port);
+    log('порт закрылся, открою снова:', settings.port);
     scheduleReopen();
-    safely(() => tell.lost(wish.port));
+    callSafely(() => listener.lost(settings.port));
   }
 
-  async function release(): Promise<void> {
-    clearTimeout(reopening);
-    framer.drop();
-    const line = held;
-    held = undefined;
-    await line?.close();
+  async function releasePort(): Promise<void> {
+    clearTimeout(reopenTimer);
+    scanSplitter.dropBuffered();
+    const releasedPort = openPort;
+    openPort = undefined;
+    await releasedPort?.close();
   }
 
   /** Brings the port to what is wished; answers what kept it from opening. */
-  async function follow(): Promise<string | undefined> {
-    await release();
-    const { enabled, port, baud } = wish;
-    const { signal } = wishHolds;
+  async function openWithSettings(): Promise<string | undefined> {
+    await releasePort();
+    const { enabled, port, baud } = settings;
+    const { signal } = settingsChange;
     if (!enabled || !port || signal.aborted) return undefined;
     try {
-      held = await ports.open(port, baud, { data, lost });
+      openPort = await ports.open(port, baud, { data: handleData, lost: handlePortLoss });
     } catch (error) {
       lastError = describeOpenError(error, port);
       if (!signal.aborted) scheduleReopen();
       return lastError;
     }
-    if (signal.aborted) return release().then(() => STOPPED.error);
+    if (signal.aborted) return releasePort().then(() => SETTINGS_CHANGED.error);
     openedAt = new Date().toISOString();
     lastError = null;
-    failures = 0;
+    openFailures = 0;
     log('открыт', port, baud);
     return undefined;
   }
 
   function scheduleReopen(): void {
-    const delay = REOPEN_DELAYS[failures++] ?? REOPEN_DELAYS.at(-1);
+    const delay = REOPEN_DELAYS[openFailures++] ?? REOPEN_DELAYS.at(-1);
     const reopen = async () => {
-      if (held) return;
+      if (openPort) return;
       stats.reopens += 1;
-      await follow();
+      await openWithSettings();
     };
-    clearTimeout(reopening);
-    reopening = setTimeout(() => turn(reopen), delay).unref();
+    clearTimeout(reopenTimer);
+    reopenTimer = setTimeout(() => enqueuePortTask(reopen), delay).unref();
   }
 
-  function applySettings(given: { enabled: boolean; port?: string; baud?: number }): Promise<ScannerApplied> {
-    wishHolds.abort();
-    wishHolds = new AbortController();
-    wish = { enabled: given.enabled, port: given.port?.trim() || wish.port, baud: given.baud || wish.baud };
-    const answer = { ...wish, port: wish.port || null };
-    const { signal } = wishHolds;
-    return turn(async () => {
-      if (signal.aborted && answer.enabled) return { ...answer, ...STOPPED };
-      failures = 0;
-      const missing = answer.enabled && (await ports.load());
-      if (missing) return { ok: false, ...answer, error: NO_DRIVER, load_error: missing };
-      const error = (await follow()) ?? (answer.enabled && !answer.port ? 'Не выбран COM-порт' : undefined);
+  function applySettings(newSettings: {
+    enabled: boolean;
+    port?: string;
+    baud?: number;
+  }): Promise<ScannerApplied> {
+    settingsChange.abort();
+    settingsChange = new AbortController();
+    settings = {
+      enabled: newSettings.enabled,
+      port: newSettings.port?.trim() || settings.port,
+      baud: newSettings.baud || settings.baud,
+    };
+    const answer = { ...settings, port: settings.port || null };
+    const { signal } = settingsChange;
+    return enqueuePortTask(async () => {
+      if (signal.aborted && answer.enabled) return { ...answer, ...SETTINGS_CHANGED };
+      openFailures = 0;
+      const driverError = answer.enabled && (await ports.load());
+      if (driverError) return { ok: false, ...answer, error: NO_SERIAL_DRIVER, load_error: driverError };
+      const error =
+        (await openWithSettings()) ?? (answer.enabled && !answer.port ? 'Не выбран COM-порт' : undefined);
       return error ? { ok: false, ...answer, error } : { ok: true, ...answer };
     });
   }
 
-  function listening<Answer>(work: (stop: AbortSignal) => Promise<Answer>): Promise<Answer | Refusal> {
-    const { signal } = wishHolds;
-    return turn(async () => {
-      if (await ports.load()) return { ok: false, error: NO_DRIVER } as const;
+  function runUntilSettingsChange<Answer>(
+    work: (stop: AbortSignal) => Promise<Answer>,
+  ): Promise<Answer | FailedAnswer> {
+    const { signal } = settingsChange;
+    return enqueuePortTask(async () => {
+      if (await ports.load()) return { ok: false, error: NO_SERIAL_DRIVER } as const;
       const answer = await work(signal);
-      return signal.aborted ? STOPPED : answer;
+      return signal.aborted ? SETTINGS_CHANGED : answer;
     });
   }
 
   /** A port can be open only once. */
-  async function withPortFree<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    await release();
-    return work().finally(follow);
+  async function withPortReleased<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    await releasePort();
+    return work().finally(openWithSettings);
   }
 
-  async function probe(options: ProbeOptions, stop: AbortSignal): Promise<ScannerProbeResult> {
-    const port = String(options.port || wish.port).trim();
-    const baud = wholeNumber(options.baud, wish.baud);
-    const ms = Math.min(Math.max(wholeNumber(options.ms, PROBE_MS.usual), PROBE_MS.least), PROBE_MS.most);
+  async function probeScannerPort(options: ProbeOptions, stop: AbortSignal): Promise<ScannerProbeResult> {
+    const port = String(options.port || settings.port).trim();
+    const baud = parseWholeNumber(options.baud, settings.baud);
+    const ms = Math.min(
+      Math.max(parseWholeNumber(options.ms, PROBE_MS.usual), PROBE_MS.least),
+      PROBE_MS.most,
+    );
     if (!port) return { ok: false, error: 'Не выбран порт' };
     const listen = () => probePort(ports, { port, baud, ms }, stop);
-    if (!held || !isSamePort(port, wish.port)) return listen();
-    if (baud !== wish.baud) return withPortFree(listen);
+    if (!openPort || !isSamePort(port, settings.port)) return listen();
+    if (baud !== settings.baud) return withPortReleased(listen);
 
     const chunks: Buffer[] = [];
-    sniffer = (chunk) => chunks.push(chunk);
+    probeListener = (chunk) => chunks.push(chunk);
     await pause(ms, stop);
-    sniffer = undefined;
+    probeListener = undefined;
     return probeResult(port, baud, chunks);
   }
 
@@ -158,22 +175,22 @@ export function createScannerDriver(ports: Ports, tell: ScannerEvents) {
     applySettings,
     /** The settings stay, but nothing opens the port until they are applied again. */
     close(): Promise<void> {
-      wishHolds.abort();
-      return turn(release);
+      settingsChange.abort();
+      return enqueuePortTask(releasePort);
     },
-    probe: (options: ProbeOptions) => listening((stop) => probe(options, stop)),
+    probe: (options: ProbeOptions) => runUntilSettingsChange((stop) => probeScannerPort(options, stop)),
     findScanner: (options: FindOptions) =>
-      listening((stop) => withPortFree(() => searchPorts(ports, options, stop))),
+      runUntilSettingsChange((stop) => withPortReleased(() => searchPorts(ports, options, stop))),
     async getStatus(): Promise<ScannerStatus> {
-      const missing = await ports.load();
+      const driverError = await ports.load();
       return {
-        ...wish,
-        port: wish.port || null,
-        is_open: held !== undefined,
+        ...settings,
+        port: settings.port || null,
+        is_open: openPort !== undefined,
         opened_at: openedAt,
         last_error: lastError,
-        serial_driver_loaded: !missing,
-        load_error: missing,
+        serial_driver_loaded: !driverError,
+        load_error: driverError,
         stats: { ...stats },
       };
     },
@@ -181,7 +198,7 @@ export function createScannerDriver(ports: Ports, tell: ScannerEvents) {
 }
 
 /** A window that is going away must not stop the stream. */
-async function safely(call: () => unknown): Promise<void> {
+async function callSafely(call: () => unknown): Promise<void> {
   try {
     await call();
   } catch (error) {

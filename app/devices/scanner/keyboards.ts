@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { InputDevice, InputDeviceList } from './records.ts';
 
-const LIMIT_MS = 10_000;
+const QUERY_TIMEOUT_MS = 10_000;
 
 const SCANNER_VENDORS: Record<string, string> = {
   '05F9': 'Datalogic / PSC',
@@ -15,7 +15,7 @@ const SCANNER_VENDORS: Record<string, string> = {
 };
 
 /** By the class's GUID, which old versions know too; the console's own code page would garble the names. */
-const QUERY = `[Console]::OutputEncoding = [Text.Encoding]::UTF8
+const KEYBOARDS_QUERY = `[Console]::OutputEncoding = [Text.Encoding]::UTF8
 Get-WmiObject Win32_PnPEntity -Filter "ClassGuid='{4d36e96b-e325-11ce-bfc1-08002be10318}'" |
   Select-Object Name, DeviceID, Status | ConvertTo-Csv -NoTypeInformation`;
 
@@ -25,11 +25,11 @@ export async function listInputDevices(): Promise<InputDeviceList> {
     process.env.SystemRoot ?? 'C:\\Windows',
     'System32/WindowsPowerShell/v1.0/powershell.exe',
   );
-  const query = Buffer.from(QUERY, 'utf16le').toString('base64');
+  const query = Buffer.from(KEYBOARDS_QUERY, 'utf16le').toString('base64');
   const child = spawn(shell, ['-NoProfile', '-NonInteractive', '-EncodedCommand', query], {
     windowsHide: true,
     stdio: ['ignore', 'pipe', 'ignore'],
-    timeout: LIMIT_MS,
+    timeout: QUERY_TIMEOUT_MS,
   });
   let output = '';
   child.stdout.setEncoding('utf8').on('data', (text) => {

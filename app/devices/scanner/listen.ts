@@ -1,8 +1,7 @@
 /** Listening to ports that nobody holds: what does this one send, and which one is the scanner? */
 import { setTimeout } from 'node:timers/promises';
-import type { Line, Ports } from '../ports.ts';
+import type { OpenPort, Ports } from '../ports.ts';
 import { isSamePort } from '../records.ts';
-import { decodeFrame } from './frames.ts';
 import {
   DEFAULT_BAUD,
   type FindOptions,
@@ -10,14 +9,15 @@ import {
   type ScannerFindResult,
   type ScannerProbeResult,
 } from './records.ts';
-import { describeOpenError, STOPPED } from './texts.ts';
+import { decodeScan } from './scan-splitter.ts';
+import { describeOpenError, SETTINGS_CHANGED } from './texts.ts';
 
 /** At a wrong speed most bytes fall outside of what can be printed. */
 const READABLE_SHARE = 0.7;
-const WAIT_MS = 20_000;
+const FIRST_SCAN_MS = 20_000;
 const PER_BAUD_MS = 6000;
 /** After its first byte, for the rest of the code. */
-const TAIL_MS = 250;
+const REST_OF_CODE_MS = 250;
 
 /** Ends early when `stop` says so. */
 export const pause = (ms: number, stop: AbortSignal): Promise<void> =>
@@ -39,7 +39,7 @@ export function probeResult(port: string, baud: number, chunks: Buffer[]): Scann
     port,
     baud,
     bytes: bytes.length,
-    text: decodeFrame(bytes).slice(0, 200),
+    text: decodeScan(bytes).slice(0, 200),
     hex: Array.from(bytes.subarray(0, 64), (byte) => byte.toString(16).padStart(2, '0')).join(' '),
     printable: Math.round(share * 100),
     readable,
@@ -63,12 +63,18 @@ export async function probePort(
   return probeResult(port, baud, chunks);
 }
 
-/** The port that speaks first, with what it said; `refusals` are those of the ports that took no part. */
-async function raceForData(ports: Ports, paths: string[], baud: number, waitMs: number, stop: AbortSignal) {
-  const lines: Line[] = [];
-  const refusals: string[] = [];
+/** The port that speaks first, with what it said; `openErrors` are those of the ports that took no part. */
+async function findSendingPort(
+  ports: Ports,
+  paths: string[],
+  baud: number,
+  waitMs: number,
+  stop: AbortSignal,
+) {
+  const openPorts: OpenPort[] = [];
+  const openErrors: string[] = [];
   const chunks: Buffer[] = [];
-  const spoke = new AbortController();
+  const firstData = new AbortController();
   let winner = undefined as string | undefined;
 
   for (const path of paths) {
@@ -76,21 +82,21 @@ async function raceForData(ports: Ports, paths: string[], baud: number, waitMs: 
     const data = (chunk: Buffer) => {
       winner ??= path;
       if (winner === path) chunks.push(chunk);
-      spoke.abort();
+      firstData.abort();
     };
     try {
-      lines.push(await ports.open(path, baud, { data }));
+      openPorts.push(await ports.open(path, baud, { data }));
     } catch (error) {
-      refusals.push(describeOpenError(error, path));
+      openErrors.push(describeOpenError(error, path));
     }
   }
-  if (lines.length > 0) await pause(waitMs, AbortSignal.any([stop, spoke.signal]));
-  if (winner) await pause(TAIL_MS, stop);
-  for (const line of lines) await line.close();
+  if (openPorts.length > 0) await pause(waitMs, AbortSignal.any([stop, firstData.signal]));
+  if (winner) await pause(REST_OF_CODE_MS, stop);
+  for (const line of openPorts) await line.close();
 
   const bytes = Buffer.concat(chunks);
   const isReadable = printableShare(bytes) >= READABLE_SHARE;
-  return { winner, isReadable, sample: decodeFrame(bytes).slice(0, 120), refusals };
+  return { winner, isReadable, sample: decodeScan(bytes).slice(0, 120), openErrors };
 }
 
 /** The cashier scans once to show the port, and once more for each speed that has to be tried. */
@@ -99,34 +105,34 @@ export async function searchPorts(
   { waitMs, perBaudMs, exclude = [] }: FindOptions,
   stop: AbortSignal,
 ): Promise<ScannerFindResult> {
-  const all = (await ports.list()).map(({ path }) => path);
-  const tried = all.filter((path) => !exclude.some((taken) => isSamePort(taken, path)));
+  const allPaths = (await ports.list()).map(({ path }) => path);
+  const tried = allPaths.filter((path) => !exclude.some((taken) => isSamePort(taken, path)));
   if (tried.length === 0) {
-    const error = all.length
+    const error = allPaths.length
       ? 'Все COM-порты в системе заняты другими устройствами (например, дисплеем покупателя).'
       : 'В системе нет ни одного COM-порта. Скорее всего, сканер работает как клавиатура (USB-HID) — переведите его в режим USB-VCP штрихкодом из инструкции к модели.';
-    return { ok: false, ports_total: all.length, error };
+    return { ok: false, ports_total: allPaths.length, error };
   }
 
-  const first = await raceForData(ports, tried, DEFAULT_BAUD, waitMs || WAIT_MS, stop);
+  const first = await findSendingPort(ports, tried, DEFAULT_BAUD, waitMs || FIRST_SCAN_MS, stop);
   const port = first.winner;
   if (!port) {
     // Two devices that have changed places would each be looked for everywhere but where they are.
-    const taken = all.filter((path) => !tried.includes(path)).join(', ');
+    const taken = allPaths.filter((path) => !tried.includes(path)).join(', ');
     const swapped = taken
       ? ` Порты других устройств не проверялись: ${taken}. Если кабели поменялись местами, выключите то устройство в его окне и повторите поиск.`
       : '';
     const error =
-      first.refusals.length === tried.length
-        ? first.refusals[0]!
+      first.openErrors.length === tried.length
+        ? first.openErrors[0]!
         : `За время ожидания ни в один порт ничего не пришло. Проверьте, что сканер переведён в режим COM-порта и вы сканировали штрихкод.${swapped}`;
     return { ok: false, tried, error };
   }
   if (first.isReadable) return { ok: true, port, baud: DEFAULT_BAUD, sample: first.sample, tried };
 
   for (const baud of KNOWN_BAUDS.slice(1)) {
-    if (stop.aborted) return STOPPED;
-    const { isReadable, sample } = await raceForData(ports, [port], baud, perBaudMs || PER_BAUD_MS, stop);
+    if (stop.aborted) return SETTINGS_CHANGED;
+    const { isReadable, sample } = await findSendingPort(ports, [port], baud, perBaudMs || PER_BAUD_MS, stop);
     if (isReadable) return { ok: true, port, baud, sample, retried_baud: true, tried };
   }
   const error = `Порт ${port} отвечает, но ни на одной скорости код не читается. Возможно, у сканера включён другой формат передачи (проверьте инструкцию: 8 бит, без чётности, 1 стоп-бит).`;

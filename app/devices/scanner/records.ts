@@ -1,5 +1,5 @@
 import type { ProductRow } from '../../records/product.ts';
-import type { DriverState, Refusal } from '../records.ts';
+import type { DriverState, FailedAnswer } from '../records.ts';
 
 export const DEFAULT_BAUD = 9600;
 /** The most common first: the search tries them in this order. */
@@ -65,7 +65,7 @@ export interface ProbeOptions {
 }
 
 export type ScannerProbeResult =
-  | Refusal
+  | FailedAnswer
   | {
       ok: true;
       port: string;
@@ -87,7 +87,7 @@ export interface FindOptions {
 
 export type ScannerFindResult =
   | { ok: true; port: string; baud: number; sample: string; retried_baud?: true; tried: string[] }
-  | (Refusal & { tried?: string[]; port?: string; ports_total?: number });
+  | (FailedAnswer & { tried?: string[]; port?: string; ports_total?: number });
 
 /** Something that Windows takes for a keyboard. */
 export interface InputDevice {
@@ -101,4 +101,4 @@ export interface InputDevice {
   usb: boolean;
 }
 
-export type InputDeviceList = Refusal | { ok: true; devices: InputDevice[] };
+export type InputDeviceList = FailedAnswer | { ok: true; devices: InputDevice[] };

@@ -4,41 +4,41 @@ import { hasCables } from '../../../practice-shop/counter/cable.ts';
 import { createDisplay } from '../../../practice-shop/counter/display/display.ts';
 import { createScanner } from '../../../practice-shop/counter/scanner/scanner.ts';
 import type { AppConfig } from '../../config/schema.ts';
-import { type Line, type Ports, systemPorts } from '../ports.ts';
-import { NOT_SAVED } from '../records.ts';
-import { soon, testDevices, withoutDriver } from '../test-devices.ts';
-import { STOPPED } from './texts.ts';
+import { type OpenPort, type Ports, systemPorts } from '../ports.ts';
+import { SETTINGS_NOT_SAVED } from '../records.ts';
+import { createTestDevices, portsWithoutDriver, waitUntil } from '../test-devices.ts';
+import { SETTINGS_CHANGED } from './texts.ts';
 
-const direct = { scanner_mode: 'serial', scanner_port: 'COM3' };
+const serialScanner = { scanner_mode: 'serial', scanner_port: 'COM3' };
 const CODE = '4870004110250';
 
-const opening = (open: Ports['open']): Ports => ({ ...withoutDriver, load: async () => null, open });
+const createPorts = (open: Ports['open']): Ports => ({ ...portsWithoutDriver, load: async () => null, open });
 
 test('a missing port is tried again after 2, 5, 10 and then every 30 s, until the mode is switched off', async () => {
   vi.useFakeTimers();
   const start = Date.now();
-  const tried: number[] = [];
+  const openedAt: number[] = [];
   const open = async () => {
-    tried.push((Date.now() - start) / 1000);
+    openedAt.push((Date.now() - start) / 1000);
     throw new Error('Opening COM3: File not found');
   };
-  const { ask } = testDevices({}, opening(open));
+  const { ask } = createTestDevices({}, createPorts(open));
   const answer = await ask['scanner:save-config']({ mode: 'serial', port: 'COM3' });
   expect(answer.error).toMatch(/^COM3 в системе нет/);
   await vi.advanceTimersByTimeAsync(80_000);
   await ask['scanner:save-config']({ mode: 'trap' });
   await vi.advanceTimersByTimeAsync(80_000);
-  expect(tried).toEqual([0, 2, 7, 17, 47, 77]);
+  expect(openedAt).toEqual([0, 2, 7, 17, 47, 77]);
 });
 
 test.each(['switched off', 'quit'])(
   'a port that opens after the till has %s is closed again',
   async (how) => {
-    const late = Promise.withResolvers<Line>();
+    const late = Promise.withResolvers<OpenPort>();
     const open = vi.fn(() => late.promise);
-    const { ask, devices } = testDevices(direct, opening(open));
+    const { ask, devices } = createTestDevices(serialScanner, createPorts(open));
     const starting = devices.open();
-    await soon(() => expect(open).toHaveBeenCalled());
+    await waitUntil(() => expect(open).toHaveBeenCalled());
     const ending = how === 'quit' ? devices.close() : ask['scanner:save-config']({ mode: 'trap' });
     const close = vi.fn(async () => {});
     late.resolve({ write: async () => {}, close });
@@ -49,7 +49,7 @@ test.each(['switched off', 'quit'])(
 );
 
 test('settings are refused without the module, on the port of the display, and on a full disk', async () => {
-  const { ask, config } = testDevices({ customer_display_enabled: true }, withoutDriver);
+  const { ask, config } = createTestDevices({ customer_display_enabled: true }, portsWithoutDriver);
   const save = ask['scanner:save-config'];
   expect(await save({ mode: 'serial', port: 'COM3' })).toMatchObject({
     ok: false,
@@ -61,13 +61,13 @@ test('settings are refused without the module, on the port of the display, and o
   });
   await save({ port: ' COM4 ', baud: 'fast' as never });
   config.save = () => false;
-  expect(await save({ mode: 'trap' })).toMatchObject({ ok: false, error: NOT_SAVED });
+  expect(await save({ mode: 'trap' })).toMatchObject({ ok: false, error: SETTINGS_NOT_SAVED });
   expect(await ask['scanner:get-config']()).toMatchObject({ mode: 'serial', port: 'COM4', baud: 9600 });
 });
 
 describe.runIf(hasCables)('on a cable', () => {
-  async function plugged(settings: Partial<AppConfig> = direct) {
-    const till = testDevices(settings);
+  async function startTillWithScanner(settings: Partial<AppConfig> = serialScanner) {
+    const till = createTestDevices(settings);
     const scanner = createScanner(till.sockets, new DatabaseSync(':memory:'));
     onTestFinished(scanner.close);
     await till.devices.open();
@@ -78,20 +78,20 @@ describe.runIf(hasCables)('on a cable', () => {
       status: async () => till.ask['scanner:status'](),
       /** As a cashier does while the till listens. */
       async scanUntil<Answer>(answer: Answer): Promise<Awaited<Answer>> {
-        const hand = setInterval(() => scanner.scan(CODE), 40);
-        return Promise.resolve(answer).finally(() => clearInterval(hand));
+        const scanTimer = setInterval(() => scanner.scan(CODE), 40);
+        return Promise.resolve(answer).finally(() => clearInterval(scanTimer));
       },
     };
   }
 
   test.each([
-    [direct, /^com3 занят сканером/],
+    [serialScanner, /^com3 занят сканером/],
     [
       { escpos_settings: { data: { raster: true, transport: 'serial', path: 'COM3' } } },
       /^com3 занят принтером чеков/,
     ],
   ])('the display does not take the port of %j, now or at the next start', async (settings, error) => {
-    const { ask, config, status, devices } = await plugged(settings);
+    const { ask, config, status, devices } = await startTillWithScanner(settings);
     const before = config.load();
     for (const name of ['customer-display:save-config', 'customer-display:test'] as const)
       expect(await ask[name]({ enabled: true, port: 'com3' })).toMatchObject({
@@ -101,12 +101,12 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(config.load()).toEqual(before);
     await devices.close();
     await devices.open();
-    expect((await status()).is_open).toBe(settings === direct);
+    expect((await status()).is_open).toBe(settings === serialScanner);
   });
 
   test('where an earlier version has let the display have its port, the scanner says so until it gets it back', async () => {
-    const { ask, status } = await plugged({
-      ...direct,
+    const { ask, status } = await startTillWithScanner({
+      ...serialScanner,
       customer_display_enabled: true,
       customer_display_port: 'COM3',
     });
@@ -119,10 +119,10 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('a flood of codes arrives whole, once and in order', async () => {
-    const { scanner, codes, pushed, status } = await plugged();
+    const { scanner, codes, pushed, status } = await startTillWithScanner();
     const sent = Array.from({ length: 200 }, (_, at) => `${at % 2 ? 'LOYALTY-10' : ''}${4870000000000 + at}`);
     for (const code of sent) scanner.scan(code);
-    await soon(() => expect(codes()).toEqual(sent));
+    await waitUntil(() => expect(codes()).toEqual(sent));
     expect(pushed('scanner:code')[0]).toMatchObject({
       source: 'serial',
       port: 'COM3',
@@ -134,34 +134,34 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('a busy or broken database holds up no code', async () => {
-    const { scanner, pushed, database } = await plugged();
+    const { scanner, pushed, database } = await startTillWithScanner();
     const broken = () => {
       throw new Error('disk I/O error');
     };
-    for (const look of [() => new Promise<never>(() => {}), broken]) {
-      database.getProductByBarcode = look;
+    for (const lookUp of [() => new Promise<never>(() => {}), broken]) {
+      database.getProductByBarcode = lookUp;
       const before = pushed('scanner:code').length;
       scanner.scan(CODE);
-      await soon(() => expect(pushed('scanner:code')).toHaveLength(before + 1));
+      await waitUntil(() => expect(pushed('scanner:code')).toHaveLength(before + 1));
       expect(pushed('scanner:code').at(-1)).not.toHaveProperty('product');
     }
   });
 
   test('pulled in the middle of a code it says so, and plugged in again it works by itself', async () => {
-    const { scanner, codes, pushed, status } = await plugged();
+    const { scanner, codes, pushed, status } = await startTillWithScanner();
     scanner.send('48700');
     scanner.plugInto('');
-    await soon(() => expect(pushed('scanner:lost')).toEqual([{ port: 'COM3' }]));
+    await waitUntil(() => expect(pushed('scanner:lost')).toEqual([{ port: 'COM3' }]));
     expect((await status()).last_error).toMatch(/^COM3 отключился/);
     scanner.plugInto('COM3');
-    await soon(async () => expect(await status()).toMatchObject({ is_open: true, last_error: null }));
+    await waitUntil(async () => expect(await status()).toMatchObject({ is_open: true, last_error: null }));
     scanner.scan(CODE);
-    await soon(() => expect(codes().at(-1)).toBe(CODE));
+    await waitUntil(() => expect(codes().at(-1)).toBe(CODE));
   });
 
   test('the search finds another socket and another speed, and keeps off the display', async () => {
-    const { scanner, ask, scanUntil, sockets, codes } = await plugged({
-      ...direct,
+    const { scanner, ask, scanUntil, sockets, codes } = await startTillWithScanner({
+      ...serialScanner,
       customer_display_enabled: true,
     });
     onTestFinished(createDisplay(sockets).close);
@@ -177,7 +177,7 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('after a search in vain the port is open again', async () => {
-    const { ask, status } = await plugged();
+    const { ask, status } = await startTillWithScanner();
     expect((await ask['scanner:find']({ waitMs: 30 })) as object).toMatchObject({
       ok: false,
       tried: ['COM3'],
@@ -187,17 +187,17 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('settings that change during a search end it, and hold', async () => {
-    const { ask, status } = await plugged();
+    const { ask, status } = await startTillWithScanner();
     const search = ask['scanner:find']({ waitMs: 60_000 });
-    await soon(async () => expect((await status()).is_open).toBe(false));
+    await waitUntil(async () => expect((await status()).is_open).toBe(false));
     expect(await ask['scanner:save-config']({ mode: 'trap' })).toMatchObject({ ok: true });
-    expect(await search).toEqual(STOPPED);
+    expect(await search).toEqual(SETTINGS_CHANGED);
     expect(await status()).toMatchObject({ enabled: false, is_open: false });
     await (await systemPorts.open('COM3', 9600)).close();
   });
 
   test('a probe listens to the open port without stopping its codes, and hears rubbish at a wrong speed', async () => {
-    const { ask, scanUntil, codes, status } = await plugged();
+    const { ask, scanUntil, codes, status } = await startTillWithScanner();
     expect(await scanUntil(ask['scanner:probe']({ ms: 1 }))).toMatchObject({ port: 'COM3', readable: true });
     expect(codes()).toContain(CODE);
     const wrong = await scanUntil(ask['scanner:probe']({ baud: 4800, ms: 1 }));
@@ -206,12 +206,12 @@ describe.runIf(hasCables)('on a cable', () => {
   });
 
   test('a port that another program holds is named as that, and taken when it is free', async () => {
-    const { ask, status } = await plugged({});
+    const { ask, status } = await startTillWithScanner({});
     const other = await systemPorts.open('COM3', 9600);
     const busy = { ok: false, error: expect.stringMatching(/^COM3 занят другой программой/) };
     expect(await ask['scanner:find']({})).toMatchObject(busy);
     expect(await ask['scanner:save-config']({ mode: 'serial', port: 'COM3' })).toMatchObject(busy);
     await other.close();
-    await soon(async () => expect((await status()).is_open).toBe(true));
+    await waitUntil(async () => expect((await status()).is_open).toBe(true));
   });
 });

@@ -2,7 +2,7 @@ import type { AppConfig } from '../../config/schema.ts';
 import { displayConfig } from '../display/settings.ts';
 import { DEFAULT_BAUD, KNOWN_BAUDS, type ScannerChoice, type ScannerConfig } from './records.ts';
 
-export function wholeNumber(value: unknown, otherwise: number): number {
+export function parseWholeNumber(value: unknown, otherwise: number): number {
   return Number.parseInt(String(value), 10) || otherwise;
 }
 
@@ -11,18 +11,21 @@ export function scannerConfig(config: AppConfig): ScannerConfig {
   return {
     mode: config.scanner_mode === 'serial' ? 'serial' : 'trap',
     port: String(config.scanner_port ?? ''),
-    baud: wholeNumber(config.scanner_baud, DEFAULT_BAUD),
+    baud: parseWholeNumber(config.scanner_baud, DEFAULT_BAUD),
     display_port: display.enabled ? display.port : null,
     bauds: KNOWN_BAUDS,
   };
 }
 
 /** What a page leaves out, or gets wrong, stays as it was. */
-export function withChoice(config: AppConfig, { mode, port, baud }: Partial<ScannerChoice>): AppConfig {
+export function applyScannerChoice(
+  config: AppConfig,
+  { mode, port, baud }: Partial<ScannerChoice>,
+): AppConfig {
   return {
     ...config,
     ...((mode === 'trap' || mode === 'serial') && { scanner_mode: mode }),
     ...(typeof port === 'string' && { scanner_port: port.trim() }),
-    ...(Boolean(baud) && { scanner_baud: wholeNumber(baud, DEFAULT_BAUD) }),
+    ...(Boolean(baud) && { scanner_baud: parseWholeNumber(baud, DEFAULT_BAUD) }),
   };
 }

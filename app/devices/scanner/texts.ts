@@ -1,22 +1,25 @@
 import { errorText } from '../../records/result.ts';
-import { type Refusal, saysBusy, saysMissing } from '../records.ts';
+import { type FailedAnswer, isPortBusyError, isPortMissingError } from '../records.ts';
 
-export const NO_DRIVER =
+export const NO_SERIAL_DRIVER =
   'Драйвер serialport не собран под эту сборку кассы — прямой режим недоступен, сканер работает как клавиатура.';
 
-export const STOPPED: Refusal = { ok: false, error: 'Остановлено: настройки сканера изменились.' };
+export const SETTINGS_CHANGED: FailedAnswer = {
+  ok: false,
+  error: 'Остановлено: настройки сканера изменились.',
+};
 
 export function describeOpenError(error: unknown, port: string): string {
   const message = errorText(error);
-  if (saysBusy(message)) {
+  if (isPortBusyError(message)) {
     return `${port} занят другой программой (дисплей покупателя, весы, утилита сканера). Закройте её или выберите другой порт. Подробно: ${message}`;
   }
-  if (saysMissing(message)) {
+  if (isPortMissingError(message)) {
     return `${port} в системе нет. Сканер либо не в режиме COM-порта (USB-VCP), либо ему нужен драйвер производителя. Подробно: ${message}`;
   }
   return message;
 }
 
-export function describeLoss(port: string): string {
+export function describePortLoss(port: string): string {
   return `${port} отключился. Проверьте кабель сканера; если он теперь в другом разъёме, нажмите «Найти сканер».`;
 }

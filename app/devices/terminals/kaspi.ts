@@ -2,13 +2,21 @@
  * A page can't open an address whose certificate is self-signed, so it asks a Kaspi terminal through the host.
  * A payment is a GET: it goes out once, on a connection of its own, and no redirect is followed.
  */
-import { errorText, isRecord, type Loose } from '../../records/result.ts';
+import { errorText, isRecord, type UnknownRecord } from '../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../records/terminal.ts';
-import { send } from '../../server/send.ts';
-import { _isLocalIPv4, BAD_IP, BAD_PORT, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
+import { sendRequest } from '../../server/send-request.ts';
+import {
+  _isLocalIPv4,
+  BAD_IP,
+  BAD_PORT,
+  limitTimeout,
+  parseJson,
+  readPortNumber,
+  TIMED_OUT,
+} from './request-checks.ts';
 
 const TERMINAL_TIMEOUT_DEFAULT = 10_000;
-const LONGEST_MS = 180_000;
+const MAX_TIMEOUT_MS = 180_000;
 const TERMINAL_PATH_TIMEOUTS = new Map([
   ['/v2/payment', 60_000],
   ['/v2/refund', 60_000],
@@ -20,38 +28,45 @@ const TERMINAL_PATH_TIMEOUTS = new Map([
 export async function kaspiRequest(
   terminal: (Partial<TerminalRecord> & { ip?: string }) | null,
   path: string,
-  params?: Loose | null,
+  params?: UnknownRecord | null,
   opts?: { timeoutMs?: unknown } | null,
 ): Promise<KaspiAnswer> {
   const ip = String(terminal?.ip_address || terminal?.ip || '').trim();
   if (!terminal || !ip) return { error: 'Не указан IP терминала' };
   if (!_isLocalIPv4(ip)) return { error: BAD_IP };
-  const port = portOf(terminal.port);
+  const port = readPortNumber(terminal.port);
   if (!port) return { error: BAD_PORT };
 
   const prefix = `[kaspi:${ip}]`;
-  const hide = hiding(terminal.access_token, params?.refreshToken);
+  const hideTokens = createTokenMask(terminal.access_token, params?.refreshToken);
   try {
-    const url = urlOf(`https://${ip}:${port}`, path, params);
+    const url = buildUrl(`https://${ip}:${port}`, path, params);
     const headers: Record<string, string> = {};
     if (terminal.access_token) headers.accesstoken = terminal.access_token;
     if (path === '/v2/status' && terminal.kaspi_device_terminal_id) {
       headers.terminalId = String(terminal.kaspi_device_terminal_id);
     }
-    const usual = TERMINAL_PATH_TIMEOUTS.get(path) ?? TERMINAL_TIMEOUT_DEFAULT;
-    const timeout = timeoutOf(opts?.timeoutMs, usual, LONGEST_MS);
-    console.log(prefix, '→', url.pathname, masked(params), masked(headers), `timeout=${timeout}`);
+    const defaultTimeout = TERMINAL_PATH_TIMEOUTS.get(path) ?? TERMINAL_TIMEOUT_DEFAULT;
+    const timeout = limitTimeout(opts?.timeoutMs, defaultTimeout, MAX_TIMEOUT_MS);
+    console.log(
+      prefix,
+      '→',
+      url.pathname,
+      maskTokenFields(params),
+      maskTokenFields(headers),
+      `timeout=${timeout}`,
+    );
     const answer = await terminalHttpsRequest(url, { method: 'GET', headers, timeout });
-    console.log(prefix, '←', url.pathname, summary(answer));
-    return withoutTokens(unwrapped(answer), hide);
+    console.log(prefix, '←', url.pathname, describeAnswer(answer));
+    return hideTokensInTexts(unwrapData(answer), hideTokens);
   } catch (failure) {
-    const error = hide(errorText(failure));
+    const error = hideTokens(errorText(failure));
     console.error(prefix, 'ERR', withoutQuery(path), error);
     return { error };
   }
 }
 
-function urlOf(origin: string, path: string, params?: Loose | null): URL {
+function buildUrl(origin: string, path: string, params?: UnknownRecord | null): URL {
   // Anything but a slash after the port could name another host.
   const url = String(path).startsWith('/') ? URL.parse(origin + path) : null;
   if (!url) throw new Error(`Invalid URL: ${origin}${withoutQuery(path)}`);
@@ -67,30 +82,30 @@ async function terminalHttpsRequest(
   { timeout, ...request }: { method: string; headers: Record<string, string>; timeout: number },
 ): Promise<unknown> {
   const cancel = new AbortController();
-  const silence = setTimeout(() => cancel.abort(), timeout);
+  const silenceTimer = setTimeout(() => cancel.abort(), timeout);
   try {
-    const response = await send({ url, ...request }, { signal: cancel.signal, anyCertificate: true });
-    silence.refresh();
+    const response = await sendRequest({ url, ...request }, { signal: cancel.signal, anyCertificate: true });
+    silenceTimer.refresh();
     const chunks: Buffer[] = [];
     for await (const chunk of response) {
       chunks.push(chunk);
-      silence.refresh();
+      silenceTimer.refresh();
     }
     const raw = Buffer.concat(chunks).toString('utf8');
-    return parsed(raw) ?? { raw, statusCode: response.statusCode };
+    return parseJson(raw) ?? { raw, statusCode: response.statusCode };
   } catch (error) {
     throw cancel.signal.aborted ? new Error(TIMED_OUT) : error;
   } finally {
-    clearTimeout(silence);
+    clearTimeout(silenceTimer);
   }
 }
 
-function unwrapped(answer: unknown): KaspiAnswer {
+function unwrapData(answer: unknown): KaspiAnswer {
   const hasData = isRecord(answer) && 'statusCode' in answer && isRecord(answer.data);
   return (hasData ? answer.data : answer) as KaspiAnswer;
 }
 
-function summary(answer: unknown): string {
+function describeAnswer(answer: unknown): string {
   const top = isRecord(answer) ? answer : {};
   const inner = isRecord(top.data) ? top.data : {};
   const names = ['statusCode', 'processId', 'status', 'subStatus'];
@@ -99,19 +114,19 @@ function summary(answer: unknown): string {
 
 const withoutQuery = (path: string) => String(path).split('?')[0];
 
-function masked(record?: Loose | null): string {
+function maskTokenFields(record?: UnknownRecord | null): string {
   return JSON.stringify(record ?? {}, (name, value) => (/token/i.test(name) ? '***' : value));
 }
 
-function hiding(...tokens: unknown[]): (text: string) => string {
+function createTokenMask(...tokens: unknown[]): (text: string) => string {
   return (text) =>
     tokens.reduce<string>((rest, token) => (token ? rest.replaceAll(String(token), '***') : rest), text);
 }
 
 /** A refusal may quote what it refuses, and the page shows and reports its words. */
-function withoutTokens(answer: KaspiAnswer, hide: (text: string) => string): KaspiAnswer {
+function hideTokensInTexts(answer: KaspiAnswer, hideTokens: (text: string) => string): KaspiAnswer {
   for (const field of ['errorText', 'message', 'raw'] as const) {
-    if (typeof answer[field] === 'string') answer[field] = hide(answer[field]);
+    if (typeof answer[field] === 'string') answer[field] = hideTokens(answer[field]);
   }
   return answer;
 }

@@ -5,49 +5,63 @@
  */
 import type { IncomingMessage } from 'node:http';
 import { createSecureContext } from 'node:tls';
-import { errorText, isRecord, type Loose } from '../../records/result.ts';
+import { errorText, isRecord, type UnknownRecord } from '../../records/result.ts';
 import type { RawResult } from '../../records/terminal.ts';
-import type { Hop } from '../../server/redirect.ts';
-import { type Sending, send } from '../../server/send.ts';
-import { _isLocalIPv4, BAD_IP, BAD_PORT, parsed, portOf, TIMED_OUT, timeoutOf } from './wire.ts';
+import type { OutgoingRequest } from '../../server/redirect.ts';
+import { type SendOptions, sendRequest } from '../../server/send-request.ts';
+import {
+  _isLocalIPv4,
+  BAD_IP,
+  BAD_PORT,
+  limitTimeout,
+  parseJson,
+  readPortNumber,
+  TIMED_OUT,
+} from './request-checks.ts';
 
 const RAW_TIMEOUT_DEFAULT = 15_000;
 const RAW_TIMEOUT_MAX = 600_000;
 const RAW_BODY_MAX = 64 * 1024;
 const RAW_RESPONSE_MAX = 2 * 1024 * 1024;
-const LONGEST_PATH = 300;
+const MAX_PATH_LENGTH = 300;
 const RAW_TEXT_MAX = 2000;
 
-type Failure = Extract<RawResult, { code: string }>;
-type Prepared = { hop: Hop; identity: Sending['identity']; task: string; timeout: number };
+type RawFailure = Extract<RawResult, { code: string }>;
+type PreparedRequest = {
+  httpRequest: OutgoingRequest;
+  identity: SendOptions['identity'];
+  task: string;
+  timeout: number;
+};
 
 /** Never throws. */
 export async function terminalRawRequest(request?: unknown): Promise<RawResult> {
-  let prepared: Prepared | Failure;
+  let prepared: PreparedRequest | RawFailure;
   try {
-    prepared = prepare(isRecord(request) ? request : {});
+    prepared = prepareRequest(isRecord(request) ? request : {});
   } catch (error) {
     // Only here: the page takes this code for a request that has not left.
     return { error: errorText(error), code: 'EEXCEPTION' };
   }
-  return 'code' in prepared ? prepared : exchange(prepared);
+  return 'code' in prepared ? prepared : sendAndRead(prepared);
 }
 
-function prepare(request: Loose): Prepared | Failure {
+function prepareRequest(request: UnknownRecord): PreparedRequest | RawFailure {
   const ip = String(request.ip ?? '').trim();
   if (!_isLocalIPv4(ip)) return { error: BAD_IP, code: 'EBADIP' };
-  const port = portOf(request.port);
+  const port = readPortNumber(request.port);
   if (!port) return { error: BAD_PORT, code: 'EBADPORT' };
   const protocol = String(request.protocol || 'http').toLowerCase();
   if (!['http', 'https'].includes(protocol)) return { error: 'Неизвестный протокол', code: 'EBADPROTO' };
   const method = String(request.method || 'POST').toUpperCase();
   if (!['POST', 'GET'].includes(method)) return { error: 'Неизвестный метод', code: 'EBADMETHOD' };
   const path = String(request.path || '/');
-  if (!/^\/\S*$/.test(path) || path.length > LONGEST_PATH)
+  if (!/^\/\S*$/.test(path) || path.length > MAX_PATH_LENGTH)
     return { error: 'Неверный путь', code: 'EBADPATH' };
 
-  const given = method === 'POST' ? (request.body ?? undefined) : undefined;
-  const body = typeof given === 'string' || given === undefined ? given : JSON.stringify(given);
+  const requestBody = method === 'POST' ? (request.body ?? undefined) : undefined;
+  const body =
+    typeof requestBody === 'string' || requestBody === undefined ? requestBody : JSON.stringify(requestBody);
   const length = Buffer.byteLength(body ?? '');
   if (length > RAW_BODY_MAX) return { error: 'Слишком большой запрос', code: 'EBODYTOOBIG' };
   const headers = {
@@ -55,36 +69,36 @@ function prepare(request: Loose): Prepared | Failure {
     ...(body !== undefined && { 'Content-Type': 'application/json', 'Content-Length': String(length) }),
   };
   return {
-    hop: { url: new URL(`${protocol}://${ip}:${port}${path}`), method, headers, body },
-    identity: protocol === 'https' ? identityOf(request) : undefined,
+    httpRequest: { url: new URL(`${protocol}://${ip}:${port}${path}`), method, headers, body },
+    identity: protocol === 'https' ? readClientCertificate(request) : undefined,
     task: isRecord(request.body) && typeof request.body.task === 'string' ? request.body.task : '-',
-    timeout: timeoutOf(request.timeoutMs, RAW_TIMEOUT_DEFAULT, RAW_TIMEOUT_MAX),
+    timeout: limitTimeout(request.timeoutMs, RAW_TIMEOUT_DEFAULT, RAW_TIMEOUT_MAX),
   };
 }
 
-function identityOf({ pfxBase64, passphrase }: Loose): Sending['identity'] {
+function readClientCertificate({ pfxBase64, passphrase }: UnknownRecord): SendOptions['identity'] {
   if (!pfxBase64) return undefined;
   const pfx = Buffer.from(String(pfxBase64), 'base64');
   return createSecureContext({ pfx, passphrase: passphrase ? String(passphrase) : undefined });
 }
 
-async function exchange({ hop, identity, task, timeout }: Prepared): Promise<RawResult> {
-  const prefix = `[term-raw:${hop.url.hostname}]`;
+async function sendAndRead({ httpRequest, identity, task, timeout }: PreparedRequest): Promise<RawResult> {
+  const prefix = `[term-raw:${httpRequest.url.hostname}]`;
   const started = performance.now();
-  const took = () => `${Math.round(performance.now() - started)}ms`;
-  console.log(prefix, '→', hop.method, hop.url.href, `task=${task}`, `timeout=${timeout}`);
+  const elapsedTime = () => `${Math.round(performance.now() - started)}ms`;
+  console.log(prefix, '→', httpRequest.method, httpRequest.url.href, `task=${task}`, `timeout=${timeout}`);
   const cancel = new AbortController();
   const deadline = setTimeout(() => cancel.abort(), timeout);
   let response: IncomingMessage | undefined;
   try {
-    response = await send(hop, { signal: cancel.signal, anyCertificate: true, identity });
-    const text = await readAtMost(response);
+    response = await sendRequest(httpRequest, { signal: cancel.signal, anyCertificate: true, identity });
+    const text = await readLimitedText(response);
     if (text === null) return { error: 'Ответ терминала слишком большой', code: 'ERESPTOOBIG' };
     const status = response.statusCode ?? 0;
-    const data = parsed(text);
+    const data = parseJson(text);
     const isJson = typeof data === 'object' && data !== null;
-    const outcome = isJson ? `result=${resultOf(data as Loose)}` : `не JSON (${text.length} симв.)`;
-    console.log(prefix, '←', `task=${task}`, `http=${status}`, outcome, took());
+    const outcome = isJson ? `result=${resultCode(data as UnknownRecord)}` : `не JSON (${text.length} симв.)`;
+    console.log(prefix, '←', `task=${task}`, `http=${status}`, outcome, elapsedTime());
     return isJson
       ? { ok: true, status, data }
       : { ok: true, status, data: null, raw: text.slice(0, RAW_TEXT_MAX) };
@@ -95,7 +109,7 @@ async function exchange({ hop, identity, task, timeout }: Prepared): Promise<Raw
     }
     const { code } = failure as NodeJS.ErrnoException;
     const error = [code, errorText(failure)].filter(Boolean).join(' ');
-    console.error(prefix, `ERR task=${task}`, error, took());
+    console.error(prefix, `ERR task=${task}`, error, elapsedTime());
     return { error, code: code ?? (response ? 'ERESPONSE' : 'EREQUEST') };
   } finally {
     clearTimeout(deadline);
@@ -103,7 +117,7 @@ async function exchange({ hop, identity, task, timeout }: Prepared): Promise<Raw
 }
 
 /** Null for an answer that grows too long; leaving the loop ends its connection. */
-async function readAtMost(response: IncomingMessage): Promise<string | null> {
+async function readLimitedText(response: IncomingMessage): Promise<string | null> {
   const chunks: Buffer[] = [];
   let length = 0;
   for await (const chunk of response) {
@@ -114,4 +128,4 @@ async function readAtMost(response: IncomingMessage): Promise<string | null> {
   return Buffer.concat(chunks).toString('utf8');
 }
 
-const resultOf = (answer: Loose) => (isRecord(answer.data) ? answer.data : answer).result ?? '-';
+const resultCode = (answer: UnknownRecord) => (isRecord(answer.data) ? answer.data : answer).result ?? '-';

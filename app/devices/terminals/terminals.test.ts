@@ -4,10 +4,10 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { selfSignedCertificate } from '../../../practice-shop/certificate.ts';
-import { send } from '../../server/send.ts';
+import { sendRequest } from '../../server/send-request.ts';
 import { kaspiRequest } from './kaspi.ts';
+import { _isLocalIPv4, limitTimeout, readPortNumber } from './request-checks.ts';
 import { terminalRawRequest } from './terminal-raw.ts';
-import { _isLocalIPv4, portOf, timeoutOf } from './wire.ts';
 
 let logged: string[];
 beforeEach(() => {
@@ -18,30 +18,34 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-async function terminal(protocol: 'http' | 'https', answer: RequestListener) {
+async function startTerminal(protocol: 'http' | 'https', answer: RequestListener) {
   const server = protocol === 'https' ? createHttps(selfSignedCertificate(), answer) : createHttp(answer);
-  const asked: IncomingMessage[] = [];
-  server.on('request', (request) => asked.push(request));
+  const receivedRequests: IncomingMessage[] = [];
+  server.on('request', (request) => receivedRequests.push(request));
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
   const close = () => void server.close().closeAllConnections();
   onTestFinished(close);
-  return { asked, close, port: (server.address() as AddressInfo).port };
+  return { receivedRequests, close, port: (server.address() as AddressInfo).port };
 }
 
 test('a shop’s own network is reached, whatever its router makes of it, and no other', () => {
-  const within = '10.0.0.5 172.16.0.1 172.31.0.1 192.168.1.50 169.254.7.7 100.64.0.1 100.127.0.1'.split(' ');
-  const beyond = '11.0.0.5 172.15.0.1 172.32.0.1 192.169.1.50 169.253.7.7 100.63.0.1 100.128.0.1'.split(' ');
-  expect([...within, ...beyond].filter(_isLocalIPv4)).toEqual(within);
-  expect([undefined, null, '9090'].map(portOf)).toEqual([8080, 8080, 9090]);
+  const localAddresses =
+    '10.0.0.5 172.16.0.1 172.31.0.1 192.168.1.50 169.254.7.7 100.64.0.1 100.127.0.1'.split(' ');
+  const otherAddresses =
+    '11.0.0.5 172.15.0.1 172.32.0.1 192.169.1.50 169.253.7.7 100.63.0.1 100.128.0.1'.split(' ');
+  expect([...localAddresses, ...otherAddresses].filter(_isLocalIPv4)).toEqual(localAddresses);
+  expect([undefined, null, '9090'].map(readPortNumber)).toEqual([8080, 8080, 9090]);
 });
 
 test('a customer gets the time that the page allows him', () => {
-  const asked = [300_000, undefined, 0, 1, 900_000];
-  expect(asked.map((ms) => timeoutOf(ms, 15_000, 600_000))).toEqual([300_000, 15_000, 15_000, 1000, 600_000]);
+  const timeouts = [300_000, undefined, 0, 1, 900_000];
+  expect(timeouts.map((ms) => limitTimeout(ms, 15_000, 600_000))).toEqual([
+    300_000, 15_000, 15_000, 1000, 600_000,
+  ]);
 });
 
 describe('the channel to Kaspi', () => {
-  const at = (port: number) => ({
+  const kaspiTerminal = (port: number) => ({
     ip_address: '127.0.0.1',
     port,
     access_token: 'A-secret',
@@ -49,16 +53,23 @@ describe('the channel to Kaspi', () => {
   });
 
   test('sends what has a value, the device’s number only with a status, and trusts the certificate for itself alone', async () => {
-    const { port, asked } = await terminal('https', (_, response) => response.end('{}'));
-    await kaspiRequest(at(port), '/v2/refund', { amount: 0, method: '', transactionId: null, name: 'a б&' });
-    await kaspiRequest({ ...at(port), access_token: '' }, '/v2/status');
-    expect(asked.map(({ url, headers }) => [url, headers.accesstoken, headers.terminalid])).toEqual([
+    const { port, receivedRequests } = await startTerminal('https', (_, response) => response.end('{}'));
+    await kaspiRequest(kaspiTerminal(port), '/v2/refund', {
+      amount: 0,
+      method: '',
+      transactionId: null,
+      name: 'a б&',
+    });
+    await kaspiRequest({ ...kaspiTerminal(port), access_token: '' }, '/v2/status');
+    expect(
+      receivedRequests.map(({ url, headers }) => [url, headers.accesstoken, headers.terminalid]),
+    ).toEqual([
       ['/v2/refund?amount=0&name=a+%D0%B1%26', 'A-secret', undefined],
       ['/v2/status', undefined, '7'],
     ]);
     const url = new URL(`https://127.0.0.1:${port}/`);
     await expect(
-      send({ url, method: 'GET', headers: {} }, { signal: AbortSignal.timeout(5000) }),
+      sendRequest({ url, method: 'GET', headers: {} }, { signal: AbortSignal.timeout(5000) }),
     ).rejects.toThrow(/self.signed/);
   });
 
@@ -73,37 +84,42 @@ describe('the channel to Kaspi', () => {
     [403, '<h1>No</h1>', { raw: '<h1>No</h1>', statusCode: 403 }],
     [302, '', { raw: '', statusCode: 302 }],
   ])('hands on the answer %i %s, and asks once', async (status, body, expected) => {
-    const { port, asked } = await terminal('https', (_, response) =>
+    const { port, receivedRequests } = await startTerminal('https', (_, response) =>
       response.writeHead(status, { location: '/v2/payment' }).end(body),
     );
-    expect([await kaspiRequest(at(port), '/v2/payment', { amount: 5 }), asked.length]).toEqual([expected, 1]);
+    expect([
+      await kaspiRequest(kaspiTerminal(port), '/v2/payment', { amount: 5 }),
+      receivedRequests.length,
+    ]).toEqual([expected, 1]);
   });
 
   test('ends a silence, and tells a closed port from a broken line', async () => {
-    const { port, asked, close } = await terminal(
+    const { port, receivedRequests, close } = await startTerminal(
       'https',
       ({ url }, response) => void (url === '/cut' && response.destroy()),
     );
-    expect(await kaspiRequest(at(port), '/v2/status', null, { timeoutMs: 1 })).toEqual({
+    expect(await kaspiRequest(kaspiTerminal(port), '/v2/status', null, { timeoutMs: 1 })).toEqual({
       error: 'Terminal request timeout',
     });
-    expect((await kaspiRequest(at(port), '/cut')).error).toBe('socket hang up');
-    expect(asked.filter(({ url }) => url === '/cut')).toHaveLength(1);
+    expect((await kaspiRequest(kaspiTerminal(port), '/cut')).error).toBe('socket hang up');
+    expect(receivedRequests.filter(({ url }) => url === '/cut')).toHaveLength(1);
     close();
-    expect((await kaspiRequest(at(port), '/v2/status')).error).toBe(`connect ECONNREFUSED 127.0.0.1:${port}`);
+    expect((await kaspiRequest(kaspiTerminal(port), '/v2/status')).error).toBe(
+      `connect ECONNREFUSED 127.0.0.1:${port}`,
+    );
   });
 
   test('lets a token go to no other address, and into no log or error', async () => {
-    const { port } = await terminal('https', ({ url, headers }, response) =>
+    const { port } = await startTerminal('https', ({ url, headers }, response) =>
       response.end(JSON.stringify({ errorText: `Bad ${url} ${headers.accesstoken}` })),
     );
     const tokens = { refreshToken: 'R-secret' };
     const answers = [
-      await kaspiRequest({ ...at(port), ip_address: '' }, '/v2/revoke', tokens),
-      await kaspiRequest({ ...at(port), ip_address: '192.0.2.1' }, '/v2/revoke', tokens),
-      await kaspiRequest({ ...at(port), port: 70_000 }, '/v2/revoke', tokens),
-      await kaspiRequest(at(port), '@shop.test/?refreshToken=R-secret', tokens),
-      await kaspiRequest(at(port), '/v2/revoke', tokens),
+      await kaspiRequest({ ...kaspiTerminal(port), ip_address: '' }, '/v2/revoke', tokens),
+      await kaspiRequest({ ...kaspiTerminal(port), ip_address: '192.0.2.1' }, '/v2/revoke', tokens),
+      await kaspiRequest({ ...kaspiTerminal(port), port: 70_000 }, '/v2/revoke', tokens),
+      await kaspiRequest(kaspiTerminal(port), '@shop.test/?refreshToken=R-secret', tokens),
+      await kaspiRequest(kaspiTerminal(port), '/v2/revoke', tokens),
     ];
     expect(answers.map(({ error, errorText }) => error ?? errorText)).toEqual([
       'Не указан IP терминала',
@@ -138,17 +154,17 @@ describe('the raw channel', () => {
   test.each(['http', 'https'] as const)(
     'carries JSON over %s, each request on its own connection, and logs no body',
     async (protocol) => {
-      const { port, asked } = await terminal(protocol, async (request, response) =>
+      const { port, receivedRequests } = await startTerminal(protocol, async (request, response) =>
         response.writeHead(500).end(await text(request)),
       );
-      const ask = (body: unknown) =>
+      const sendRaw = (body: unknown) =>
         terminalRawRequest({ ip: ` ${ip} `, port: String(port), protocol, body });
       const body = { task: 'purchase', data: { card: '4400' } };
-      expect(await ask(body)).toEqual({ ok: true, status: 500, data: body });
-      expect(await ask('5')).toEqual({ ok: true, status: 500, data: null, raw: '5' });
-      expect(asked[0]!.socket).not.toBe(asked[1]!.socket);
+      expect(await sendRaw(body)).toEqual({ ok: true, status: 500, data: body });
+      expect(await sendRaw('5')).toEqual({ ok: true, status: 500, data: null, raw: '5' });
+      expect(receivedRequests[0]!.socket).not.toBe(receivedRequests[1]!.socket);
       // A small terminal reads no body in pieces.
-      expect(asked[0]!.headers).toMatchObject({
+      expect(receivedRequests[0]!.headers).toMatchObject({
         'content-type': 'application/json',
         'content-length': String(JSON.stringify(body).length),
       });
@@ -157,19 +173,19 @@ describe('the raw channel', () => {
   );
 
   test('gives a request that has left no code of one that has not', async () => {
-    const { port, close } = await terminal('http', ({ url }, response) => {
+    const { port, close } = await startTerminal('http', ({ url }, response) => {
       if (url === '/cut') response.destroy();
       if (url === '/long') response.end('x'.repeat(2 * 1024 * 1024 + 1));
       if (url !== '/trickle') return;
       const drip = setInterval(() => response.write(' '), 100);
       response.on('close', () => clearInterval(drip));
     });
-    const ask = (path: string, timeoutMs?: number) => terminalRawRequest({ ip, port, path, timeoutMs });
-    expect(await ask('/cut')).toEqual({ code: 'ECONNRESET', error: 'ECONNRESET socket hang up' });
-    expect(await ask('/long')).toMatchObject({ code: 'ERESPTOOBIG' });
-    expect(await ask('/trickle', 1)).toEqual({ code: 'ETIMEDOUT', error: 'Terminal request timeout' });
+    const sendRaw = (path: string, timeoutMs?: number) => terminalRawRequest({ ip, port, path, timeoutMs });
+    expect(await sendRaw('/cut')).toEqual({ code: 'ECONNRESET', error: 'ECONNRESET socket hang up' });
+    expect(await sendRaw('/long')).toMatchObject({ code: 'ERESPTOOBIG' });
+    expect(await sendRaw('/trickle', 1)).toEqual({ code: 'ETIMEDOUT', error: 'Terminal request timeout' });
     close();
-    expect(await ask('/')).toEqual({
+    expect(await sendRaw('/')).toEqual({
       code: 'ECONNREFUSED',
       error: `ECONNREFUSED connect ECONNREFUSED ${ip}:${port}`,
     });

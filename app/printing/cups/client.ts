@@ -3,20 +3,20 @@ import { userInfo } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import type { CupsAddress } from './address.ts';
 import {
-  type Attributes,
+  attributesOfGroup,
   decodeMessage,
   encodeMessage,
-  Group,
-  groupsOf,
-  type Message,
-  OPENING,
-  Operation,
-  Status,
-  textOf,
+  FIRST_ATTRIBUTES,
+  firstText,
+  type IppAttributes,
+  IppGroup,
+  type IppMessage,
+  IppOperation,
+  IppStatus,
 } from './ipp.ts';
 
 /** CUPS has answered, and the answer is no. */
-export class CupsRefusal extends Error {
+export class CupsError extends Error {
   readonly status: number;
   constructor(status: number, message: string) {
     super(message);
@@ -25,18 +25,18 @@ export class CupsRefusal extends Error {
 }
 
 export const isNotFound = (error: unknown) =>
-  error instanceof CupsRefusal && error.status === Status.notFound;
+  error instanceof CupsError && error.status === IppStatus.notFound;
 
-interface Question {
+interface IppRequest {
   printer?: string;
-  attributes?: Attributes;
-  job?: Attributes;
+  attributes?: IppAttributes;
+  job?: IppAttributes;
   document?: Uint8Array;
 }
 
 /** Speaks to CUPS itself: its commands `lp` and `lpstat` take twenty times as long, and answer in prose. */
-export function cupsClient(address: CupsAddress | null, signal?: AbortSignal) {
-  async function post(path: string, body: Buffer): Promise<IncomingMessage> {
+export function createCupsClient(address: CupsAddress | null, signal?: AbortSignal) {
+  async function postToCups(path: string, body: Buffer): Promise<IncomingMessage> {
     if (!address) throw new Error('На этом компьютере нет службы печати (CUPS)');
     const headers = { 'content-type': 'application/ipp' };
     return new Promise((resolve, reject) => {
@@ -46,36 +46,42 @@ export function cupsClient(address: CupsAddress | null, signal?: AbortSignal) {
     });
   }
 
-  async function ask(code: number, { printer, attributes, job, document }: Question): Promise<Message> {
+  async function sendIppRequest(
+    code: number,
+    { printer, attributes, job, document }: IppRequest,
+  ): Promise<IppMessage> {
     const path = printer === undefined ? '/' : `/printers/${encodeURIComponent(printer)}`;
-    const own = {
-      ...OPENING,
+    const operationAttributes = {
+      ...FIRST_ATTRIBUTES,
       'printer-uri': printer === undefined ? undefined : `ipp://localhost${path}`,
       ...attributes,
       'requesting-user-name': userInfo().username,
     };
     const groups = [
-      { tag: Group.operation, attributes: own },
-      ...(job ? [{ tag: Group.job, attributes: job }] : []),
+      { tag: IppGroup.operation, attributes: operationAttributes },
+      ...(job ? [{ tag: IppGroup.job, attributes: job }] : []),
     ];
-    const response = await post(
+    const response = await postToCups(
       path,
       encodeMessage({ code, id: 1, groups, document: document ?? Buffer.of() }),
     );
     const body = await buffer(response);
     if (response.statusCode !== 200) {
-      throw new CupsRefusal(Status.forbidden, `Служба печати отказала: HTTP ${response.statusCode}`);
+      throw new CupsError(IppStatus.forbidden, `Служба печати отказала: HTTP ${response.statusCode}`);
     }
     const answer = decodeMessage(body);
     if (answer.code < 0x100) return answer;
-    const reason = textOf(groupsOf(answer, Group.operation)[0]?.['status-message']);
-    throw new CupsRefusal(answer.code, reason || `Служба печати отказала: код ${answer.code}`);
+    const reason = firstText(attributesOfGroup(answer, IppGroup.operation)[0]?.['status-message']);
+    throw new CupsError(answer.code, reason || `Служба печати отказала: код ${answer.code}`);
   }
 
   /** "Not found" is how CUPS says that a list is empty. */
-  async function printersOf(code: number, wanted: string[]): Promise<Attributes[]> {
+  async function requestPrinters(code: number, wanted: string[]): Promise<IppAttributes[]> {
     try {
-      return groupsOf(await ask(code, { attributes: { 'requested-attributes': wanted } }), Group.printer);
+      return attributesOfGroup(
+        await sendIppRequest(code, { attributes: { 'requested-attributes': wanted } }),
+        IppGroup.printer,
+      );
     } catch (error) {
       if (isNotFound(error)) return [];
       throw error;
@@ -83,27 +89,30 @@ export function cupsClient(address: CupsAddress | null, signal?: AbortSignal) {
   }
 
   async function defaultPrinter(): Promise<string> {
-    const [printer] = await printersOf(Operation.getDefault, ['printer-name']);
-    return textOf(printer?.['printer-name']);
+    const [printer] = await requestPrinters(IppOperation.getDefault, ['printer-name']);
+    return firstText(printer?.['printer-name']);
   }
 
   return {
-    ask,
+    sendIppRequest,
     defaultPrinter,
-    printers: (wanted: string[]) => printersOf(Operation.getPrinters, wanted),
+    printers: (wanted: string[]) => requestPrinters(IppOperation.getPrinters, wanted),
 
-    async printer(printer: string, wanted: string[]): Promise<Attributes> {
+    async printerAttributes(printer: string, wanted: string[]): Promise<IppAttributes> {
       const attributes = { 'requested-attributes': wanted };
       return (
-        groupsOf(await ask(Operation.getPrinterAttributes, { printer, attributes }), Group.printer)[0] ?? {}
+        attributesOfGroup(
+          await sendIppRequest(IppOperation.getPrinterAttributes, { printer, attributes }),
+          IppGroup.printer,
+        )[0] ?? {}
       );
     },
 
     /** Answers the job's number. */
-    async print(printer: string, title: string, format: string, document: Uint8Array, job?: Attributes) {
+    async print(printer: string, title: string, format: string, document: Uint8Array, job?: IppAttributes) {
       const attributes = { 'job-name': title, 'document-format': format };
-      const answer = await ask(Operation.printJob, { printer, attributes, job, document });
-      return Number(groupsOf(answer, Group.job)[0]?.['job-id'] ?? 0);
+      const answer = await sendIppRequest(IppOperation.printJob, { printer, attributes, job, document });
+      return Number(attributesOfGroup(answer, IppGroup.job)[0]?.['job-id'] ?? 0);
     },
   };
 }

@@ -1,6 +1,6 @@
 /** The messages of the Internet Printing Protocol (RFC 8010), as far as a till needs them. */
 
-export const Operation = {
+export const IppOperation = {
   printJob: 0x02,
   cancelJob: 0x08,
   getJobs: 0x0a,
@@ -10,7 +10,7 @@ export const Operation = {
   getDevices: 0x400b,
 } as const;
 
-export const Status = {
+export const IppStatus = {
   ok: 0,
   forbidden: 0x401,
   notPossible: 0x404,
@@ -20,39 +20,40 @@ export const Status = {
   notAccepting: 0x506,
 } as const;
 
-export const Group = { operation: 1, job: 2, printer: 4 } as const;
+export const IppGroup = { operation: 1, job: 2, printer: 4 } as const;
 export const PrinterState = { idle: 3, processing: 4, stopped: 5 } as const;
 export const JobState = { pending: 3, held: 4, processing: 5, stopped: 6 } as const;
 
 /** Bytes that the queue hands to the printer as they are. */
 export const RAW_FORMAT = 'application/vnd.cups-raw';
 
-export type Value = string | number | boolean;
-export type Attributes = Record<string, Value | Value[] | undefined>;
+export type IppValue = string | number | boolean;
+export type IppAttributes = Record<string, IppValue | IppValue[] | undefined>;
 
-export interface Message {
+export interface IppMessage {
   /** The operation of a request, the status of an answer. */
   code: number;
   id: number;
-  groups: { tag: number; attributes: Attributes }[];
+  groups: { tag: number; attributes: IppAttributes }[];
   document: Uint8Array;
 }
 
-export const valuesOf = (value: Attributes[string]): Value[] => (value === undefined ? [] : [value].flat());
-export const textOf = (value: Attributes[string]) => String(valuesOf(value)[0] ?? '');
+export const toValueList = (value: IppAttributes[string]): IppValue[] =>
+  value === undefined ? [] : [value].flat();
+export const firstText = (value: IppAttributes[string]) => String(toValueList(value)[0] ?? '');
 
-export const groupsOf = (message: Message, tag: number): Attributes[] =>
+export const attributesOfGroup = (message: IppMessage, tag: number): IppAttributes[] =>
   message.groups.filter((group) => group.tag === tag).map((group) => group.attributes);
 
 /** Every message begins with these two, in this order. */
-export const OPENING = { 'attributes-charset': 'utf-8', 'attributes-natural-language': 'en' };
+export const FIRST_ATTRIBUTES = { 'attributes-charset': 'utf-8', 'attributes-natural-language': 'en' };
 
-const END = 3;
+const END_TAG = 3;
 const [INTEGER, BOOLEAN, ENUM, RESOLUTION, TEXT, KEYWORD] = [0x21, 0x22, 0x23, 0x32, 0x41, 0x44];
-const DOTS_AN_INCH = 3;
+const DOTS_PER_INCH = 3;
 
 /** The protocol has many kinds of text and number, and servers refuse the wrong one. The name tells which. */
-const kinds: [name: RegExp, tag: number][] = [
+const tagsByName: [name: RegExp, tag: number][] = [
   [/-charset$/, 0x47],
   [/-language$/, 0x48],
   [/-uri$/, 0x45],
@@ -61,70 +62,70 @@ const kinds: [name: RegExp, tag: number][] = [
   [/-(message|info|model|id)$/, TEXT],
 ];
 
-function tagOf(name: string, value: Value): number {
+function tagForValue(name: string, value: IppValue): number {
   if (typeof value === 'boolean') return BOOLEAN;
-  if (typeof value === 'string') return kinds.find(([ending]) => ending.test(name))?.[1] ?? KEYWORD;
+  if (typeof value === 'string') return tagsByName.find(([ending]) => ending.test(name))?.[1] ?? KEYWORD;
   if (name.includes('-resolution')) return RESOLUTION;
   return /-(state|type)$/.test(name) ? ENUM : INTEGER;
 }
 
-function bytes(number: number, length: 2 | 4): Buffer {
+function encodeInteger(number: number, length: 2 | 4): Buffer {
   const buffer = Buffer.alloc(length);
   buffer.writeIntBE(number, 0, length);
   return buffer;
 }
 
-function encodeValue(tag: number, value: Value): Buffer {
+function encodeValue(tag: number, value: IppValue): Buffer {
   if (typeof value === 'string') return Buffer.from(value);
   if (typeof value === 'boolean') return Buffer.of(Number(value));
-  const number = bytes(value, 4);
-  return tag === RESOLUTION ? Buffer.concat([number, number, Buffer.of(DOTS_AN_INCH)]) : number;
+  const number = encodeInteger(value, 4);
+  return tag === RESOLUTION ? Buffer.concat([number, number, Buffer.of(DOTS_PER_INCH)]) : number;
 }
 
-function decodeValue(tag: number, value: Buffer): Value {
+function decodeValue(tag: number, value: Buffer): IppValue {
   if (tag === BOOLEAN) return value[0] === 1;
   if (tag === INTEGER || tag === ENUM) return value.readInt32BE();
-  if (tag === RESOLUTION) return value.readInt32BE() * (value[8] === DOTS_AN_INCH ? 1 : 2.54);
+  if (tag === RESOLUTION) return value.readInt32BE() * (value[8] === DOTS_PER_INCH ? 1 : 2.54);
   return value.toString();
 }
 
-export function encodeMessage({ code, id, groups, document }: Message): Buffer {
-  const parts: Uint8Array[] = [Buffer.of(2, 0), bytes(code, 2), bytes(id, 4)];
+export function encodeMessage({ code, id, groups, document }: IppMessage): Buffer {
+  const parts: Uint8Array[] = [Buffer.of(2, 0), encodeInteger(code, 2), encodeInteger(id, 4)];
   for (const { tag, attributes } of groups) {
     parts.push(Buffer.of(tag));
     for (const [name, values] of Object.entries(attributes)) {
-      for (const [at, value] of valuesOf(values).entries()) {
-        const kind = tagOf(name, value);
+      for (const [at, value] of toValueList(values).entries()) {
+        const kind = tagForValue(name, value);
         parts.push(Buffer.of(kind));
         // A further value of the same attribute has no name.
         for (const field of [Buffer.from(at ? '' : name), encodeValue(kind, value)]) {
-          parts.push(bytes(field.length, 2), field);
+          parts.push(encodeInteger(field.length, 2), field);
         }
       }
     }
   }
-  return Buffer.concat([...parts, Buffer.of(END), document]);
+  return Buffer.concat([...parts, Buffer.of(END_TAG), document]);
 }
 
 /** Throws at a message that is cut short. */
-export function decodeMessage(data: Buffer): Message {
-  const groups: Message['groups'] = [];
-  let at = 8;
+export function decodeMessage(data: Buffer): IppMessage {
+  const groups: IppMessage['groups'] = [];
+  let position = 8;
   let name = '';
-  const field = () => {
-    const start = at + 2;
-    at = start + data.readUInt16BE(at);
-    return data.subarray(start, at);
+  const readField = () => {
+    const start = position + 2;
+    position = start + data.readUInt16BE(position);
+    return data.subarray(start, position);
   };
-  for (let tag = data.readUInt8(at++); tag !== END; tag = data.readUInt8(at++)) {
+  for (let tag = data.readUInt8(position++); tag !== END_TAG; tag = data.readUInt8(position++)) {
     if (tag < 0x10) {
       groups.push({ tag, attributes: Object.create(null) });
       continue;
     }
-    name = field().toString() || name;
-    const value = decodeValue(tag, field());
+    name = readField().toString() || name;
+    const value = decodeValue(tag, readField());
     const { attributes } = groups.at(-1)!;
-    attributes[name] = name in attributes ? [...valuesOf(attributes[name]), value] : value;
+    attributes[name] = name in attributes ? [...toValueList(attributes[name]), value] : value;
   }
-  return { code: data.readUInt16BE(2), id: data.readInt32BE(4), groups, document: data.subarray(at) };
+  return { code: data.readUInt16BE(2), id: data.readInt32BE(4), groups, document: data.subarray(position) };
 }

@@ -2,31 +2,31 @@ import { promisify } from 'node:util';
 import { deflate } from 'node:zlib';
 import type { Picture } from '../picture.ts';
 
-const pack = promisify(deflate);
+const compress = promisify(deflate);
 
-const stream = (entries: string, content: string) =>
+const pdfStream = (entries: string, content: string) =>
   `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
 
 /** One page, exactly as large as the picture, so that no filter of the queue has a reason to scale it. */
-export async function pdfOf({ width, height, rows, dpi }: Picture): Promise<Buffer> {
+export async function pictureToPdf({ width, height, rows, dpi }: Picture): Promise<Buffer> {
   const [wide, high] = [width, height].map((dots) => ((dots / dpi) * 72).toFixed(3));
-  const picture = `/Type/XObject/Subtype/Image/Width ${width}/Height ${height}/BitsPerComponent 1`;
+  const imageEntries = `/Type/XObject/Subtype/Image/Width ${width}/Height ${height}/BitsPerComponent 1`;
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
     `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${wide} ${high}]/Contents 4 0 R/Resources<</XObject<</I 5 0 R>>>>>>`,
-    stream('', `${wide} 0 0 ${high} 0 0 cm /I Do`),
-    stream(
-      `${picture}/ColorSpace/DeviceGray/Decode[1 0]/Filter/FlateDecode`,
-      (await pack(rows, { level: 1 })).toString('latin1'),
+    pdfStream('', `${wide} 0 0 ${high} 0 0 cm /I Do`),
+    pdfStream(
+      `${imageEntries}/ColorSpace/DeviceGray/Decode[1 0]/Filter/FlateDecode`,
+      (await compress(rows, { level: 1 })).toString('latin1'),
     ),
   ];
   let file = '%PDF-1.4\n';
-  let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
+  let xrefTable = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
   for (const [at, object] of objects.entries()) {
-    table += `${String(file.length).padStart(10, '0')} 00000 n \n`;
+    xrefTable += `${String(file.length).padStart(10, '0')} 00000 n \n`;
     file += `${at + 1} 0 obj\n${object}\nendobj\n`;
   }
   const trailer = `trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${file.length}\n%%EOF\n`;
-  return Buffer.from(file + table + trailer, 'latin1');
+  return Buffer.from(file + xrefTable + trailer, 'latin1');
 }

@@ -1,20 +1,20 @@
 import { errorText } from '../../records/result.ts';
-import { type Queue, RAW_TITLE, readDeviceId, type Spooler, SpoolerError } from '../helper/spooler.ts';
+import { parseDeviceId, type Queue, RAW_JOB_TITLE, type Spooler, SpoolerError } from '../helper/spooler.ts';
 import { cupsAddress } from './address.ts';
-import { CupsRefusal, cupsClient, isNotFound } from './client.ts';
+import { CupsError, createCupsClient, isNotFound } from './client.ts';
 import {
-  type Attributes,
-  Group,
-  groupsOf,
+  attributesOfGroup,
+  firstText,
+  type IppAttributes,
+  IppGroup,
+  IppOperation,
   JobState,
-  Operation,
   PrinterState,
   RAW_FORMAT,
-  textOf,
-  valuesOf,
+  toValueList,
 } from './ipp.ts';
 
-const OF_QUEUE = [
+const QUEUE_ATTRIBUTES = [
   'printer-name',
   'device-uri',
   'printer-make-and-model',
@@ -23,11 +23,11 @@ const OF_QUEUE = [
   'printer-state-reasons',
   'printer-is-accepting-jobs',
 ];
-const OF_JOB = ['job-id', 'job-name', 'job-state', 'job-printer-state-message', 'time-at-creation'];
-const REMOTE = 0x2;
+const JOB_ATTRIBUTES = ['job-id', 'job-name', 'job-state', 'job-printer-state-message', 'time-at-creation'];
+const REMOTE_PRINTER = 0x2;
 
 /** The pages know Windows' words for what a printer can suffer from. */
-const reasonWords: Record<string, string> = {
+const statusByReason: Record<string, string> = {
   paused: 'paused',
   'media-empty': 'paper_out',
   'media-needed': 'paper_out',
@@ -38,38 +38,39 @@ const reasonWords: Record<string, string> = {
   'timed-out': 'offline',
   'connecting-to-device': 'offline',
 };
-const jobWords: Record<number, string[]> = {
+const statusByJobState: Record<number, string[]> = {
   [JobState.held]: ['paused'],
   [JobState.processing]: ['printing'],
   [JobState.stopped]: ['error'],
 };
 
-export function cupsSpooler(address = cupsAddress()): Spooler {
-  const cups = cupsClient(address);
+export function createCupsSpooler(address = cupsAddress()): Spooler {
+  const cups = createCupsClient(address);
   const usbDevices: string[] = [];
 
   /** CUPS has addresses where Windows has ports. USB devices are numbered as they are met in this run. */
-  function portOf(uri: string): string {
+  function portName(uri: string): string {
     if (!uri.startsWith('usb:')) return URL.parse(uri)?.hostname || uri;
     if (!usbDevices.includes(uri)) usbDevices.push(uri);
     return `USB${String(usbDevices.indexOf(uri) + 1).padStart(3, '0')}`;
   }
 
-  function queueOf(printer: Attributes): Queue {
-    const uri = textOf(printer['device-uri']);
-    const reasons = valuesOf(printer['printer-state-reasons']).map(String);
+  function queueFromAttributes(printer: IppAttributes): Queue {
+    const uri = firstText(printer['device-uri']);
+    const reasons = toValueList(printer['printer-state-reasons']).map(String);
     const words = reasons.map(
       (reason) =>
-        reasonWords[reason.replace(/-(error|warning|report)$/, '')] ?? (reason.endsWith('-error') && 'error'),
+        statusByReason[reason.replace(/-(error|warning|report)$/, '')] ??
+        (reason.endsWith('-error') && 'error'),
     );
     if (printer['printer-state'] === PrinterState.stopped && !words.some(Boolean)) words.push('paused');
     if (printer['printer-is-accepting-jobs'] === false) words.push('not_available');
     return {
-      name: textOf(printer['printer-name']),
-      port: portOf(uri),
-      driver: textOf(printer['printer-make-and-model']),
+      name: firstText(printer['printer-name']),
+      port: portName(uri),
+      driver: firstText(printer['printer-make-and-model']),
       virtual: /^(file|cups-pdf):/.test(uri),
-      details: !(Number(printer['printer-type']) & REMOTE),
+      details: !(Number(printer['printer-type']) & REMOTE_PRINTER),
       work_offline: reasons.includes('hold-new-jobs'),
       status: [...new Set(words.filter((word) => word !== false))],
     };
@@ -77,19 +78,19 @@ export function cupsSpooler(address = cupsAddress()): Spooler {
 
   return {
     defaultQueue: cups.defaultPrinter,
-    queues: async () => (await cups.printers(OF_QUEUE)).map(queueOf),
-    queue: async (name) => queueOf(await cups.printer(name, OF_QUEUE)),
+    queues: async () => (await cups.printers(QUEUE_ATTRIBUTES)).map(queueFromAttributes),
+    queue: async (name) => queueFromAttributes(await cups.printerAttributes(name, QUEUE_ATTRIBUTES)),
 
     async jobs(printer) {
-      const answer = await cups.ask(Operation.getJobs, {
+      const answer = await cups.sendIppRequest(IppOperation.getJobs, {
         printer,
-        attributes: { 'requested-attributes': OF_JOB },
+        attributes: { 'requested-attributes': JOB_ATTRIBUTES },
       });
-      return groupsOf(answer, Group.job).map((job) => ({
+      return attributesOfGroup(answer, IppGroup.job).map((job) => ({
         id: Number(job['job-id']),
-        doc: textOf(job['job-name']),
-        status: jobWords[Number(job['job-state'])] ?? [],
-        statusText: textOf(job['job-printer-state-message']),
+        doc: firstText(job['job-name']),
+        status: statusByJobState[Number(job['job-state'])] ?? [],
+        statusText: firstText(job['job-printer-state-message']),
         queuedAt: Number(job['time-at-creation']) * 1000,
       }));
     },
@@ -98,13 +99,13 @@ export function cupsSpooler(address = cupsAddress()): Spooler {
       if (!usbDevices.length) return null;
       // Most systems tell this to administrators only.
       const attributes = { 'include-schemes': 'usb', timeout: 2 };
-      const answer = await cups.ask(Operation.getDevices, { attributes }).catch(() => null);
+      const answer = await cups.sendIppRequest(IppOperation.getDevices, { attributes }).catch(() => null);
       if (!answer) return null;
-      return groupsOf(answer, Group.printer).map((device) => ({
-        port: portOf(textOf(device['device-uri'])),
+      return attributesOfGroup(answer, IppGroup.printer).map((device) => ({
+        port: portName(firstText(device['device-uri'])),
         hwid: '',
-        pnp: textOf(device['device-info']),
-        ...(ask && readDeviceId(textOf(device['device-id']))),
+        pnp: firstText(device['device-info']),
+        ...(ask && parseDeviceId(firstText(device['device-id']))),
         asked: Number(ask),
       }));
     },
@@ -112,23 +113,25 @@ export function cupsSpooler(address = cupsAddress()): Spooler {
     parallelPorts: async () => [],
 
     async send(printer, bytes, beforeWrite) {
-      await cups.printer(printer, ['printer-name']).catch((error) => {
+      await cups.printerAttributes(printer, ['printer-name']).catch((error) => {
         throw new SpoolerError('OPEN_FAILED', errorText(error));
       });
       await beforeWrite();
-      return cups.print(printer, RAW_TITLE, RAW_FORMAT, bytes).catch((error) => {
+      return cups.print(printer, RAW_JOB_TITLE, RAW_FORMAT, bytes).catch((error) => {
         // Without an answer nobody knows whether the queue has the job.
         throw new SpoolerError(
-          error instanceof CupsRefusal ? 'START_FAILED' : 'WRITE_FAILED',
+          error instanceof CupsError ? 'START_FAILED' : 'WRITE_FAILED',
           errorText(error),
         );
       });
     },
 
-    async remove(printer, job) {
-      await cups.ask(Operation.cancelJob, { printer, attributes: { 'job-id': job } }).catch((error) => {
-        if (!isNotFound(error)) throw new SpoolerError('DELETE_FAILED', errorText(error));
-      });
+    async deleteJob(printer, job) {
+      await cups
+        .sendIppRequest(IppOperation.cancelJob, { printer, attributes: { 'job-id': job } })
+        .catch((error) => {
+          if (!isNotFound(error)) throw new SpoolerError('DELETE_FAILED', errorText(error));
+        });
     },
   };
 }

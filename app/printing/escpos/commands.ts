@@ -7,13 +7,13 @@ const GS = 0x1d;
 export const LF = 0x0a;
 
 /** A whole number within the bounds; what is no number counts as the lower one. */
-export const clamp = (value: unknown, least: number, most: number) =>
+export const clampInteger = (value: unknown, least: number, most: number) =>
   Math.min(most, Math.max(least, Math.trunc(Number(value)) || 0));
 
 /** Null and the empty text are no numbers here. */
-export function numberOr(value: unknown, usual: number): number {
+export function numberOr(value: unknown, fallback: number): number {
   const number = value === null || value === '' ? Number.NaN : Number(value);
-  return Number.isFinite(number) ? number : usual;
+  return Number.isFinite(number) ? number : fallback;
 }
 
 export const CMD = {
@@ -30,8 +30,8 @@ export const CMD = {
   bold: (on: boolean) => [ESC, 0x45, on ? 1 : 0],
   underline: (n: number) => [ESC, 0x2d, n & 0xff],
   reverse: (on: boolean) => [GS, 0x42, on ? 1 : 0],
-  size: (w: unknown, h: unknown) => [GS, 0x21, (clamp(w, 1, 8) - 1) * 16 + clamp(h, 1, 8) - 1],
-  feed: (n: number) => [ESC, 0x64, clamp(n, 0, 255)],
+  size: (w: unknown, h: unknown) => [GS, 0x21, (clampInteger(w, 1, 8) - 1) * 16 + clampInteger(h, 1, 8) - 1],
+  feed: (n: number) => [ESC, 0x64, clampInteger(n, 0, 255)],
   lf: [LF],
   cut: [GS, 0x56, 0x42, 0],
   /** 50 ms on, 500 ms off. */
@@ -42,29 +42,29 @@ export const CMD = {
     0x76,
     0x30,
     0,
-    ...twoBytes(bytesPerRow),
-    ...twoBytes(rows),
+    ...encodeUint16(bytesPerRow),
+    ...encodeUint16(rows),
   ],
 };
 
-const twoBytes = (n: number) => [n & 0xff, (n >> 8) & 0xff];
+const encodeUint16 = (n: number) => [n & 0xff, (n >> 8) & 0xff];
 
 /** A printer that doesn't know a code takes its data for text: no byte of it may be a command. */
-function codeData(data: unknown): number[] {
+function safeCodeData(data: unknown): number[] {
   const text = String(data ?? '');
   return Array.from({ length: text.length }, (_, at) => Math.max(0x20, text.charCodeAt(at) & 0xff));
 }
 
-const LONGEST_QR = 0xffff - 3;
+const MAX_QR_BYTES = 0xffff - 3;
 
 export function qrCode(data: unknown, { size, ecc = 0x31 }: { size?: unknown; ecc?: number } = {}): number[] {
-  const step = (rest: number[]) => [GS, 0x28, 0x6b, ...twoBytes(rest.length + 1), 0x31].concat(rest);
+  const qrCommand = (rest: number[]) => [GS, 0x28, 0x6b, ...encodeUint16(rest.length + 1), 0x31].concat(rest);
   return [
-    step([0x41, 0x32, 0]),
-    step([0x43, clamp(Number(size) || 6, 1, 16)]),
-    step([0x45, ecc]),
-    step([0x50, 0x30].concat(codeData(data).slice(0, LONGEST_QR))),
-    step([0x51, 0x30]),
+    qrCommand([0x41, 0x32, 0]),
+    qrCommand([0x43, clampInteger(Number(size) || 6, 1, 16)]),
+    qrCommand([0x45, ecc]),
+    qrCommand([0x50, 0x30].concat(safeCodeData(data).slice(0, MAX_QR_BYTES))),
+    qrCommand([0x51, 0x30]),
   ].flat();
 }
 
@@ -73,15 +73,15 @@ const EAN_13 = 2;
 /** With its digits below, in the small font. */
 export function barcode(
   data: unknown,
-  look: { type?: unknown; height?: number; width?: number } = {},
+  options: { type?: unknown; height?: number; width?: number } = {},
 ): number[] {
   return [
     [GS, 0x48, 2],
     [GS, 0x66, 1],
-    [GS, 0x68, clamp(look.height || 80, 1, 255)],
-    [GS, 0x77, clamp(look.width || 2, 2, 6)],
-    [GS, 0x6b, numberOr(look.type, EAN_13) & 0xff],
-    codeData(data),
+    [GS, 0x68, clampInteger(options.height || 80, 1, 255)],
+    [GS, 0x77, clampInteger(options.width || 2, 2, 6)],
+    [GS, 0x6b, numberOr(options.type, EAN_13) & 0xff],
+    safeCodeData(data),
     [0],
   ].flat();
 }
@@ -89,23 +89,23 @@ export function barcode(
 /** A code on a line of its own. */
 export const centredCode = (code: Bytes): number[] => [CMD.align(1), code, CMD.lf, CMD.align(0)].flat();
 
-export interface Ending {
+export interface EndingOptions {
   /** Lines; 4 when absent. */
   feed?: unknown;
   drawer?: unknown;
   cut?: unknown;
 }
 
-export function ending({ feed, drawer, cut }: Ending): number[] {
+export function endingCommands({ feed, drawer, cut }: EndingOptions): number[] {
   return [...CMD.feed(numberOr(feed, 4)), ...(drawer ? CMD.drawer() : []), ...(cut ? CMD.cut : [])];
 }
 
 export function joinBytes(parts: ArrayLike<number>[]): Uint8Array {
-  const whole = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
+  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
   let at = 0;
   for (const part of parts) {
-    whole.set(part, at);
+    joined.set(part, at);
     at += part.length;
   }
-  return whole;
+  return joined;
 }

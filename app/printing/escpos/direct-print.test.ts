@@ -10,7 +10,7 @@ import type { BlockDoc } from '../../receipts/blocks.ts';
 import { createTestHost } from '../../test-host.ts';
 import { createPrintHelper } from '../print-helper.ts';
 import { HELPER_PROGRAM } from '../printing.ts';
-import { addDirectPrint } from './direct-print.ts';
+import { addDirectPrintRequests } from './direct-print.ts';
 import { createRawPrint } from './raw-print.ts';
 
 let printer: Awaited<ReturnType<typeof createPrinter>>;
@@ -27,22 +27,27 @@ afterEach(async () => {
   vi.unstubAllEnvs();
 });
 
-function till(limitMs?: number) {
+function setUpDirectPrint(limitMs?: number) {
   const { host, handlers } = createTestHost();
   const helper = createPrintHelper();
   helper.init({ exePath: HELPER_PROGRAM, runner: process.execPath, anyPlatform: true });
   const raw = createRawPrint(helper, join(folder, 'prints'), limitMs);
   const watch = vi.fn(async () => {});
-  addDirectPrint(host, raw, watch);
-  return { handlers, raw, watch, told: vi.spyOn(host.telemetry, 'trackDebugEvent').mockReturnValue() };
+  addDirectPrintRequests(host, raw, watch);
+  return {
+    handlers,
+    raw,
+    watch,
+    trackedEvents: vi.spyOn(host.telemetry, 'trackDebugEvent').mockReturnValue(),
+  };
 }
 
 const doc: BlockDoc = [{ t: 'text', v: 'Қант «Ақ»' }];
-const overNetwork = () => ({ transport: 'tcp', ...printer.network });
-const everyByte = Uint8Array.from({ length: 256 }, (_, at) => at);
+const networkTarget = () => ({ transport: 'tcp', ...printer.network });
+const allByteValues = Uint8Array.from({ length: 256 }, (_, at) => at);
 
 test('a job of the queue is watched, one over the network is not, and both come out', async () => {
-  const { handlers, watch, told } = till();
+  const { handlers, watch, trackedEvents } = setUpDirectPrint();
   const queued = await handlers['escpos:print-doc']({
     doc,
     printerName: printer.name,
@@ -51,20 +56,24 @@ test('a job of the queue is watched, one over the network is not, and both come 
   });
   expect(queued).toMatchObject({ success: true, job: 1, missing: ['«', '»'], translit: ['Қ', 'қ'] });
   expect(await printer.paper(1)).toMatchObject({ text: ['Кант ?Ак?'], isCut: true });
-  expect(await handlers['escpos:probe'](overNetwork())).toMatchObject({ success: true, job: 0, missing: [] });
+  expect(await handlers['escpos:probe'](networkTarget())).toMatchObject({
+    success: true,
+    job: 0,
+    missing: [],
+  });
   expect((await printer.paper(2)).text![0]).toBe('RAW OK');
-  expect(await handlers['escpos:codepage-dump']({ ...overNetwork(), from: 7, to: 7 })).toMatchObject({
+  expect(await handlers['escpos:codepage-dump']({ ...networkTarget(), from: 7, to: 7 })).toMatchObject({
     success: true,
   });
   expect((await printer.paper(3)).text).toContain('80:А Б В Г Д Е Ж З И Й К Л М Н О П ');
   expect(watch.mock.calls).toEqual([['escpos', printer.name, 1, 0]]);
-  expect([told.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
+  expect([trackedEvents.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
 });
 
 test("a page's own bytes are watched in the queue too: every receipt drawn dot by dot is such", async () => {
-  const { handlers, watch } = till();
-  for (const way of [{ printerName: printer.name }, { printerName: 'XP-58' }, overNetwork()])
-    await handlers['escpos:raw']({ base64: btoa('1\n'), ...way });
+  const { handlers, watch } = setUpDirectPrint();
+  for (const target of [{ printerName: printer.name }, { printerName: 'XP-58' }, networkTarget()])
+    await handlers['escpos:raw']({ base64: btoa('1\n'), ...target });
   expect(watch.mock.calls).toEqual([['escpos', printer.name, 1, 0]]);
 });
 
@@ -78,23 +87,25 @@ test.each([
   [{ transport: 'serial', path: 'COM99' }, expect.stringMatching(/^COM-порт COM99: /)],
   [{ transport: 'file' }, 'Не задан путь файла'],
   [{ transport: 'pigeon' }, 'Неизвестный транспорт: pigeon'],
-])('%j fails before its first byte, and is reported', async (way, error) => {
-  const { handlers, told } = till();
-  const answer = await handlers['escpos:print-doc']({ doc, paperWidth: 58, ...way });
+])('%j fails before its first byte, and is reported', async (target, error) => {
+  const { handlers, trackedEvents } = setUpDirectPrint();
+  const answer = await handlers['escpos:print-doc']({ doc, paperWidth: 58, ...target });
   expect(answer).toMatchObject({ success: false, error });
   expect(answer.written).toBeUndefined();
-  expect(told.mock.calls).toMatchObject([
+  expect(trackedEvents.mock.calls).toMatchObject([
     ['pos.print.result', { kind: 'escpos', success: false, paper: 58 }],
   ]);
   expect((await handlers['escpos:status']()).status).toMatchObject({ lastError: error, lastOkAt: null });
 });
 
 test('what is no document and no stream is refused', async () => {
-  const { handlers, told } = till();
+  const { handlers, trackedEvents } = setUpDirectPrint();
   vi.spyOn(console, 'error').mockReturnValueOnce();
-  expect((await handlers['escpos:print-doc']({ doc: 'чек' as never, ...overNetwork() })).success).toBe(false);
-  expect(await handlers['escpos:raw'](overNetwork())).toEqual({ success: false, error: 'Пустой поток' });
-  expect(told.mock.calls).toMatchObject([
+  expect((await handlers['escpos:print-doc']({ doc: 'чек' as never, ...networkTarget() })).success).toBe(
+    false,
+  );
+  expect(await handlers['escpos:raw'](networkTarget())).toEqual({ success: false, error: 'Пустой поток' });
+  expect(trackedEvents.mock.calls).toMatchObject([
     ['pos.print.result', { printer: `${printer.network.port}`, paper: null }],
   ]);
   expect(printer.firstBytes).toEqual([]);
@@ -105,7 +116,7 @@ test.each([
   ['never-hangs-up', 1000, /^Сетевой принтер 127.0.0.1:\d+ не отвечает$/],
 ] as const)('a printer that %s may have printed, and the answer says so', async (trouble, limitMs, error) => {
   printer.misbehave(trouble);
-  const answer = await till(limitMs).handlers['escpos:print-doc']({ doc, ...overNetwork() });
+  const answer = await setUpDirectPrint(limitMs).handlers['escpos:print-doc']({ doc, ...networkTarget() });
   expect(answer).toMatchObject({ success: false, written: true, error: expect.stringMatching(error) });
   await printer.paper(1);
 });
@@ -117,60 +128,63 @@ test('a printer that talks without end does not keep the job for ever', async ()
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void server.close());
-  const way = { transport: 'tcp', host: '127.0.0.1', port: (server.address() as AddressInfo).port };
-  expect(await till(500).raw.send(everyByte, way)).toMatchObject({ success: false, written: true });
+  const target = { transport: 'tcp', host: '127.0.0.1', port: (server.address() as AddressInfo).port };
+  expect(await setUpDirectPrint(500).raw.send(allByteValues, target)).toMatchObject({
+    success: false,
+    written: true,
+  });
 });
 
 test('a printer that was switched off takes jobs again, and keeps them while it has no paper', async () => {
-  const print = () => till().handlers['escpos:print-doc']({ doc, ...overNetwork() });
+  const printDoc = () => setUpDirectPrint().handlers['escpos:print-doc']({ doc, ...networkTarget() });
   printer.misbehave('switched-off');
-  expect(await print()).not.toMatchObject({ success: true });
+  expect(await printDoc()).not.toMatchObject({ success: true });
   printer.misbehave('paper-out');
-  expect([(await print()).success, printer.papers.length]).toEqual([true, 0]);
+  expect([(await printDoc()).success, printer.papers.length]).toEqual([true, 0]);
   printer.behave();
   await printer.paper(1);
 });
 
 test('a page can write no file outside the one folder, by either way', async () => {
-  const { raw } = till();
+  const { raw } = setUpDirectPrint();
   const outside = join(folder, 'config.json');
   writeFileSync(outside, 'kept');
   for (const path of [outside, '../config.json', '..\\config.json', '..', 'C:\\NUL.bin', 'a:b']) {
-    expect(await raw.send(everyByte, { transport: 'file', path })).toMatchObject({
+    expect(await raw.send(allByteValues, { transport: 'file', path })).toMatchObject({
       success: true,
       bytes: 256,
     });
   }
   await raw.send(Uint8Array.of(1), { transport: 'file', path: 'config.json' });
-  expect((await raw.send(everyByte, { transport: 'serial', path: outside })).success).toBe(false);
+  expect((await raw.send(allByteValues, { transport: 'serial', path: outside })).success).toBe(false);
   expect(readFileSync(outside, 'utf8')).toBe('kept');
   expect(readdirSync(join(folder, 'prints')).sort()).toEqual(['_..', '_NUL.bin', 'a_b', 'config.json']);
   expect([...readFileSync(join(folder, 'prints', 'config.json'))]).toEqual([1]);
 });
 
 test.runIf(hasCables)('a serial cable carries every byte as it is, job after job', async () => {
-  const heard: number[] = [];
-  const cable = createCable((bytes) => heard.push(...bytes));
+  const receivedBytes: number[] = [];
+  const cable = createCable((bytes) => receivedBytes.push(...bytes));
   onTestFinished(cable.close);
-  const { raw } = till();
-  const way = { transport: 'serial', path: cable.path };
-  expect((await raw.send(everyByte, way)).success).toBe(true);
-  await expect.poll(() => heard.length).toBe(256);
+  const { raw } = setUpDirectPrint();
+  const target = { transport: 'serial', path: cable.path };
+  expect((await raw.send(allByteValues, target)).success).toBe(true);
+  await expect.poll(() => receivedBytes.length).toBe(256);
   cable.unplug();
-  expect(await raw.send(everyByte, { ...way, baudRate: 1 })).not.toHaveProperty('written');
+  expect(await raw.send(allByteValues, { ...target, baudRate: 1 })).not.toHaveProperty('written');
   cable.plugIn();
-  expect((await raw.send(everyByte, way)).success).toBe(true);
-  await expect.poll(() => heard).toEqual([...everyByte, ...everyByte]);
+  expect((await raw.send(allByteValues, target)).success).toBe(true);
+  await expect.poll(() => receivedBytes).toEqual([...allByteValues, ...allByteValues]);
 
   // The next receipts do not wait for the end of this one, whose last bytes the adapter still has.
-  heard.length = 0;
+  receivedBytes.length = 0;
   cable.stall();
   const picture = new Uint8Array(7000);
-  const answers = [0, 1, 2].map(() => raw.send(picture, way));
+  const answers = [0, 1, 2].map(() => raw.send(picture, target));
   await answers[0];
   setTimeout(cable.flow, 50);
   expect((await Promise.all(answers)).map(({ success }) => success)).toEqual([true, true, true]);
-  await expect.poll(() => heard.length).toBe(3 * picture.length);
+  await expect.poll(() => receivedBytes.length).toBe(3 * picture.length);
 });
 
 test.runIf(hasCables).each([1200, 9600, 115_200])(
@@ -180,7 +194,7 @@ test.runIf(hasCables).each([1200, 9600, 115_200])(
     onTestFinished(cable.close);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     onTestFinished(() => void vi.useRealTimers());
-    await till().raw.send(everyByte, { transport: 'serial', path: cable.path, baudRate });
+    await setUpDirectPrint().raw.send(allByteValues, { transport: 'serial', path: cable.path, baudRate });
     await new Promise(setImmediate);
     const end = Date.now();
     vi.advanceTimersToNextTimer();
@@ -195,7 +209,7 @@ test.runIf(hasCables).each(['stall', 'unplug'] as const)(
   async (what) => {
     const cable = createCable(() => cable[what]());
     onTestFinished(cable.close);
-    const answer = await till(1000).raw.send(new Uint8Array(300_000), {
+    const answer = await setUpDirectPrint(1000).raw.send(new Uint8Array(300_000), {
       transport: 'serial',
       path: cable.path,
       baudRate: 4_000_000,

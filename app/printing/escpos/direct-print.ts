@@ -3,21 +3,26 @@ import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
 import type { WatchQueue } from '../queue-watch.ts';
 import type { PrintKind } from '../records.ts';
-import type { Sheet } from './doc.ts';
+import { buildCodepageDump } from './codepage-sheets.ts';
+import type { EscposSheet } from './doc.ts';
 import { buildProbeSheet } from './probe-sheet.ts';
 import type { RawPrint } from './raw-print.ts';
 import type { DirectRequest, RawSendResult } from './records.ts';
 import { renderDoc } from './render.ts';
-import { buildCodepageDump } from './table-sheets.ts';
 
-type Request = DirectRequest<{ paperWidth?: unknown }>;
+type SheetRequest = DirectRequest<{ paperWidth?: unknown }>;
 
-export function addDirectPrint(
-  host: Pick<Host, 'handle' | 'telemetry' | 'time'>,
+export function addDirectPrintRequests(
+  host: Pick<Host, 'addHandlers' | 'telemetry' | 'time'>,
   raw: RawPrint,
   watchQueue: WatchQueue,
 ): void {
-  function report(kind: PrintKind, request: Request | undefined, error = '', paper: unknown = null): void {
+  function reportFailure(
+    kind: PrintKind,
+    request: SheetRequest | undefined,
+    error = '',
+    paper: unknown = null,
+  ): void {
     host.telemetry.trackDebugEvent('pos.print.result', {
       kind,
       success: false,
@@ -30,53 +35,53 @@ export function addDirectPrint(
     });
   }
 
-  async function sendWatched(bytes: Uint8Array, request: Request, kind: PrintKind) {
+  async function sendAndWatch(bytes: Uint8Array, request: SheetRequest, kind: PrintKind) {
     const answer = await raw.send(bytes, request);
     if (answer.success && answer.transport === 'spooler')
       void watchQueue(kind, request.printerName ?? '', answer.job, 0);
     return answer;
   }
 
-  async function _escposSend({ buffer, missing }: Sheet, request: Request, kind: PrintKind) {
-    const answer = await sendWatched(buffer, request, kind);
-    if (!answer.success) report(kind, request, answer.error, request.paperWidth);
+  async function _escposSend({ buffer, missing }: EscposSheet, request: SheetRequest, kind: PrintKind) {
+    const answer = await sendAndWatch(buffer, request, kind);
+    if (!answer.success) reportFailure(kind, request, answer.error, request.paperWidth);
     return { ...answer, missing };
   }
 
-  async function guarded<Answer>(
+  async function catchFailure<Answer>(
     name: string,
     work: () => Promise<Answer>,
-    failed?: (error: string) => void,
+    onFailure?: (error: string) => void,
   ) {
     try {
       return await work();
     } catch (error) {
       console.error(`${name} error:`, error);
-      failed?.(errorText(error));
+      onFailure?.(errorText(error));
       return { success: false, error: errorText(error) };
     }
   }
 
-  host.handle({
+  host.addHandlers({
     'escpos:print-doc': (request = {}) =>
-      guarded(
+      catchFailure(
         'escpos:print-doc',
         async () => {
           const sheet = renderDoc(request.doc, request);
           return { ...(await _escposSend(sheet, request, 'escpos')), translit: sheet.translit };
         },
-        (error) => report('escpos', request, error),
+        (error) => reportFailure('escpos', request, error),
       ),
 
     // The page reports the failures of its own bytes itself, but it can't see them stay in the queue.
     'escpos:raw': (request = {}) =>
-      guarded('escpos:raw', async (): Promise<RawSendResult> => {
+      catchFailure('escpos:raw', async (): Promise<RawSendResult> => {
         if (!request.base64) return { success: false, error: 'Пустой поток' };
-        return sendWatched(Buffer.from(String(request.base64), 'base64'), request, 'escpos');
+        return sendAndWatch(Buffer.from(String(request.base64), 'base64'), request, 'escpos');
       }),
 
     'escpos:probe': (request = {}) =>
-      guarded('escpos:probe', () => {
+      catchFailure('escpos:probe', () => {
         const { transport, printerName, paperWidth, font, codepage, cut, drawer } = request;
         console.log('escpos:probe', transport || 'spooler', printerName || '(default)');
         const dateStr = host.time.formatDateWithTimezone(new Date()) ?? '';
@@ -85,12 +90,12 @@ export function addDirectPrint(
       }),
 
     'escpos:codepage-dump': (request = {}) =>
-      guarded('escpos:codepage-dump', () => {
+      catchFailure('escpos:codepage-dump', () => {
         console.log('escpos:codepage-dump', request.from, '..', request.to);
         return _escposSend(buildCodepageDump(request), request, 'escpos_dump');
       }),
 
     'escpos:status': () =>
-      guarded('escpos:status', async () => ({ success: true, status: await raw.getStatus() })),
+      catchFailure('escpos:status', async () => ({ success: true, status: await raw.getStatus() })),
   });
 }

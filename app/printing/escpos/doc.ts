@@ -1,8 +1,13 @@
 import { charsPerLine } from '../../receipts/wrap.ts';
 import { type Bytes, CMD, joinBytes, LF } from './commands.ts';
-import { type Encoding, encodeText, harmless, type Replaced } from './letters.ts';
+import {
+  type Encoding,
+  encodeText,
+  type ReplacedLetters,
+  replaceControlCharacters,
+} from './text-encoding.ts';
 
-export interface Sheet extends Replaced {
+export interface EscposSheet extends ReplacedLetters {
   buffer: Uint8Array;
 }
 
@@ -25,7 +30,7 @@ export class Doc {
   }
 
   text(line: unknown, encoding = this.cp): this {
-    const { buf, missing, translit } = encodeText(harmless(line), encoding);
+    const { buf, missing, translit } = encodeText(replaceControlCharacters(line), encoding);
     this.missing.push(...missing.filter((letter) => !this.missing.includes(letter)));
     this.translit.push(...translit.filter((letter) => !this.translit.includes(letter)));
     return this.bytes(buf);
@@ -47,18 +52,18 @@ export class Doc {
     return joinBytes(this.parts);
   }
 
-  sheet(): Sheet {
+  toSheet(): EscposSheet {
     return { buffer: this.build(), missing: this.missing, translit: this.translit };
   }
 }
 
-export const fontOf = (font: unknown) => (Number(font) === 1 ? 1 : 0);
+export const fontNumber = (font: unknown) => (Number(font) === 1 ? 1 : 0);
 
 /** Where most printers keep code page 866. */
-export const USUAL_TABLE = 7;
+export const USUAL_CP866_TABLE = 7;
 
 /** Whatever the print before has left in the printer is undone. */
-export const prologue = (font: number, table: number): Bytes =>
+export const resetCommands = (font: number, table: number): Bytes =>
   [
     CMD.init,
     CMD.kanjiOff,

@@ -1,37 +1,41 @@
 import { expect, test, vi } from 'vitest';
 import { createTestHost } from '../../test-host.ts';
-import { addEscposStore, sanitizeData } from './escpos-store.ts';
+import { addEscposSettingsRequests, sanitizeData } from './escpos-store.ts';
 
-const fields = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, at) => [`f${at}`, 1]));
+const numberedFields = (count: number) =>
+  Object.fromEntries(Array.from({ length: count }, (_, at) => [`f${at}`, 1]));
 
 test.each<[unknown, string | undefined]>([
-  [{ baudRate: 921600, codepage: null, autoRaster: { at: '2026-12-21', from: 0 }, ...fields(20) }, undefined],
+  [
+    { baudRate: 921600, codepage: null, autoRaster: { at: '2026-12-21', from: 0 }, ...numberedFields(20) },
+    undefined,
+  ],
   [{ toString: 'a newer field', codepages: { '': 0 } }, undefined],
   [[], 'not_object'],
   [{ big: 1n }, 'not_json'],
   [{ _mark: 'x'.repeat(8192) }, 'too_big'],
-  [fields(21), 'too_many_fields'],
+  [numberedFields(21), 'too_many_fields'],
   [{ newer: [] }, 'bad_newer'],
   [{ port: 65536, font: 2 }, 'bad_port'],
   [{ baudRate: 1199 }, 'bad_baudRate'],
   [{ font: '1' }, 'bad_font'],
   [{ cut: 1 }, 'bad_cut'],
-  [{ codepages: fields(33) }, 'bad_codepages'],
+  [{ codepages: numberedFields(33) }, 'bad_codepages'],
   [{ codepages: { a: 256 } }, 'bad_codepages'],
   [{ autoRaster: { at: '2026-12-21T' } }, 'bad_autoRaster'],
 ])('settings, case %#', (data, error) => {
   expect(sanitizeData(data)).toEqual(error ? { ok: false, error } : { ok: true, data });
 });
 
-function machine(escpos_settings?: never) {
+function setUpSettings(escpos_settings?: never) {
   const { host, handlers } = createTestHost({ settings: { escpos_settings } });
-  addEscposStore(host);
-  const written = vi.spyOn(host.config, 'save');
-  return { get: handlers['print:escpos-get'], save: handlers['print:escpos-save'], written };
+  addEscposSettingsRequests(host);
+  const configSave = vi.spyOn(host.config, 'save');
+  return { get: handlers['print:escpos-get'], save: handlers['print:escpos-save'], configSave };
 }
 
 test('only the online page adopts; before that the offline page leaves one note', async () => {
-  const { get, save } = machine('broken' as never);
+  const { get, save } = setUpSettings('broken' as never);
   expect(await get()).toBeNull();
   expect(await save({ data: {} })).toEqual({ ok: false, error: 'bad_origin', record: null });
   const offline = {
@@ -61,7 +65,7 @@ test('only the online page adopts; before that the offline page leaves one note'
 });
 
 test('a save that changes nothing, or is refused, writes nothing; a failed write is told', async () => {
-  const { save, written } = machine();
+  const { save, configSave } = setUpSettings();
   const online = { origin: 'online', flags: { auto_raster: true } } as const;
   const { record } = await save({ ...online, adopt: true, data: { font: 1, cut: true } });
   expect(await save({ ...online, data: { cut: true, font: 1 } })).toEqual({
@@ -71,7 +75,7 @@ test('a save that changes nothing, or is refused, writes nothing; a failed write
   });
   const refused = await save({ ...online, flags: { auto_raster: false }, data: { font: 5 } });
   expect(refused).toEqual({ ok: false, error: 'bad_font', record });
-  expect(written).toHaveBeenCalledOnce();
-  written.mockReturnValue(false);
+  expect(configSave).toHaveBeenCalledOnce();
+  configSave.mockReturnValue(false);
   expect(await save({ ...online, data: {} })).toEqual({ ok: false, error: 'save_failed', record });
 });

@@ -1,78 +1,78 @@
 /** The rules of this machine's record of direct printing. Nothing is repaired: settings with one bad field are refused. */
 import type { Host } from '../../host.ts';
-import { errorText, isRecord, type Loose } from '../../records/result.ts';
-import type { EscposRecord, EscposSave, EscposSaved, EscposSettings } from './records.ts';
-import { stableText } from './stable-text.ts';
+import { errorText, isRecord, type UnknownRecord } from '../../records/result.ts';
+import type { EscposRecord, EscposSaveRequest, EscposSaveResult, EscposSettings } from './records.ts';
+import { sortedJson } from './sorted-json.ts';
 
 export const MAX_JSON = 8192;
 /** Fields of newer pages, which this host keeps without knowing them. */
-const MOST_UNLISTED = 20;
+const MAX_UNKNOWN_FIELDS = 20;
 
-type Check = (value: unknown) => boolean;
+type FieldCheck = (value: unknown) => boolean;
 
-const oneOf =
-  (...allowed: unknown[]): Check =>
+const isOneOf =
+  (...allowed: unknown[]): FieldCheck =>
   (value) =>
     allowed.includes(value);
-const whole =
-  (least: number, most: number): Check =>
+const isWholeNumber =
+  (least: number, most: number): FieldCheck =>
   (value) =>
     Number.isInteger(value) && Number(value) >= least && Number(value) <= most;
-const text =
-  (longest: number): Check =>
+const isTextUpTo =
+  (longest: number): FieldCheck =>
   (value) =>
     typeof value === 'string' && value.length <= longest;
-const yesOrNo = oneOf(true, false);
-const isTable = whole(0, 255);
-const isQueueName = text(120);
+const isBoolean = isOneOf(true, false);
+const isTableNumber = isWholeNumber(0, 255);
+const isQueueName = isTextUpTo(120);
 
-const CHECKS: Record<keyof EscposSettings, Check> = {
-  enabled: yesOrNo,
-  raster: yesOrNo,
-  modeChosen: yesOrNo,
-  cut: yesOrNo,
-  drawer: yesOrNo,
-  legacyCodepage: yesOrNo,
-  autoRasterDone: oneOf(0, 1, true, false),
+const CHECKS: Record<keyof EscposSettings, FieldCheck> = {
+  enabled: isBoolean,
+  raster: isBoolean,
+  modeChosen: isBoolean,
+  cut: isBoolean,
+  drawer: isBoolean,
+  legacyCodepage: isBoolean,
+  autoRasterDone: isOneOf(0, 1, true, false),
   autoRaster: (value) =>
     isRecord(value)
-      ? (value.at === undefined || text(10)(value.at)) &&
-        (value.from === undefined || whole(0, 2)(value.from))
+      ? (value.at === undefined || isTextUpTo(10)(value.at)) &&
+        (value.from === undefined || isWholeNumber(0, 2)(value.from))
       : value === null || value === false,
-  encoding: oneOf('cp866', 'cp1251'),
-  transport: oneOf('spooler', 'tcp', 'serial', 'file'),
-  codepage: (value) => value === null || isTable(value),
+  encoding: isOneOf('cp866', 'cp1251'),
+  transport: isOneOf('spooler', 'tcp', 'serial', 'file'),
+  codepage: (value) => value === null || isTableNumber(value),
   codepages: (value) =>
     isRecord(value) &&
     Object.keys(value).length <= 32 &&
-    Object.entries(value).every(([name, table]) => isQueueName(name) && isTable(table)),
-  font: oneOf(0, 1),
-  port: whole(1, 65535),
-  baudRate: whole(1200, 921600),
+    Object.entries(value).every(([name, table]) => isQueueName(name) && isTableNumber(table)),
+  font: isOneOf(0, 1),
+  port: isWholeNumber(1, 65535),
+  baudRate: isWholeNumber(1200, 921600),
   printerName: isQueueName,
-  host: text(255),
-  path: text(260),
-  paperWidth: oneOf(58, 80),
+  host: isTextUpTo(255),
+  path: isTextUpTo(260),
+  paperWidth: isOneOf(58, 80),
 };
 
 export function sanitizeData(
   given: unknown,
 ): { ok: true; data: EscposSettings } | { ok: false; error: string } {
-  const refused = (error: string) => ({ ok: false as const, error });
-  if (!isRecord(given)) return refused('not_object');
+  const failure = (error: string) => ({ ok: false as const, error });
+  if (!isRecord(given)) return failure('not_object');
   try {
-    if (JSON.stringify(given).length > MAX_JSON) return refused('too_big');
+    if (JSON.stringify(given).length > MAX_JSON) return failure('too_big');
   } catch {
-    return refused('not_json');
+    return failure('not_json');
   }
-  const data: Loose = {};
-  let unlisted = 0;
+  const data: UnknownRecord = {};
+  let unknownFields = 0;
   for (const [field, value] of Object.entries(given)) {
     // Such fields are a page's own marks.
     if (field.startsWith('_') || value === undefined) continue;
     const check = Object.hasOwn(CHECKS, field) ? CHECKS[field as keyof EscposSettings] : undefined;
-    if (check ? !check(value) : typeof value === 'object' && value !== null) return refused(`bad_${field}`);
-    if (!check && ++unlisted > MOST_UNLISTED) return refused('too_many_fields');
+    if (check ? !check(value) : typeof value === 'object' && value !== null) return failure(`bad_${field}`);
+    if (!check && ++unknownFields > MAX_UNKNOWN_FIELDS) return failure('too_many_fields');
     data[field] = value;
   }
   return { ok: true, data };
@@ -82,37 +82,42 @@ export function getRecord(config: { escpos_settings?: unknown }): EscposRecord |
   return isRecord(config.escpos_settings) ? config.escpos_settings : null;
 }
 
-export function applySave(given: unknown, request: EscposSave | undefined, now: string): EscposSaved {
+export function applySave(
+  given: unknown,
+  request: EscposSaveRequest | undefined,
+  now: string,
+): EscposSaveResult {
   const stored: EscposRecord | null = isRecord(given) ? given : null;
-  const refused = (error: string) => ({ ok: false as const, error, record: stored });
+  const failure = (error: string) => ({ ok: false as const, error, record: stored });
   const origin = request?.origin;
-  if (!request || (origin !== 'online' && origin !== 'offline')) return refused('bad_origin');
+  if (!request || (origin !== 'online' && origin !== 'offline')) return failure('bad_origin');
   const record = { ...stored };
-  const changed = origin === 'online' ? noteSwitch(record, request) : noteOfflineCopy(record, request, now);
+  const changed =
+    origin === 'online' ? updateAutoRasterFlag(record, request) : keepOfflineCopy(record, request, now);
   if (request.data === undefined) return { ok: true, record, changed };
 
   // The online page's copy is the one that the till has been printing with.
   if (!record.adopted_at && !(origin === 'online' && request.adopt === true)) {
-    return changed ? { ok: true, record, changed, skipped: 'not_adopted' } : refused('not_adopted');
+    return changed ? { ok: true, record, changed, skipped: 'not_adopted' } : failure('not_adopted');
   }
   const checked = sanitizeData(request.data);
-  if (!checked.ok) return refused(checked.error);
+  if (!checked.ok) return failure(checked.error);
   const { data } = checked;
   if (!record.adopted_at) {
     record.adopted_at = now;
     record.adopted_from = Object.keys(data).length > 0 ? 'online' : 'online-empty';
-  } else if (stableText(record.data ?? {}) === stableText(data)) return { ok: true, record, changed };
+  } else if (sortedJson(record.data ?? {}) === sortedJson(data)) return { ok: true, record, changed };
   return { ok: true, record: { ...record, data, updated_at: now, updated_by: origin }, changed: true };
 }
 
-function noteSwitch(record: EscposRecord, { flags }: EscposSave): boolean {
+function updateAutoRasterFlag(record: EscposRecord, { flags }: EscposSaveRequest): boolean {
   const isOn = flags?.auto_raster;
   if (typeof isOn !== 'boolean' || isOn === record.auto_raster_flag) return false;
   record.auto_raster_flag = isOn;
   return true;
 }
 
-function noteOfflineCopy(record: EscposRecord, { offline_seen }: EscposSave, now: string): boolean {
+function keepOfflineCopy(record: EscposRecord, { offline_seen }: EscposSaveRequest, now: string): boolean {
   if (offline_seen === undefined || record.offline_seen) return false;
   const checked = sanitizeData(isRecord(offline_seen) ? offline_seen : {});
   record.offline_seen = checked.ok ? checked.data : { invalid: true };
@@ -120,8 +125,11 @@ function noteOfflineCopy(record: EscposRecord, { offline_seen }: EscposSave, now
   return true;
 }
 
-export function addEscposStore({ config, handle }: Pick<Host, 'config' | 'handle'>): void {
-  function save(request?: EscposSave): EscposSaved {
+export function addEscposSettingsRequests({
+  config,
+  addHandlers,
+}: Pick<Host, 'config' | 'addHandlers'>): void {
+  function saveRecord(request?: EscposSaveRequest): EscposSaveResult {
     const settings = config.load();
     const answer = applySave(getRecord(settings), request, new Date().toISOString());
     if (!answer.ok || !answer.changed) return answer;
@@ -129,7 +137,7 @@ export function addEscposStore({ config, handle }: Pick<Host, 'config' | 'handle
     return { ok: false, error: 'save_failed', record: getRecord(config.load()) };
   }
 
-  handle({
+  addHandlers({
     'print:escpos-get': () => {
       try {
         return getRecord(config.load());
@@ -139,7 +147,7 @@ export function addEscposStore({ config, handle }: Pick<Host, 'config' | 'handle
     },
     'print:escpos-save': (request) => {
       try {
-        return save(request);
+        return saveRecord(request);
       } catch (error) {
         return { ok: false, error: `exception: ${errorText(error)}`, record: null };
       }

@@ -1,24 +1,24 @@
 import { loadSerial } from '../../devices/serial.ts';
-import { inTurn } from '../../in-turn.ts';
 import { pause } from '../../pause.ts';
 import { errorText } from '../../records/result.ts';
+import { createTaskQueue } from '../../task-queue.ts';
 import type { RawPrintStatus, RawSendResult, TransportOptions } from './records.ts';
 import {
-  type Delivery,
-  onTheWireMs,
+  type DeliveryResult,
   type QueueHelper,
-  toFile,
-  toNetwork,
-  toQueue,
-  toSerial,
-} from './ways.ts';
+  sendToNetwork,
+  sendToQueue,
+  sendToSerialPort,
+  transmissionMs,
+  writeToFile,
+} from './transports.ts';
 
 const JOB_TIMEOUT_MS = 25_000;
 /**
  * Opening a port clears what its adapter still holds of the job before. It is assumed to hold no more than this; none
  * was measured.
  */
-const ADAPTER_BYTES = 640;
+const ADAPTER_BUFFER_BYTES = 640;
 
 export type RawPrint = ReturnType<typeof createRawPrint>;
 
@@ -37,49 +37,57 @@ export function _escposTransport(given: Partial<TransportOptions> = {}): Transpo
 export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JOB_TIMEOUT_MS) {
   let lastError: string | null = null;
   let lastOkAt: string | null = null;
-  const ports = new Map<string, ReturnType<typeof inTurn>>();
+  const ports = new Map<string, ReturnType<typeof createTaskQueue>>();
 
   /** The port is open as long as the paper before is being printed, and can be open only once. */
-  function toPort(bytes: Uint8Array, way: TransportOptions): Promise<Delivery> {
-    const name = way.path.toUpperCase();
-    const jobs = ports.get(name) ?? inTurn();
+  function sendToPortInTurn(bytes: Uint8Array, target: TransportOptions): Promise<DeliveryResult> {
+    const name = target.path.toUpperCase();
+    const jobs = ports.get(name) ?? createTaskQueue();
     ports.set(name, jobs);
-    const delivery = jobs(() => toSerial(bytes, way, limitMs));
+    const delivery = jobs(() => sendToSerialPort(bytes, target, limitMs));
     void jobs(async () => {
-      const end = await delivery;
+      const result = await delivery;
       // After a wrong speed that no port takes, such as 1, the right one would wait for hours.
-      if ('job' in end || end.written) await pause(onTheWireMs(ADAPTER_BYTES, way.baudRate));
+      if ('job' in result || result.written)
+        await pause(transmissionMs(ADAPTER_BUFFER_BYTES, target.baudRate));
     });
     return delivery;
   }
 
-  async function deliver(bytes: Uint8Array, way: TransportOptions): Promise<Delivery> {
-    if (way.transport === 'spooler') return toQueue(helper, bytes, way.printerName, limitMs);
-    if (way.transport === 'tcp') return toNetwork(bytes, way, limitMs);
-    if (way.transport === 'serial') return toPort(bytes, way);
-    if (way.transport === 'file') return toFile(bytes, way.path, folder);
-    return { error: `Неизвестный транспорт: ${way.transport}` };
+  async function deliverBytes(bytes: Uint8Array, target: TransportOptions): Promise<DeliveryResult> {
+    if (target.transport === 'spooler') return sendToQueue(helper, bytes, target.printerName, limitMs);
+    if (target.transport === 'tcp') return sendToNetwork(bytes, target, limitMs);
+    if (target.transport === 'serial') return sendToPortInTurn(bytes, target);
+    if (target.transport === 'file') return writeToFile(bytes, target.path, folder);
+    return { error: `Неизвестный транспорт: ${target.transport}` };
   }
 
   return {
     /** Never rejects. */
     async send(bytes: Uint8Array, options?: Partial<TransportOptions>): Promise<RawSendResult> {
-      const way = _escposTransport(options);
-      const about = { transport: way.transport, bytes: bytes.length };
-      const delivery = await deliver(bytes, way).catch((error): Delivery => ({ error: errorText(error) }));
+      const target = _escposTransport(options);
+      const jobFields = { transport: target.transport, bytes: bytes.length };
+      const delivery = await deliverBytes(bytes, target).catch(
+        (error): DeliveryResult => ({ error: errorText(error) }),
+      );
       if ('job' in delivery) {
         lastOkAt = new Date().toISOString();
-        return { success: true, ...about, job: delivery.job };
+        return { success: true, ...jobFields, job: delivery.job };
       }
       lastError = delivery.error;
-      return { success: false, error: delivery.error, ...about, ...(delivery.written && { written: true }) };
+      return {
+        success: false,
+        error: delivery.error,
+        ...jobFields,
+        ...(delivery.written && { written: true }),
+      };
     },
 
     async getStatus(): Promise<RawPrintStatus> {
       const serialportAvailable = Boolean((await loadSerial()).Port);
-      const { running: _running, ...ofHelper } = helper.getStatus();
-      const last = { lastError: lastError ?? ofHelper.lastError, lastOkAt };
-      return { platform: process.platform, ...ofHelper, ...last, serialportAvailable };
+      const { running: _running, ...helperStatus } = helper.getStatus();
+      const last = { lastError: lastError ?? helperStatus.lastError, lastOkAt };
+      return { platform: process.platform, ...helperStatus, ...last, serialportAvailable };
     },
   };
 }

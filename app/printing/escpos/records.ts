@@ -1,8 +1,8 @@
 import type { BlockDoc } from '../../receipts/blocks.ts';
 import type { IpcResult } from '../../records/result.ts';
 import type { HelperStatus } from '../records.ts';
-import type { Replaced } from './letters.ts';
 import type { RenderOptions } from './render.ts';
+import type { ReplacedLetters } from './text-encoding.ts';
 
 /** Where the bytes go. */
 export interface TransportOptions {
@@ -19,7 +19,7 @@ export interface TransportOptions {
 export type DirectRequest<Own> = Partial<TransportOptions> & Own;
 export type PrintDocRequest = DirectRequest<RenderOptions & { doc?: BlockDoc }>;
 
-export interface RawSendResult extends IpcResult, Partial<Replaced> {
+export interface RawSendResult extends IpcResult, Partial<ReplacedLetters> {
   transport?: string;
   bytes?: number;
   /** Its number in the print queue; 0 on the other ways. */
@@ -75,7 +75,7 @@ export interface EscposRecord {
   offline_seen_at?: string;
 }
 
-export interface EscposSave {
+export interface EscposSaveRequest {
   origin?: PageOrigin;
   adopt?: boolean;
   data?: unknown;
@@ -83,6 +83,6 @@ export interface EscposSave {
   offline_seen?: unknown;
 }
 
-export type EscposSaved =
+export type EscposSaveResult =
   | { ok: true; record: EscposRecord; changed: boolean; skipped?: 'not_adopted'; error?: undefined }
   | { ok: false; record: EscposRecord | null; error: string };

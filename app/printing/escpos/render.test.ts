@@ -1,26 +1,26 @@
 import { expect, test } from 'vitest';
 import { readEscpos } from '../../../practice-shop/counter/printer/escpos.ts';
-import { characters, wrapText } from '../../receipts/wrap.ts';
+import { splitIntoCharacters, wrapText } from '../../receipts/wrap.ts';
 import { buildChineseSheet, encodeGb2312 } from './chinese-sheet.ts';
-import { ENCODERS, encodeText } from './letters.ts';
-import { escposGuessCodepage, escposLooksNotReceipt, escposWidthHint } from './models.ts';
+import { addTablesInBothFonts, buildCodepageDump } from './codepage-sheets.ts';
+import { escposGuessCodepage, escposLooksNotReceipt, escposWidthHint } from './printer-models.ts';
 import { buildProbeSheet } from './probe-sheet.ts';
 import { type RenderOptions, renderDoc } from './render.ts';
-import { buildCodepageDump, tablesInBothFonts } from './table-sheets.ts';
+import { ENCODERS, encodeText } from './text-encoding.ts';
 
-const hex = (bytes: Uint8Array | number[]) => Buffer.from(bytes).toString('hex');
-const squeezed = (spaced: string) => spaced.replaceAll(' ', '');
-const START = '1b40 1c2e 1b32 1b5200 1b4d00 1b7407';
-const onPaper = (bytes: Uint8Array) => readEscpos(bytes, 58).papers.flatMap(({ text }) => text);
+const toHex = (bytes: Uint8Array | number[]) => Buffer.from(bytes).toString('hex');
+const withoutSpaces = (spaced: string) => spaced.replaceAll(' ', '');
+const START_BYTES = '1b40 1c2e 1b32 1b5200 1b4d00 1b7407';
+const printedLines = (bytes: Uint8Array) => readEscpos(bytes, 58).papers.flatMap(({ text }) => text);
 
 test.each<[RenderOptions, string]>([
-  [{}, `${START} 1b6404`],
-  [{ drawer: true, cut: true, feed: 0 }, `${START} 1b6400 1b700019fa 1d564200`],
+  [{}, `${START_BYTES} 1b6404`],
+  [{ drawer: true, cut: true, feed: 0 }, `${START_BYTES} 1b6400 1b700019fa 1d564200`],
   [{ codepage: 300, font: '1', feed: 300 }, '1b40 1c2e 1b32 1b5200 1b4d01 1b742c 1b64ff'],
-  [{ codepage: 'none', font: 2, feed: null }, `${START} 1b6404`],
+  [{ codepage: 'none', font: 2, feed: null }, `${START_BYTES} 1b6404`],
   [{ codepage: 0 }, '1b40 1c2e 1b32 1b5200 1b4d00 1b7400 1b6404'],
 ])('an empty document with %j', (options, bytes) => {
-  expect(hex(renderDoc(undefined, options).buffer)).toBe(squeezed(bytes));
+  expect(toHex(renderDoc(undefined, options).buffer)).toBe(withoutSpaces(bytes));
 });
 
 test.each<[unknown, string]>([
@@ -52,7 +52,7 @@ test.each<[unknown, string]>([
   [{ t: 'logo' }, ''],
   [null, ''],
 ])('the bytes of %j', (block, bytes) => {
-  expect(hex(renderDoc([block]).buffer)).toBe(squeezed(`${START} ${bytes} 1b6404`));
+  expect(toHex(renderDoc([block]).buffer)).toBe(withoutSpaces(`${START_BYTES} ${bytes} 1b6404`));
 });
 
 test('lines break at blanks only, and an amount that does not fit goes below', () => {
@@ -60,12 +60,12 @@ test('lines break at blanks only, and an amount that does not fit goes below', (
   expect(wrapText('  fits ', 8)).toEqual(['  fits ']);
   expect(wrapText('  a  b сумма 6\u00a0900,00', 12, 2)).toEqual(['a  b сумма', '  6\u00a0900,00']);
   expect(wrapText(' '.repeat(9), 8)).toEqual(['']);
-  expect(wrapText('🍞🍞🍞', 2, 0, characters)).toEqual(['🍞🍞', '🍞']);
+  expect(wrapText('🍞🍞🍞', 2, 0, splitIntoCharacters)).toEqual(['🍞🍞', '🍞']);
   const doc = [
     { t: 'row', l: 'л'.repeat(29), r: '100' },
     { t: 'text', v: 'Қазы домашняя на вес', w: 2 },
   ];
-  expect(onPaper(renderDoc(doc).buffer)).toEqual([
+  expect(printedLines(renderDoc(doc).buffer)).toEqual([
     'л'.repeat(29),
     '100'.padStart(32),
     'Казы домашняя на',
@@ -95,7 +95,7 @@ test.each([
   ['cp1251', 127, 'c0dfe0eff0ffa8b8b9a088ab3f3f'],
 ] as const)('%s has the bytes that a printer knows', (encoding, size, bytes) => {
   expect(ENCODERS[encoding].size).toBe(size);
-  expect(hex(encodeText('АЯапряЁё№\xa0€«─\x98', encoding).buf)).toBe(bytes);
+  expect(toHex(encodeText('АЯапряЁё№\xa0€«─\x98', encoding).buf)).toBe(bytes);
 });
 
 test('what a table lacks is replaced one for one, and told once', () => {
@@ -104,18 +104,18 @@ test('what a table lacks is replaced one for one, and told once', () => {
     { t: 'text', v: '«««₸»' },
   ];
   const { buffer, missing, translit } = renderDoc(doc);
-  expect(onPaper(buffer)).toEqual(['АаГгКкНнОоУуУуХхIiT', '???T?']);
+  expect(printedLines(buffer)).toEqual(['АаГгКкНнОоУуУуХхIiT', '???T?']);
   expect([missing, translit.length]).toEqual([['«', '»'], 19]);
-  expect(onPaper(renderDoc(doc, { encoding: 'cp1251', codepage: 6 }).buffer)).toEqual([
+  expect(printedLines(renderDoc(doc, { encoding: 'cp1251', codepage: 6 }).buffer)).toEqual([
     'АаГгКкНнОоУуУуХхІіT',
     '«««T»',
   ]);
-  expect(hex(encodeText('🍞\t', 'cp866').buf)).toBe('3f3f09');
+  expect(toHex(encodeText('🍞\t', 'cp866').buf)).toBe('3f3f09');
   expect(() => encodeText('a', 'koi8')).toThrow('escpos: неизвестная кодировка koi8');
 });
 
 test('the probe sheet shows the width of a line and the tables that have Russian letters', () => {
-  const sheet = readEscpos(buildProbeSheet({ cut: true, drawer: true }, tablesInBothFonts).buffer, 58);
+  const sheet = readEscpos(buildProbeSheet({ cut: true, drawer: true }, addTablesInBothFonts).buffer, 58);
   const { text, isCut } = sheet.papers[0]!;
   expect([isCut, sheet.drawerPulses]).toEqual([true, 1]);
   const ruler = text.indexOf('-- FONT A 12x24 --');
@@ -132,7 +132,7 @@ test('the probe sheet shows the width of a line and the tables that have Russian
     '--- n=7 --- B 866',
   ]);
   expect(text).toContain('(kaz. bukvy zameneny na blizkie)');
-  expect(hex(buildProbeSheet().buffer)).toMatch(/2d0a1b6404$/);
+  expect(toHex(buildProbeSheet().buffer)).toMatch(/2d0a1b6404$/);
 });
 
 test.each([
@@ -141,13 +141,13 @@ test.each([
   [{ from: 10, to: 5 }, 10, 10],
   [{ from: -3, to: 0 }, 0, 0],
 ])('the dump %j has the tables %i to %i', (range, from, to) => {
-  const labels = onPaper(buildCodepageDump(range).buffer).filter((line) => line.startsWith('--- n='));
+  const labels = printedLines(buildCodepageDump(range).buffer).filter((line) => line.startsWith('--- n='));
   expect([labels[0], labels.length]).toEqual([`--- n=${from} ---`, to - from + 1]);
 });
 
 test('the probes for Chinese printers', () => {
-  expect(hex(encodeGb2312('ЁёҚ№і'))).toBe('a7a7a7d7a7ac3f69');
-  const text = onPaper(buildChineseSheet().buffer);
+  expect(toHex(encodeGb2312('ЁёҚ№і'))).toBe('a7a7a7d7a7ac3f69');
+  const text = printedLines(buildChineseSheet().buffer);
   expect(text.filter((line) => /^T\d:/.test(line))).toHaveLength(8);
   expect(text.filter((line) => line === 'АБВГД абвгд 123 Чек')).toHaveLength(4);
 });

@@ -1,36 +1,40 @@
 import { errorText } from '../../records/result.ts';
-import { list } from './list.ts';
+import { takeCensus } from './census.ts';
 import { type Spooler, SpoolerError } from './spooler.ts';
-import { watch } from './watch.ts';
+import { watchJobs } from './watch-jobs.ts';
 
-export interface Streams {
-  read(): Promise<Uint8Array>;
+export interface HelperStreams {
+  readInput(): Promise<Uint8Array>;
   /** Ends when the line has left this process. */
-  say(line: object): Promise<void>;
+  writeLine(line: object): Promise<void>;
 }
 
 /** The answer to one command line; a failure is an answer too. */
-export async function answer(spooler: Spooler, args: string[], streams: Streams): Promise<{ ok: boolean }> {
+export async function runCommand(
+  spooler: Spooler,
+  args: string[],
+  streams: HelperStreams,
+): Promise<{ ok: boolean }> {
   const [command, queue = '', ...rest] = args;
   const [first = 0, second = 0, third = 0] = rest.map(Number);
   try {
-    if (command === 'list') return await list(spooler, queue === 'ids');
-    if (![first, second, third].every(Number.isFinite)) throw usage();
-    if (command === 'send') return await send(spooler, queue, streams);
-    if (command === 'watch') return await watch(spooler, { queue, job: first, ms: second, since: third });
-    if (command === 'purge' && rest.length) return await purge(spooler, queue, first);
-    throw usage();
+    if (command === 'list') return await takeCensus(spooler, queue === 'ids');
+    if (![first, second, third].every(Number.isFinite)) throw usageError();
+    if (command === 'send') return await sendInput(spooler, queue, streams);
+    if (command === 'watch') return await watchJobs(spooler, { queue, job: first, ms: second, since: third });
+    if (command === 'purge' && rest.length) return await purgeOldJobs(spooler, queue, first);
+    throw usageError();
   } catch (error) {
-    return failure(error);
+    return failureAnswer(error);
   }
 }
 
-export function failure(error: unknown) {
+export function failureAnswer(error: unknown) {
   const { code, win32 } = error instanceof SpoolerError ? error : { code: 'FAILED', win32: undefined };
   return { ok: false, error: code, win32, message: errorText(error) };
 }
 
-const usage = () =>
+const usageError = () =>
   new SpoolerError('USAGE', 'list [ids] | send QUEUE | watch QUEUE JOB MS SINCE | purge QUEUE SECONDS');
 
 async function queueOrDefault(spooler: Spooler, queue: string): Promise<string> {
@@ -39,16 +43,16 @@ async function queueOrDefault(spooler: Spooler, queue: string): Promise<string> 
   return name;
 }
 
-async function send(spooler: Spooler, queue: string, { read, say }: Streams) {
-  const bytes = await read();
+async function sendInput(spooler: Spooler, queue: string, { readInput, writeLine }: HelperStreams) {
+  const bytes = await readInput();
   if (!bytes.length) throw new SpoolerError('NO_DATA', 'Нечего печатать');
   const printer = await queueOrDefault(spooler, queue);
   // Said before the bytes go: if this process hangs or dies over them, the till must not print a second copy.
-  const job = await spooler.send(printer, bytes, () => say({ stage: 'write' }));
+  const job = await spooler.send(printer, bytes, () => writeLine({ stage: 'write' }));
   return { ok: true, job, printer };
 }
 
-async function purge(spooler: Spooler, queue: string, minimumAgeSec: number) {
+async function purgeOldJobs(spooler: Spooler, queue: string, minimumAgeSec: number) {
   const printer = await queueOrDefault(spooler, queue);
   const counts = { deleted: 0, failed: 0, skipped: 0 };
   let firstError: unknown;
@@ -58,12 +62,12 @@ async function purge(spooler: Spooler, queue: string, minimumAgeSec: number) {
       continue;
     }
     try {
-      await spooler.remove(printer, id);
+      await spooler.deleteJob(printer, id);
       counts.deleted++;
     } catch (error) {
       counts.failed++;
       firstError ??= error;
     }
   }
-  return { ...(counts.failed ? failure(firstError) : { ok: true }), ...counts };
+  return { ...(counts.failed ? failureAnswer(firstError) : { ok: true }), ...counts };
 }

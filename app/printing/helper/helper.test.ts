@@ -3,30 +3,30 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPrinter } from '../../../practice-shop/counter/printer/printer.ts';
 import type { Trouble } from '../../../practice-shop/counter/printer/troubles.ts';
 import { createTestHost } from '../../test-host.ts';
-import { cupsSpooler } from '../cups/spooler.ts';
+import { createCupsSpooler } from '../cups/spooler.ts';
 import { createPrintHelper } from '../print-helper.ts';
 import { HELPER_PROGRAM } from '../printing.ts';
-import { addQueueCare } from '../queue-care.ts';
+import { addQueueRequests } from '../queue-requests.ts';
 import { queueCause } from '../queue-watch.ts';
-import { list } from './list.ts';
+import { takeCensus } from './census.ts';
 import type { Job, Spooler } from './spooler.ts';
-import { watch } from './watch.ts';
+import { watchJobs } from './watch-jobs.ts';
 
 let printer: Awaited<ReturnType<typeof createPrinter>>;
 let spooler: Spooler;
 beforeEach(async () => {
   printer = await createPrinter();
-  spooler = cupsSpooler(printer.address);
+  spooler = createCupsSpooler(printer.address);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
   return printer.close();
 });
 
-const send = () => spooler.send(printer.name, Buffer.of(1), async () => {});
-const everyJob = () => ({ queue: '', job: 0, ms: 25_000, since: Date.now() });
+const queueOneByte = () => spooler.send(printer.name, Buffer.of(1), async () => {});
+const everyJobRequest = () => ({ queue: '', job: 0, ms: 25_000, since: Date.now() });
 
-function quickClock() {
+function createFakeClock() {
   let now = 0;
   return {
     now: () => now,
@@ -50,9 +50,9 @@ test.each<[Trouble, string, object]>([
   ['no-default', 'no_printer', {}],
 ])('the trouble %s is found as %s', async (trouble, cause, facts) => {
   printer.misbehave(trouble);
-  const wanted = everyJob();
-  await send();
-  const answer = await watch(spooler, wanted, quickClock());
+  const wanted = everyJobRequest();
+  await queueOneByte();
+  const answer = await watchJobs(spooler, wanted, createFakeClock());
   expect(answer).toMatchObject({ ok: false, ...facts });
   expect(queueCause(answer)).toBe(cause);
 });
@@ -62,10 +62,10 @@ test.each<[string, (ms: number) => Partial<Job>[]]>([
   ['an error for a moment', (ms) => (ms < 5000 ? [{ status: ms > 2500 ? ['error'] : [] }] : [])],
   ['one receipt after the other', (ms) => [{ id: Math.floor(ms / 2000) }]],
 ])('%s is no reason for an alarm', async (_, jobsAt) => {
-  const clock = quickClock();
-  const fresh = { id: 1, doc: '', status: [], statusText: '', queuedAt: Date.now() + 60_000 };
-  spooler.jobs = async () => jobsAt(clock.now()).map((job) => ({ ...fresh, ...job }));
-  expect(await watch(spooler, everyJob(), clock)).toEqual({ ok: true, fate: 'done' });
+  const clock = createFakeClock();
+  const recentJob = { id: 1, doc: '', status: [], statusText: '', queuedAt: Date.now() + 60_000 };
+  spooler.jobs = async () => jobsAt(clock.now()).map((job) => ({ ...recentJob, ...job }));
+  expect(await watchJobs(spooler, everyJobRequest(), clock)).toEqual({ ok: true, fate: 'done' });
 });
 
 test.each<[Trouble, object]>([
@@ -77,14 +77,14 @@ test.each<[Trouble, object]>([
   ['locked', { jobs: 0 }],
 ])('the census of a printer with the trouble %s', async (trouble, entry) => {
   printer.misbehave(trouble);
-  expect((await list(spooler, false)).printers).toMatchObject([entry]);
+  expect((await takeCensus(spooler, false)).printers).toMatchObject([entry]);
 });
 
 test('printers are asked who they are only while nothing prints', async () => {
-  expect((await list(spooler, true)).usb).toMatchObject([{ asked: 1, mfg: 'Torvel', cmd: 'ESC/POS' }]);
+  expect((await takeCensus(spooler, true)).usb).toMatchObject([{ asked: 1, mfg: 'Torvel', cmd: 'ESC/POS' }]);
   printer.misbehave('stuck');
-  await send();
-  expect((await list(spooler, true)).usb).toMatchObject([{ asked: 0 }]);
+  await queueOneByte();
+  expect((await takeCensus(spooler, true)).usb).toMatchObject([{ asked: 0 }]);
 });
 
 test('the program itself sends bytes unchanged, counts jobs, and purges only the old ones', async () => {
@@ -92,7 +92,7 @@ test('the program itself sends bytes unchanged, counts jobs, and purges only the
   const { host, handlers, pushed } = createTestHost();
   const helper = createPrintHelper();
   helper.init({ exePath: HELPER_PROGRAM, runner: process.execPath, anyPlatform: true });
-  addQueueCare(host, helper);
+  addQueueRequests(host, helper);
 
   printer.misbehave('undeletable');
   const bytes = Buffer.from(Array.from({ length: 70_000 }, (_, at) => at % 256));
@@ -112,7 +112,7 @@ test('the program itself sends bytes unchanged, counts jobs, and purges only the
   });
   expect(pushed('pos-debug-event')).toMatchObject([{ details: { kind: 'purge', failed: 1 } }]);
   printer.misbehave('stuck');
-  await send();
+  await queueOneByte();
   expect(await handlers['printer:purge']()).toEqual({ success: true, deleted: 1, failed: 0, skipped: 1 });
   expect(printer.waiting).toMatchObject([{ id: 2 }]);
 }, 60_000);

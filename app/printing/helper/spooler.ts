@@ -33,7 +33,7 @@ export interface Spooler {
   parallelPorts(): Promise<PrinterCensus['lpt']>;
   /** Answers the job's number. `beforeWrite` is called, and waited for, before the first byte can leave. */
   send(name: string, bytes: Uint8Array, beforeWrite: () => Promise<void>): Promise<number>;
-  remove(name: string, job: number): Promise<void>;
+  deleteJob(name: string, job: number): Promise<void>;
 }
 
 /**
@@ -50,16 +50,20 @@ export class SpoolerError extends Error {
   }
 }
 
-export const RAW_TITLE = 'Torvel: чек';
+export const RAW_JOB_TITLE = 'Torvel: чек';
 
 /** Only the system's own USB ports can be told empty; a maker's driver keeps its port to itself. */
-export function isUsbPresent(port: string, live: UsbPort[] | null): boolean | null {
-  if (!live || !/^USB\d+$/i.test(port)) return null;
-  return live.some((usb) => usb.port.toUpperCase() === port.toUpperCase());
+export function isUsbPresent(port: string, usbPorts: UsbPort[] | null): boolean | null {
+  if (!usbPorts || !/^USB\d+$/i.test(port)) return null;
+  return usbPorts.some((usb) => usb.port.toUpperCase() === port.toUpperCase());
 }
 
 /** Maker, model and command languages from an IEEE 1284 device ID: "MFG:Acme;CMD:ESC/POS;MDL:T-80;". */
-export function readDeviceId(id: string): Pick<UsbPort, 'mfg' | 'mdl' | 'cmd'> {
-  const field = (keys: string) => new RegExp(`(?:^|;)\\s*(?:${keys}):([^;]*)`, 'i').exec(id)?.[1]?.trim();
-  return { mfg: field('MFG|MANUFACTURER'), mdl: field('MDL|MODEL'), cmd: field('CMD|COMMAND SET') };
+export function parseDeviceId(id: string): Pick<UsbPort, 'mfg' | 'mdl' | 'cmd'> {
+  const readField = (keys: string) => new RegExp(`(?:^|;)\\s*(?:${keys}):([^;]*)`, 'i').exec(id)?.[1]?.trim();
+  return {
+    mfg: readField('MFG|MANUFACTURER'),
+    mdl: readField('MDL|MODEL'),
+    cmd: readField('CMD|COMMAND SET'),
+  };
 }

@@ -5,21 +5,22 @@
  *     list [ids] | send QUEUE | watch QUEUE JOB MS SINCE | purge QUEUE SECONDS
  */
 import { buffer } from 'node:stream/consumers';
-import { printsThroughWindows } from '../system.ts';
-import { answer, failure } from './commands.ts';
+import { printsThroughWindows } from '../print-system.ts';
+import { failureAnswer, runCommand } from './commands.ts';
 import type { Spooler } from './spooler.ts';
 
-const say = (line: object) =>
+const writeLine = (line: object) =>
   new Promise<void>((done) => process.stdout.write(`${JSON.stringify(line)}\n`, () => done()));
 
-async function systemSpooler(): Promise<Spooler> {
-  if (printsThroughWindows()) return (await import('../windows/spooler.ts')).windowsSpooler();
-  return (await import('../cups/spooler.ts')).cupsSpooler();
+async function loadSpooler(): Promise<Spooler> {
+  if (printsThroughWindows()) return (await import('../windows/spooler.ts')).createWindowsSpooler();
+  return (await import('../cups/spooler.ts')).createCupsSpooler();
 }
 
-const result = await systemSpooler().then(
-  (spooler) => answer(spooler, process.argv.slice(2), { read: () => buffer(process.stdin), say }),
-  failure,
+const result = await loadSpooler().then(
+  (spooler) =>
+    runCommand(spooler, process.argv.slice(2), { readInput: () => buffer(process.stdin), writeLine }),
+  failureAnswer,
 );
-await say(result);
+await writeLine(result);
 process.exit(result.ok ? 0 : 1);

@@ -1,15 +1,15 @@
 /** A picture through the printer's driver. Every call here blocks, for as long as the driver likes. */
 import koffi from 'koffi';
-import { inkColumns, millimetres, type Picture } from '../picture.ts';
+import { dotsToMillimetres, inkColumns, type Picture } from '../picture.ts';
+import type { PictureJob } from '../print-system.ts';
 import type { Printer } from '../records.ts';
-import type { PictureJob } from '../system.ts';
-import { placeAcross } from './placing.ts';
+import { placeOnTape } from './placement.ts';
 import {
-  CONNECTIONS,
+  CONNECTED_PRINTERS,
   defaultPrinter,
   type Handle,
-  LOCAL,
-  lastError,
+  LOCAL_PRINTERS,
+  lastWindowsError,
   printerNames,
   winspool,
   withPrinter,
@@ -30,7 +30,7 @@ const createDC = gdi32.func(
   'void * __stdcall CreateDCW(str16 driver, str16 name, void *port, void *devmode)',
 );
 const deleteDC = gdi32.func('int __stdcall DeleteDC(void *dc)');
-const caps = gdi32.func('int __stdcall GetDeviceCaps(void *dc, int what)');
+const getDeviceCaps = gdi32.func('int __stdcall GetDeviceCaps(void *dc, int what)');
 const startDoc = gdi32.func('__stdcall', 'StartDocW', 'int', ['void *', koffi.pointer(DOCINFO)]);
 const startPage = gdi32.func('int __stdcall StartPage(void *dc)');
 const endPage = gdi32.func('int __stdcall EndPage(void *dc)');
@@ -40,36 +40,36 @@ const stretchBits = gdi32.func(
   'int __stdcall StretchDIBits(void *dc, int x, int y, int width, int height, int fromX, int fromY, int fromWidth, int fromHeight, void *bits, void *info, uint32 usage, uint32 operation)',
 );
 
-const Caps = { width: 8, height: 10, dpiAcross: 88, dpiDown: 90, paperHeight: 111, offset: 112 };
+const DeviceCap = { width: 8, height: 10, dpiAcross: 88, dpiDown: 90, paperHeight: 111, offset: 112 };
 /** Places in a DEVMODEW. */
-const Mode = { fields: 72, orientation: 76, paper: 78, length: 80, width: 82, copies: 86 };
-const Field = { orientation: 1, paper: 2, length: 4, width: 8, copies: 0x100, form: 0x10000 };
+const DevmodeOffset = { fields: 72, orientation: 76, paper: 78, length: 80, width: 82, copies: 86 };
+const DevmodeField = { orientation: 1, paper: 2, length: 4, width: 8, copies: 0x100, form: 0x10000 };
 const [READ_MODE, TAKE_MODE] = [2, 8];
 const [PORTRAIT, LONGEST_PAPER] = [1, 32760];
 /** Some drivers take a size only as the "user's paper", others only without any paper's number. */
-const OWN_PAPERS = [256, 0] as const;
-const COPY = 0xcc0020;
+const CUSTOM_PAPERS = [256, 0] as const;
+const COPY_PIXELS = 0xcc0020;
 
 export function listPrinters(): Printer[] {
-  const usual = defaultPrinter();
+  const defaultName = defaultPrinter();
   // The state is left to the print helper: asking for it waits for every computer that shares a printer.
-  return printerNames(LOCAL | CONNECTIONS).map((name) => ({
+  return printerNames(LOCAL_PRINTERS | CONNECTED_PRINTERS).map((name) => ({
     name,
     displayName: name,
-    isDefault: name === usual,
+    isDefault: name === defaultName,
     status: 0,
   }));
 }
 
-function queueOf(printer: string): string {
+function queueOrDefault(printer: string): string {
   const name = printer || defaultPrinter();
   if (!name) throw new Error('Принтер не выбран, и принтера по умолчанию нет');
   return name;
 }
 
-function withContext<Result>(name: string, mode: Buffer | null, use: (dc: Handle) => Result): Result {
+function withDeviceContext<Result>(name: string, mode: Buffer | null, use: (dc: Handle) => Result): Result {
   const dc = createDC('WINSPOOL', name, null, mode);
-  if (!dc) throw lastError('OPEN_FAILED');
+  if (!dc) throw lastWindowsError('OPEN_FAILED');
   try {
     return use(dc);
   } finally {
@@ -78,45 +78,54 @@ function withContext<Result>(name: string, mode: Buffer | null, use: (dc: Handle
 }
 
 export function resolution(printer: string): number {
-  const name = queueOf(printer);
-  return withPrinter(name, () => withContext(name, null, (dc) => caps(dc, Caps.dpiAcross)));
+  const name = queueOrDefault(printer);
+  return withPrinter(name, () =>
+    withDeviceContext(name, null, (dc) => getDeviceCaps(dc, DeviceCap.dpiAcross)),
+  );
 }
 
 /** The driver's settings with a paper of our own, in millimetres; null when the driver keeps them to itself. */
-function paperMode(name: string, paper: number, wide: number, long: number): Buffer | null {
+function settingsForPaper(name: string, paper: number, wide: number, long: number): Buffer | null {
   return withPrinter(name, (printer) => {
     const mode = Buffer.alloc(Math.max(0, documentProperties(null, printer, name, null, null, 0)));
     if (!mode.length || documentProperties(null, printer, name, mode, null, READ_MODE) < 0) return null;
-    const others = mode.readInt32LE(Mode.fields) & ~(Field.form | Field.paper);
-    const ours = Field.orientation | Field.length | Field.width | Field.copies | (paper && Field.paper);
-    mode.writeInt32LE(others | ours, Mode.fields);
-    mode.writeInt16LE(PORTRAIT, Mode.orientation);
-    mode.writeInt16LE(paper, Mode.paper);
-    mode.writeInt16LE(Math.round(wide * 10), Mode.width);
-    mode.writeInt16LE(Math.min(LONGEST_PAPER, Math.ceil(long * 10)), Mode.length);
+    const others = mode.readInt32LE(DevmodeOffset.fields) & ~(DevmodeField.form | DevmodeField.paper);
+    const ours =
+      DevmodeField.orientation |
+      DevmodeField.length |
+      DevmodeField.width |
+      DevmodeField.copies |
+      (paper && DevmodeField.paper);
+    mode.writeInt32LE(others | ours, DevmodeOffset.fields);
+    mode.writeInt16LE(PORTRAIT, DevmodeOffset.orientation);
+    mode.writeInt16LE(paper, DevmodeOffset.paper);
+    mode.writeInt16LE(Math.round(wide * 10), DevmodeOffset.width);
+    mode.writeInt16LE(Math.min(LONGEST_PAPER, Math.ceil(long * 10)), DevmodeOffset.length);
     // Many receipt drivers ignore their number of copies, so each copy is drawn.
-    mode.writeInt16LE(1, Mode.copies);
+    mode.writeInt16LE(1, DevmodeOffset.copies);
     const checked = Buffer.alloc(mode.length);
     return documentProperties(null, printer, name, checked, mode, READ_MODE | TAKE_MODE) < 0 ? mode : checked;
   });
 }
 
 /** Settings for one page that holds the picture. No driver says that it refuses a size, so each try is measured. */
-function fittingMode(name: string, { width, height, dpi }: Picture): Buffer | null {
+function settingsForPicture(name: string, { width, height, dpi }: Picture): Buffer | null {
   // One millimetre more, or the driver's rounding puts the last row on a second page, behind a cut.
-  const [wide, long] = [millimetres(width, dpi), millimetres(height, dpi) + 1];
-  for (const paper of OWN_PAPERS) {
-    const mode = paperMode(name, paper, wide, long);
-    const [whole = 0, reached = 0] = withContext(name, mode, (dc) =>
-      [Caps.paperHeight, Caps.height].map((what) => millimetres(caps(dc, what), caps(dc, Caps.dpiDown))),
+  const [wide, long] = [dotsToMillimetres(width, dpi), dotsToMillimetres(height, dpi) + 1];
+  for (const paper of CUSTOM_PAPERS) {
+    const mode = settingsForPaper(name, paper, wide, long);
+    const [whole = 0, reached = 0] = withDeviceContext(name, mode, (dc) =>
+      [DeviceCap.paperHeight, DeviceCap.height].map((what) =>
+        dotsToMillimetres(getDeviceCaps(dc, what), getDeviceCaps(dc, DeviceCap.dpiDown)),
+      ),
     );
-    if (Math.abs(whole - long) < 2) return paperMode(name, paper, wide, 2 * long - reached);
+    if (Math.abs(whole - long) < 2) return settingsForPaper(name, paper, wide, 2 * long - reached);
   }
-  return paperMode(name, OWN_PAPERS[0], wide, long);
+  return settingsForPaper(name, CUSTOM_PAPERS[0], wide, long);
 }
 
 /** Some rows as a bitmap of GDI: bottom row first, each filled up to four bytes, with a palette of white and black. */
-function bitmapOf({ width, rows }: Picture, top: number, height: number) {
+function toGdiBitmap({ width, rows }: Picture, top: number, height: number) {
   const stride = Math.ceil(width / 32) * 4;
   const bits = Buffer.alloc(stride * height);
   for (let row = 0; row < height; row++) {
@@ -135,35 +144,38 @@ function bitmapOf({ width, rows }: Picture, top: number, height: number) {
 
 /** A driver that refused the paper's length gets the picture on several of its own pages. */
 function drawPages(dc: Handle, picture: Picture): void {
-  const [across, down] = [Caps.dpiAcross, Caps.dpiDown].map((what) => {
-    const factor = caps(dc, what) / picture.dpi;
+  const [across, down] = [DeviceCap.dpiAcross, DeviceCap.dpiDown].map((what) => {
+    const factor = getDeviceCaps(dc, what) / picture.dpi;
     // 203 and 203.2 are the same head, and a dot must stay a dot.
     return Math.abs(factor - 1) < 0.01 ? 1 : factor;
   }) as [number, number];
   const { from, to } = inkColumns(picture);
-  const head = { offset: caps(dc, Caps.offset), width: caps(dc, Caps.width) };
-  const { left, scale } = placeAcross({ from: from * across, to: to * across }, head);
-  const rowsAPage = Math.max(1, Math.floor(caps(dc, Caps.height) / (down * scale)));
+  const printHead = {
+    offset: getDeviceCaps(dc, DeviceCap.offset),
+    width: getDeviceCaps(dc, DeviceCap.width),
+  };
+  const { left, scale } = placeOnTape({ from: from * across, to: to * across }, printHead);
+  const rowsPerPage = Math.max(1, Math.floor(getDeviceCaps(dc, DeviceCap.height) / (down * scale)));
 
-  for (let top = 0; top < picture.height; top += rowsAPage) {
-    const rows = Math.min(rowsAPage, picture.height - top);
+  for (let top = 0; top < picture.height; top += rowsPerPage) {
+    const rows = Math.min(rowsPerPage, picture.height - top);
     const size = [picture.width * across, rows * down].map((dots) => Math.round(dots * scale));
-    const source = [0, 0, picture.width, rows, ...bitmapOf(picture, top, rows)];
-    const drawn = startPage(dc) > 0 && stretchBits(dc, left, 0, ...size, ...source, 0, COPY) > 0;
-    if (!drawn || endPage(dc) <= 0) throw lastError('WRITE_FAILED');
+    const source = [0, 0, picture.width, rows, ...toGdiBitmap(picture, top, rows)];
+    const drawn = startPage(dc) > 0 && stretchBits(dc, left, 0, ...size, ...source, 0, COPY_PIXELS) > 0;
+    if (!drawn || endPage(dc) <= 0) throw lastWindowsError('WRITE_FAILED');
   }
 }
 
 /** `isWanted` is asked last: a receipt that the cashier was told has failed must not come out later. */
 export function printPicture({ printer, title, copies, picture }: PictureJob, isWanted = () => true): void {
-  const name = queueOf(printer);
-  withContext(name, fittingMode(name, picture), (dc) => {
-    const about = { size: koffi.sizeof(DOCINFO), title, file: null, datatype: null, flags: 0 };
-    if (startDoc(dc, about) <= 0) throw lastError('START_FAILED');
+  const name = queueOrDefault(printer);
+  withDeviceContext(name, settingsForPicture(name, picture), (dc) => {
+    const documentInfo = { size: koffi.sizeof(DOCINFO), title, file: null, datatype: null, flags: 0 };
+    if (startDoc(dc, documentInfo) <= 0) throw lastWindowsError('START_FAILED');
     try {
       for (let copy = 0; copy < copies && isWanted(); copy++) drawPages(dc, picture);
       if (!isWanted()) throw new Error('Печать отменена');
-      if (endDoc(dc) <= 0) throw lastError('WRITE_FAILED');
+      if (endDoc(dc) <= 0) throw lastWindowsError('WRITE_FAILED');
     } catch (error) {
       abortDoc(dc);
       throw error;

@@ -1,21 +1,21 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { after, before, describe, test } from 'node:test';
-import { RAW_TITLE } from '../helper/spooler.ts';
+import { RAW_JOB_TITLE } from '../helper/spooler.ts';
 import { createPrintHelper } from '../print-helper.ts';
 import { HELPER_PROGRAM } from '../printing.ts';
-import { USB_PRINTERS } from './ports.ts';
+import { USB_PRINTERS_KEY } from './ports.ts';
+import { createWindowsPrintSystem } from './print-system.ts';
 import { type JobInfo, waitingJobs } from './queue-records.ts';
-import { JOB_INFO_1, windowsSpooler } from './spooler.ts';
-import { windowsPrintSystem } from './system.ts';
+import { createWindowsSpooler, JOB_INFO_1 } from './spooler.ts';
 import { addTestQueue, isWine } from './test-queue.ts';
 import { readRecords, winspool, withPrinter } from './winspool.ts';
 
 describe('a queue of Windows', { skip: !isWine }, () => {
   const helper = createPrintHelper();
   helper.init({ exePath: HELPER_PROGRAM, runner: process.execPath });
-  const system = windowsPrintSystem();
-  const soon = () => AbortSignal.timeout(60_000);
+  const system = createWindowsPrintSystem();
+  const timeLimit = () => AbortSignal.timeout(60_000);
   let queue: ReturnType<typeof addTestQueue>;
 
   before(() => {
@@ -25,12 +25,12 @@ describe('a queue of Windows', { skip: !isWine }, () => {
 
   test('the helper lists it, and of the USB ports those with a printer on them', async (t) => {
     const reg = (...args: string[]) => assert.equal(spawnSync('reg', [...args, '/f']).status, 0);
-    t.after(() => reg('delete', `HKLM\\${USB_PRINTERS}`));
+    t.after(() => reg('delete', `HKLM\\${USB_PRINTERS_KEY}`));
     for (const [number, linked] of [
       ['1', '0'],
       ['2', '1'],
     ] as const) {
-      const key = `HKLM\\${USB_PRINTERS}\\##?#USB#VID_0483&PID_5743#${number}`;
+      const key = `HKLM\\${USB_PRINTERS_KEY}\\##?#USB#VID_0483&PID_5743#${number}`;
       reg('add', key, '/v', 'DeviceInstance', '/d', `USB\\VID_0483&PID_5743\\${number}`);
       reg('add', `${key}\\#\\Device Parameters`, '/v', 'Port Number', '/t', 'REG_DWORD', '/d', number);
       reg('add', `${key}\\#\\Control`, '/v', 'Linked', '/t', 'REG_DWORD', '/d', linked);
@@ -56,7 +56,7 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     const getJob = winspool.func(
       'int __stdcall GetJobW(void *printer, uint32 job, uint32 level, void *info, uint32 size, _Out_ uint32 *needed)',
     );
-    const spooler = windowsSpooler();
+    const spooler = createWindowsSpooler();
     assert.equal((await spooler.queue(queue.name)).port, queue.port);
     const next = (await spooler.send(queue.name, Buffer.of(1), async () => {})) + 1;
     await spooler.send(queue.name, Buffer.of(1), async () => {
@@ -67,7 +67,7 @@ describe('a queue of Windows', { skip: !isWine }, () => {
       );
       assert.deepEqual(
         waitingJobs(jobs).map(({ id, doc }) => [id, doc]),
-        [[next, RAW_TITLE]],
+        [[next, RAW_JOB_TITLE]],
       );
     });
   });
@@ -76,19 +76,21 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     const sent = await helper.send('Нет такого', Buffer.of(1), 60_000);
     assert.match(sent.success ? '' : sent.error, /^ERR:OPEN_FAILED win32=1801: /);
     assert.equal((await helper.watch('Нет такого')).fate, 'open_failed');
-    await assert.rejects(system.resolution('Нет такого', soon()));
+    await assert.rejects(system.resolution('Нет такого', timeLimit()));
   });
 
   test('a picture goes through the driver dot for dot, on a paper of its own length', async () => {
     assert.ok(
-      (await system.listPrinters(soon())).some(({ name, isDefault }) => name === queue.name && isDefault),
+      (await system.listPrinters(timeLimit())).some(
+        ({ name, isDefault }) => name === queue.name && isDefault,
+      ),
     );
-    assert.equal(await system.resolution('', soon()), 180);
+    assert.equal(await system.resolution('', timeLimit()), 180);
 
     // 150 mm, where the driver's own paper has 100.
     const picture = { width: 568, height: 1063, dpi: 180, rows: new Uint8Array(71 * 1063) };
     for (let row = 0; row < 1063; row++) picture.rows.fill(0xf0, row * 71 + 8, row * 71 + 63);
-    await system.printPicture({ printer: queue.name, title: 'Чек', copies: 2, picture }, soon());
+    await system.printPicture({ printer: queue.name, title: 'Чек', copies: 2, picture }, timeLimit());
     const postScript = queue.output().toString('latin1');
     assert.equal(postScript.match(/^%%Page: /gm)?.length, 2);
     assert.match(postScript, /^%%BoundingBox: 0 0 227 42\d/m);

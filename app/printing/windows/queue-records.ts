@@ -18,7 +18,7 @@ export interface JobInfo {
   submitted: ArrayLike<number>;
 }
 
-const printerBits = {
+const printerStatusBits = {
   paused: 0x1,
   error: 0x2,
   pending_deletion: 0x4,
@@ -32,7 +32,7 @@ const printerBits = {
   user_intervention: 0x100000,
   door_open: 0x400000,
 };
-const jobBits = {
+const jobStatusBits = {
   paused: 0x1,
   error: 0x2,
   deleting: 0x4,
@@ -44,7 +44,7 @@ const jobBits = {
   user_intervention: 0x400,
 };
 /** Printed, deleted, sent to the printer: a queue that keeps its printed documents still lists such jobs. */
-const JOB_IS_OVER = 0x80 | 0x100 | 0x1000;
+const FINISHED_JOB_BITS = 0x80 | 0x100 | 0x1000;
 const [NETWORK, WORK_OFFLINE, FAX] = [0x10, 0x400, 0x4000];
 
 const FILE_PORT = /^(FILE:|PORTPROMPT:|nul:?$|SHRFAX:|XPSPort:|[a-z]:\\)|\.(pdf|xps)$/i;
@@ -52,10 +52,10 @@ const FILE_DRIVER = /\b(PDF|XPS Document|OneNote)/i;
 /** Real printers have drivers with "PDF" in their names too. */
 const DEVICE_PORT = /^(USB|COM\d|LPT\d|WSD|IP_|\d+\.)/i;
 
-const wordsOf = (bits: Record<string, number>, status: number) =>
+const statusWords = (bits: Record<string, number>, status: number) =>
   Object.keys(bits).filter((word) => status & bits[word]!);
 
-export function queueOf({ name, attributes, status, ...info }: PrinterInfo): Queue {
+export function queueFromInfo({ name, attributes, status, ...info }: PrinterInfo): Queue {
   const [port, driver] = [info.port ?? '', info.driver ?? ''];
   const savesToFile = FILE_PORT.test(port) || (FILE_DRIVER.test(driver) && !DEVICE_PORT.test(port));
   return {
@@ -65,24 +65,24 @@ export function queueOf({ name, attributes, status, ...info }: PrinterInfo): Que
     virtual: savesToFile || Boolean(attributes & FAX),
     details: !(attributes & NETWORK && name.startsWith('\\\\')),
     work_offline: Boolean(attributes & WORK_OFFLINE),
-    status: wordsOf(printerBits, status),
+    status: statusWords(printerStatusBits, status),
   };
 }
 
-export const queueOfAnotherComputer = (name: string): Queue => ({
-  ...queueOf({ name, port: '', driver: '', attributes: 0, status: 0 }),
+export const remoteQueue = (name: string): Queue => ({
+  ...queueFromInfo({ name, port: '', driver: '', attributes: 0, status: 0 }),
   details: false,
 });
 
 export function waitingJobs(jobs: JobInfo[]): Job[] {
   return jobs
-    .filter(({ status }) => !(status & JOB_IS_OVER) || status & jobBits.error)
+    .filter(({ status }) => !(status & FINISHED_JOB_BITS) || status & jobStatusBits.error)
     .map(({ id, document, status, statusText, submitted }) => {
       const [year = 0, month = 0, , ...rest] = Array.from(submitted);
       return {
         id,
         doc: document ?? '',
-        status: wordsOf(jobBits, status),
+        status: statusWords(jobStatusBits, status),
         statusText: statusText ?? '',
         queuedAt: Date.UTC(year, month - 1, ...rest),
       };

@@ -12,25 +12,27 @@ const getValue = advapi32.func(
 );
 
 const LOCAL_MACHINE = 0x80000002 | 0;
-const READ = 0x20019;
+const READ_ACCESS = 0x20019;
 const [TEXT, NUMBER] = [0x2, 0x10];
 
-const textIn = (data: Buffer) => data.toString('utf16le').split('\0')[0]!;
+const decodeText = (data: Buffer) => data.toString('utf16le').split('\0')[0]!;
 
-export function subkeys(path: string): string[] {
+export function listSubkeys(path: string): string[] {
   const key = [0];
-  if (openKey(LOCAL_MACHINE, path, 0, READ, key)) return [];
+  if (openKey(LOCAL_MACHINE, path, 0, READ_ACCESS, key)) return [];
   const names: string[] = [];
   const name = Buffer.alloc(512);
-  while (!enumKey(key[0], names.length, name, name.length / 2)) names.push(textIn(name));
+  while (!enumKey(key[0], names.length, name, name.length / 2)) names.push(decodeText(name));
   closeKey(key[0]);
   return names;
 }
 
-function read(path: string, name: string, type: number): Buffer | null {
+function readValue(path: string, name: string, type: number): Buffer | null {
   const data = Buffer.alloc(2048);
   return getValue(LOCAL_MACHINE, path, name, type, null, data, [data.length]) ? null : data;
 }
 
-export const readText = (path: string, name: string) => textIn(read(path, name, TEXT) ?? Buffer.of());
-export const readNumber = (path: string, name: string) => read(path, name, NUMBER)?.readUInt32LE() ?? null;
+export const readText = (path: string, name: string) =>
+  decodeText(readValue(path, name, TEXT) ?? Buffer.of());
+export const readNumber = (path: string, name: string) =>
+  readValue(path, name, NUMBER)?.readUInt32LE() ?? null;

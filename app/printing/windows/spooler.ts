@@ -1,20 +1,14 @@
 import koffi from 'koffi';
-import { RAW_TITLE, type Spooler, SpoolerError } from '../helper/spooler.ts';
+import { RAW_JOB_TITLE, type Spooler, SpoolerError } from '../helper/spooler.ts';
 import { parallelPorts, usbPorts } from './ports.ts';
+import { type JobInfo, type PrinterInfo, queueFromInfo, remoteQueue, waitingJobs } from './queue-records.ts';
 import {
-  type JobInfo,
-  type PrinterInfo,
-  queueOf,
-  queueOfAnotherComputer,
-  waitingJobs,
-} from './queue-records.ts';
-import {
-  CONNECTIONS,
+  CONNECTED_PRINTERS,
   defaultPrinter,
   type Handle,
-  LOCAL,
-  lastError,
-  open,
+  LOCAL_PRINTERS,
+  lastWindowsError,
+  openQueue,
   printerNames,
   readPrinters,
   readRecords,
@@ -22,23 +16,23 @@ import {
   withPrinter,
 } from './winspool.ts';
 
-const fields = (type: string, names: string) =>
+const structFields = (type: string, names: string) =>
   Object.fromEntries(names.split(' ').map((name) => [name, type]));
 
 export const PRINTER_INFO_2 = koffi.struct({
-  ...fields('str16', 'server name share port driver comment location'),
+  ...structFields('str16', 'server name share port driver comment location'),
   devmode: 'void *',
-  ...fields('str16', 'separator processor datatype parameters'),
+  ...structFields('str16', 'separator processor datatype parameters'),
   security: 'void *',
-  ...fields('uint32', 'attributes priority defaultPriority from until status jobs pagesAMinute'),
+  ...structFields('uint32', 'attributes priority defaultPriority from until status jobs pagesAMinute'),
 });
 export const JOB_INFO_1 = koffi.struct({
   id: 'uint32',
-  ...fields('str16', 'printer machine user document datatype statusText'),
-  ...fields('uint32', 'status priority position pages pagesPrinted'),
+  ...structFields('str16', 'printer machine user document datatype statusText'),
+  ...structFields('uint32', 'status priority position pages pagesPrinted'),
   submitted: koffi.array('uint16', 8),
 });
-const DOC_INFO_1 = koffi.struct(fields('str16', 'title file datatype'));
+const DOC_INFO_1 = koffi.struct(structFields('str16', 'title file datatype'));
 
 const getPrinter = winspool.func(
   'int __stdcall GetPrinterW(void *printer, uint32 level, void *info, uint32 size, _Out_ uint32 *needed)',
@@ -54,34 +48,36 @@ const startDoc = winspool.func('__stdcall', 'StartDocPrinterW', 'uint32', [
   'uint32',
   koffi.pointer(DOC_INFO_1),
 ]);
-const write = winspool.func(
+const writePrinter = winspool.func(
   'int __stdcall WritePrinter(void *printer, void *bytes, uint32 size, _Out_ uint32 *written)',
 );
 const startPage = winspool.func('int __stdcall StartPagePrinter(void *printer)');
 const endPage = winspool.func('int __stdcall EndPagePrinter(void *printer)');
 const endDoc = winspool.func('int __stdcall EndDocPrinter(void *printer)');
-const abort = winspool.func('int __stdcall AbortPrinter(void *printer)');
+const abortPrinter = winspool.func('int __stdcall AbortPrinter(void *printer)');
 
 const ALL_JOBS = 0xffff;
-const DELETE = 5;
+const DELETE_JOB = 5;
 
 function writeDocument(printer: Handle, bytes: Uint8Array): void {
   const written = [0];
-  if (!write(printer, bytes, bytes.length, written)) throw lastError('WRITE_FAILED');
+  if (!writePrinter(printer, bytes, bytes.length, written)) throw lastWindowsError('WRITE_FAILED');
   if (written[0] !== bytes.length) {
     throw new SpoolerError('SHORT_WRITE', `Очередь приняла ${written[0]} из ${bytes.length} байт`);
   }
-  if (!endPage(printer) || !endDoc(printer)) throw lastError('WRITE_FAILED');
+  if (!endPage(printer) || !endDoc(printer)) throw lastWindowsError('WRITE_FAILED');
 }
 
-export function windowsSpooler(): Spooler {
+export function createWindowsSpooler(): Spooler {
   return {
     defaultQueue: async () => defaultPrinter(),
 
     async queues() {
-      const own = readPrinters<PrinterInfo>(LOCAL, 2, PRINTER_INFO_2).map(queueOf);
-      const others = printerNames(CONNECTIONS).filter((name) => !own.some((queue) => queue.name === name));
-      return [...own, ...others.map(queueOfAnotherComputer)];
+      const localQueues = readPrinters<PrinterInfo>(LOCAL_PRINTERS, 2, PRINTER_INFO_2).map(queueFromInfo);
+      const others = printerNames(CONNECTED_PRINTERS).filter(
+        (name) => !localQueues.some((queue) => queue.name === name),
+      );
+      return [...localQueues, ...others.map(remoteQueue)];
     },
 
     queue: async (name) =>
@@ -89,7 +85,7 @@ export function windowsSpooler(): Spooler {
         const [info] = readRecords<PrinterInfo>('OPEN_FAILED', PRINTER_INFO_2, (list, size, needed) =>
           getPrinter(printer, 2, list, size, needed),
         );
-        return queueOf(info!);
+        return queueFromInfo(info!);
       }),
 
     jobs: async (name) =>
@@ -105,25 +101,25 @@ export function windowsSpooler(): Spooler {
     parallelPorts: async () => parallelPorts(),
 
     async send(name, bytes, beforeWrite) {
-      const { printer, close } = open(name);
+      const { printer, close } = openQueue(name);
       try {
-        const job = startDoc(printer, 1, { title: RAW_TITLE, file: null, datatype: 'RAW' });
-        if (!job || !startPage(printer)) throw lastError('START_FAILED');
+        const job = startDoc(printer, 1, { title: RAW_JOB_TITLE, file: null, datatype: 'RAW' });
+        if (!job || !startPage(printer)) throw lastWindowsError('START_FAILED');
         await beforeWrite();
         writeDocument(printer, bytes);
         return job;
       } catch (error) {
         // Closing alone would send half a receipt on its way.
-        abort(printer);
+        abortPrinter(printer);
         throw error;
       } finally {
         close();
       }
     },
 
-    remove: async (name, job) =>
+    deleteJob: async (name, job) =>
       withPrinter(name, (printer) => {
-        if (!setJob(printer, job, 0, null, DELETE)) throw lastError('DELETE_FAILED');
+        if (!setJob(printer, job, 0, null, DELETE_JOB)) throw lastWindowsError('DELETE_FAILED');
       }),
   };
 }

@@ -4,13 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import koffi from 'koffi';
 import { PRINTER_INFO_2 } from './spooler.ts';
-import { lastError, winspool } from './winspool.ts';
+import { lastWindowsError, winspool } from './winspool.ts';
 
 /** Real Windows has no such driver, and its printers are nothing that a test may change. */
 export const isWine = Boolean(process.env.WINECONFIGDIR);
 
 /** A tape of 80 mm, of which the head reaches 72, in any length. */
-const DESCRIPTION = `*PPD-Adobe: "4.3"
+const PRINTER_DESCRIPTION = `*PPD-Adobe: "4.3"
 *NickName: "Tape"
 *LanguageLevel: "2"
 *ColorDevice: False
@@ -35,24 +35,31 @@ const DRIVER_INFO_2 = koffi.struct({
   data: 'str16',
   config: 'str16',
 });
-const call = (name: string, result: string, parameters: (string | ReturnType<typeof koffi.pointer>)[]) =>
-  winspool.func('__stdcall', name, result, parameters);
-const addDriver = call('AddPrinterDriverExW', 'int', [
+const winspoolFunction = (
+  name: string,
+  result: string,
+  parameters: (string | ReturnType<typeof koffi.pointer>)[],
+) => winspool.func('__stdcall', name, result, parameters);
+const addDriver = winspoolFunction('AddPrinterDriverExW', 'int', [
   'void *',
   'uint32',
   koffi.pointer(DRIVER_INFO_2),
   'uint32',
 ]);
-const addPrinter = call('AddPrinterW', 'void *', ['void *', 'uint32', koffi.pointer(PRINTER_INFO_2)]);
-const deletePrinter = call('DeletePrinter', 'int', ['void *']);
-const closePrinter = call('ClosePrinter', 'int', ['void *']);
-const setDefault = call('SetDefaultPrinterW', 'int', ['str16']);
+const addPrinter = winspoolFunction('AddPrinterW', 'void *', [
+  'void *',
+  'uint32',
+  koffi.pointer(PRINTER_INFO_2),
+]);
+const deletePrinter = winspoolFunction('DeletePrinter', 'int', ['void *']);
+const closePrinter = winspoolFunction('ClosePrinter', 'int', ['void *']);
+const setDefault = winspoolFunction('SetDefaultPrinterW', 'int', ['str16']);
 const COPY_ALL_FROM_FOLDER = 0x14;
 
 export function addTestQueue(name: string) {
   const folder = mkdtempSync(join(tmpdir(), 'till-queue-'));
   const [data, port] = [join(folder, 'tape.ppd'), join(folder, 'paper.prn')];
-  writeFileSync(data, DESCRIPTION);
+  writeFileSync(data, PRINTER_DESCRIPTION);
   const driver = {
     version: 3,
     name: 'Tape',
@@ -61,9 +68,9 @@ export function addTestQueue(name: string) {
     config: 'wineps.drv',
     data,
   };
-  if (!addDriver(null, 2, driver, COPY_ALL_FROM_FOLDER)) throw lastError('NO_DRIVER');
+  if (!addDriver(null, 2, driver, COPY_ALL_FROM_FOLDER)) throw lastWindowsError('NO_DRIVER');
   const printer = addPrinter(null, 2, { name, port, driver: 'Tape', processor: 'WinPrint', datatype: 'RAW' });
-  if (!printer) throw lastError('NO_QUEUE');
+  if (!printer) throw lastWindowsError('NO_QUEUE');
   setDefault(name);
   return {
     name,

@@ -23,10 +23,10 @@ export type Handle = unknown;
 
 const INSUFFICIENT_BUFFER = 122;
 const SYSTEM_TEXT = 0x1200;
-export const [LOCAL, CONNECTIONS] = [2, 4];
+export const [LOCAL_PRINTERS, CONNECTED_PRINTERS] = [2, 4];
 
 /** The failure of the call just made, in Windows' own words. */
-export function lastError(code: string, number: number = getLastError()): SpoolerError {
+export function lastWindowsError(code: string, number: number = getLastError()): SpoolerError {
   const text = Buffer.alloc(1024);
   const length = formatMessage(SYSTEM_TEXT, null, number, 0, text, text.length / 2, null);
   return new SpoolerError(code, text.toString('utf16le', 0, length * 2).trim() || `Ошибка ${number}`, number);
@@ -45,7 +45,7 @@ export function readRecords<Row>(
       return Array.from({ length: count[0]! }, (_, at) => koffi.decode(list, at * koffi.sizeof(type), type));
     }
     const error = getLastError();
-    if (error !== INSUFFICIENT_BUFFER || needed[0]! <= list.length) throw lastError(code, error);
+    if (error !== INSUFFICIENT_BUFFER || needed[0]! <= list.length) throw lastWindowsError(code, error);
   }
 }
 
@@ -64,14 +64,14 @@ export function defaultPrinter(): string {
   return getDefaultPrinter(name, size) ? name.toString('utf16le').split('\0')[0]! : '';
 }
 
-export function open(name: string): { printer: Handle; close(): void } {
+export function openQueue(name: string): { printer: Handle; close(): void } {
   const printer: Handle[] = [null];
-  if (!openPrinter(name, printer, null)) throw lastError('OPEN_FAILED');
+  if (!openPrinter(name, printer, null)) throw lastWindowsError('OPEN_FAILED');
   return { printer: printer[0], close: () => void closePrinter(printer[0]) };
 }
 
 export function withPrinter<Result>(name: string, use: (printer: Handle) => Result): Result {
-  const { printer, close } = open(name);
+  const { printer, close } = openQueue(name);
   try {
     return use(printer);
   } finally {

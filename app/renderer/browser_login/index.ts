@@ -1,6 +1,6 @@
-import { byId, make } from '../lib/elements.ts';
-import { onceTyped, pinRefused, withDigit } from '../lib/next-pin.ts';
-import { numberKey } from '../pos/lib/keys.ts';
+import { byId, makeElement } from '../lib/elements.ts';
+import { addPinDigit, sendWhenTyped, setPinRefused } from '../lib/pin-digits.ts';
+import { digitOrKey } from '../pos/lib/keys.ts';
 import { askServer, NO_TIMEOUT } from '../pos/lib/server.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
 
@@ -11,26 +11,26 @@ import { type BrowserCashier, cashiers, type Register, registers } from './page-
 const REGISTER_KEY = 'webpos_register_id';
 const PIN_LENGTH = 4;
 /** Lets the fourth dot be seen before the window waits for the server. */
-const SUBMIT_MS = 150;
-const WRONG_MS = 600;
-const CHOOSE_REGISTER = 'Выберите кассу для этого устройства';
-const NO_REGISTERS = 'Нет касс в магазине. Создайте кассу в админ-панели.';
+const SUBMIT_DELAY_MS = 150;
+const WRONG_PIN_SHOWN_MS = 600;
+const CHOOSE_REGISTER_TEXT = 'Выберите кассу для этого устройства';
+const NO_REGISTERS_TEXT = 'Нет касс в магазине. Создайте кассу в админ-панели.';
 
 let selectedCashier: BrowserCashier | null = null;
 let selectedRegisterId: number | null = null;
 let pinCode = '';
 let submitTimer: ReturnType<typeof setTimeout> | undefined;
 
-function show(id: string, shown: boolean): void {
+function setShown(id: string, shown: boolean): void {
   byId(id).style.display = shown ? 'flex' : 'none';
 }
 
-function isOpen(id: string): boolean {
+function isShown(id: string): boolean {
   return getComputedStyle(byId(id)).display !== 'none';
 }
 
 /** The second half of a double touch was meant for the card that has opened the window. */
-function isBeside(id: string, { target, detail }: UIEvent): boolean {
+function isClickBeside(id: string, { target, detail }: UIEvent): boolean {
   return target === byId(id) && detail < 2;
 }
 
@@ -38,19 +38,19 @@ function showError(message: string): void {
   alert(message);
 }
 
-function storedRegister(): Register | undefined {
-  const stored = localStorage.getItem(REGISTER_KEY);
-  return registers().find(({ id }) => String(id) === stored);
+function findStoredRegister(): Register | undefined {
+  const storedId = localStorage.getItem(REGISTER_KEY);
+  return registers().find(({ id }) => String(id) === storedId);
 }
 
-function currentRegister(): Register | undefined {
+function findCurrentRegister(): Register | undefined {
   const all = registers();
   if (localStorage.getItem(REGISTER_KEY) === null && all.length === 1) return all[0];
-  return storedRegister();
+  return findStoredRegister();
 }
 
 function updateRegisterLabel(): void {
-  const register = currentRegister();
+  const register = findCurrentRegister();
   byId('currentRegisterLabel').textContent = `Касса: ${register?.name ?? 'не выбрана'}`;
   byId('headerRegisterName').textContent = register?.name ?? '';
   byId('headerRegisterBadge').style.display = register ? '' : 'none';
@@ -63,14 +63,14 @@ export function selectCashierById(id: number): void {
   selectedRegisterId = null;
   const all = registers();
   if (!all.length) {
-    showError(NO_REGISTERS);
+    showError(NO_REGISTERS_TEXT);
     return;
   }
-  const register = all.length === 1 ? all[0] : storedRegister();
+  const register = all.length === 1 ? all[0] : findStoredRegister();
   if (register) proceedAfterRegister(register);
   else {
     showRegisterModal(cashier.display_name, (chosen) => {
-      storeRegister(chosen);
+      saveRegister(chosen);
       proceedAfterRegister(chosen);
     });
   }
@@ -81,16 +81,18 @@ export function changeRegister(): void {
   localStorage.removeItem(REGISTER_KEY);
   updateRegisterLabel();
   const all = registers();
-  if (all.length > 1) showRegisterModal(CHOOSE_REGISTER, storeRegister);
-  else showError(all.length ? 'В магазине только одна касса' : NO_REGISTERS);
+  if (all.length > 1) showRegisterModal(CHOOSE_REGISTER_TEXT, saveRegister);
+  else showError(all.length ? 'В магазине только одна касса' : NO_REGISTERS_TEXT);
 }
 
 function showRegisterModal(title: string, choose: (register: Register) => void): void {
   byId('registerModalName').textContent = title;
   byId('registersList').replaceChildren(
-    ...(title === CHOOSE_REGISTER ? [] : [make('p', { className: 'question' }, CHOOSE_REGISTER)]),
+    ...(title === CHOOSE_REGISTER_TEXT
+      ? []
+      : [makeElement('p', { className: 'question' }, CHOOSE_REGISTER_TEXT)]),
     ...registers().map((register) =>
-      make(
+      makeElement(
         'button',
         {
           type: 'button',
@@ -100,23 +102,23 @@ function showRegisterModal(title: string, choose: (register: Register) => void):
             choose(register);
           },
         },
-        make('span', { className: 'icon icon-monitor' }),
+        makeElement('span', { className: 'icon icon-monitor' }),
         register.name,
       ),
     ),
   );
-  show('registerModal', true);
+  setShown('registerModal', true);
 }
 
-function storeRegister(register: Register): void {
+function saveRegister(register: Register): void {
   localStorage.setItem(REGISTER_KEY, String(register.id));
   updateRegisterLabel();
 }
 
 /** Called for a click, it acts only when the click landed beside the window. */
 export function closeRegisterModal(click?: UIEvent): void {
-  if (click && !isBeside('registerModal', click)) return;
-  show('registerModal', false);
+  if (click && !isClickBeside('registerModal', click)) return;
+  setShown('registerModal', false);
 }
 
 function proceedAfterRegister(register: Register): void {
@@ -130,19 +132,19 @@ function showPinModal(cashier: BrowserCashier): void {
   byId('pinError').textContent = '';
   byId('pinAvatar').textContent = cashier.display_name.slice(0, 2).toUpperCase();
   byId('pinName').textContent = cashier.display_name;
-  show('pinModal', true);
+  setShown('pinModal', true);
 }
 
 /** Called for a click, it acts only when the click landed beside the window. */
 export function closePinModal(click?: UIEvent): void {
-  if (click && !isBeside('pinModal', click)) return;
-  show('pinModal', false);
+  if (click && !isClickBeside('pinModal', click)) return;
+  setShown('pinModal', false);
   resetPin();
 }
 
 function resetPin(): void {
   clearTimeout(submitTimer);
-  pinRefused(false);
+  setPinRefused(false);
   pinCode = '';
   drawDots();
 }
@@ -152,21 +154,21 @@ function drawDots(): void {
 }
 
 export function pinInput(digit: string | number): void {
-  const next = withDigit(pinCode, `${digit}`);
+  const next = addPinDigit(pinCode, `${digit}`);
   if (next === null) return;
   pinCode = next;
   drawDots();
   clearTimeout(submitTimer);
   if (pinCode.length < PIN_LENGTH) return;
-  onceTyped(() => {
-    submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_MS);
+  sendWhenTyped(() => {
+    submitTimer = setTimeout(() => loginCashier(pinCode), SUBMIT_DELAY_MS);
   });
 }
 
 export function pinDelete(): void {
   if (!pinCode) return;
   clearTimeout(submitTimer);
-  pinRefused(false);
+  setPinRefused(false);
   pinCode = pinCode.slice(0, -1);
   drawDots();
   byId('pinError').textContent = '';
@@ -174,21 +176,21 @@ export function pinDelete(): void {
 
 function showPinError(message: string): void {
   // The cashier may have got a PIN since the page was loaded, or closed the window while it was checked.
-  if (selectedCashier && !isOpen('pinModal')) showPinModal(selectedCashier);
+  if (selectedCashier && !isShown('pinModal')) showPinModal(selectedCashier);
   byId('pinError').textContent = message;
   pinCode = '';
-  pinRefused();
+  setPinRefused();
   for (let at = 0; at < PIN_LENGTH; at++) byId(`dot${at}`).className = 'wrong';
-  setTimeout(drawDots, WRONG_MS);
+  setTimeout(drawDots, WRONG_PIN_SHOWN_MS);
 }
 
 async function loginCashier(pin: string | null): Promise<void> {
-  pinRefused(false);
-  show('loadingOverlay', true);
+  setPinRefused(false);
+  setShown('loadingOverlay', true);
   const body = { cashier_id: selectedCashier?.id, pin, cash_register_id: selectedRegisterId };
   const { status, answer, failure } = await askServer('/pos/cashier-login', { body, timeoutMs: NO_TIMEOUT });
   if (failure) {
-    show('loadingOverlay', false);
+    setShown('loadingOverlay', false);
     closePinModal();
     showError('Ошибка соединения с сервером');
     return;
@@ -197,7 +199,7 @@ async function loginCashier(pin: string | null): Promise<void> {
     location.href = '/pos';
     return;
   }
-  show('loadingOverlay', false);
+  setShown('loadingOverlay', false);
   if (status === 401) showPinError(answer.error || 'Неверный PIN-код');
   else {
     closePinModal();
@@ -206,15 +208,15 @@ async function loginCashier(pin: string | null): Promise<void> {
 }
 
 document.addEventListener('keydown', (event) => {
-  if (isOpen('pinModal')) {
-    const key = numberKey(event);
+  if (isShown('pinModal')) {
+    const key = digitOrKey(event);
     if (/^\d$/.test(key)) pinInput(key);
     else if (event.key === 'Backspace') pinDelete();
     else if (event.key === 'Escape') closePinModal();
     // The cashier's card still has the focus: Enter behind the PIN would press it, and begin anew.
     else if (event.key !== 'Enter') return;
     event.preventDefault();
-  } else if (event.key === 'Escape' && isOpen('registerModal')) closeRegisterModal();
+  } else if (event.key === 'Escape' && isShown('registerModal')) closeRegisterModal();
 });
 if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', updateRegisterLabel);
 else updateRegisterLabel();

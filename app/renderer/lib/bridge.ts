@@ -10,10 +10,12 @@ declare global {
 /** The host as a local page sees it; of methods that an older host may lack the page tests the presence. */
 export type Host = Required<DesktopBridge>;
 
-/** Calls `start` once the page has its bridge, which may come later than the page's script. */
-export function whenBridge(start: (host: Host) => void): void {
-  if (window.DesktopBridge) start(window.DesktopBridge as Host);
+/** Calls `callback` once the page has its bridge, which may come later than the page's script. */
+export function whenBridgeReady(callback: (host: Host) => void): void {
+  if (window.DesktopBridge) callback(window.DesktopBridge as Host);
   else {
-    window.addEventListener('DesktopBridgeReady', () => start(window.DesktopBridge as Host), { once: true });
+    window.addEventListener('DesktopBridgeReady', () => callback(window.DesktopBridge as Host), {
+      once: true,
+    });
   }
 }

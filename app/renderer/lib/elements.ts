@@ -5,8 +5,8 @@ export function byId<Kind extends HTMLElement = HTMLElement>(id: string): Kind {
   return element as Kind;
 }
 
-/** `make('b', { className: 'name' }, 'text')`: outside text enters a page only this way, never as markup. */
-export function make<Tag extends keyof HTMLElementTagNameMap>(
+/** `makeElement('b', { className: 'name' }, 'text')`: outside text enters a page only this way, never as markup. */
+export function makeElement<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   properties: Partial<HTMLElementTagNameMap[Tag]> = {},
   ...content: (Node | string)[]

@@ -1,23 +1,23 @@
 import { byId } from './elements.ts';
-import { feelBothFingers } from './two-fingers.ts';
+import { clickOverlappingTouches } from './overlapping-touches.ts';
 
-export interface NumberKeys {
+export interface NumberKeyHandlers {
   digit(digit: string): void;
   back(): void;
   clear(): void;
 }
 
 /** Connects the keypad of `number-keys.html`. */
-export function listenToNumberKeys(keys: NumberKeys): void {
-  feelBothFingers();
+export function listenToNumberKeys(handlers: NumberKeyHandlers): void {
+  clickOverlappingTouches();
   for (const button of byId('numberKeys').querySelectorAll('button')) {
     button.addEventListener('click', () => {
       // Otherwise Enter or the space bar would press the touched key once more.
       button.blur();
       const key = button.dataset.key ?? '';
-      if (key === 'back') keys.back();
-      else if (key === 'clear') keys.clear();
-      else keys.digit(key);
+      if (key === 'back') handlers.back();
+      else if (key === 'clear') handlers.clear();
+      else handlers.digit(key);
     });
   }
 }

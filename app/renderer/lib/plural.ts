@@ -1,12 +1,12 @@
-let rules: Intl.PluralRules | undefined;
+let pluralRules: Intl.PluralRules | undefined;
 
-/** `counted(21, 'заказ', 'заказа', 'заказов')` is "21 заказ". */
-export function counted(count: number, one: string, few: string, many: string): string {
-  return `${count} ${pluralOf(count, one, few, many)}`;
+/** `countWithNoun(21, 'заказ', 'заказа', 'заказов')` is "21 заказ". */
+export function countWithNoun(count: number, one: string, few: string, many: string): string {
+  return `${count} ${pluralForm(count, one, few, many)}`;
 }
 
-export function pluralOf(count: number, one: string, few: string, many: string): string {
-  rules ??= new Intl.PluralRules('ru');
-  const form = rules.select(count);
+export function pluralForm(count: number, one: string, few: string, many: string): string {
+  pluralRules ??= new Intl.PluralRules('ru');
+  const form = pluralRules.select(count);
   return form === 'one' ? one : form === 'many' ? many : few;
 }

@@ -1,10 +1,17 @@
 import { errorText, type IpcResult, type SyncResult } from '../../records/result.ts';
-import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, make } from '../lib/elements.ts';
-import { fullscreenKey } from '../lib/fullscreen-key.ts';
+import { type Host, whenBridgeReady } from '../lib/bridge.ts';
+import { byId, makeElement } from '../lib/elements.ts';
+import { listenToFullscreenKey } from '../lib/fullscreen-key.ts';
 import { pause } from '../lib/pause.ts';
 import { rendererUpdateStep } from './renderer-update.ts';
-import { hideProgress, markOffline, setProgress, setStatus, showFigure, showFinal } from './screen.ts';
+import {
+  hideProgress,
+  setProgress,
+  setStatus,
+  showCount,
+  showFinalStatus,
+  showOfflineMark,
+} from './screen.ts';
 import { catalogueSummary } from './summary.ts';
 
 const READING_MS = 2000;
@@ -22,19 +29,19 @@ async function startLoading(host: Host): Promise<void> {
     setStatus('Проверка соединения с сервером...');
     setProgress(20);
     const { online } = await host.checkConnection();
-    const ready = online ? await synchronise(host, database) : await showLocalData(host);
-    if (!ready) return offerWays(host, online);
+    const ready = online ? await synchroniseData(host, database) : await showLocalData(host);
+    if (!ready) return showStoppedButtons(host, online);
   } catch (error) {
-    showFinal('Ошибка инициализации', errorText(error));
-    markOffline();
-    return offerWays(host);
+    showFinalStatus('Ошибка инициализации', errorText(error));
+    showOfflineMark();
+    return showStoppedButtons(host);
   }
   await pause(READING_MS);
   await goToNextPage(host);
 }
 
 /** The start can't go on: without these, a full-screen till would have to be switched off. */
-function offerWays(host: Host, canSellOnline = false): void {
+function showStoppedButtons(host: Host, canSellOnline = false): void {
   byId('onward').hidden = !canSellOnline;
   byId('onward').onclick = () => goToNextPage(host);
   byId('close').onclick = () => host.exitApp();
@@ -45,99 +52,99 @@ function offerWays(host: Host, canSellOnline = false): void {
 
 /** Answers whether the till can work with what it has. */
 async function showLocalData(host: Host): Promise<boolean> {
-  showFinal('Нет соединения с сервером', 'Работа в оффлайн режиме');
+  showFinalStatus('Нет соединения с сервером', 'Работа в оффлайн режиме');
   setProgress(100);
-  markOffline();
+  showOfflineMark();
   const info = await host.getDbInfo();
   if (!info) return false;
   const cashiers = await host.getCashiersCount();
   const customers = await host.getCustomersCount();
   byId('statsHeader').textContent = 'В локальной базе (оффлайн)';
-  showFigure('products', info.productsCount);
-  showFigure('cashiers', cashiers?.count);
-  showFigure('customers', customers?.count);
+  showCount('products', info.productsCount);
+  showCount('cashiers', cashiers?.count);
+  showCount('customers', customers?.count);
   if (info.productsCount > 0 && cashiers?.count > 0) {
-    showFinal('Готово к работе', 'Используются данные из последней синхронизации');
+    showFinalStatus('Готово к работе', 'Используются данные из последней синхронизации');
     return true;
   }
-  showFinal('Нет локальных данных', 'Необходимо подключение к серверу для первой синхронизации');
+  showFinalStatus('Нет локальных данных', 'Необходимо подключение к серверу для первой синхронизации');
   return false;
 }
 
 /** Answers whether the till could sell without the server from now on. */
-async function synchronise(host: Host, database: IpcResult): Promise<boolean> {
+async function synchroniseData(host: Host, database: IpcResult): Promise<boolean> {
   setStatus('Проверка обновлений товаров...');
   setProgress(40);
   const catalogue = await host.smartSyncProducts();
-  const downloaded = catalogue.success ? catalogue.count || catalogue.total : undefined;
+  const downloadedCount = catalogue.success ? catalogue.count || catalogue.total : undefined;
 
   setStatus('Синхронизация кассиров...');
   setProgress(50);
   const cashiers = await host.syncCashiers();
   if (cashiers.error) console.error('The cashiers did not come down:', cashiers.error);
-  const cashiersCount = await countOf(cashiers, () => host.getCashiersCount());
-  showFigure('cashiers', cashiersCount);
+  const cashiersCount = await syncedOrLocalCount(cashiers, () => host.getCashiersCount());
+  showCount('cashiers', cashiersCount);
 
   setStatus('Синхронизация быстрых товаров...');
   setProgress(55);
-  const quick = await attempt(() => host.syncQuickProducts());
-  showFigure('quick', quick?.products);
+  const quickProducts = await tryStep(() => host.syncQuickProducts());
+  showCount('quick', quickProducts?.products);
 
   setStatus('Синхронизация клиентов...');
   setProgress(65);
-  const customers = await attempt(() => host.syncCustomers());
-  showFigure('customers', await countOf(customers, () => host.getCustomersCount()));
-  await attempt(() => host.syncLoyaltyMembers?.());
+  const customers = await tryStep(() => host.syncCustomers());
+  showCount('customers', await syncedOrLocalCount(customers, () => host.getCustomersCount()));
+  await tryStep(() => host.syncLoyaltyMembers?.());
 
   setStatus('Синхронизация продаж...');
   setProgress(80);
-  const sales = await host.syncOfflineSales();
+  const saleUpload = await host.syncOfflineSales();
 
   setStatus('Загрузка истории продаж...');
   setProgress(95);
-  await attempt(() => host.syncShiftSales());
+  await tryStep(() => host.syncShiftSales());
 
-  const info = await attempt(() => host.getDbInfo());
-  const products = info?.productsCount || (downloaded ?? info?.productsCount);
-  showFigure('products', products);
-  showSyncSummary(catalogue, sales);
-  const failed = [database, catalogue, cashiers].find((step) => step?.success === false);
-  if (!failed) {
-    showEnd(sales);
+  const info = await tryStep(() => host.getDbInfo());
+  const products = info?.productsCount || (downloadedCount ?? info?.productsCount);
+  showCount('products', products);
+  showSyncSummary(catalogue, saleUpload);
+  const failedStep = [database, catalogue, cashiers].find((step) => step?.success === false);
+  if (!failedStep) {
+    showSyncEnd(saleUpload);
     return true;
   }
   const hasData = Boolean(products && cashiersCount);
-  const outlook = hasData
+  const consequence = hasData
     ? 'Используются данные из последней синхронизации'
     : 'Без связи с сервером касса продавать не сможет';
-  showFinal('Синхронизация не удалась', [outlook, failed.error].filter(Boolean).join('. '));
+  showFinalStatus('Синхронизация не удалась', [consequence, failedStep.error].filter(Boolean).join('. '));
   hideProgress();
   return hasData;
 }
 
 /** A till opens with waiting sales, but nobody may think that the shop has them. */
-function showEnd(sales: SyncResult): void {
+function showSyncEnd(sales: SyncResult): void {
   if (sales.success && !sales.errors) {
-    showFinal('Синхронизация завершена!');
+    showFinalStatus('Синхронизация завершена!');
     setProgress(100);
     return;
   }
-  showFinal('Отправлены не все продажи', 'Они сохранены на этом компьютере, касса отправит их сама');
+  showFinalStatus('Отправлены не все продажи', 'Они сохранены на этом компьютере, касса отправит их сама');
   hideProgress();
 }
 
 /** A list that did not come down leaves the one that the till has. */
-async function countOf(
-  pulled: SyncResult | undefined,
-  kept: () => Promise<{ count: number }>,
+async function syncedOrLocalCount(
+  syncResult: SyncResult | undefined,
+  readLocalCount: () => Promise<{ count: number }>,
 ): Promise<number | undefined> {
-  return pulled?.success ? pulled.count : (await attempt(kept))?.count || undefined;
+  return syncResult?.success ? syncResult.count : (await tryStep(readLocalCount))?.count || undefined;
 }
 
 /** For what a till can open without: a failure is logged, and the start goes on. */
-async function attempt<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+async function tryStep<Answer>(step: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
-    return await ask();
+    return await step();
   } catch (error) {
     console.error('A step of the synchronisation failed', error);
     return undefined;
@@ -147,7 +154,10 @@ async function attempt<Answer>(ask: () => Promise<Answer>): Promise<Answer | und
 function showSyncSummary(catalogue: SyncResult, sales: SyncResult): void {
   const summary = catalogueSummary(catalogue);
   if (!summary) return;
-  const figures = summary.figures.flatMap((figure, at) => [at ? ', ' : '', make('strong', {}, figure)]);
+  const figures = summary.figures.flatMap((figure, at) => [
+    at ? ', ' : '',
+    makeElement('strong', {}, figure),
+  ]);
   byId('summaryMain').replaceChildren(summary.lead, ...figures);
   const badge = byId('badge');
   badge.textContent = summary.badge;
@@ -164,5 +174,5 @@ async function goToNextPage(host: Host): Promise<void> {
   await host.navigateTo(cashier?.id ? 'pos' : 'select_cashier');
 }
 
-fullscreenKey();
-whenBridge(startLoading);
+listenToFullscreenKey();
+whenBridgeReady(startLoading);

@@ -1,11 +1,11 @@
 import type { Host } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
-import { setProgress, setStatus, showFinal } from './screen.ts';
+import { setProgress, setStatus, showFinalStatus } from './screen.ts';
 
-const CHECK_MS = 15_000;
-const DOWNLOAD_MS = 60_000;
-const TIMED_OUT = new Error('timeout');
+const CHECK_TIMEOUT_MS = 15_000;
+const DOWNLOAD_TIMEOUT_MS = 60_000;
+const TIMEOUT_ERROR = new Error('timeout');
 
 /**
  * Installs a newer page bundle before anything else starts. It never stops the start: what goes wrong leaves
@@ -14,8 +14,8 @@ const TIMED_OUT = new Error('timeout');
 export async function rendererUpdateStep(host: Host): Promise<'reloading' | 'done'> {
   if (typeof host.checkRendererUpdate !== 'function') return 'done';
   for (;;) {
-    const outcome = await tryUpdate(host).catch((error) => {
-      if (error === TIMED_OUT) return 'stuck' as const;
+    const outcome = await tryRendererUpdate(host).catch((error) => {
+      if (error === TIMEOUT_ERROR) return 'stuck' as const;
       console.error('The page bundle could not be updated', error);
       return 'done' as const;
     });
@@ -27,21 +27,21 @@ export async function rendererUpdateStep(host: Host): Promise<'reloading' | 'don
   }
 }
 
-async function tryUpdate(host: Host): Promise<'reloading' | 'done' | 'stuck'> {
-  const update = await withTimeout(host.checkRendererUpdate(), CHECK_MS);
+async function tryRendererUpdate(host: Host): Promise<'reloading' | 'done' | 'stuck'> {
+  const update = await withTimeout(host.checkRendererUpdate(), CHECK_TIMEOUT_MS);
   if (update?.hasUpdate !== true || !update.url) return 'done';
 
   const megabytes = update.size ? (update.size / 1024 / 1024).toFixed(1) : '?';
   setStatus(`Обновление интерфейса (${megabytes} МБ)...`);
   setProgress(5);
   // A download that the page gave up on still reports; it must not turn the later steps' progress back.
-  let waiting = true;
+  let isWaiting = true;
   host.onRendererDownloadProgress?.((percent) => {
-    if (waiting) setProgress(Math.round(3 + percent * 0.05));
+    if (isWaiting) setProgress(Math.round(3 + percent * 0.05));
   });
   const download = host.downloadRendererUpdate(update.url, update.latestVersion ?? '');
-  const answer = await withTimeout(download, DOWNLOAD_MS).finally(() => {
-    waiting = false;
+  const answer = await withTimeout(download, DOWNLOAD_TIMEOUT_MS).finally(() => {
+    isWaiting = false;
   });
   if (answer?.success !== true) return /timeout/i.test(String(answer?.error)) ? 'stuck' : 'done';
 
@@ -55,13 +55,13 @@ async function tryUpdate(host: Host): Promise<'reloading' | 'done' | 'stuck'> {
 /** Gives up waiting; the host's own work goes on. */
 function withTimeout<Answer>(promise: Promise<Answer>, ms: number): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(TIMED_OUT), ms);
+    const timer = setTimeout(() => reject(TIMEOUT_ERROR), ms);
     promise.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
 
 function askStuck(): Promise<'retry' | 'continue'> {
-  showFinal('Обновление интерфейса не загрузилось', 'Выберите, что делать');
+  showFinalStatus('Обновление интерфейса не загрузилось', 'Выберите, что делать');
   byId('stuck').hidden = false;
   return new Promise((resolve) => {
     for (const choice of ['retry', 'continue'] as const) {

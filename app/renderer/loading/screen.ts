@@ -1,6 +1,6 @@
 import { byId } from '../lib/elements.ts';
 
-/** What the till is doing now; the spinner turns until `showFinal`. */
+/** What the till is doing now; the spinner turns until `showFinalStatus`. */
 export function setStatus(text: string, detail = ''): void {
   byId('status').textContent = text;
   byId('detail').textContent = detail;
@@ -8,7 +8,7 @@ export function setStatus(text: string, detail = ''): void {
 }
 
 /** A status that stays: nothing is under way any more. */
-export function showFinal(text: string, detail = ''): void {
+export function showFinalStatus(text: string, detail = ''): void {
   setStatus(text, detail);
   byId('spinner').hidden = true;
 }
@@ -24,14 +24,14 @@ export function hideProgress(): void {
   byId('percent').textContent = '';
 }
 
-export function markOffline(): void {
+export function showOfflineMark(): void {
   byId('offline').hidden = false;
 }
 
-export type Figure = 'products' | 'quick' | 'cashiers' | 'customers';
+export type CountId = 'products' | 'quick' | 'cashiers' | 'customers';
 
 /** Shows a count of the local database as soon as it is known; one that could not be had is no zero. */
-export function showFigure(name: Figure, value: unknown): void {
+export function showCount(name: CountId, value: unknown): void {
   byId(name).textContent = typeof value === 'number' ? value.toLocaleString('ru-RU') : '—';
   byId('figures').hidden = false;
 }

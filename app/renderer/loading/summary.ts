@@ -1,6 +1,6 @@
 import type { SyncResult } from '../../records/result.ts';
 
-export interface Summary {
+export interface CatalogueSummary {
   lead: string;
   /** Highlighted, and joined by commas. */
   figures: string[];
@@ -9,7 +9,7 @@ export interface Summary {
 }
 
 /** What the start has changed in the catalogue; null when there is nothing to tell. */
-export function catalogueSummary(result: SyncResult): Summary | null {
+export function catalogueSummary(result: SyncResult): CatalogueSummary | null {
   const { inserted = 0, updated = 0, deleted = 0, count = 0 } = result;
   const isIncremental = !result.skipped && result.inserted !== undefined;
   const changes = [

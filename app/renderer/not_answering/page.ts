@@ -1,7 +1,7 @@
-import { whenBridge } from '../lib/bridge.ts';
+import { whenBridgeReady } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 
-whenBridge((host) => {
+whenBridgeReady((host) => {
   byId('close').onclick = () => host.exitApp();
   byId('restart').onclick = () => {
     byId('status').textContent = 'Перезапуск...';

@@ -1,20 +1,20 @@
 import { errorText } from '../../records/result.ts';
-import { type Host, whenBridge } from '../lib/bridge.ts';
+import { type Host, whenBridgeReady } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
 
 const AUTO_CHECK_MS = 5000;
 const MESSAGE_MS = 3000;
 
-let hiding: ReturnType<typeof setTimeout> | undefined;
+let hideTimer: ReturnType<typeof setTimeout> | undefined;
 
 function showStatus(text: string, kind: 'busy' | 'result'): void {
-  clearTimeout(hiding);
+  clearTimeout(hideTimer);
   byId('text').textContent = text;
   byId('line').hidden = false;
   byId('line').querySelector<HTMLElement>('.spinner')!.hidden = kind === 'result';
   if (kind === 'result') {
-    hiding = setTimeout(() => {
+    hideTimer = setTimeout(() => {
       byId('line').hidden = true;
     }, MESSAGE_MS);
   }
@@ -33,12 +33,12 @@ async function retry(host: Host): Promise<void> {
   }
 }
 
-function start(host: Host): void {
-  const back = () => host.navigateTo('select_cashier');
+function startPage(host: Host): void {
+  const goBack = () => host.navigateTo('select_cashier');
   byId('retry').addEventListener('click', () => retry(host));
-  byId('back').addEventListener('click', back);
+  byId('back').addEventListener('click', goBack);
   document.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') back();
+    if (event.key === 'Escape') goBack();
     // A button that has the focus takes Enter itself.
     else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) retry(host);
   });
@@ -51,4 +51,4 @@ function start(host: Host): void {
   }, AUTO_CHECK_MS);
 }
 
-whenBridge(start);
+whenBridgeReady(startPage);

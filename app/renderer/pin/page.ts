@@ -1,27 +1,27 @@
 import type { SelectedCashier } from '../../records/people.ts';
 import { errorText } from '../../records/result.ts';
-import { type Host, whenBridge } from '../lib/bridge.ts';
+import { type Host, whenBridgeReady } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { getInitials } from '../lib/initials.ts';
-import { onceTyped, pinRefused, withDigit } from '../lib/next-pin.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
-import { numberKey } from '../pos/lib/keys.ts';
+import { addPinDigit, sendWhenTyped, setPinRefused } from '../lib/pin-digits.ts';
+import { digitOrKey } from '../pos/lib/keys.ts';
 
 const PIN_LENGTH = 4;
 const ERROR_MS = 1500;
 const READING_MS_PER_LETTER = 60;
 /** So many letters fit between the dots and the keys. */
-const ONE_LINE = 30;
+const ONE_LINE_LENGTH = 30;
 const POLL_MS = 3000;
 
 const dots = byId('dots');
 const errorLine = byId('error');
-const busy = byId('busy');
+const busyOverlay = byId('busy');
 
 let host: Host | undefined;
 let cashier: SelectedCashier | null = null;
 /** A quick hand has typed its PIN before the host has said whose it is. */
-let cashierKnown: Promise<void> | undefined;
+let cashierLoaded: Promise<void> | undefined;
 let pin = '';
 let isOnline = true;
 let isProcessing = false;
@@ -32,7 +32,7 @@ let errorTimer: ReturnType<typeof setTimeout> | undefined;
 
 function initApi(bridge: Host): void {
   host = bridge;
-  cashierKnown = loadCashier(bridge).catch((error) =>
+  cashierLoaded = loadCashier(bridge).catch((error) =>
     console.error('The chosen cashier could not be read', error),
   );
   bridge
@@ -71,35 +71,35 @@ function drawDots(): void {
 }
 
 function addDigit(digit: string): void {
-  const next = withDigit(pin, digit);
+  const next = addPinDigit(pin, digit);
   if (next === null) return;
   pin = next;
   drawDots();
-  if (pin.length === PIN_LENGTH) onceTyped(submitPin);
+  if (pin.length === PIN_LENGTH) sendWhenTyped(submitPin);
 }
 
 function removeDigit(): void {
   if (isProcessing || !pin) return;
-  pinRefused(false);
+  setPinRefused(false);
   pin = pin.slice(0, -1);
   drawDots();
 }
 
 function clearPin(): void {
   if (isProcessing) return;
-  pinRefused(false);
+  setPinRefused(false);
   pin = '';
   drawDots();
 }
 
 async function submitPin(): Promise<void> {
-  pinRefused(false);
+  setPinRefused(false);
   errorLine.hidden = true;
   if (!host) return showError('Приложение не инициализировано');
   isProcessing = true;
-  busy.classList.add('show');
+  busyOverlay.classList.add('show');
   try {
-    await cashierKnown;
+    await cashierLoaded;
     if (!cashier) return;
     updateOnlineStatus((await host.getOnlineStatus()).online);
     if (isOnline) await signInOnline(host, cashier);
@@ -107,7 +107,7 @@ async function submitPin(): Promise<void> {
   } catch (error) {
     showError(`Ошибка: ${errorText(error)}`);
   } finally {
-    busy.classList.toggle('show', isLeaving);
+    busyOverlay.classList.toggle('show', isLeaving);
     isProcessing = false;
   }
 }
@@ -147,10 +147,10 @@ async function openPos(bridge: Host): Promise<void> {
 /** The refusal stays in sight for a moment, while the next PIN can be typed at once. */
 function showError(message: string): void {
   pin = '';
-  pinRefused();
+  setPinRefused();
   errorLine.textContent = message;
   errorLine.hidden = false;
-  (message.length <= ONE_LINE ? dots : byId('signIn')).after(errorLine);
+  (message.length <= ONE_LINE_LENGTH ? dots : byId('signIn')).after(errorLine);
   for (const dot of dots.children) dot.classList.add('wrong');
   dots.classList.add('shake');
   clearTimeout(dotsTimer);
@@ -166,7 +166,7 @@ function showError(message: string): void {
 
 async function goBack(): Promise<void> {
   if (!host) return;
-  pinRefused(false);
+  setPinRefused(false);
   try {
     await host.logout();
   } catch (error) {
@@ -179,10 +179,10 @@ listenToNumberKeys({ digit: addDigit, back: removeDigit, clear: clearPin });
 byId('other').addEventListener('click', goBack);
 document.addEventListener('keydown', (event) => {
   if (event.ctrlKey || event.altKey || event.metaKey) return;
-  const key = numberKey(event);
+  const key = digitOrKey(event);
   if (/^\d$/.test(key)) addDigit(key);
   else if (event.key === 'Backspace') removeDigit();
   else if (event.key.toLowerCase() === 'c') clearPin();
   else if (event.key === 'Escape' && !isProcessing) goBack();
 });
-whenBridge(initApi);
+whenBridgeReady(initApi);

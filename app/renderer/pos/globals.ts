@@ -16,7 +16,7 @@ import type {
   HistorySale,
   LocalSaleRow,
 } from './scripts/pos-history/records.ts';
-import type { Entry } from './scripts/pos-pending/shelf/shelf.ts';
+import type { ParkedEntry } from './scripts/pos-pending/shelf/parked-store.ts';
 
 export type { CartLine };
 
@@ -171,7 +171,7 @@ declare global {
   var loyaltyBonusSpend: number;
 
   // pos-pending
-  var pendingReceipts: Entry[];
+  var pendingReceipts: ParkedEntry[];
   var pendingMax: number;
   /** The held receipt that is in the cart again. */
   var _restoredPendingNumber: string | null | undefined;

@@ -24,9 +24,9 @@ export function layout(count: number, place: { width: number; height: number }):
   const [minWidth, minHeight, maxHeight] = compact
     ? [COMPACT_MIN_W, COMPACT_MIN_H, COMPACT_MAX_H]
     : [MIN_W, FULL_MIN_H, FULL_MAX_H];
-  const most = howMany(place.width, minWidth);
-  const rows = Math.min(howMany(place.height, minHeight), Math.ceil(count / most) || 1);
-  const cols = Math.min(most, Math.ceil(count / rows) || 1);
+  const maxCols = countFitting(place.width, minWidth);
+  const rows = Math.min(countFitting(place.height, minHeight), Math.ceil(count / maxCols) || 1);
+  const cols = Math.min(maxCols, Math.ceil(count / rows) || 1);
   const height = Math.floor((place.height - GAP * (rows - 1)) / rows);
   return {
     cols,
@@ -37,6 +37,6 @@ export function layout(count: number, place: { width: number; height: number }):
   };
 }
 
-function howMany(room: number, size: number): number {
-  return Math.max(1, Math.floor((room + GAP) / (size + GAP)));
+function countFitting(space: number, size: number): number {
+  return Math.max(1, Math.floor((space + GAP) / (size + GAP)));
 }

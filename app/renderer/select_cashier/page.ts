@@ -1,12 +1,12 @@
 import type { LocalShift, SelectedCashier } from '../../records/people.ts';
 import { errorText } from '../../records/result.ts';
-import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, make } from '../lib/elements.ts';
-import { fullscreenKey } from '../lib/fullscreen-key.ts';
-import { buildCards, offlineCard, onlineCard, type Situation } from './cards.ts';
+import { type Host, whenBridgeReady } from '../lib/bridge.ts';
+import { byId, makeElement } from '../lib/elements.ts';
+import { listenToFullscreenKey } from '../lib/fullscreen-key.ts';
+import { buildCards, type SignInState, toOfflineCard, toOnlineCard } from './cards.ts';
 import { initCashierPager } from './pager.ts';
 
-type Block = 'loading' | 'error' | 'empty' | 'grid';
+type BlockId = 'loading' | 'error' | 'empty' | 'grid';
 
 let host: Host | undefined;
 
@@ -22,37 +22,40 @@ async function initApi(bridge: Host): Promise<void> {
   await loadCashiers();
 }
 
-function showOnly(block: Block): void {
+function showBlock(block: BlockId): void {
   for (const id of ['loading', 'error', 'empty', 'grid']) byId(id).hidden = id !== block;
   if (block !== 'grid') byId('pager').replaceChildren();
 }
 
 function showError(text: string): void {
   byId('errorText').textContent = text;
-  showOnly('error');
+  showBlock('error');
 }
 
 async function loadCashiers(): Promise<void> {
   if (!host) return showError('Приложение не инициализировано. Перезапустите программу.');
-  showOnly('loading');
+  showBlock('loading');
   try {
-    const situation = await readSituation(host);
-    byId('offline').hidden = situation.isOnline;
-    showWarning(situation);
-    const answer = situation.isOnline ? await host.getCashiers() : await host.getCashiersOffline();
-    if (!situation.isOnline) await showLastSync(host);
+    const signInState = await readSignInState(host);
+    byId('offline').hidden = signInState.isOnline;
+    showShiftWarning(signInState);
+    const answer = signInState.isOnline ? await host.getCashiers() : await host.getCashiersOffline();
+    if (!signInState.isOnline) await showLastSync(host);
     if (!answer.success) {
       // A server that has just died: the till then shows the cashiers that it knows itself.
-      if (situation.isOnline && !(await host.checkConnection()).online) return await loadCashiers();
+      if (signInState.isOnline && !(await host.checkConnection()).online) return await loadCashiers();
       return showError(answer.error || 'Ошибка загрузки кассиров');
     }
-    showCashiers((answer.cashiers ?? []).map(situation.isOnline ? onlineCard : offlineCard), situation);
+    showCashiers(
+      (answer.cashiers ?? []).map(signInState.isOnline ? toOnlineCard : toOfflineCard),
+      signInState,
+    );
   } catch (error) {
     showError(`Ошибка: ${errorText(error)}`);
   }
 }
 
-async function readSituation(bridge: Host): Promise<Situation> {
+async function readSignInState(bridge: Host): Promise<SignInState> {
   const isOnline = (await bridge.getOnlineStatus()).online;
   let localShift: LocalShift | null = null;
   try {
@@ -63,32 +66,32 @@ async function readSituation(bridge: Host): Promise<Situation> {
   return {
     isOnline,
     localShift,
-    localShiftTime: hoursAndMinutes(localShift?.opened_at),
+    localShiftTime: formatHoursAndMinutes(localShift?.opened_at),
     lastOnlineCashier: isOnline ? null : await bridge.getLastOnlineCashier(),
   };
 }
 
 /** In the computer's own time zone; empty for what is no time. */
-function hoursAndMinutes(moment: string | undefined): string {
+function formatHoursAndMinutes(moment: string | undefined): string {
   const date = new Date(moment ?? '');
   return Number.isNaN(date.getTime()) ? '' : date.toTimeString().slice(0, 5);
 }
 
 /** Says why the other cards can't be chosen. */
-function showWarning({ isOnline, localShift, localShiftTime, lastOnlineCashier }: Situation): void {
+function showShiftWarning({ isOnline, localShift, localShiftTime, lastOnlineCashier }: SignInState): void {
   const text = byId('warningText');
   byId('warning').hidden = isOnline;
   if (localShift?.owner_name) {
     text.replaceChildren(
       'На этой кассе открыта смена — ',
-      make('strong', {}, localShift.owner_name),
+      makeElement('strong', {}, localShift.owner_name),
       localShiftTime && `, с ${localShiftTime}`,
       '. Другой кассир сможет работать после её закрытия.',
     );
   } else if (lastOnlineCashier?.cashier_id) {
     text.replaceChildren(
       'В оффлайн-режиме работать может только последний активный кассир — ',
-      make('strong', {}, lastOnlineCashier.cashier_name),
+      makeElement('strong', {}, lastOnlineCashier.cashier_name),
     );
   } else byId('warning').hidden = true;
 }
@@ -96,16 +99,17 @@ function showWarning({ isOnline, localShift, localShiftTime, lastOnlineCashier }
 async function showLastSync(bridge: Host): Promise<void> {
   const { lastSyncTime } = await bridge.getDbInfo();
   const [, day, time] = /^(\S+), (\d\d:\d\d)/.exec(lastSyncTime ?? '') ?? [];
-  if (day) byId('lastSync').replaceChildren('Последняя синхронизация: ', make('span', {}, `${day} ${time}`));
+  if (day)
+    byId('lastSync').replaceChildren('Последняя синхронизация: ', makeElement('span', {}, `${day} ${time}`));
 }
 
-function showCashiers(cashiers: SelectedCashier[], situation: Situation): void {
+function showCashiers(cashiers: SelectedCashier[], signInState: SignInState): void {
   if (!cashiers.length) {
-    showOnly('empty');
+    showBlock('empty');
     return;
   }
-  byId('grid').replaceChildren(...buildCards(cashiers, situation, selectCashier));
-  showOnly('grid');
+  byId('grid').replaceChildren(...buildCards(cashiers, signInState, selectCashier));
+  showBlock('grid');
   initCashierPager();
 }
 
@@ -126,5 +130,5 @@ document.addEventListener('keydown', (event) => {
   event.preventDefault();
   host?.exitApp();
 });
-fullscreenKey();
-whenBridge(initApi);
+listenToFullscreenKey();
+whenBridgeReady(initApi);

@@ -1,39 +1,39 @@
-import { byId, make } from '../lib/elements.ts';
-import { counted } from '../lib/plural.ts';
+import { byId, makeElement } from '../lib/elements.ts';
+import { countWithNoun } from '../lib/plural.ts';
 import { layout } from './layout.ts';
 
 const SEARCH_FROM = 17;
-const MOST_DOTS = 12;
+const MAX_DOTS = 12;
 const SWIPE_PX = 60;
 /** Below this height a name of two lines has no room under the avatar. */
-const LOW_PX = 200;
+const LOW_CARD_PX = 200;
 
 const grid = byId('grid');
 const pager = byId('pager');
 let page = 0;
-let wanted = '';
-let wired = false;
+let searchText = '';
+let hasListeners = false;
 
 /** Shows the cards just put into the grid from their first page on. */
 export function initCashierPager(): void {
   page = 0;
-  ensureSearch(cards().length);
+  ensureSearch(allCards().length);
   render();
-  if (!wired) wire();
-  wired = true;
+  if (!hasListeners) addListeners();
+  hasListeners = true;
 }
 
-function cards(): HTMLElement[] {
+function allCards(): HTMLElement[] {
   return [...grid.querySelectorAll<HTMLElement>('.cashier')];
 }
 
 function ensureSearch(count: number): void {
-  const present = document.getElementById('search');
+  const existingField = document.getElementById('search');
   if (count < SEARCH_FROM) {
-    present?.remove();
-    wanted = '';
-  } else if (!present) {
-    const search = make('input', {
+    existingField?.remove();
+    searchText = '';
+  } else if (!existingField) {
+    const search = makeElement('input', {
       id: 'search',
       className: 'search',
       placeholder: 'Найти по имени',
@@ -41,7 +41,7 @@ function ensureSearch(count: number): void {
       autocomplete: 'off',
       spellcheck: false,
       oninput: () => {
-        wanted = search.value;
+        searchText = search.value;
         page = 0;
         render();
       },
@@ -50,75 +50,80 @@ function ensureSearch(count: number): void {
   }
 }
 
-function plain(text: string): string {
+function normalizeName(text: string): string {
   return text.trim().toLowerCase().replaceAll('ё', 'е');
 }
 
 function render(): void {
   if (grid.hidden) return;
-  const all = cards();
-  const listed = all.filter((card) => plain(card.title).includes(plain(wanted)));
+  const all = allCards();
+  const matchingCards = all.filter((card) => normalizeName(card.title).includes(normalizeName(searchText)));
   const scale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-  const { cols, per, ch, compact, scroll } = layout(listed.length, {
+  const { cols, per, ch, compact, scroll } = layout(matchingCards.length, {
     width: grid.clientWidth / scale,
     height: grid.clientHeight / scale,
   });
-  const pages = Math.max(1, Math.ceil(listed.length / per));
+  const pages = Math.max(1, Math.ceil(matchingCards.length / per));
   page = Math.min(Math.max(page, 0), pages - 1);
 
   grid.style.gridTemplateColumns = `repeat(${cols}, minmax(0, 17.5rem))`;
   grid.style.gridAutoRows = `${ch / 16}rem`;
   grid.classList.toggle('compact', compact);
-  grid.classList.toggle('low', !compact && ch < LOW_PX);
+  grid.classList.toggle('low', !compact && ch < LOW_CARD_PX);
   grid.classList.toggle('scroll', scroll);
   grid.classList.toggle('paged', pages > 1);
-  const shown = new Set(listed.slice(page * per, (page + 1) * per));
-  for (const card of all) card.hidden = !shown.has(card);
+  const shownCards = new Set(matchingCards.slice(page * per, (page + 1) * per));
+  for (const card of all) card.hidden = !shownCards.has(card);
 
   grid.querySelector('.nobody')?.remove();
-  if (!listed.length && wanted.trim()) {
+  if (!matchingCards.length && searchText.trim()) {
     const text = 'Нет кассира с таким именем. Проверьте написание или очистите поиск.';
-    grid.append(make('p', { className: 'nobody' }, text));
+    grid.append(makeElement('p', { className: 'nobody' }, text));
   }
-  drawPager(listed.length, per, pages);
+  drawPager(matchingCards.length, per, pages);
 }
 
 function drawPager(count: number, per: number, pages: number): void {
   if (pages === 1) {
-    pager.replaceChildren(count ? countOfCashiers(count) : '');
+    pager.replaceChildren(count ? cashierCountText(count) : '');
     return;
   }
   const dots = Array.from({ length: pages }, (_, at) =>
-    make('i', { className: at === page ? 'current' : '' }),
+    makeElement('i', { className: at === page ? 'current' : '' }),
   );
   const range = `${page * per + 1}–${Math.min((page + 1) * per, count)} из ${count}`;
   pager.replaceChildren(
-    arrow('left', 'Предыдущая страница', -1, page === 0),
-    ...(pages <= MOST_DOTS ? [make('span', { className: 'page-dots' }, ...dots)] : []),
-    make('span', {}, range),
-    arrow('right', 'Следующая страница', 1, page === pages - 1),
+    arrowButton('left', 'Предыдущая страница', -1, page === 0),
+    ...(pages <= MAX_DOTS ? [makeElement('span', { className: 'page-dots' }, ...dots)] : []),
+    makeElement('span', {}, range),
+    arrowButton('right', 'Следующая страница', 1, page === pages - 1),
   );
 }
 
-function arrow(side: 'left' | 'right', ariaLabel: string, step: 1 | -1, disabled: boolean): HTMLElement {
-  return make(
+function arrowButton(
+  side: 'left' | 'right',
+  ariaLabel: string,
+  step: 1 | -1,
+  disabled: boolean,
+): HTMLElement {
+  return makeElement(
     'button',
     { type: 'button', className: 'btn', ariaLabel, disabled, onclick: () => go(step) },
-    make('span', { className: `icon icon-chevron-${side}` }),
+    makeElement('span', { className: `icon icon-chevron-${side}` }),
   );
 }
 
-const countOfCashiers = (count: number) => counted(count, 'кассир', 'кассира', 'кассиров');
+const cashierCountText = (count: number) => countWithNoun(count, 'кассир', 'кассира', 'кассиров');
 
 /** Turns to the neighbouring page, if there is one. */
 function go(step: 1 | -1): boolean {
-  const before = page;
+  const pageBefore = page;
   page += step;
   render();
-  return page !== before;
+  return page !== pageBefore;
 }
 
-function wire(): void {
+function addListeners(): void {
   new ResizeObserver(render).observe(grid);
 
   let start: Touch | undefined;

@@ -1,10 +1,10 @@
 import { errorText } from '../../records/result.ts';
-import { type Host, whenBridge } from '../lib/bridge.ts';
-import { byId, make } from '../lib/elements.ts';
+import { type Host, whenBridgeReady } from '../lib/bridge.ts';
+import { byId, makeElement } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
-import { listenToPairing, pairingReady, showStepCode } from './pairing.ts';
-import { expectSaved, pairWith } from './save.ts';
-import { fields, fillFields, guardKeptToken, isShown, showOnly, showStatus } from './screen.ts';
+import { listenToPairing, setPairingHost, showStepCode } from './pairing.ts';
+import { saveShopConnection, throwUnlessSaved } from './save-connection.ts';
+import { fields, fillFields, guardKeptToken, isStepShown, showStatus, showStep } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS } from './servers.ts';
 
 const READING_MS = 1000;
@@ -13,7 +13,7 @@ let host: Host | undefined;
 
 async function loadConfig(bridge: Host): Promise<void> {
   host = bridge;
-  pairingReady(bridge);
+  setPairingHost(bridge);
   try {
     const config = await bridge.getConfig();
     fillFields(config.server_url, config.shop_code, config.token);
@@ -29,7 +29,7 @@ async function loadConfig(bridge: Host): Promise<void> {
 }
 
 function showStep1(): void {
-  showOnly('step1');
+  showStep('step1');
 }
 
 async function testConnection(): Promise<void> {
@@ -42,7 +42,7 @@ async function testConnection(): Promise<void> {
   }
   const button = byId<HTMLButtonElement>('test');
   button.disabled = true;
-  button.replaceChildren(make('span', { className: 'spinner' }), 'Проверка...');
+  button.replaceChildren(makeElement('span', { className: 'spinner' }), 'Проверка...');
   showStatus('status1', 'loading', 'Подключение к серверу...');
   let connected = false;
   try {
@@ -58,7 +58,7 @@ async function testConnection(): Promise<void> {
   button.replaceChildren('Проверить подключение');
   if (!connected) return;
   await pause(READING_MS);
-  if (isShown('step1')) await showStep2(host);
+  if (isStepShown('step1')) await showStep2(host);
 }
 
 async function saveConnection(
@@ -66,7 +66,7 @@ async function saveConnection(
   ...connection: [string, string, string, number]
 ): Promise<boolean> {
   try {
-    await pairWith(bridge, 'status1', ...connection);
+    await saveShopConnection(bridge, 'status1', ...connection);
     return true;
   } catch (error) {
     showStatus('status1', 'error', `Не удалось сохранить настройки: ${errorText(error)}`);
@@ -75,7 +75,7 @@ async function saveConnection(
 }
 
 async function showStep2(bridge: Host): Promise<void> {
-  showOnly('step2');
+  showStep('step2');
   byId('registers').replaceChildren();
   showStatus('status2', 'loading', 'Загрузка списка касс...');
   try {
@@ -90,7 +90,7 @@ async function showStep2(bridge: Host): Promise<void> {
 
 function renderRegisters(bridge: Host, registers: { id: number; name: string }[]): void {
   const cards = registers.map(({ id, name }) =>
-    make(
+    makeElement(
       'button',
       { type: 'button', className: 'btn', onclick: () => selectRegister(bridge, id, name) },
       name,
@@ -103,7 +103,7 @@ function renderRegisters(bridge: Host, registers: { id: number; name: string }[]
 
 async function selectRegister(bridge: Host, id: number, name: string): Promise<void> {
   try {
-    expectSaved(await bridge.saveCashRegister(id, name));
+    throwUnlessSaved(await bridge.saveCashRegister(id, name));
     showStatus('status2', 'success', `Касса ${name} привязана к устройству`);
     await pause(READING_MS);
     await bridge.navigateTo('loading');
@@ -113,7 +113,7 @@ async function selectRegister(bridge: Host, id: number, name: string): Promise<v
 }
 
 function goBack(): void {
-  if (isShown('step2')) showStep1();
+  if (isStepShown('step2')) showStep1();
   else if (!byId('leave').hidden) host?.navigateTo('select_cashier');
 }
 
@@ -129,6 +129,6 @@ byId('close').addEventListener('click', () => host?.exitApp?.());
 listenToPairing(showStep1);
 document.addEventListener('keydown', (event) => {
   // On the code step Escape belongs to the pairing.
-  if (event.key === 'Escape' && !event.defaultPrevented && !isShown('stepCode')) goBack();
+  if (event.key === 'Escape' && !event.defaultPrevented && !isStepShown('stepCode')) goBack();
 });
-whenBridge(loadConfig);
+whenBridgeReady(loadConfig);

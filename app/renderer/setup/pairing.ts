@@ -3,14 +3,14 @@ import type { Host } from '../lib/bridge.ts';
 import { byId } from '../lib/elements.ts';
 import { listenToNumberKeys } from '../lib/number-keys.ts';
 import { pause } from '../lib/pause.ts';
-import { numberKey } from '../pos/lib/keys.ts';
-import { expectSaved, pairWith } from './save.ts';
-import { fields, fillFields, isShown, type StatusKind, showOnly, showStatus } from './screen.ts';
+import { digitOrKey } from '../pos/lib/keys.ts';
+import { saveShopConnection, throwUnlessSaved } from './save-connection.ts';
+import { fields, fillFields, isStepShown, type StatusKind, showStatus, showStep } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS, pairServers, serverToSave } from './servers.ts';
 
 const CODE_LENGTH = 6;
-const ANSWER_MS = 15_000;
-const WRONG_MS = 1500;
+const ANSWER_TIMEOUT_MS = 15_000;
+const WRONG_CODE_SHOWN_MS = 1500;
 
 /** Nothing in it is certain: it comes from whatever answered at the address. */
 type PairAnswer = Partial<
@@ -23,19 +23,19 @@ type PairAnswer = Partial<
 
 /** By it the server knows this till again when a code was used up, and the answer lost. */
 const client_token = crypto.randomUUID();
-const boxes = byId('boxes');
+const digitBoxes = byId('boxes');
 let host: Host | undefined;
 let pairDigits = '';
 /** Stays set after a success: the page has done its work and takes no more input. */
 let pairBusy = false;
 let wrongTimer: ReturnType<typeof setTimeout> | undefined;
 
-export function pairingReady(bridge: Host): void {
+export function setPairingHost(bridge: Host): void {
   host = bridge;
 }
 
 export function showStepCode(): void {
-  showOnly('stepCode');
+  showStep('stepCode');
   pairReset();
   const [first] = pairServers(fields.server.value);
   byId('server').textContent = first === PAIR_DEFAULT_SERVERS[0] ? '' : `Сервер: ${first}`;
@@ -44,12 +44,12 @@ export function showStepCode(): void {
 
 function pairReset(): void {
   pairDigits = '';
-  setBusy(false);
+  setPairBusy(false);
   pairStatus('');
   pairRender();
 }
 
-function setBusy(busy: boolean): void {
+function setPairBusy(busy: boolean): void {
   pairBusy = busy;
   byId('numberKeys').classList.toggle('waiting', busy);
   byId<HTMLButtonElement>('codeBack').disabled = busy;
@@ -62,8 +62,8 @@ function pairStatus(kind: StatusKind, text = ''): void {
 /** Draws the code as it stands, without any mark of an earlier one. */
 function pairRender(): void {
   clearTimeout(wrongTimer);
-  boxes.className = 'boxes';
-  for (const [at, box] of [...boxes.children].entries()) {
+  digitBoxes.className = 'boxes';
+  for (const [at, box] of [...digitBoxes.children].entries()) {
     box.textContent = pairDigits[at] ?? '';
     box.className = at < pairDigits.length ? 'filled' : at === pairDigits.length ? 'active' : '';
   }
@@ -90,22 +90,22 @@ function pairClear(): void {
 
 /** The refused code stays readable for a moment, while a new one can be typed at once. */
 function pairFail(message: string): void {
-  setBusy(false);
+  setPairBusy(false);
   pairDigits = '';
-  boxes.className = 'boxes wrong shake';
+  digitBoxes.className = 'boxes wrong shake';
   pairStatus('error', message);
   clearTimeout(wrongTimer);
-  wrongTimer = setTimeout(pairRender, WRONG_MS);
+  wrongTimer = setTimeout(pairRender, WRONG_CODE_SHOWN_MS);
 }
 
 async function pairSubmit(): Promise<void> {
   if (!host) return pairFail('Приложение не инициализировано. Перезапустите программу.');
-  setBusy(true);
+  setPairBusy(true);
   pairStatus('loading', 'Проверка…');
-  const found = await firstAnswer(host, pairDigits);
-  if (!found) return pairFail('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.');
+  const reply = await askServersInTurn(host, pairDigits);
+  if (!reply) return pairFail('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.');
 
-  const { server, status, answer } = found;
+  const { server, status, answer } = reply;
   if (status !== 200 || answer.success !== true) {
     return pairFail(answer.error || `Ошибка сервера (${status})`);
   }
@@ -117,25 +117,25 @@ async function pairSubmit(): Promise<void> {
   // Filled before the save: the code is used up, and with these a failed save can be repeated by hand.
   fillFields(serverUrl, shop_code, token);
   try {
-    await pairWith(host, 'statusCode', serverUrl, shop_code, token, answer.store_id || 1);
-    expectSaved(await host.saveCashRegister(register.id, register.name ?? ''));
+    await saveShopConnection(host, 'statusCode', serverUrl, shop_code, token, answer.store_id || 1);
+    throwUnlessSaved(await host.saveCashRegister(register.id, register.name ?? ''));
   } catch (error) {
     return pairFail(`Не удалось сохранить настройки: ${errorText(error)}`);
   }
-  boxes.className = 'boxes accepted';
+  digitBoxes.className = 'boxes accepted';
   pairStatus('success', `Подключено: ${answer.shop_name || shop_code} · ${register.name || 'касса'}`);
   await pause(1200);
   await host.navigateTo('loading');
 }
 
-interface Found {
+interface PairReply {
   server: string;
   status: number;
   answer: PairAnswer;
 }
 
 /** The first server that answers decides, whatever it says. */
-async function firstAnswer(bridge: Host, code: string): Promise<Found | null> {
+async function askServersInTurn(bridge: Host, code: string): Promise<PairReply | null> {
   for (const server of pairServers(fields.server.value)) {
     try {
       return { server, ...(await pairFetch(bridge, server, code)) };
@@ -146,15 +146,15 @@ async function firstAnswer(bridge: Host, code: string): Promise<Found | null> {
   return null;
 }
 
-async function pairFetch(bridge: Host, server: string, code: string): Promise<Omit<Found, 'server'>> {
+async function pairFetch(bridge: Host, server: string, code: string): Promise<Omit<PairReply, 'server'>> {
   const aborter = new AbortController();
-  const timer = setTimeout(() => aborter.abort(), ANSWER_MS);
+  const timer = setTimeout(() => aborter.abort(), ANSWER_TIMEOUT_MS);
   try {
     const response = await fetch(`${server}/api/cashier-app/pair`, {
       method: 'POST',
       // Plain text needs no permission of the server before a request from another origin.
       headers: { 'Content-Type': 'text/plain' },
-      body: JSON.stringify({ code, app_version: await appVersion(bridge), client_token }),
+      body: JSON.stringify({ code, app_version: await readAppVersion(bridge), client_token }),
       signal: aborter.signal,
     });
     const answer = await response.json().catch(() => null);
@@ -164,7 +164,7 @@ async function pairFetch(bridge: Host, server: string, code: string): Promise<Om
   }
 }
 
-async function appVersion(bridge: Host): Promise<string> {
+async function readAppVersion(bridge: Host): Promise<string> {
   try {
     return String(await bridge.getAppVersion());
   } catch {
@@ -176,8 +176,8 @@ export function listenToPairing(goBack: () => void): void {
   listenToNumberKeys({ digit: pairAddDigit, back: pairBackspace, clear: pairClear });
   byId('codeBack').addEventListener('click', goBack);
   document.addEventListener('keydown', (event) => {
-    if (!isShown('stepCode') || event.ctrlKey || event.altKey || event.metaKey) return;
-    const key = numberKey(event);
+    if (!isStepShown('stepCode') || event.ctrlKey || event.altKey || event.metaKey) return;
+    const key = digitOrKey(event);
     if (/^\d$/.test(key)) pairAddDigit(key);
     else if (event.key === 'Backspace') pairBackspace();
     else if (event.key === 'Delete') pairClear();

@@ -1,7 +1,7 @@
-import { byId, make } from '../lib/elements.ts';
+import { byId, makeElement } from '../lib/elements.ts';
 
-const steps = ['step1', 'stepCode', 'step2'] as const;
-type Step = (typeof steps)[number];
+const stepIds = ['step1', 'stepCode', 'step2'] as const;
+type StepId = (typeof stepIds)[number];
 
 export const fields = {
   server: byId<HTMLInputElement>('serverUrl'),
@@ -10,20 +10,20 @@ export const fields = {
 };
 
 /** The token that the page filled in, and the address of the server that gave it. */
-let kept: { serverUrl: string; token: string; isFilledIn: boolean } | null = null;
+let keptToken: { serverUrl: string; token: string; isFilledIn: boolean } | null = null;
 
-const plain = (address: string) => address.trim().replace(/\/+$/, '');
+const withoutEndSlash = (address: string) => address.trim().replace(/\/+$/, '');
 
 /** Anybody can type an address here: the kept token leaves its field while that names another server. */
 export function guardKeptToken(): void {
-  if (!kept) return;
-  const isItsServer = plain(fields.server.value) === plain(kept.serverUrl);
-  if (kept.isFilledIn && !isItsServer) {
+  if (!keptToken) return;
+  const isItsServer = withoutEndSlash(fields.server.value) === withoutEndSlash(keptToken.serverUrl);
+  if (keptToken.isFilledIn && !isItsServer) {
     fields.token.value = '';
-    kept.isFilledIn = false;
-  } else if (isItsServer && !kept.isFilledIn && !fields.token.value) {
-    fields.token.value = kept.token;
-    kept.isFilledIn = true;
+    keptToken.isFilledIn = false;
+  } else if (isItsServer && !keptToken.isFilledIn && !fields.token.value) {
+    fields.token.value = keptToken.token;
+    keptToken.isFilledIn = true;
   }
 }
 
@@ -32,14 +32,14 @@ export function fillFields(serverUrl: string, shopCode: string, token: string): 
   if (shopCode) fields.shopCode.value = shopCode;
   if (!token) return;
   fields.token.value = token;
-  kept = { serverUrl, token, isFilledIn: true };
+  keptToken = { serverUrl, token, isFilledIn: true };
 }
 
-export function showOnly(step: Step): void {
-  for (const id of steps) byId(id).hidden = id !== step;
+export function showStep(step: StepId): void {
+  for (const id of stepIds) byId(id).hidden = id !== step;
 }
 
-export function isShown(step: Step): boolean {
+export function isStepShown(step: StepId): boolean {
   return !byId(step).hidden;
 }
 
@@ -50,7 +50,7 @@ export function showStatus(id: 'status1' | 'statusCode' | 'status2', kind: Statu
   const line = byId(id);
   line.className = `status ${kind}`;
   line.replaceChildren(
-    ...(kind === 'loading' ? [make('span', { className: 'spinner' })] : []),
-    ...(kind ? [make('span', {}, text)] : []),
+    ...(kind === 'loading' ? [makeElement('span', { className: 'spinner' })] : []),
+    ...(kind ? [makeElement('span', {}, text)] : []),
   );
 }

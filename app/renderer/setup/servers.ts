@@ -21,8 +21,8 @@ const PAIR_ALLOWED_HOSTS = [
 export function pairServers(typed: string): string[] {
   const address = typed.trim().replace(/\/+$/, '');
   const host = URL.canParse(address) ? new URL(address).hostname : '';
-  const usable = host && host !== PAIR_LEGACY_DOMAIN && !host.endsWith(`.${PAIR_LEGACY_DOMAIN}`);
-  return [...new Set([...(usable ? [address] : []), ...PAIR_DEFAULT_SERVERS])];
+  const isUsable = host && host !== PAIR_LEGACY_DOMAIN && !host.endsWith(`.${PAIR_LEGACY_DOMAIN}`);
+  return [...new Set([...(isUsable ? [address] : []), ...PAIR_DEFAULT_SERVERS])];
 }
 
 /** The address to save: the one that the answer names, if it is the platform's own, else the one that answered. */

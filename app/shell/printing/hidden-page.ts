@@ -1,6 +1,6 @@
 import type { Picture } from '../../printing/picture.ts';
 import type { Command, DevTools, Params } from '../devtools.ts';
-import { DRAW } from './draw.ts';
+import { DRAW_SCRIPT } from './draw-script.ts';
 
 const CSS_DPI = 96;
 
@@ -21,57 +21,60 @@ export async function openHiddenPage(tools: DevTools, hidden = true): Promise<Hi
   });
   const close = () => void tools.send('Target.closeTarget', { targetId }).catch(() => {});
   try {
-    return { draw: await prepare(tools, targetId), close };
+    return { draw: await preparePage(tools, targetId), close };
   } catch (error) {
     close();
     throw error;
   }
 }
 
-async function prepare(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
+async function preparePage(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
   const { sessionId } = await tools.send('Target.attachToTarget', { targetId, flatten: true });
   // The browser never answers what it was asked of a page that has crashed.
-  let fail: ((error: Error) => void) | undefined;
+  let rejectDraw: ((error: Error) => void) | undefined;
   let isGone = false;
-  const gone = () => new Error('Страница печати закрылась');
+  const closedPageError = () => new Error('Страница печати закрылась');
   for (const event of ['Inspector.targetCrashed', 'Inspector.detached'] as const) {
     tools.on(event, sessionId, () => {
       isGone = true;
-      fail?.(gone());
+      rejectDraw?.(closedPageError());
     });
   }
-  const page = <Name extends Command>(method: Name, params?: Params<Name>) =>
+  const callPage = <Name extends Command>(method: Name, params?: Params<Name>) =>
     tools.send(method, params, sessionId);
 
   tools.on('Fetch.requestPaused', sessionId, ({ requestId }) => {
-    page('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+    callPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
   });
   const [{ frameTree }] = await Promise.all([
-    page('Page.getFrameTree'),
-    page('Inspector.enable'),
-    page('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
-    page('Emulation.setScriptExecutionDisabled', { value: true }),
-    page('Emulation.setScrollbarsHidden', { hidden: true }),
+    callPage('Page.getFrameTree'),
+    callPage('Inspector.enable'),
+    callPage('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+    callPage('Emulation.setScriptExecutionDisabled', { value: true }),
+    callPage('Emulation.setScrollbarsHidden', { hidden: true }),
   ]);
-  let laidOutAt = 0;
+  let layoutWidth = 0;
 
   const draw: HiddenPage['draw'] = async (html, paperWidth, dpi) => {
     const dots = Math.round(((paperWidth / 25.4) * dpi) / 8) * 8;
     // Rounded down: a line that only just fits here fits into the picture too, so the picture is never longer.
     const width = Math.floor((dots * CSS_DPI) / dpi);
-    if (width !== laidOutAt) {
-      await page('Emulation.setDeviceMetricsOverride', {
+    if (width !== layoutWidth) {
+      await callPage('Emulation.setDeviceMetricsOverride', {
         width,
         height: 1,
         deviceScaleFactor: 1,
         mobile: false,
       });
-      laidOutAt = width;
+      layoutWidth = width;
     }
     // Without a doctype it would be measured by the old rules and drawn by today's.
-    await page('Page.setDocumentContent', { frameId: frameTree.frame.id, html: `<!doctype html>${html}` });
-    const { result, exceptionDetails } = await page('Runtime.evaluate', {
-      expression: `(${DRAW})(${dots}, ${dpi / CSS_DPI})`,
+    await callPage('Page.setDocumentContent', {
+      frameId: frameTree.frame.id,
+      html: `<!doctype html>${html}`,
+    });
+    const { result, exceptionDetails } = await callPage('Runtime.evaluate', {
+      expression: `(${DRAW_SCRIPT})(${dots}, ${dpi / CSS_DPI})`,
       awaitPromise: true,
       returnByValue: true,
     });
@@ -87,8 +90,8 @@ async function prepare(tools: DevTools, targetId: string): Promise<HiddenPage['d
 
   return (...wanted) =>
     new Promise((resolve, reject) => {
-      fail = reject;
-      if (isGone) reject(gone());
+      rejectDraw = reject;
+      if (isGone) reject(closedPageError());
       else draw(...wanted).then(resolve, reject);
     });
 }

@@ -8,7 +8,7 @@ afterEach(() => vi.useRealTimers());
 const job = { html: 'Чек', printer: '', paperWidth: 58, copies: 1 };
 const drawn = { title: '', picture: { width: 8, height: 1, rows: Uint8Array.of(1), dpi: TAPE_DPI } };
 
-function setUp(dpi = 203) {
+function setUpShellPrinting(dpi = 203) {
   const draw = vi.fn<HiddenPage['draw']>(async (_html, _width, dpi) => ({
     ...drawn,
     picture: { ...drawn.picture, dpi },
@@ -22,7 +22,7 @@ function setUp(dpi = 203) {
 
 test('a print that never reports back ends after a minute, loses its page, and does not come out later', async () => {
   vi.useFakeTimers();
-  const { printDocument, draw, close, printPicture } = setUp();
+  const { printDocument, draw, close, printPicture } = setUpShellPrinting();
   const late = Promise.withResolvers<typeof drawn>();
   draw.mockReturnValueOnce(late.promise);
   const failure = printDocument(job).catch((error) => error.message);
@@ -39,7 +39,7 @@ test('a print that never reports back ends after a minute, loses its page, and d
 });
 
 test('a printer of another resolution gets its own, and is drawn for once from its second print on', async () => {
-  const { printDocument, draw, printPicture } = setUp(180);
+  const { printDocument, draw, printPicture } = setUpShellPrinting(180);
   await printDocument(job);
   await printDocument(job);
   expect(draw.mock.calls.map(([, , dpi]) => dpi)).toEqual([TAPE_DPI, 180, 180]);
@@ -47,7 +47,7 @@ test('a printer of another resolution gets its own, and is drawn for once from i
 });
 
 test('one page serves print after print; when it has died meanwhile, a new one draws the receipt', async () => {
-  const { printDocument, draw, openPage, printPicture } = setUp();
+  const { printDocument, draw, openPage, printPicture } = setUpShellPrinting();
   await printDocument(job);
   await printDocument(job);
   expect(openPage).toHaveBeenCalledTimes(1);

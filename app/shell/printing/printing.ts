@@ -1,15 +1,15 @@
 import { join } from 'node:path';
 import { drawingDpi, TAPE_DPI } from '../../printing/picture.ts';
+import { loadPrintSystem, type PrintSystem } from '../../printing/print-system.ts';
 import type { Printer } from '../../printing/records.ts';
-import { type PrintSystem, printSystem } from '../../printing/system.ts';
 import type { DevTools } from '../devtools.ts';
 import type { HiddenPage } from './hidden-page.ts';
-import { hiddenPages, startHeadless } from './page-source.ts';
+import { createHiddenPageOpener, startHeadlessBrowser } from './hidden-page-opener.ts';
 
 const PRINT_LIMIT_MS = 60_000;
 const LIST_LIMIT_MS = 10_000;
 /** Whatever a page fails to give back adds up over a till's weeks. */
-const PRINTS_A_PAGE = 500;
+const PRINTS_PER_PAGE = 500;
 
 interface DocumentJob {
   html: string;
@@ -27,7 +27,7 @@ export interface ShellPrinting {
   printDocument(job: DocumentJob): Promise<void>;
 }
 
-function within<Result>(ms: number, late: string, work: (signal: AbortSignal) => Promise<Result>) {
+function limitTime<Result>(ms: number, late: string, work: (signal: AbortSignal) => Promise<Result>) {
   return new Promise<Result>((resolve, reject) => {
     const deadline = new AbortController();
     const timer = setTimeout(() => {
@@ -40,37 +40,43 @@ function within<Result>(ms: number, late: string, work: (signal: AbortSignal) =>
   });
 }
 
-export const browserPrinting = (tools: () => DevTools | undefined, userDataPath: string) =>
-  createShellPrinting(hiddenPages(tools, () => startHeadless(join(userDataPath, 'print-browser'))));
+export const createBrowserPrinting = (tools: () => DevTools | undefined, userDataPath: string) =>
+  createShellPrinting(
+    createHiddenPageOpener(tools, () => startHeadlessBrowser(join(userDataPath, 'print-browser'))),
+  );
 
 export function createShellPrinting(
   openPage: () => Promise<HiddenPage>,
-  loadSystem: () => Promise<PrintSystem> = printSystem,
+  loadSystem: () => Promise<PrintSystem> = loadPrintSystem,
 ): ShellPrinting {
-  let loaded: Promise<PrintSystem> | undefined;
-  const system = () => {
-    loaded ??= loadSystem();
-    return loaded;
+  let loadedSystem: Promise<PrintSystem> | undefined;
+  const getSystem = () => {
+    loadedSystem ??= loadSystem();
+    return loadedSystem;
   };
   /** Opening a page costs more than drawing a receipt, so one that did well waits for the next. */
-  let spare: { page: HiddenPage; prints: number } | null = null;
+  let idlePage: { page: HiddenPage; prints: number } | null = null;
   let lastDpi = TAPE_DPI;
 
-  async function draw(job: DocumentJob, dpi: number, signal: AbortSignal): ReturnType<HiddenPage['draw']> {
-    const waiting = spare;
-    spare = null;
+  async function drawDocument(
+    job: DocumentJob,
+    dpi: number,
+    signal: AbortSignal,
+  ): ReturnType<HiddenPage['draw']> {
+    const waiting = idlePage;
+    idlePage = null;
     const { page, prints } = waiting ?? { page: await openPage(), prints: 0 };
     signal.addEventListener('abort', page.close);
     try {
       signal.throwIfAborted();
       const drawn = await page.draw(job.html, job.paperWidth, dpi);
-      if (spare || signal.aborted || prints >= PRINTS_A_PAGE) page.close();
-      else spare = { page, prints: prints + 1 };
+      if (idlePage || signal.aborted || prints >= PRINTS_PER_PAGE) page.close();
+      else idlePage = { page, prints: prints + 1 };
       return drawn;
     } catch (error) {
       page.close();
       // The system may have ended the page while it waited; that is no reason to lose a receipt.
-      if (prints && !signal.aborted) return draw(job, dpi, signal);
+      if (prints && !signal.aborted) return drawDocument(job, dpi, signal);
       throw error;
     } finally {
       signal.removeEventListener('abort', page.close);
@@ -79,21 +85,22 @@ export function createShellPrinting(
 
   return {
     listPrinters: () =>
-      within(LIST_LIMIT_MS, 'Система не ответила на запрос списка принтеров', async (signal) =>
-        (await system()).listPrinters(signal),
+      limitTime(LIST_LIMIT_MS, 'Система не ответила на запрос списка принтеров', async (signal) =>
+        (await getSystem()).listPrinters(signal),
       ),
 
     printDocument: (job) =>
-      within(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
-        const { resolution, printPicture } = await system();
+      limitTime(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
+        const { resolution, printPicture } = await getSystem();
         // Nearly every print goes where the last one went, so drawing doesn't wait for the printer's answer.
-        const drawing = draw(job, lastDpi, signal);
+        const drawing = drawDocument(job, lastDpi, signal);
         const asking = Promise.resolve(job.printer).then((printer) => resolution(printer, signal));
         // Both, also when one fails: the deadline must stand for as long as the page works.
         await Promise.allSettled([drawing, asking]);
         lastDpi = drawingDpi(await asking);
         const early = await drawing;
-        const { title, picture } = early.picture.dpi === lastDpi ? early : await draw(job, lastDpi, signal);
+        const { title, picture } =
+          early.picture.dpi === lastDpi ? early : await drawDocument(job, lastDpi, signal);
         signal.throwIfAborted();
         const printer = await job.printer;
         await printPicture(

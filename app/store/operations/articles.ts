@@ -1,35 +1,41 @@
 import type { Article, ArticleCard, ArticleSummary, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { findInList, replaceList, searchList } from '../lists.ts';
-import { asText, isProduct, sift, type Unusable, unusable } from '../odd-rows.ts';
-import { type Page, pageOf } from '../pages.ts';
+import { type PageInfo, paginate } from '../pagination.ts';
 import { productById } from '../products.ts';
+import { searchWordsOf, toSearchText } from '../search-words.ts';
 import type { Store } from '../store.ts';
-import { fold, wordsOf } from '../words.ts';
+import {
+  asTextOrNull,
+  isProduct,
+  selectUsableRows,
+  type UnusableField,
+  unusableField,
+} from '../unusable-rows.ts';
 
 export function syncArticles(
   db: Store,
   sent: Article[],
-): IpcResult & Unusable & { articles: number; variants: number } {
-  let { rows, odd } = sift(sent);
-  function usable<Row>(list: Row[] | undefined, productOf: (row: Row) => Product): Row[] {
+): IpcResult & UnusableField & { articles: number; variants: number } {
+  let { rows, unusable } = selectUsableRows(sent);
+  function selectUsable<Row>(list: Row[] | undefined, productOf: (row: Row) => Product): Row[] {
     const all = Array.isArray(list) ? list : [];
     const kept = all.filter((row) => row && isProduct(productOf(row)));
-    odd += all.length - kept.length;
+    unusable += all.length - kept.length;
     return kept;
   }
   const articles = rows.map((article) => ({
     ...article,
-    variants: usable(article.variants, (variant) => variant.product),
-    others: usable(article.others, (product) => product),
+    variants: selectUsable(article.variants, (variant) => variant.product),
+    others: selectUsable(article.others, (product) => product),
   }));
   replaceList(
     db,
     'article',
-    articles.map((record) => ({ id: record.id, words: fold(record.name ?? ''), record })),
+    articles.map((record) => ({ id: record.id, words: toSearchText(record.name ?? ''), record })),
   );
   const variants = articles.reduce((sum, article) => sum + article.variants.length, 0);
-  return { success: true, articles: articles.length, variants, ...unusable(odd) };
+  return { success: true, articles: articles.length, variants, ...unusableField(unusable) };
 }
 
 export function getArticles(
@@ -37,13 +43,16 @@ export function getArticles(
   page = 1,
   pageSize = 20,
   query = '',
-): Page & { items: ArticleSummary[] } {
-  const found = pageOf(searchList<Article>(db, 'article', wordsOf(query)), page, pageSize);
-  return { ...found, items: found.items.map((article) => summary(db, article)) };
+): PageInfo & { items: ArticleSummary[] } {
+  const found = paginate(searchList<Article>(db, 'article', searchWordsOf(query)), page, pageSize);
+  return { ...found, items: found.items.map((article) => summarizeArticle(db, article)) };
 }
 
-function summary(db: Store, { id, name, photo, variants = [], others = [] }: Article): ArticleSummary {
-  const products = [...variants.map((variant) => variant.product), ...others].map(fresh(db));
+function summarizeArticle(
+  db: Store,
+  { id, name, photo, variants = [], others = [] }: Article,
+): ArticleSummary {
+  const products = [...variants.map((variant) => variant.product), ...others].map(withCatalogueData(db));
   const prices = products.map((product) => Number(product.price) || 0);
   return {
     id,
@@ -62,14 +71,14 @@ export function getArticleVariants(db: Store, articleId: number): ArticleCard | 
   return {
     article: { id, name, photo: photo ?? null },
     attributes,
-    variants: variants.map((variant) => ({ ...variant, product: fresh(db)(variant.product) })),
-    others: others.map(fresh(db)),
+    variants: variants.map((variant) => ({ ...variant, product: withCatalogueData(db)(variant.product) })),
+    others: others.map(withCatalogueData(db)),
   };
 }
 
 /** The catalogue is newer than the copy that came with the article. */
-const fresh = (db: Store) => (product: Product) => ({
+const withCatalogueData = (db: Store) => (product: Product) => ({
   ...product,
-  barcode: asText(product.barcode) as string,
+  barcode: asTextOrNull(product.barcode) as string,
   ...productById(db, product.id),
 });

@@ -1,23 +1,23 @@
 import type { AdminAuth, AdminAuthLog, Cashier } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { countList, findInList, readList, replaceList } from '../lists.ts';
-import { sift, type Unusable, unusable } from '../odd-rows.ts';
-import { markSent, send, waiting } from '../outbox.ts';
+import { countListEntries, findInList, readList, replaceList } from '../lists.ts';
+import { addToOutbox, markSent, unsentRecords } from '../outbox.ts';
 import { pinMatches } from '../pin-hash.ts';
-import { change, type Store } from '../store.ts';
+import { inTransaction, type Store } from '../store.ts';
+import { selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
-const REFUSAL = { success: false, error: 'Неверный PIN-код' };
+const WRONG_PIN = { success: false, error: 'Неверный PIN-код' };
 
 const isAdmin = (person: Cashier) => person.role === 'admin';
 
-export function syncCashiers(db: Store, sent: Cashier[]): IpcResult & Unusable & { count: number } {
-  const { rows: cashiers, odd } = sift(sent);
-  const entries = (people: Cashier[]) => people.map((record) => ({ id: record.id, record }));
-  change(db, () => {
-    replaceList(db, 'cashier', entries(cashiers.filter((person) => !isAdmin(person))));
-    replaceList(db, 'admin', entries(cashiers.filter(isAdmin)));
+export function syncCashiers(db: Store, sent: Cashier[]): IpcResult & UnusableField & { count: number } {
+  const { rows: cashiers, unusable } = selectUsableRows(sent);
+  const toEntries = (people: Cashier[]) => people.map((record) => ({ id: record.id, record }));
+  inTransaction(db, () => {
+    replaceList(db, 'cashier', toEntries(cashiers.filter((person) => !isAdmin(person))));
+    replaceList(db, 'admin', toEntries(cashiers.filter(isAdmin)));
   });
-  return { success: true, count: cashiers.length, ...unusable(odd) };
+  return { success: true, count: cashiers.length, ...unusableField(unusable) };
 }
 
 /** Those who may sign in at the till; administrators are not among them. */
@@ -26,7 +26,7 @@ export function getCashiers(db: Store): Cashier[] {
 }
 
 export function getCashiersCount(db: Store): number {
-  return countList(db, 'cashier');
+  return countListEntries(db, 'cashier');
 }
 
 export async function verifyCashierPin(
@@ -35,7 +35,7 @@ export async function verifyCashierPin(
   pin: string,
 ): Promise<IpcResult & { cashier?: Cashier }> {
   const cashier = findInList<Cashier>(db, 'cashier', 'id', cashierId);
-  return cashier && (await pinMatches(pin, cashier.pin_hash)) ? { success: true, cashier } : REFUSAL;
+  return cashier && (await pinMatches(pin, cashier.pin_hash)) ? { success: true, cashier } : WRONG_PIN;
 }
 
 /** Records every attempt for the later upload. */
@@ -49,7 +49,7 @@ export async function verifyAdminPinOffline(
   const admins = readList<Cashier>(db, 'admin');
   const matches = await Promise.all(admins.map((admin) => pinMatches(pin, admin.pin_hash)));
   const admin = admins[matches.indexOf(true)];
-  send(db, 'admin_authorization', {
+  addToOutbox(db, 'admin_authorization', {
     admin_id: admin?.id ?? null,
     cashier_id: cashierId,
     action_type: actionType,
@@ -60,11 +60,11 @@ export async function verifyAdminPinOffline(
   // The record has no id on the server yet, so the answer has no `authorization_id`.
   return admin
     ? { success: true, admin_id: admin.id, admin_name: admin.display_name || admin.name }
-    : REFUSAL;
+    : WRONG_PIN;
 }
 
 export function getUnsyncedAdminAuthorizations(db: Store): AdminAuthLog[] {
-  return waiting<AdminAuthLog>(db, 'admin_authorization');
+  return unsentRecords<AdminAuthLog>(db, 'admin_authorization');
 }
 
 export function markAdminAuthorizationSynced(db: Store, localId: number): IpcResult {

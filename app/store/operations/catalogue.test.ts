@@ -21,17 +21,17 @@ test('a search finds all words in any order, in any case and typed in whatever l
     [],
     [],
   );
-  const found = (query: string) => operations.searchProducts(db, query).map(({ id }) => id);
-  expect(found('БИДАЙ қаймақ')).toEqual([1]);
-  expect(found('каймак 20')).toEqual([1]);
-  expect(found('топленое')).toEqual([2]);
-  expect(found('топлен')).toEqual([2, 3]);
-  expect(found('4873')).toEqual([3]);
-  expect(found('топленое каймак')).toEqual([]);
-  expect(found('Rfqvfr ,blfq')).toEqual([1]);
-  expect(found('СЩДФ')).toEqual([5]);
-  expect(found('  ')).toEqual([]);
-  expect(found('%')).toEqual([1, 2]);
+  const findIds = (query: string) => operations.searchProducts(db, query).map(({ id }) => id);
+  expect(findIds('БИДАЙ қаймақ')).toEqual([1]);
+  expect(findIds('каймак 20')).toEqual([1]);
+  expect(findIds('топленое')).toEqual([2]);
+  expect(findIds('топлен')).toEqual([2, 3]);
+  expect(findIds('4873')).toEqual([3]);
+  expect(findIds('топленое каймак')).toEqual([]);
+  expect(findIds('Rfqvfr ,blfq')).toEqual([1]);
+  expect(findIds('СЩДФ')).toEqual([5]);
+  expect(findIds('  ')).toEqual([]);
+  expect(findIds('%')).toEqual([1, 2]);
   expect(operations.searchProducts(db, 'универсальн')[0]?.is_universal).toBe(1);
 });
 
@@ -161,7 +161,7 @@ test('a delta deletes only by a list of all products', async () => {
 
 test('a bundle carries its parts, and a delta replaces those of the bundles that it names', async () => {
   const db = testStore();
-  const item = (bundle_id: number, product_id: number, is_bonus = false) => ({
+  const bundleItem = (bundle_id: number, product_id: number, is_bonus = false) => ({
     bundle_id,
     product_id,
     quantity: 1,
@@ -169,13 +169,18 @@ test('a bundle carries its parts, and a delta replaces those of the bundles that
   });
   const slot = { bundle_id: 1, name: 'Вкус', choice_count: 2, allowed_product_ids: [5, 6] };
   const bundles = [product(1, { is_bundle: true }), product(2, { is_bundle: true })];
-  await operations.syncProducts(db, bundles, [item(1, 3), item(1, 4, true), item(2, 3)], [slot]);
+  await operations.syncProducts(
+    db,
+    bundles,
+    [bundleItem(1, 3), bundleItem(1, 4, true), bundleItem(2, 3)],
+    [slot],
+  );
   expect(operations.getProductByBarcode(db, '4871')).toMatchObject({
     components: [{ product_id: 3 }, { product_id: 4 }],
     bonus_components: [{ product_id: 4 }],
     bundle_choices: [slot],
   });
-  await operations.replaceBundleItemsForBundles(db, [1], [item(2, 9)]);
+  await operations.replaceBundleItemsForBundles(db, [1], [bundleItem(2, 9)]);
   expect(operations.getBundleItems(db, 1)).toEqual([]);
   expect(operations.getBundleItems(db, 2)).toMatchObject([{ product_id: 3 }]);
 

@@ -1,10 +1,15 @@
-import { inTurns, type LongList } from '../../records/long-list.ts';
-import type { BundleChoice, BundleItem, PartOfProduct, Product, StockRow } from '../../records/product.ts';
+import { type LongList, readInBatches } from '../../records/long-list.ts';
+import type { BundleChoice, BundleItem, PartialProduct, Product, StockRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
-import { isAmount, isId, isProduct, type Unusable, unusable } from '../odd-rows.ts';
-import { storedRecord } from '../products.ts';
-import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
+import {
+  addBundleParts,
+  insertOrReplaceProducts,
+  queueCatalogueWork,
+  saveCatalogueChangeTime,
+} from '../catalogue-writes.ts';
+import { productAsSent } from '../products.ts';
+import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
+import { isAmountOrAbsent, isId, isProduct, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
 export async function syncProductsIncremental(
@@ -12,54 +17,58 @@ export async function syncProductsIncremental(
   changed: LongList<Product>,
   allProductIds: number[] | null | undefined,
   syncMark: string | null | undefined,
-): Promise<IpcResult & Unusable & { inserted: number; updated: number; deleted: number }> {
+): Promise<IpcResult & UnusableField & { inserted: number; updated: number; deleted: number }> {
   try {
-    return await afterOthers(db, async () => {
+    return await queueCatalogueWork(db, async () => {
       // From its first row on, this is no longer the catalogue that the hash names.
-      change(db, () => putSetting(db, 'products_hash', null), false);
-      const { inserted, updated, odd } = await upsert(db, changed);
+      inTransaction(db, () => putSetting(db, 'products_hash', null), false);
+      const { inserted, updated, unusable } = await upsertProducts(db, changed);
       // The mark moves on last: a delta that was cut short comes again.
-      const deleted = change(db, () => {
-        const gone = Array.isArray(allProductIds) ? deleteOthers(db, allProductIds) : 0;
+      const deleted = inTransaction(db, () => {
+        const gone = Array.isArray(allProductIds) ? deleteProductsExcept(db, allProductIds) : 0;
         if (syncMark) putSetting(db, 'products_mark', syncMark);
-        if (inserted || updated || gone) noteCatalogueChange(db);
+        if (inserted || updated || gone) saveCatalogueChangeTime(db);
         return gone;
       });
-      return { success: true, inserted, updated, deleted, ...unusable(odd) };
+      return { success: true, inserted, updated, deleted, ...unusableField(unusable) };
     });
   } catch (error) {
     return { success: false, error: failureText(db, error), inserted: 0, updated: 0, deleted: 0 };
   }
 }
 
-async function upsert(
+async function upsertProducts(
   db: Store,
   products: LongList<Product>,
-): Promise<{ inserted: number; updated: number; odd: number }> {
-  let odd = 0;
+): Promise<{ inserted: number; updated: number; unusable: number }> {
+  let unusable = 0;
   let inserted = 0;
   let updated = 0;
-  for await (const some of inTurns(products)) {
-    const rows = some.filter(isProduct);
-    odd += some.length - rows.length;
-    change(
+  for await (const chunk of readInBatches(products)) {
+    const rows = chunk.filter(isProduct);
+    unusable += chunk.length - rows.length;
+    inTransaction(
       db,
       () => {
         for (const { id } of rows) {
-          if (one(db, `SELECT 1 FROM ${db.catalogue} WHERE id = ?`, id)) updated++;
+          if (selectOne(db, `SELECT 1 FROM ${db.catalogueTable} WHERE id = ?`, id)) updated++;
           else inserted++;
         }
-        putProducts(db, db.catalogue, rows);
+        insertOrReplaceProducts(db, db.catalogueTable, rows);
       },
       false,
     );
   }
-  return { inserted, updated, odd };
+  return { inserted, updated, unusable };
 }
 
-function deleteOthers(db: Store, ids: number[]): number {
+function deleteProductsExcept(db: Store, ids: number[]): number {
   const list = JSON.stringify(ids.filter(isId).map(Number));
-  return run(db, `DELETE FROM ${db.catalogue} WHERE id NOT IN (SELECT value FROM json_each(?))`, list);
+  return runSql(
+    db,
+    `DELETE FROM ${db.catalogueTable} WHERE id NOT IN (SELECT value FROM json_each(?))`,
+    list,
+  );
 }
 
 /**
@@ -68,24 +77,27 @@ function deleteOthers(db: Store, ids: number[]): number {
  */
 export function upsertProductsFromServer(
   db: Store,
-  sent: PartOfProduct[],
+  sent: PartialProduct[],
 ): Promise<IpcResult & { count: number }> {
-  return afterOthers(db, async () => {
+  return queueCatalogueWork(db, async () => {
     const products = sent
       .filter(isProduct)
-      .map((product) => ({ ...storedRecord(db, product.id), ...product }))
+      .map((product) => ({ ...productAsSent(db, product.id), ...product }))
       .filter((product): product is Product => product.name !== undefined);
-    await upsert(db, products);
+    await upsertProducts(db, products);
     for (const { id, components, bundle_choices } of products) {
-      if (components) replaceBundleParts(db, 'item', [id], withBundle(id, components));
-      if (bundle_choices) replaceBundleParts(db, 'choice', [id], withBundle(id, bundle_choices));
+      if (components) replaceBundleParts(db, 'item', [id], withBundleId(id, components));
+      if (bundle_choices) replaceBundleParts(db, 'choice', [id], withBundleId(id, bundle_choices));
     }
-    if (products.length) noteCatalogueChange(db);
+    if (products.length) saveCatalogueChangeTime(db);
     return { success: true, count: products.length };
   });
 }
 
-function withBundle<Part extends object>(bundle_id: number, parts: Part[]): (Part & { bundle_id: number })[] {
+function withBundleId<Part extends object>(
+  bundle_id: number,
+  parts: Part[],
+): (Part & { bundle_id: number })[] {
   return parts.map((part) => ({ ...part, bundle_id }));
 }
 
@@ -95,7 +107,7 @@ export function replaceBundleItemsForBundles(
   bundleIds: number[],
   items: BundleItem[],
 ): Promise<IpcResult> {
-  return afterOthers(db, async () => replaceBundleParts(db, 'item', bundleIds, items));
+  return queueCatalogueWork(db, async () => replaceBundleParts(db, 'item', bundleIds, items));
 }
 
 export function replaceBundleChoicesForBundles(
@@ -103,7 +115,7 @@ export function replaceBundleChoicesForBundles(
   bundleIds: number[],
   choices: BundleChoice[],
 ): Promise<IpcResult> {
-  return afterOthers(db, async () => replaceBundleParts(db, 'choice', bundleIds, choices));
+  return queueCatalogueWork(db, async () => replaceBundleParts(db, 'choice', bundleIds, choices));
 }
 
 function replaceBundleParts(
@@ -112,9 +124,9 @@ function replaceBundleParts(
   bundleIds: number[],
   parts: (BundleItem | BundleChoice)[],
 ): IpcResult {
-  change(db, () => {
+  inTransaction(db, () => {
     for (const id of bundleIds)
-      run(db, 'DELETE FROM bundle_parts WHERE bundle_id = ? AND kind = ?', id, kind);
+      runSql(db, 'DELETE FROM bundle_parts WHERE bundle_id = ? AND kind = ?', id, kind);
     const named = new Set(bundleIds);
     addBundleParts(
       db,
@@ -128,27 +140,33 @@ function replaceBundleParts(
 export function updateStockBatch(
   db: Store,
   rows: LongList<StockRow>,
-): Promise<IpcResult & Unusable & { count: number }> {
-  let odd = 0;
+): Promise<IpcResult & UnusableField & { count: number }> {
+  let unusable = 0;
   const now = new Date().toISOString();
   let count = 0;
-  return afterOthers(db, async () => {
-    for await (const sent of inTurns(rows)) {
-      const some = sent.filter((row) => isId(row?.id) && isAmount(row.stock_quantity));
-      odd += sent.length - some.length;
-      change(
+  return queueCatalogueWork(db, async () => {
+    for await (const sent of readInBatches(rows)) {
+      const usable = sent.filter((row) => isId(row?.id) && isAmountOrAbsent(row.stock_quantity));
+      unusable += sent.length - usable.length;
+      inTransaction(
         db,
         () => {
-          for (const { id, stock_quantity } of some) setStock(db, id, stock_quantity ?? null, now);
+          for (const { id, stock_quantity } of usable) setStock(db, id, stock_quantity ?? null, now);
         },
         false,
       );
-      count += some.length;
+      count += usable.length;
     }
-    return { success: true, count, ...unusable(odd) };
+    return { success: true, count, ...unusableField(unusable) };
   });
 }
 
 function setStock(db: Store, id: number, stock: number | null, now: string): void {
-  run(db, `UPDATE ${db.catalogue} SET stock_quantity = ?, stock_updated_at = ? WHERE id = ?`, stock, now, id);
+  runSql(
+    db,
+    `UPDATE ${db.catalogueTable} SET stock_quantity = ?, stock_updated_at = ? WHERE id = ?`,
+    stock,
+    now,
+    id,
+  );
 }

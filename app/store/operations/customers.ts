@@ -1,33 +1,35 @@
 import type { Customer } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { debtsInDoubt, unsentEffects } from '../balances.ts';
-import { countList, findInList, readList, replaceList, searchList } from '../lists.ts';
-import { asText, sift, type Unusable, unusable } from '../odd-rows.ts';
-import { change, type Store } from '../store.ts';
-import { fold, wordsOf } from '../words.ts';
+import { unansweredDebtChanges, unsentBalanceChanges } from '../balances.ts';
+import { countListEntries, findInList, readList, replaceList, searchList } from '../lists.ts';
+import { searchWordsOf, toSearchText } from '../search-words.ts';
+import { inTransaction, type Store } from '../store.ts';
+import { asTextOrNull, selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /** `alignFailed`: some debts are still this till's own, and the next list has to come whole. */
 export function syncCustomers(
   db: Store,
   sent: Customer[],
-): IpcResult & Unusable & { count: number; alignFailed?: true } {
-  const { rows: customers, odd } = sift(sent);
-  const inDoubt = debtsInDoubt(db);
-  change(db, () => {
-    const unsent = unsentEffects(db, 'customer');
+): IpcResult & UnusableField & { count: number; alignFailed?: true } {
+  const { rows: customers, unusable } = selectUsableRows(sent);
+  const unanswered = unansweredDebtChanges(db);
+  inTransaction(db, () => {
+    const unsent = unsentBalanceChanges(db, 'customer');
     const debtOf = ({ id, current_debt }: Customer) => {
       const debt = (Number(current_debt) || 0) + (unsent.get(id) ?? 0);
-      const doubt = inDoubt.get(id);
-      const own = doubt && getCustomerById(db, id)?.current_debt;
+      const doubt = unanswered.get(id);
+      const localDebt = doubt && getCustomerById(db, id)?.current_debt;
       // The till has counted each once, but what is sold and repaid elsewhere it learns from the list alone.
-      return own === undefined ? debt : Math.min(Math.max(own, debt - doubt!.sold), debt + doubt!.repaid);
+      return localDebt === undefined
+        ? debt
+        : Math.min(Math.max(localDebt, debt - doubt!.sold), debt + doubt!.repaid);
     };
     const entries = customers.map((customer) => ({
       id: customer.id,
-      words: fold(`${customer.name} ${customer.phone ?? ''}`),
+      words: toSearchText(`${customer.name} ${customer.phone ?? ''}`),
       record: {
         ...customer,
-        phone: asText(customer.phone),
+        phone: asTextOrNull(customer.phone),
         // Binary fractions leave 0.0000000000001 ₸ of a debt that is paid, and its customer on the list of debtors.
         current_debt: Math.round(debtOf(customer) * 100) / 100,
         debt_limit: customer.debt_limit ?? null,
@@ -39,14 +41,14 @@ export function syncCustomers(
   return {
     success: true,
     count: customers.length,
-    ...unusable(odd),
-    ...(inDoubt.size > 0 && { alignFailed: true }),
+    ...unusableField(unusable),
+    ...(unanswered.size > 0 && { alignFailed: true }),
   };
 }
 
 /** `current_debt` counts the debt sales and repayments that the server does not have yet. */
 export function searchCustomers(db: Store, query: string): Customer[] {
-  return searchList(db, 'customer', wordsOf(query));
+  return searchList(db, 'customer', searchWordsOf(query));
 }
 
 export function getCustomerById(db: Store, customerId: number): Customer | null {
@@ -58,7 +60,7 @@ export function getCustomers(db: Store): Customer[] {
 }
 
 export function getCustomersCount(db: Store): number {
-  return countList(db, 'customer');
+  return countListEntries(db, 'customer');
 }
 
 export function getCustomersWithDebt(db: Store): Customer[] {

@@ -7,19 +7,23 @@ import { operations } from './index.ts';
 test('a search finds goods and numbers, also of sales that an older program saved', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1), product(11)], [], []);
-  const line = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
-  const sold = [[line(1, 'Қаймақ 20%')], [line(11, 'Чай'), line(2, 'Хлеб 20')], [line(2, 'Чай 20')]];
+  const saleItem = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
+  const sold = [
+    [saleItem(1, 'Қаймақ 20%')],
+    [saleItem(11, 'Чай'), saleItem(2, 'Хлеб 20')],
+    [saleItem(2, 'Чай 20')],
+  ];
   for (const [at, items] of sold.entries()) {
     operations.saveOfflineSale(db, sale({ operation_id: `OP-${at}`, receipt_number: `OFF-9${at}`, items }));
   }
-  const found = () =>
+  const findReceiptNumbers = () =>
     ['КАЙМАК', '4871', '20 чай', 'off-91', 'сыр'].map((query) =>
       operations.searchSalesHistory(db, query).map(({ receipt_number }) => receipt_number),
     );
   const expected = [['OFF-90'], ['OFF-90'], ['OFF-92'], ['OFF-91'], []];
-  expect(found()).toEqual(expected);
+  expect(findReceiptNumbers()).toEqual(expected);
   db.sql.exec('UPDATE sales SET words = NULL');
-  expect(found()).toEqual(expected);
+  expect(findReceiptNumbers()).toEqual(expected);
 });
 
 test('the shift’s list wipes out nothing that the till knew of an online sale, whichever comes first', () => {
@@ -40,12 +44,12 @@ test('the shift’s list wipes out nothing that the till knew of an online sale,
     ...{ product_id, name, quantity, price },
     barcode: null,
   }));
-  const list = (db: Store) => operations.syncShiftSales(db, [{ ...listed, items }]);
-  const copy = (db: Store) =>
+  const storeShiftSales = (db: Store) => operations.syncShiftSales(db, [{ ...listed, items }]);
+  const saveOnlineCopy = (db: Store) =>
     operations.saveOnlineSale(db, { ...listed, ...facts, cashier_name: '', items: lines });
   for (const steps of [
-    [copy, list, list],
-    [list, copy],
+    [saveOnlineCopy, storeShiftSales, storeShiftSales],
+    [storeShiftSales, saveOnlineCopy],
   ]) {
     const db = testStore();
     for (const step of steps) step(db);

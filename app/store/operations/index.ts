@@ -1,17 +1,17 @@
-import { markNotTaken } from '../not-taken.ts';
+import { markNotTaken } from '../unbooked-records.ts';
 import * as articles from './articles.ts';
 import * as bankAccounts from './bank-accounts.ts';
 import * as batches from './batches.ts';
 import * as cashiers from './cashiers.ts';
 import * as catalogue from './catalogue.ts';
 import * as customers from './customers.ts';
-import * as debts from './debts.ts';
-import * as heldReceipts from './held-receipts.ts';
 import * as logs from './logs.ts';
 import * as loyalty from './loyalty.ts';
+import * as parkedReceipts from './parked-receipts.ts';
 import * as products from './products.ts';
 import * as quickProducts from './quick-products.ts';
 import * as refunds from './refunds.ts';
+import * as repayments from './repayments.ts';
 import * as saleUnderWay from './sale-under-way.ts';
 import * as sales from './sales.ts';
 import * as salesHistory from './sales-history.ts';
@@ -31,8 +31,8 @@ export const operations = {
   ...cashiers,
   ...catalogue,
   ...customers,
-  ...debts,
-  ...heldReceipts,
+  ...repayments,
+  ...parkedReceipts,
   ...logs,
   ...loyalty,
   ...products,

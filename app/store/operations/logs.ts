@@ -5,16 +5,16 @@ import type {
   UnsyncedCancelledItem,
   UnsyncedPriceCheck,
 } from '../../records/sale.ts';
-import { markSent, send, waiting } from '../outbox.ts';
+import { addToOutbox, markSent, unsentRecords } from '../outbox.ts';
 import type { Store } from '../store.ts';
 
 export function saveCancelledItem(db: Store, item: CancelledItem): IpcResult {
-  send(db, 'cancelled_item', item);
+  addToOutbox(db, 'cancelled_item', item);
   return { success: true };
 }
 
 export function getUnsyncedCancelledItems(db: Store): UnsyncedCancelledItem[] {
-  return waiting<CancelledItem>(db, 'cancelled_item');
+  return unsentRecords<CancelledItem>(db, 'cancelled_item');
 }
 
 export function markCancelledItemsSynced(db: Store, localIds: number[]): IpcResult {
@@ -23,12 +23,12 @@ export function markCancelledItemsSynced(db: Store, localIds: number[]): IpcResu
 }
 
 export function savePriceCheck(db: Store, item: PriceCheck): IpcResult {
-  send(db, 'price_check', item);
+  addToOutbox(db, 'price_check', item);
   return { success: true };
 }
 
 export function getUnsyncedPriceChecks(db: Store): UnsyncedPriceCheck[] {
-  return waiting<PriceCheck>(db, 'price_check');
+  return unsentRecords<PriceCheck>(db, 'price_check');
 }
 
 export function markPriceChecksSynced(db: Store, localIds: number[]): IpcResult {

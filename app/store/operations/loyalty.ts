@@ -1,23 +1,30 @@
-import { inTurns } from '../../records/long-list.ts';
+import { readInBatches } from '../../records/long-list.ts';
 import type { LoyaltyMember } from '../../records/people.ts';
 import { phoneDigits } from '../../records/phone.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { unsentEffects } from '../balances.ts';
-import { afterOthers } from '../catalogue-writes.ts';
+import { unsentBalanceChanges } from '../balances.ts';
+import { queueCatalogueWork } from '../catalogue-writes.ts';
 import {
-  addInList,
+  addToListField,
   appendToList,
-  clearListInTurns,
-  countList,
-  type Entry,
+  clearListInSteps,
+  countListEntries,
+  currentMemberList,
   findInList,
-  membersInForce,
+  type ListEntry,
   searchList,
-  setInList,
+  setListField,
 } from '../lists.ts';
-import { asText, isCode, isListed, sift, type Unusable, unusable } from '../odd-rows.ts';
-import { change, putSetting, type Store } from '../store.ts';
-import { fold, phoneKey, wordsOf } from '../words.ts';
+import { lastTenDigits, searchWordsOf, toSearchText } from '../search-words.ts';
+import { inTransaction, putSetting, type Store } from '../store.ts';
+import {
+  asTextOrNull,
+  isListRow,
+  isTextColumnValue,
+  selectUsableRows,
+  type UnusableField,
+  unusableField,
+} from '../unusable-rows.ts';
 
 /**
  * Replaces the members; the balances then count the bonuses of sales that the server does not have yet. The new
@@ -27,47 +34,51 @@ import { fold, phoneKey, wordsOf } from '../words.ts';
 export function syncLoyaltyMembers(
   db: Store,
   members: LoyaltyMember[],
-): Promise<IpcResult & Unusable & { count: number }> {
+): Promise<IpcResult & UnusableField & { count: number }> {
   const { balanceChanges } = db;
-  return afterOthers(db, async () => {
-    const { rows, odd } = sift(members, (row) => isListed(row) && isCode(row.card_code) && isCode(row.phone));
-    const old = membersInForce(db);
+  return queueCatalogueWork(db, async () => {
+    const { rows, unusable } = selectUsableRows(
+      members,
+      (row) => isListRow(row) && isTextColumnValue(row.card_code) && isTextColumnValue(row.phone),
+    );
+    const old = currentMemberList(db);
     const next = old === 'member' ? 'member_b' : 'member';
     // What a run that was cut short has left.
-    await clearListInTurns(db, next);
-    for await (const some of inTurns(rows))
-      change(db, () => appendToList(db, next, some.map(toEntry)), false);
+    await clearListInSteps(db, next);
+    for await (const chunk of readInBatches(rows))
+      inTransaction(db, () => appendToList(db, next, chunk.map(toMemberEntry)), false);
     if (balanceChanges !== db.balanceChanges) {
-      await clearListInTurns(db, next);
+      await clearListInSteps(db, next);
       return { success: false, count: 0, error: 'Список участников лояльности устарел' };
     }
-    change(db, () => {
-      for (const [id, bonus] of unsentEffects(db, 'member')) addInList(db, next, id, 'balance', bonus);
+    inTransaction(db, () => {
+      for (const [id, bonus] of unsentBalanceChanges(db, 'member'))
+        addToListField(db, next, id, 'balance', bonus);
       putSetting(db, 'members', next);
     });
-    await clearListInTurns(db, old);
-    return { success: true, count: rows.length, ...unusable(odd) };
+    await clearListInSteps(db, old);
+    return { success: true, count: rows.length, ...unusableField(unusable) };
   });
 }
 
-function toEntry(member: LoyaltyMember): Entry {
-  const card_code = asText(member.card_code);
-  const phone = asText(member.phone);
-  const key = phoneKey(phone);
+function toMemberEntry(member: LoyaltyMember): ListEntry {
+  const card_code = asTextOrNull(member.card_code);
+  const phone = asTextOrNull(member.phone);
+  const digits = lastTenDigits(phone);
   return {
     id: member.id,
     code: card_code,
-    phone: key,
-    words: fold([member.name, phone, key, card_code].join(' ')),
+    phone: digits,
+    words: toSearchText([member.name, phone, digits, card_code].join(' ')),
     record: { ...member, card_code, phone, balance: Number(member.balance) || 0 },
   };
 }
 
 /** By phone, name or card; the empty text finds all. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
-  const search = (words: string[]) => searchList<LoyaltyMember>(db, membersInForce(db), words, limit);
+  const search = (words: string[]) => searchList<LoyaltyMember>(db, currentMemberList(db), words, limit);
   const digits = phoneDigits(query);
-  if (!digits) return search(wordsOf(query));
+  if (!digits) return search(searchWordsOf(query));
   // Looked for one by one, the groups of a number also stand in a stranger's.
   const found = search([digits]);
   return found.length > 0 ? found : search([query.trim()]);
@@ -76,22 +87,23 @@ export function searchLoyaltyMembers(db: Store, query: string, limit = 30): Loya
 /** By card code, or by the ten digits of the phone number. */
 export function getLoyaltyMemberByCode(db: Store, code: string): LoyaltyMember | null {
   return (
-    findInList(db, membersInForce(db), 'code', code) ?? findInList(db, membersInForce(db), 'phone', code)
+    findInList(db, currentMemberList(db), 'code', code) ??
+    findInList(db, currentMemberList(db), 'phone', code)
   );
 }
 
 export function getLoyaltyMemberById(db: Store, memberId: number): LoyaltyMember | null {
-  return findInList(db, membersInForce(db), 'id', memberId);
+  return findInList(db, currentMemberList(db), 'id', memberId);
 }
 
 /** `balance` is what the server reported after a sale; it knows nothing of the sales that still wait here. */
 export function setLoyaltyMemberBalanceLocal(db: Store, memberId: number, balance: number): IpcResult {
   db.balanceChanges++;
-  const unsent = unsentEffects(db, 'member').get(memberId) ?? 0;
-  setInList(db, membersInForce(db), memberId, 'balance', Math.round((balance + unsent) * 100) / 100);
+  const unsent = unsentBalanceChanges(db, 'member').get(memberId) ?? 0;
+  setListField(db, currentMemberList(db), memberId, 'balance', Math.round((balance + unsent) * 100) / 100);
   return { success: true };
 }
 
 export function getLoyaltyMembersCount(db: Store): number {
-  return countList(db, membersInForce(db));
+  return countListEntries(db, currentMemberList(db));
 }

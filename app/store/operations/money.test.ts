@@ -6,14 +6,14 @@ import { product, sale } from '../test-records.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
-const FIRST = { local_id: 1, operation_id: 'OP-1' };
+const FIRST_SALE = { local_id: 1, operation_id: 'OP-1' };
 
-const stocks = (db: Store) =>
+const stockChanges = (db: Store) =>
   Object.fromEntries(
     operations.searchProducts(db, 'товар').map(({ id, stock_quantity }) => [id, (stock_quantity ?? 0) - 10]),
   );
 
-async function shopWithBundle(): Promise<Store> {
+async function openStoreWithBundle(): Promise<Store> {
   const db = testStore();
   const [A, B, C, D] = [1, 2, 3, 4];
   const parts = [
@@ -32,7 +32,7 @@ async function shopWithBundle(): Promise<Store> {
 }
 
 test('a sale takes plain goods and the parts of bundles off stock, gifts only when given', async () => {
-  const db = await shopWithBundle();
+  const db = await openStoreWithBundle();
   const items = [
     { product_id: 1, quantity: 0.5, price: 1 },
     { product_id: 2, quantity: 0, price: 1 },
@@ -48,7 +48,7 @@ test('a sale takes plain goods and the parts of bundles off stock, gifts only wh
     },
   ];
   expect(operations.saveSaleWithStock(db, sale({ items }))).toMatchObject({ success: true, local_id: 1 });
-  expect(stocks(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
+  expect(stockChanges(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
 });
 
 test('stock is counted to the gram, and a product without a figure gets none', async () => {
@@ -74,18 +74,18 @@ test('a bundle takes its parts once, however often the catalogue has brought the
   const db = testStore();
   const parts = [{ bundle_id: 5, product_id: 1, quantity: 2, is_bonus: false }];
   const bundle = product(5, { is_bundle: true, components: parts });
-  const ways = [
+  const catalogueSources = [
     () => operations.syncProducts(db, [product(1), bundle], parts, []),
     () => operations.syncProducts(db, [product(1), bundle], parts, []),
     () => operations.replaceBundleItemsForBundles(db, [5], parts),
     () => operations.upsertProductsFromServer(db, [bundle]),
   ];
-  for (const [at, bring] of ways.entries()) {
+  for (const [at, bring] of catalogueSources.entries()) {
     await bring();
     await operations.updateStockBatch(db, [{ id: 1, stock_quantity: 10 }]);
     const items = [{ product_id: 5, quantity: 3, price: 1, is_bundle: true }];
     operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}`, items }));
-    expect(stocks(db), `way ${at}`).toEqual({ 1: -6, 5: 0 });
+    expect(stockChanges(db), `way ${at}`).toEqual({ 1: -6, 5: 0 });
   }
 });
 
@@ -95,7 +95,7 @@ test.each([
 ])(
   'a refund brings back the parts of bundles, plain goods not; chosen parts %s',
   async (_, chosen, expected) => {
-    const db = await shopWithBundle();
+    const db = await openStoreWithBundle();
     const items = [
       { product_id: 1, quantity: 5 },
       { product_id: 5, quantity: 2, is_bundle: true, chosen_components: chosen },
@@ -103,7 +103,7 @@ test.each([
     const refund = { local_id: 'REF-1', items };
     expect(operations.saveRefundWithStock(db, refund)).toEqual({ success: true });
     operations.saveRefundWithStock(db, refund);
-    expect(stocks(db)).toEqual(expected);
+    expect(stockChanges(db)).toEqual(expected);
     expect(operations.getUnsyncedRefunds(db)).toHaveLength(1);
   },
 );
@@ -125,35 +125,35 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(operations.getUnsyncedSales(db)).toMatchObject([
     { receipt_number: 'OFF-1', payment_method: 'cash' },
   ]);
-  expect(stocks(db)).toEqual({ 1: -1 });
+  expect(stockChanges(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 
   // Its upload can be quicker than the cashier. The server then has it, debt and number and all.
-  operations.markSaleSynced(db, FIRST, 77);
+  operations.markSaleSynced(db, FIRST_SALE, 77);
   const again = sale({ receipt_number: 'OFF-3', customer_id: 7, debt_amount: 100 });
   expect(operations.saveSaleWithStock(db, again)).toEqual(first);
   expect(operations.getUnsyncedCount(db)).toBe(0);
   expect(operations.getSalesHistory(db)).toMatchObject([{ receipt_number: 'OFF-1', server_sale_id: 77 }]);
-  expect(stocks(db)).toEqual({ 1: -1 });
+  expect(stockChanges(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 });
 
 test('a sale saved again keeps its time and still goes up, also when its first record is spoilt', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
-  const waiting = () =>
+  const unsentSales = () =>
     operations.getUnsyncedSales(db).map((kept) => [kept.created_at, kept.total, kept.receipt_number]);
   operations.saveSaleWithStock(db, sale());
   vi.setSystemTime(new Date('2026-12-01T10:05:00Z'));
   operations.saveSaleWithStock(db, sale({ total: 90, receipt_number: 'OFF-2' }));
-  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 90, 'OFF-1']]);
+  expect(unsentSales()).toEqual([['2026-12-01T10:00:00.000Z', 90, 'OFF-1']]);
   // By what stands on the customer's paper.
   for (const words of ['off-1', 'товар 1']) expect(operations.searchSalesHistory(db, words)).toHaveLength(1);
 
   db.sql.exec(`UPDATE sales SET record = '{'`);
-  expect(waiting()).toEqual([]);
+  expect(unsentSales()).toEqual([]);
   operations.saveSaleWithStock(db, sale());
-  expect(waiting()).toEqual([['2026-12-01T10:00:00.000Z', 100, 'OFF-1']]);
+  expect(unsentSales()).toEqual([['2026-12-01T10:00:00.000Z', 100, 'OFF-1']]);
   vi.useRealTimers();
 });
 
@@ -190,21 +190,21 @@ test('stock that can not follow does not undo the sale or the refund, a full dis
   const long = sale({ operation_id: 'OP-2', note: 'x'.repeat(1_000_000) });
   expect(() => operations.saveSaleWithStock(db, long)).toThrow('На диске кончилось место');
   expect(operations.getUnsyncedCount(db)).toBe(1);
-  expect(stocks(db)).toEqual({ 1: 0 });
+  expect(stockChanges(db)).toEqual({ 1: 0 });
 });
 
 test('outside a batch every answer means that the disk has it', async () => {
   const db = testStore();
   const products = Array.from({ length: 2500 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], []);
-  expect(db.unflushed).toBe(false);
+  expect(db.hasUnflushedCommits).toBe(false);
   await operations.upsertProductsFromServer(db, products);
-  expect(db.unflushed).toBe(false);
+  expect(db.hasUnflushedCommits).toBe(false);
   await operations.updateStockBatch(
     db,
     products.map(({ id }) => ({ id, stock_quantity: 1 })),
   );
-  expect(db.unflushed).toBe(false);
+  expect(db.hasUnflushedCommits).toBe(false);
 });
 
 test('money records reach the disk at once, also while a synchronisation holds a batch open', () => {
@@ -227,43 +227,43 @@ test('money records reach the disk at once, also while a synchronisation holds a
     terminalNotes: () => operations.keepTerminalNotes(db, 'charges', [{ amount: 5 }]),
     forcedEnd() {
       operations.beginSaveBatch(db);
-      operations.markSaleSynced(db, FIRST, 70);
+      operations.markSaleSynced(db, FIRST_SALE, 70);
       operations.endSaveBatch(db, { force: true });
     },
   };
   for (const [name, write] of Object.entries(writes)) {
     operations.saveTimezone(db, name);
-    expect(db.unflushed, `before: ${name}`).toBe(true);
+    expect(db.hasUnflushedCommits, `before: ${name}`).toBe(true);
     write();
-    expect(db.unflushed, name).toBe(false);
+    expect(db.hasUnflushedCommits, name).toBe(false);
     // "FULL": the log was flushed before the answer.
     expect(db.sql.prepare('PRAGMA synchronous').get(), name).toEqual({ synchronous: 2 });
   }
   operations.saveTimezone(db, 'UTC+5');
   operations.endSaveBatch(db);
-  expect(db.unflushed).toBe(false);
+  expect(db.hasUnflushedCommits).toBe(false);
   // The end of a batch that began before the worker was replaced.
   operations.endSaveBatch(db);
   operations.beginSaveBatch(db);
   operations.saveTimezone(db, 'UTC+6');
-  expect(db.unflushed).toBe(true);
+  expect(db.hasUnflushedCommits).toBe(true);
 });
 
 test('debts and bonuses count what the server does not know yet, before and after its lists come', async () => {
   const db = testStore();
-  const ofServer = (current_debt: number, balance: number) => {
+  const syncCustomerAndMember = (current_debt: number, balance: number) => {
     operations.syncCustomers(db, [
       { id: 7, name: 'Ержан', phone: null, current_debt, debt_limit: 0, debt_blocked: true },
     ]);
     const member = { id: 9, card_code: 'K1', name: 'Дана', phone: '+7 701 123-45-67', status: 'active' };
     return operations.syncLoyaltyMembers(db, [{ ...member, discount_percent: 0, bonus_percent: 1, balance }]);
   };
-  const now = () => [
+  const debtAndBonuses = () => [
     operations.getCustomerById(db, 7)?.current_debt,
     operations.getLoyaltyMemberById(db, 9)?.balance,
   ];
 
-  await ofServer(1000, 300);
+  await syncCustomerAndMember(1000, 300);
   const loyalty = { member_id: 9, bonus_spent: 200, bonus_accrued: 1.5 };
   const onDebt = { payment_method: 'debt', customer_id: 7, debt_amount: 400, loyalty };
   operations.saveSaleWithStock(db, sale(onDebt));
@@ -275,19 +275,29 @@ test('debts and bonuses count what the server does not know yet, before and afte
     created_at: '',
   };
   const repayment = operations.saveOfflineDebtPayment(db, payment);
-  expect(now()).toEqual([500, 100]);
-  await ofServer(1000, 300);
-  expect(now()).toEqual([500, 100]);
+  expect(debtAndBonuses()).toEqual([500, 100]);
+  await syncCustomerAndMember(1000, 300);
+  expect(debtAndBonuses()).toEqual([500, 100]);
 
-  operations.markSaleSynced(db, FIRST, 70);
+  operations.markSaleSynced(db, FIRST_SALE, 70);
   operations.markDebtPaymentSynced(db, repayment.local_id!);
-  expect(now()).toEqual([500, 100]);
-  await ofServer(500, 101.5);
-  expect(now()).toEqual([500, 101.5]);
+  expect(debtAndBonuses()).toEqual([500, 100]);
+  await syncCustomerAndMember(500, 101.5);
+  expect(debtAndBonuses()).toEqual([500, 101.5]);
   expect(operations.getCustomersWithDebt(db)).toMatchObject([{ debt_blocked: 1, debt_limit: 0 }]);
   expect(operations.getLoyaltyMemberByCode(db, '7011234567')).toMatchObject({ id: 9 });
-  const said = ['8 701 123 45 67', '+7 (701) 123', '87011', '4567', '23 45', '701 234 56 70', '8 (дом)'];
-  expect(said.map((text) => operations.searchLoyaltyMembers(db, text).length)).toEqual([1, 1, 1, 1, 1, 0, 0]);
+  const phoneQueries = [
+    '8 701 123 45 67',
+    '+7 (701) 123',
+    '87011',
+    '4567',
+    '23 45',
+    '701 234 56 70',
+    '8 (дом)',
+  ];
+  expect(phoneQueries.map((text) => operations.searchLoyaltyMembers(db, text).length)).toEqual([
+    1, 1, 1, 1, 1, 0, 0,
+  ]);
 });
 
 test('a customer and a member with the same number are two people, and who has paid owes nothing', async () => {
@@ -309,22 +319,22 @@ test('a customer and a member with the same number are two people, and who has p
 
 test('a long list of members lets sales pass, which count in the old and in the new one', async () => {
   const db = testStore();
-  const members = (length: number, balance: number) =>
+  const makeMembers = (length: number, balance: number) =>
     Array.from({ length }, (_, at) => {
       const card = { id: at + 1, card_code: `K${at + 1}`, name: 'Дана', phone: null, status: 'active' };
       return { ...card, discount_percent: 0, bonus_percent: 1, balance };
     });
-  const now = () => [
+  const memberCountAndBalance = () => [
     operations.getLoyaltyMembersCount(db),
     operations.getLoyaltyMemberByCode(db, 'K9')?.balance,
   ];
-  await operations.syncLoyaltyMembers(db, members(2500, 300));
-  const storing = operations.syncLoyaltyMembers(db, members(5000, 700));
+  await operations.syncLoyaltyMembers(db, makeMembers(2500, 300));
+  const storing = operations.syncLoyaltyMembers(db, makeMembers(5000, 700));
   await new Promise(setImmediate);
   operations.saveSaleWithStock(db, sale({ loyalty: { member_id: 9, bonus_spent: 200 } }));
-  expect(now()).toEqual([2500, 100]);
+  expect(memberCountAndBalance()).toEqual([2500, 100]);
   await storing;
-  expect(now()).toEqual([5000, 500]);
+  expect(memberCountAndBalance()).toEqual([5000, 500]);
   expect(db.sql.prepare('SELECT count(*) AS count FROM lists').get()?.count).toBe(5000);
   // The server's balance knows nothing of the 200 that still wait here.
   operations.setLoyaltyMemberBalanceLocal(db, 9, 240);
@@ -339,7 +349,7 @@ test('members whose storing has begun before a sale was sent do not bring its bo
   await operations.syncLoyaltyMembers(db, members);
   operations.saveSaleWithStock(db, sale({ loyalty: { member_id: 9, bonus_spent: 200 } }));
   for (const [happen, left] of [
-    [() => operations.markSaleSynced(db, FIRST, 70), 100],
+    [() => operations.markSaleSynced(db, FIRST_SALE, 70), 100],
     [() => operations.setLoyaltyMemberBalanceLocal(db, 9, 50), 50],
   ] as const) {
     const storing = operations.syncLoyaltyMembers(db, members);
@@ -355,9 +365,9 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   operations.saveSaleWithStock(db, sale());
-  operations.markNotTaken(db, 'sales', [{ row: FIRST, reason: 'Нет кассира' }]);
+  operations.markNotTaken(db, 'sales', [{ row: FIRST_SALE, reason: 'Нет кассира' }]);
   vi.setSystemTime(new Date('2026-12-01T11:00:00Z'));
-  operations.markNotTaken(db, 'sales', [{ row: FIRST, reason: 'Нет кассы' }]);
+  operations.markNotTaken(db, 'sales', [{ row: FIRST_SALE, reason: 'Нет кассы' }]);
   expect(operations.getUnsyncedSales(db)).toMatchObject([
     {
       local_id: 1,
@@ -367,7 +377,7 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
       rejected_at: '2026-12-01T10:00:00.000Z',
     },
   ]);
-  operations.markSaleSynced(db, FIRST, 70);
+  operations.markSaleSynced(db, FIRST_SALE, 70);
   expect(operations.clearSyncedSales(db)).toMatchObject({ deleted: 1 });
   expect(operations.saveSaleWithStock(db, sale({ operation_id: 'OP-2' })).local_id).toBe(2);
   vi.useRealTimers();
@@ -375,13 +385,13 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
 
 test('the history shows each sale of the server once, newest first by real time', () => {
   const db = testStore();
-  const mirror = (server_sale_id: number, created_at: string, name: string) => ({
+  const onlineSale = (server_sale_id: number, created_at: string, name: string) => ({
     ...sale({ receipt_number: `S-${server_sale_id}` }),
     server_sale_id,
     created_at,
     items: [{ product_id: server_sale_id, name, quantity: 1, price: 1, barcode: `487${server_sale_id}` }],
   });
-  operations.saveOnlineSale(db, mirror(50, '2026-12-01T09:30:00Z', 'Қант'));
+  operations.saveOnlineSale(db, onlineSale(50, '2026-12-01T09:30:00Z', 'Қант'));
   operations.syncCustomers(db, [
     { id: 7, name: 'Ержан', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 0 },
   ]);
@@ -389,17 +399,17 @@ test('the history shows each sale of the server once, newest first by real time'
   // 14:00 at the shop is earlier than 09:30 in Greenwich.
   const ofShift = [
     // The list may name a sale by its `id` alone.
-    { ...mirror(49, '2026-12-01T14:00:00+05:00', 'Чай'), server_sale_id: undefined, id: 49 },
-    mirror(50, '2026-12-01T14:30:00+05:00', 'Қант'),
+    { ...onlineSale(49, '2026-12-01T14:00:00+05:00', 'Чай'), server_sale_id: undefined, id: 49 },
+    onlineSale(50, '2026-12-01T14:30:00+05:00', 'Қант'),
   ];
-  operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
-  operations.markSaleSynced(db, FIRST, 51);
+  operations.syncShiftSales(db, [...ofShift, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
+  operations.markSaleSynced(db, FIRST_SALE, 51);
 
   const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
   // The server has given it a number of its own. The customer's paper has the till's.
-  operations.syncShiftSales(db, [...ofShift, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
-  operations.saveOnlineSale(db, mirror(51, '2026-12-01T15:00:00+05:00', 'Товар 1'));
+  operations.syncShiftSales(db, [...ofShift, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
+  operations.saveOnlineSale(db, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1'));
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
   expect(operations.getSalesHistory(db, 1)).toMatchObject([
     { id: 2, server_sale_id: 51, synced: 1, customer_name: 'Ержан', source_pending_receipt: null },
@@ -416,7 +426,7 @@ test('old records go only once the server has them', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
-  operations.markSaleSynced(db, FIRST, 70);
+  operations.markSaleSynced(db, FIRST_SALE, 70);
   // Its copy comes from the page without a time.
   operations.saveOnlineSale(db, { ...sale(), server_sale_id: 71 });
   for (const local_id of ['REF-1', 'REF-2', 'REF-2'])
@@ -424,16 +434,16 @@ test('old records go only once the server has them', () => {
   operations.markRefundSynced(db, 'REF-2', 5);
   const payment = { customer_id: 7, amount: 5, payment_method: 'cash', cashier_id: 1, created_at: '' };
   operations.saveOfflineDebtPayment(db, payment);
-  const refunds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
+  const refundIds = () => operations.getOfflineRefunds(db).map(({ local_id }) => local_id);
   const waiting = { sales: 1, refunds: 1, debt_payments: 1, total: 3, unsent: 3 };
 
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   vi.setSystemTime(new Date('2026-12-08T09:59:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(0);
-  expect(refunds()).toEqual(['REF-2', 'REF-1']);
+  expect(refundIds()).toEqual(['REF-2', 'REF-1']);
   vi.setSystemTime(new Date('2026-12-08T10:01:00Z'));
   expect(operations.cleanupOldSales(db, 7).deleted).toBe(2);
-  expect(refunds()).toEqual(['REF-1']);
+  expect(refundIds()).toEqual(['REF-1']);
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);
   expect(operations.clearSyncedSales(db).deleted).toBe(0);
   expect(operations.getAllUnsyncedCounts(db)).toEqual(waiting);

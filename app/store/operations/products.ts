@@ -1,13 +1,13 @@
 import type { BundleItem, ProductRow } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
 import type { StoredProduct } from '../product-row.ts';
-import { bundleParts, complete, productByBarcode, productById } from '../products.ts';
-import { moveStock } from '../stock.ts';
-import { all, getSetting, type Store } from '../store.ts';
-import { inOtherLayout, wordsOf } from '../words.ts';
+import { productByBarcode, productById, readBundleParts, withPromotionAndParts } from '../products.ts';
+import { inOtherKeyboardLayout, searchWordsOf } from '../search-words.ts';
+import { applyStockMoves } from '../stock.ts';
+import { getSetting, type Store, selectAll } from '../store.ts';
 
 /** More than a cashier reads through; a longer query finds the rest. */
-const FOUND_AT_MOST = 50;
+const MAX_FOUND_PRODUCTS = 50;
 
 /**
  * Products that hold every word of the query in their name or barcode. First the one with just that
@@ -15,13 +15,15 @@ const FOUND_AT_MOST = 50;
  * have been typed in the wrong keyboard layout.
  */
 export function searchProducts(db: Store, query: string): ProductRow[] {
-  const words = wordsOf(query);
-  const found = productsWith(db, words);
-  const meant = words.map(inOtherLayout);
-  return found.length > 0 || meant.join() === words.join() ? found : productsWith(db, meant);
+  const words = searchWordsOf(query);
+  const found = findProductsWithWords(db, words);
+  const wordsInOtherLayout = words.map(inOtherKeyboardLayout);
+  return found.length > 0 || wordsInOtherLayout.join() === words.join()
+    ? found
+    : findProductsWithWords(db, wordsInOtherLayout);
 }
 
-function productsWith(db: Store, words: string[]): ProductRow[] {
+function findProductsWithWords(db: Store, words: string[]): ProductRow[] {
   const first = words[0];
   if (!first) return [];
   const conditions = words.map((word) =>
@@ -29,18 +31,18 @@ function productsWith(db: Store, words: string[]): ProductRow[] {
   );
   const values = words.flatMap((word) => (/\d/.test(word) ? [word, word] : [word]));
   const bestFirst = 'barcode = ? DESC, instr(name_lower, ?) = 1 DESC, name_lower';
-  return all<StoredProduct>(
+  return selectAll<StoredProduct>(
     db,
-    `SELECT * FROM ${db.catalogue} WHERE id IN (
-       SELECT id FROM ${db.catalogue} WHERE ${conditions.join(' AND ')}
-       ORDER BY ${bestFirst} LIMIT ${FOUND_AT_MOST}
+    `SELECT * FROM ${db.catalogueTable} WHERE id IN (
+       SELECT id FROM ${db.catalogueTable} WHERE ${conditions.join(' AND ')}
+       ORDER BY ${bestFirst} LIMIT ${MAX_FOUND_PRODUCTS}
      ) ORDER BY ${bestFirst}`,
     ...values,
     first,
     first,
     first,
     first,
-  ).map((row) => complete(db, row));
+  ).map((row) => withPromotionAndParts(db, row));
 }
 
 export function getProductById(db: Store, id: number): ProductRow | null {
@@ -50,14 +52,14 @@ export function getProductById(db: Store, id: number): ProductRow | null {
 export function getProductByBarcode(db: Store, barcode: string): ProductRow | null {
   const product = productByBarcode(db, barcode);
   if (product || !getSetting(db, 'legacy_stickers')) return product;
-  return productOfLegacySticker(db, barcode);
+  return findByLegacySticker(db, barcode);
 }
 
 /**
  * Older scales print "29" where the present ones print "27": then five digits that name the product, five
  * for the grams and a check digit. The catalogue may know the product under either beginning.
  */
-function productOfLegacySticker(db: Store, barcode: string): ProductRow | null {
+function findByLegacySticker(db: Store, barcode: string): ProductRow | null {
   const [, item, grams] = /^29(\d{5})(\d{5})\d$/.exec(barcode) ?? [];
   if (!Number(grams)) return null;
   const product = productByBarcode(db, `29${item}`) ?? productByBarcode(db, `27${item}`);
@@ -66,11 +68,11 @@ function productOfLegacySticker(db: Store, barcode: string): ProductRow | null {
 
 /** The fixed components of a bundle, gifts included. */
 export function getBundleItems(db: Store, bundleId: number): BundleItem[] {
-  return bundleParts(db, bundleId, 'item');
+  return readBundleParts(db, bundleId, 'item');
 }
 
 /** Adds the signed amount to the stock figure. */
 export function updateProductStock(db: Store, productId: number, delta: number): IpcResult {
-  moveStock(db, [{ productId, delta: Number(delta) || 0 }]);
+  applyStockMoves(db, [{ productId, delta: Number(delta) || 0 }]);
   return { success: true };
 }

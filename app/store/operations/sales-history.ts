@@ -1,14 +1,14 @@
 import { isRecord } from '../../records/result.ts';
 import { LISTED_FIELDS, type ListedSale, type LocalSale, type SaleItem } from '../../records/sale.ts';
+import { readRecord } from '../json-records.ts';
 import { findInList } from '../lists.ts';
 import { productByBarcode } from '../products.ts';
-import { readRecord } from '../record.ts';
-import { productWord } from '../sale-words.ts';
-import { one, prepared, type Store } from '../store.ts';
-import { fold, wordsOf } from '../words.ts';
+import { productSearchWord } from '../sale-search-text.ts';
+import { searchWordsOf, toSearchText } from '../search-words.ts';
+import { prepareOnce, type Store, selectOne } from '../store.ts';
 
 /** Each count of words is a statement of its own. */
-const MOST_WORDS = 4;
+const MAX_SEARCH_WORDS = 4;
 
 interface SaleRow {
   id: number;
@@ -19,59 +19,61 @@ interface SaleRow {
 
 /** Newest first by real time, one row for each sale of the server. */
 export function getSalesHistory(db: Store, limit = 50): LocalSale[] {
-  return collect(db, limit, { where: 'true', values: [], isWanted: () => true });
+  return findSales(db, limit, { where: 'true', values: [], isWanted: () => true });
 }
 
 /** Sales that hold a product with this barcode, or with all these words in its name. */
 export function getSalesHistoryByProduct(db: Store, query: string, limit = 500): LocalSale[] {
-  return query.trim() ? collect(db, limit, byProduct(db, query)) : [];
+  return query.trim() ? findSales(db, limit, searchByProduct(db, query)) : [];
 }
 
 /** The same, and those with this text in their receipt number; without a text, all. */
 export function searchSalesHistory(db: Store, query: string, limit = 500): ListedSale[] {
-  const sales = query.trim() ? collect(db, limit, byProductOrNumber(db, query)) : getSalesHistory(db, limit);
+  const sales = query.trim()
+    ? findSales(db, limit, searchByProductOrNumber(db, query))
+    : getSalesHistory(db, limit);
   return sales.map(
     (sale) => Object.fromEntries(LISTED_FIELDS.map((field) => [field, sale[field]])) as ListedSale,
   );
 }
 
 export function getLocalSale(db: Store, id: number): LocalSale | null {
-  const row = one<SaleRow>(db, 'SELECT id, server_sale_id, synced, record FROM sales WHERE id = ?', id);
+  const row = selectOne<SaleRow>(db, 'SELECT id, server_sale_id, synced, record FROM sales WHERE id = ?', id);
   return row ? toLocalSale(db, row) : null;
 }
 
 /** `where` tells by a sale's words whether its record is worth reading; `isWanted` decides. */
-interface Search {
+interface HistorySearch {
   where: string;
   values: string[];
   isWanted(sale: LocalSale): boolean;
 }
 
-function byProduct(db: Store, query: string): Search {
-  const words = wordsOf(query);
+function searchByProduct(db: Store, query: string): HistorySearch {
+  const words = searchWordsOf(query);
   const code = query.trim();
   const scanned = productByBarcode(db, code) ?? productByBarcode(db, itemCodeOfSticker(code));
   const isWantedItem = ({ product_id, barcode, name }: SaleItem) => {
     if (barcode === code || (scanned && product_id === scanned.id)) return true;
-    const folded = fold(String(name ?? ''));
+    const folded = toSearchText(String(name ?? ''));
     return words.every((word) => folded.includes(word));
   };
-  const telling = words.toSorted((a, b) => b.length - a.length).slice(0, MOST_WORDS);
-  const hasWords = telling.map(() => 'instr(words, ?)').join(' AND ');
+  const longestWords = words.toSorted((a, b) => b.length - a.length).slice(0, MAX_SEARCH_WORDS);
+  const wordConditions = longestWords.map(() => 'instr(words, ?)').join(' AND ');
   return {
     // An older program, or a repair, may have left a sale without words.
-    where: `words IS NULL OR (${hasWords})${scanned ? ' OR instr(words, ?)' : ''}`,
-    values: [...telling, ...(scanned ? [productWord(scanned.id)] : [])],
+    where: `words IS NULL OR (${wordConditions})${scanned ? ' OR instr(words, ?)' : ''}`,
+    values: [...longestWords, ...(scanned ? [productSearchWord(scanned.id)] : [])],
     isWanted: (sale) => (sale.items as SaleItem[]).some(isWantedItem),
   };
 }
 
 /** The number stands among a sale's words, so the same rows come into question. */
-function byProductOrNumber(db: Store, query: string): Search {
-  const goods = byProduct(db, query);
-  const part = fold(query.trim());
-  const hasNumber = (sale: LocalSale) => fold(String(sale.receipt_number ?? '')).includes(part);
-  return { ...goods, isWanted: (sale) => hasNumber(sale) || goods.isWanted(sale) };
+function searchByProductOrNumber(db: Store, query: string): HistorySearch {
+  const productSearch = searchByProduct(db, query);
+  const numberPart = toSearchText(query.trim());
+  const hasNumber = (sale: LocalSale) => toSearchText(String(sale.receipt_number ?? '')).includes(numberPart);
+  return { ...productSearch, isWanted: (sale) => hasNumber(sale) || productSearch.isWanted(sale) };
 }
 
 /** A weight sticker begins with the seven digits under which the catalogue knows its product. */
@@ -79,8 +81,8 @@ function itemCodeOfSticker(code: string): string {
   return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : '';
 }
 
-function collect(db: Store, limit: number, { where, values, isWanted }: Search): LocalSale[] {
-  const newestFirst = prepared(
+function findSales(db: Store, limit: number, { where, values, isWanted }: HistorySearch): LocalSale[] {
+  const newestFirst = prepareOnce(
     db,
     `SELECT id, server_sale_id, synced, record FROM sales WHERE ${where} ORDER BY created_ms DESC, id DESC`,
   );
@@ -94,13 +96,13 @@ function collect(db: Store, limit: number, { where, values, isWanted }: Search):
 }
 
 function toLocalSale(db: Store, { record, ...columns }: SaleRow): LocalSale | null {
-  const kept = readRecord<LocalSale>(record);
-  if (!kept) return null;
+  const storedSale = readRecord<LocalSale>(record);
+  if (!storedSale) return null;
   const sale: LocalSale = {
     source_pending_receipt: null,
     source_chain_id: null,
-    ...kept,
-    items: Array.isArray(kept.items) ? kept.items.filter(isRecord) : [],
+    ...storedSale,
+    items: Array.isArray(storedSale.items) ? storedSale.items.filter(isRecord) : [],
     ...columns,
   };
   if (sale.customer_id && !sale.customer_name) {

@@ -1,14 +1,14 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { OfflineSale, OnlineSaleMirror } from '../../records/sale.ts';
-import { countDebt, countSale } from '../balances.ts';
-import { isId, sift, type Unusable, unusable } from '../odd-rows.ts';
-import { handSaleIdsToRefunds } from '../outbox.ts';
-import { readRecord } from '../record.ts';
-import { withRefundFacts } from '../refund-facts.ts';
-import { saleWords } from '../sale-words.ts';
-import { SET_ASIDE } from '../set-aside.ts';
-import { moveStock, soldStock } from '../stock.ts';
-import { attempt, change, one, run, type Store } from '../store.ts';
+import { addSaleToBalances, addSaleToDebt } from '../balances.ts';
+import { readRecord } from '../json-records.ts';
+import { copySaleIdsToRefunds } from '../outbox.ts';
+import { withMissingRefundFields } from '../refund-fields.ts';
+import { saleSearchText } from '../sale-search-text.ts';
+import { applyStockMoves, stockMovesOfSale } from '../stock.ts';
+import { inTransaction, runSql, type Store, selectOne, tryInSavepoint } from '../store.ts';
+import { SET_ASIDE } from '../unreadable-records.ts';
+import { isId, selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /**
  * Stores the sale and takes its goods off stock in one durable transaction: both are on the disk before the
@@ -19,17 +19,19 @@ export function saveSaleWithStock(
   db: Store,
   sale: OfflineSale,
 ): IpcResult & { local_id?: number; receipt_number?: string; stock_error?: string } {
-  const save = () => {
-    const { isNew, ...kept } = keepSale(db, sale);
-    const stock_error = isNew ? attempt(db, () => moveStock(db, soldStock(db, sale.items))) : null;
+  const saveSaleAndStock = () => {
+    const { isNew, ...kept } = insertOrUpdateSale(db, sale);
+    const stock_error = isNew
+      ? tryInSavepoint(db, () => applyStockMoves(db, stockMovesOfSale(db, sale.items)))
+      : null;
     return { success: true, ...kept, ...(stock_error && { stock_error }) };
   };
-  return change(db, save, true);
+  return inTransaction(db, saveSaleAndStock, true);
 }
 
 /** Stores the sale alone, not yet sent. */
 export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { local_id?: number } {
-  return { success: true, local_id: change(db, () => keepSale(db, sale)).local_id };
+  return { success: true, local_id: inTransaction(db, () => insertOrUpdateSale(db, sale)).local_id };
 }
 
 /**
@@ -38,12 +40,12 @@ export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { loc
  * now. The first may have been sent meanwhile; then the server has it, under its first receipt number, and
  * counts it by itself.
  */
-function keepSale(
+function insertOrUpdateSale(
   db: Store,
   sale: OfflineSale,
 ): { local_id: number; receipt_number: string; isNew: boolean } {
   const operationId = sale.operation_id ?? null;
-  const earlier = one<{ id: number; synced: number; created_ms: number; record: string }>(
+  const earlier = selectOne<{ id: number; synced: number; created_ms: number; record: string }>(
     db,
     'SELECT id, synced, created_ms, record FROM sales WHERE operation_id = ?',
     operationId,
@@ -54,15 +56,15 @@ function keepSale(
       created_at: new Date(earlier.created_ms).toISOString(),
     };
     if (!earlier.synced) {
-      countSale(db, first, -1);
-      countSale(db, sale);
+      addSaleToBalances(db, first, -1);
+      addSaleToBalances(db, sale);
     }
     const { receipt_number, created_at } = first;
     const record = JSON.stringify({ ...sale, receipt_number, created_at });
     // A first attempt that could not be read any more is whole again, and waits.
     const synced = earlier.synced === SET_ASIDE ? 0 : earlier.synced;
-    const words = saleWords({ ...sale, receipt_number });
-    run(
+    const words = saleSearchText({ ...sale, receipt_number });
+    runSql(
       db,
       'UPDATE sales SET record = ?, words = ?, synced = ? WHERE id = ?',
       record,
@@ -72,17 +74,17 @@ function keepSale(
     );
     return { local_id: earlier.id, receipt_number, isNew: false };
   }
-  countSale(db, sale);
-  const receipt_number = freeNumber(db, sale.receipt_number);
+  addSaleToBalances(db, sale);
+  const receipt_number = freeReceiptNumber(db, sale.receipt_number);
   const now = new Date();
-  const { id } = one<{ id: number }>(
+  const { id } = selectOne<{ id: number }>(
     db,
     `INSERT INTO sales (origin, operation_id, local_number, created_ms, synced, words, record)
      VALUES ('till', ?, ?, ?, 0, ?, ?) RETURNING id`,
     operationId,
     receipt_number ?? null,
     now.getTime(),
-    saleWords({ ...sale, receipt_number }),
+    saleSearchText({ ...sale, receipt_number }),
     JSON.stringify({ ...sale, receipt_number, created_at: now.toISOString() }),
   )!;
   return { local_id: id, receipt_number, isNew: true };
@@ -92,9 +94,9 @@ function keepSale(
  * A receipt made here ends in the clock's last six digits, which come round every 17 minutes, and refunds go by
  * its number: one that is taken is followed by the next free one.
  */
-function freeNumber(db: Store, wanted: string): string {
+function freeReceiptNumber(db: Store, wanted: string): string {
   const [, day, digits] = /^(OFF-\d{6}-)(\d{6})$/.exec(wanted) ?? [];
-  const isTaken = (number: string) => one(db, 'SELECT 1 FROM sales WHERE local_number = ?', number);
+  const isTaken = (number: string) => selectOne(db, 'SELECT 1 FROM sales WHERE local_number = ?', number);
   let free = wanted;
   for (let next = Number(digits) + 1; digits && isTaken(free); next++) {
     free = day + String(next).slice(-6).padStart(6, '0');
@@ -105,9 +107,9 @@ function freeNumber(db: Store, wanted: string): string {
 /** The local copy of a sale that the server has, for the history and refunds without it. */
 export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
   const created_at = sale.created_at ?? new Date().toISOString();
-  change(db, () => {
+  inTransaction(db, () => {
     // The link may go before the next list of customers comes, and the limit must hold then too.
-    if (keepServerSale(db, 'mirror', { ...sale, created_at })) countDebt(db, sale);
+    if (storeServerSale(db, 'mirror', { ...sale, created_at })) addSaleToDebt(db, sale);
   });
   return { success: true };
 }
@@ -116,36 +118,42 @@ export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
 export function syncShiftSales(
   db: Store,
   sent: Record<string, unknown>[],
-): IpcResult & Unusable & { count: number } {
-  const { rows: sales, odd } = sift(sent, (sale) => Boolean(sale) && isId(serverIdOf(sale)));
-  const ids = JSON.stringify(sales.map(serverIdOf).map(Number));
-  change(db, () => {
-    run(
+): IpcResult & UnusableField & { count: number } {
+  const { rows: sales, unusable } = selectUsableRows(
+    sent,
+    (sale) => Boolean(sale) && isId(serverSaleId(sale)),
+  );
+  const ids = JSON.stringify(sales.map(serverSaleId).map(Number));
+  inTransaction(db, () => {
+    runSql(
       db,
       `DELETE FROM sales WHERE origin = 'shift' AND server_sale_id NOT IN (SELECT value FROM json_each(?))`,
       ids,
     );
-    for (const sale of sales) keepServerSale(db, 'shift', sale);
+    for (const sale of sales) storeServerSale(db, 'shift', sale);
   });
-  return { success: true, count: sales.length, ...unusable(odd) };
+  return { success: true, count: sales.length, ...unusableField(unusable) };
 }
 
 /**
  * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
  * here without the server: that one stays as its customer has it on paper.
  * True for this till's first copy. The shift's list may have brought the sale before; but until it is answered, the
- * list of customers leaves its debt out (`debtsInDoubt`).
+ * list of customers leaves its debt out (`unansweredDebtChanges`).
  */
-function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
-  const row = one<{ origin: string; record: string }>(
+function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
+  const row = selectOne<{ origin: string; record: string }>(
     db,
     'SELECT origin, record FROM sales WHERE server_sale_id = ?',
-    serverIdOf(sent),
+    serverSaleId(sent),
   );
-  const kept = readRecord(row?.record);
+  const storedSale = readRecord(row?.record);
   // While a sale's answer is slow, the list can be here before this till's own copy.
-  const sale = origin === 'shift' ? withRefundFacts(sent, kept) : withRefundFacts(kept ?? sent, sent);
-  run(
+  const sale =
+    origin === 'shift'
+      ? withMissingRefundFields(sent, storedSale)
+      : withMissingRefundFields(storedSale ?? sent, sent);
+  runSql(
     db,
     `INSERT INTO sales (origin, server_sale_id, created_ms, synced, words, record) VALUES (?, ?, ?, 1, ?, ?)
      ON CONFLICT (server_sale_id) WHERE server_sale_id IS NOT NULL
@@ -153,33 +161,33 @@ function keepServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<stri
        origin = iif(excluded.origin = 'mirror', 'mirror', origin)
      WHERE origin <> 'till'`,
     origin,
-    serverIdOf(sent),
+    serverSaleId(sent),
     Date.parse(String(sale.created_at)) || 0,
-    saleWords(sale),
+    saleSearchText(sale),
     JSON.stringify(sale),
   );
   return !row || row.origin === 'shift';
 }
 
 /** In the server's own list a sale may carry its number as its `id`. */
-function serverIdOf(sale: Record<string, unknown>): number {
+function serverSaleId(sale: Record<string, unknown>): number {
   return (sale.server_sale_id ?? sale.id) as number;
 }
 
 /** Removes what the server has had for so many days; what it does not have stays for good. */
 export function cleanupOldSales(db: Store, days: number): IpcResult & { deleted: number } {
   const oldest = Date.now() - days * 24 * 60 * 60 * 1000;
-  return change(db, () => {
-    handSaleIdsToRefunds(db);
-    const deleted = run(db, 'DELETE FROM sales WHERE synced = 1 AND created_ms < ?', oldest);
-    run(db, 'DELETE FROM outbox WHERE synced = 1 AND created_ms < ?', oldest);
+  return inTransaction(db, () => {
+    copySaleIdsToRefunds(db);
+    const deleted = runSql(db, 'DELETE FROM sales WHERE synced = 1 AND created_ms < ?', oldest);
+    runSql(db, 'DELETE FROM outbox WHERE synced = 1 AND created_ms < ?', oldest);
     return { success: true, deleted };
   });
 }
 
 export function clearSyncedSales(db: Store): IpcResult & { deleted: number } {
-  return change(db, () => {
-    handSaleIdsToRefunds(db);
-    return { success: true, deleted: run(db, 'DELETE FROM sales WHERE synced = 1') };
+  return inTransaction(db, () => {
+    copySaleIdsToRefunds(db);
+    return { success: true, deleted: runSql(db, 'DELETE FROM sales WHERE synced = 1') };
   });
 }

@@ -3,9 +3,9 @@ import type { Promotion, ServiceFee, TimeRestriction } from '../../records/produ
 import type { IpcResult } from '../../records/result.ts';
 import { isRecord } from '../../records/result.ts';
 import { CATALOGUE_MARKS } from '../schema.ts';
-import { change, getSetting, putSetting, type Store } from '../store.ts';
+import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
-function put(db: Store, key: string, value: unknown): IpcResult {
+function saveSetting(db: Store, key: string, value: unknown): IpcResult {
   putSetting(db, key, value);
   return { success: true };
 }
@@ -15,7 +15,7 @@ export function getTimezone(db: Store): string | null {
 }
 
 export function saveTimezone(db: Store, timezone: string): IpcResult {
-  return put(db, 'timezone', timezone);
+  return saveSetting(db, 'timezone', timezone);
 }
 
 export function getPosBlockSaleWithoutStock(db: Store): boolean {
@@ -27,13 +27,13 @@ export function setPosBlockSaleWithoutStock(
   db: Store,
   on: boolean,
 ): IpcResult & { transitionToTrue: boolean } {
-  const was = getPosBlockSaleWithoutStock(db);
-  if (Boolean(on) === was) return { success: true, transitionToTrue: false };
-  change(db, () => {
-    putSetting(db, 'block_sale_without_stock', !was);
-    if (!was) putSetting(db, 'stock_mark', null);
+  const wasOn = getPosBlockSaleWithoutStock(db);
+  if (Boolean(on) === wasOn) return { success: true, transitionToTrue: false };
+  inTransaction(db, () => {
+    putSetting(db, 'block_sale_without_stock', !wasOn);
+    if (!wasOn) putSetting(db, 'stock_mark', null);
   });
-  return { success: true, transitionToTrue: !was };
+  return { success: true, transitionToTrue: !wasOn };
 }
 
 /** Null until the server sent the rule. */
@@ -42,7 +42,7 @@ export function getServiceFee(db: Store): ServiceFee | null {
 }
 
 export function setServiceFee(db: Store, enabled: boolean, percent: number, name: string): IpcResult {
-  return put(db, 'service_fee', { enabled, percent, name });
+  return saveSetting(db, 'service_fee', { enabled, percent, name });
 }
 
 export function getLoyaltySettings(db: Store): LoyaltyRules | null {
@@ -51,13 +51,13 @@ export function getLoyaltySettings(db: Store): LoyaltyRules | null {
 
 /** Every connect probe brings the rules: they are written only when they changed. */
 export function setLoyaltySettings(db: Store, rules: LoyaltyRules): IpcResult {
-  const same = JSON.stringify(getLoyaltySettings(db)) === JSON.stringify(rules);
-  return same ? { success: true } : put(db, 'loyalty', rules);
+  const isUnchanged = JSON.stringify(getLoyaltySettings(db)) === JSON.stringify(rules);
+  return isUnchanged ? { success: true } : saveSetting(db, 'loyalty', rules);
 }
 
 /** On: the barcode lookup also knows the older weight stickers, which begin with "29". */
 export function setPosVorlanLegacyScan(db: Store, on: boolean): IpcResult {
-  return put(db, 'legacy_stickers', on);
+  return saveSetting(db, 'legacy_stickers', on);
 }
 
 export function getProductsHash(db: Store): string | null {
@@ -65,7 +65,7 @@ export function getProductsHash(db: Store): string | null {
 }
 
 export function saveProductsHash(db: Store, hash: string): IpcResult {
-  return put(db, 'products_hash', hash);
+  return saveSetting(db, 'products_hash', hash);
 }
 
 /**
@@ -73,10 +73,10 @@ export function saveProductsHash(db: Store, hash: string): IpcResult {
  * forgotten, so that all of it comes anew.
  */
 export function setCatalogueStore(db: Store, storeId: string): IpcResult & { moved: boolean } {
-  const before = getSetting<string>(db, 'catalogue_store');
-  if (before === storeId) return { success: true, moved: false };
-  const moved = before !== null;
-  change(db, () => {
+  const previousStore = getSetting<string>(db, 'catalogue_store');
+  if (previousStore === storeId) return { success: true, moved: false };
+  const moved = previousStore !== null;
+  inTransaction(db, () => {
     putSetting(db, 'catalogue_store', storeId);
     if (moved) for (const mark of CATALOGUE_MARKS) putSetting(db, mark, null);
   });
@@ -95,7 +95,7 @@ export function getStockLastSyncedAt(db: Store): string | null {
 
 /** The empty text clears the mark. */
 export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
-  return put(db, 'stock_mark', serverTime || null);
+  return saveSetting(db, 'stock_mark', serverTime || null);
 }
 
 export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & { count: number } {
@@ -106,7 +106,7 @@ export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & 
 
 /** Switched off, the promotions stay stored, and no product has one. */
 export function setPromotionsEnabled(db: Store, on: boolean): IpcResult {
-  return put(db, 'promotions_off', on ? null : true);
+  return saveSetting(db, 'promotions_off', on ? null : true);
 }
 
 export function syncCategoryRestrictions(

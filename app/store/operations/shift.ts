@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { LocalShift, ServerShift } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { change, getSetting, putSetting, type Store } from '../store.ts';
+import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
 /** The shift decides who may sell here: it never waits for a synchronisation to reach the disk. */
-function keep(db: Store, shift: LocalShift | null): void {
-  change(db, () => putSetting(db, 'local_shift', shift), true);
+function saveLocalShift(db: Store, shift: LocalShift | null): void {
+  inTransaction(db, () => putSetting(db, 'local_shift', shift), true);
 }
 
 /** The open shift of this till, or null. */
@@ -23,8 +23,8 @@ export function openLocalShift(
     opened_at: string | null;
   },
 ): IpcResult & { shift?: LocalShift } {
-  const open = getLocalShift(db);
-  if (open) return { success: true, shift: open };
+  const openShift = getLocalShift(db);
+  if (openShift) return { success: true, shift: openShift };
   const shift = {
     uid: randomUUID(),
     status: 'open',
@@ -34,7 +34,7 @@ export function openLocalShift(
     opened_at: opening.opened_at ?? new Date().toISOString(),
     cash_register_id: opening.cash_register_id,
   };
-  keep(db, shift);
+  saveLocalShift(db, shift);
   return { success: true, shift };
 }
 
@@ -44,26 +44,26 @@ export function applyServerShift(
   serverShift: (Partial<ServerShift> & { id: number }) | null,
   registerId: number | null,
 ): IpcResult & { shift?: LocalShift | null } {
-  const open = getLocalShift(db);
+  const openShift = getLocalShift(db);
   if (!serverShift) {
-    if (open) keep(db, null);
+    if (openShift) saveLocalShift(db, null);
     return { success: true, shift: null };
   }
-  const same = open?.server_shift_id === serverShift.id ? open : null;
+  const sameShift = openShift?.server_shift_id === serverShift.id ? openShift : null;
   const shift = {
-    uid: same?.uid ?? randomUUID(),
+    uid: sameShift?.uid ?? randomUUID(),
     status: 'open',
     server_shift_id: serverShift.id,
     owner_cashier_id: serverShift.cashier_id ?? null,
     owner_name: serverShift.cashier_name ?? '',
-    opened_at: serverShift.opened_at ?? same?.opened_at ?? new Date().toISOString(),
+    opened_at: serverShift.opened_at ?? sameShift?.opened_at ?? new Date().toISOString(),
     cash_register_id: registerId ?? serverShift.cash_register_id ?? null,
   };
-  if (JSON.stringify(shift) !== JSON.stringify(open)) keep(db, shift);
+  if (JSON.stringify(shift) !== JSON.stringify(openShift)) saveLocalShift(db, shift);
   return { success: true, shift };
 }
 
 export function closeLocalShift(db: Store): IpcResult {
-  if (getLocalShift(db)) keep(db, null);
+  if (getLocalShift(db)) saveLocalShift(db, null);
   return { success: true };
 }

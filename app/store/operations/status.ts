@@ -1,13 +1,13 @@
 import type { UnsyncedCounts } from '../../records/sale.ts';
-import { countStuck } from '../not-taken.ts';
-import { countWaiting } from '../outbox.ts';
-import { SET_ASIDE, type SetAside } from '../set-aside.ts';
-import { getSetting, one, putSetting, type Store } from '../store.ts';
+import { countUnsent } from '../outbox.ts';
+import { getSetting, putSetting, type Store, selectOne } from '../store.ts';
+import { countStuckRecords } from '../unbooked-records.ts';
+import { SET_ASIDE, type SetAsideRows } from '../unreadable-records.ts';
 import { getUnsyncedRefunds } from './refunds.ts';
 import { getUnsyncedCount } from './sales-queue.ts';
 
 function countProducts(db: Store): number {
-  return one<{ count: number }>(db, `SELECT count(*) AS count FROM ${db.catalogue}`)!.count;
+  return selectOne<{ count: number }>(db, `SELECT count(*) AS count FROM ${db.catalogueTable}`)!.count;
 }
 
 /** `lastSync`: when the local catalogue last really changed. */
@@ -31,11 +31,11 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   const allSales = getUnsyncedCount(db);
   const allRefunds = getUnsyncedRefunds(db);
-  const allRepayments = countWaiting(db, 'debt_payment');
+  const allRepayments = countUnsent(db, 'debt_payment');
   const unsent = allSales + allRefunds.length + allRepayments;
-  const sales = allSales - countStuck(db, 'sales');
+  const sales = allSales - countStuckRecords(db, 'sales');
   const refunds = allRefunds.filter((refund) => !refund.rejected_for_good).length;
-  const debt_payments = allRepayments - countStuck(db, 'debt_payment');
+  const debt_payments = allRepayments - countStuckRecords(db, 'debt_payment');
   return { sales, refunds, debt_payments, total: sales + refunds + debt_payments, unsent };
 }
 
@@ -52,14 +52,18 @@ export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
 }
 
 /** The waiting records that could not be read; answered once. */
-export function getAndClearSetAside(db: Store): SetAside | null {
-  const note = getSetting<SetAside>(db, 'set_aside');
+export function getAndClearSetAside(db: Store): SetAsideRows | null {
+  const note = getSetting<SetAsideRows>(db, 'set_aside');
   if (note) putSetting(db, 'set_aside', null);
   return note;
 }
 
 /** All of them that lie in the file, reported or not. */
 export function countSetAside(db: Store): number {
-  const of = (table: keyof SetAside) => `(SELECT count(*) FROM ${table} WHERE synced = ${SET_ASIDE})`;
-  return one<{ count: number }>(db, `SELECT ${of('sales')} + ${of('outbox')} AS count`)!.count;
+  const countRowsSql = (table: keyof SetAsideRows) =>
+    `(SELECT count(*) FROM ${table} WHERE synced = ${SET_ASIDE})`;
+  return selectOne<{ count: number }>(
+    db,
+    `SELECT ${countRowsSql('sales')} + ${countRowsSql('outbox')} AS count`,
+  )!.count;
 }

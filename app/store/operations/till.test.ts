@@ -21,9 +21,10 @@ test('a PIN opens only what its owner may do, and every attempt of an administra
   expect(await operations.verifyCashierPin(db, 2, '2222')).toMatchObject({ success: false });
   expect(await operations.verifyCashierPin(db, 3, '')).toMatchObject({ success: false });
 
-  const asked = (pin: string) => operations.verifyAdminPinOffline(db, pin, 'refund', { name: 'Чек 5' }, 1);
-  expect(await asked('2222')).toEqual({ success: true, admin_id: 2, admin_name: 'Болат' });
-  expect(await asked('1111')).toMatchObject({ success: false });
+  const verifyAdminPin = (pin: string) =>
+    operations.verifyAdminPinOffline(db, pin, 'refund', { name: 'Чек 5' }, 1);
+  expect(await verifyAdminPin('2222')).toEqual({ success: true, admin_id: 2, admin_name: 'Болат' });
+  expect(await verifyAdminPin('1111')).toMatchObject({ success: false });
   const log = operations.getUnsyncedAdminAuthorizations(db);
   expect(log).toMatchObject([
     { admin_id: 2, cashier_id: 1, action_type: 'refund', details: { name: 'Чек 5' }, success: true },

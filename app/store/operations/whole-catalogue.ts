@@ -1,16 +1,21 @@
 import { statfsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { inTurns, type LongList } from '../../records/long-list.ts';
+import { type LongList, readInBatches } from '../../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
-import { addBundleParts, afterOthers, noteCatalogueChange, putProducts } from '../catalogue-writes.ts';
-import { isProduct, refuseAllOdd, type Unusable, unusable } from '../odd-rows.ts';
-import { moveStock } from '../stock.ts';
-import { change, failureText, one, putSetting, run, type Store } from '../store.ts';
+import {
+  addBundleParts,
+  insertOrReplaceProducts,
+  queueCatalogueWork,
+  saveCatalogueChangeTime,
+} from '../catalogue-writes.ts';
+import { applyStockMoves } from '../stock.ts';
+import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
+import { isProduct, requireUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /** What a catalogue leaves of the disk: on a full one the till could save no sale any more. */
-const DISK_RESERVE = 32 * 1024 * 1024;
+const MIN_FREE_DISK_BYTES = 32 * 1024 * 1024;
 
 /**
  * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
@@ -22,11 +27,11 @@ export async function syncProducts(
   bundleItems: BundleItem[],
   bundleChoices: BundleChoice[],
   serverTime?: string | null,
-): Promise<IpcResult & Unusable & { count: number; bundles: number; choices: number }> {
+): Promise<IpcResult & UnusableField & { count: number; bundles: number; choices: number }> {
   try {
-    const { count, odd } = await afterOthers(db, () =>
+    const { count, unusable } = await queueCatalogueWork(db, () =>
       replaceCatalogue(db, products, () => {
-        run(db, 'DELETE FROM bundle_parts');
+        runSql(db, 'DELETE FROM bundle_parts');
         addBundleParts(db, 'item', bundleItems);
         addBundleParts(db, 'choice', bundleChoices);
         // A newer delta may have overtaken this answer: its hash and mark would hide the old prices for good.
@@ -39,7 +44,7 @@ export async function syncProducts(
       count,
       bundles: bundleItems.length,
       choices: bundleChoices.length,
-      ...unusable(odd),
+      ...unusableField(unusable),
     };
   } catch (error) {
     return { success: false, error: failureText(db, error), count: 0, bundles: 0, choices: 0 };
@@ -48,46 +53,46 @@ export async function syncProducts(
 
 /**
  * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
- * in one small transaction, together with `whatElse`. Answers the number of products, and of rows left out.
+ * in one small transaction, together with `storeOtherChanges`. Answers the number of products, and of rows left out.
  */
 async function replaceCatalogue(
   db: Store,
   products: LongList<Product>,
-  whatElse: () => void,
-): Promise<{ count: number; odd: number }> {
-  const old = db.catalogue;
-  const next = old === 'products_a' ? 'products_b' : 'products_a';
+  storeOtherChanges: () => void,
+): Promise<{ count: number; unusable: number }> {
+  const oldTable = db.catalogueTable;
+  const newTable = oldTable === 'products_a' ? 'products_b' : 'products_a';
   // Nothing of this counts before the take-over, so only that has to reach the disk.
-  const prepare = (sql: string) => change(db, () => run(db, sql), false);
+  const runWithoutFlush = (sql: string) => inTransaction(db, () => runSql(db, sql), false);
   let count = 0;
-  let odd = 0;
+  let unusable = 0;
   db.movesToRepeat = [];
   try {
     // Building the index at the end costs far less than letting it grow row by row.
-    prepare(`DELETE FROM ${next}`);
-    prepare(`DROP INDEX IF EXISTS ${next}_barcode`);
-    for await (const rows of inTurns(products)) {
-      checkSpace(db);
+    runWithoutFlush(`DELETE FROM ${newTable}`);
+    runWithoutFlush(`DROP INDEX IF EXISTS ${newTable}_barcode`);
+    for await (const rows of readInBatches(products)) {
+      requireDiskSpace(db);
       const usable = rows.filter(isProduct);
-      change(db, () => putProducts(db, next, usable), false);
+      inTransaction(db, () => insertOrReplaceProducts(db, newTable, usable), false);
       count += usable.length;
-      odd += rows.length - usable.length;
+      unusable += rows.length - usable.length;
     }
-    refuseAllOdd(count, odd);
-    prepare(`CREATE INDEX ${next}_barcode ON ${next} (barcode)`);
+    requireUsableRows(count, unusable);
+    runWithoutFlush(`CREATE INDEX ${newTable}_barcode ON ${newTable} (barcode)`);
     await nextTurn();
-    change(db, () => {
-      moveStock(db, db.movesToRepeat!, next);
-      whatElse();
-      putSetting(db, 'catalogue', next);
-      noteCatalogueChange(db);
-      run(db, `DELETE FROM ${old}`);
+    inTransaction(db, () => {
+      applyStockMoves(db, db.movesToRepeat!, newTable);
+      storeOtherChanges();
+      putSetting(db, 'catalogue', newTable);
+      saveCatalogueChangeTime(db);
+      runSql(db, `DELETE FROM ${oldTable}`);
     });
-    db.catalogue = next;
-    return { count, odd };
+    db.catalogueTable = newTable;
+    return { count, unusable };
   } catch (error) {
     // The unfinished one gives its room to the sales.
-    if (db.sql.isOpen) prepare(`DELETE FROM ${next}`);
+    if (db.sql.isOpen) runWithoutFlush(`DELETE FROM ${newTable}`);
     throw error;
   } finally {
     db.movesToRepeat = null;
@@ -95,8 +100,8 @@ async function replaceCatalogue(
 }
 
 /** Room that the file has to spare is used first. */
-function checkSpace(db: Store): void {
-  if (one<{ freelist_count: number }>(db, 'PRAGMA freelist_count')!.freelist_count > 0) return;
+function requireDiskSpace(db: Store): void {
+  if (selectOne<{ freelist_count: number }>(db, 'PRAGMA freelist_count')!.freelist_count > 0) return;
   const { bavail, bsize } = statfsSync(dirname(db.sql.location()!));
-  if (bavail * bsize < DISK_RESERVE) throw new Error('На диске мало места для каталога товаров');
+  if (bavail * bsize < MIN_FREE_DISK_BYTES) throw new Error('На диске мало места для каталога товаров');
 }

@@ -1,22 +1,22 @@
 import type { ServerAnswer } from '../../host.ts';
 import type { SyncResult } from '../../records/result.ts';
-import { stored } from '../stored.ts';
-import { type ListsHost, pullList } from './pull.ts';
+import { ensureStored } from '../ensure-stored.ts';
+import { type ListsHost, pullList } from './pull-list.ts';
 
 /** The shop's bank accounts, among which card money can be split. */
-export function createBankAccountsList(host: ListsHost) {
+export function createBankAccountsSync(host: ListsHost) {
   function syncBankAccountsFromServer(): Promise<SyncResult> {
-    return pullList(host, '/api/cashier-app/bank-accounts', storeAccounts, { count: 0 });
+    return pullList(host, '/api/cashier-app/bank-accounts', storeBankAccounts, { count: 0 });
   }
 
-  async function storeAccounts(data: ServerAnswer): Promise<SyncResult> {
+  async function storeBankAccounts(data: ServerAnswer): Promise<SyncResult> {
     // An error page says nothing about the shop's setting.
     if (data.split_enabled === undefined) {
       return { success: false, count: 0, error: data.error || 'Ошибка получения банковских счетов' };
     }
     const split = Boolean(data.split_enabled && data.accounts);
     const result = split
-      ? await stored(host.database.syncBankAccounts(data.accounts))
+      ? await ensureStored(host.database.syncBankAccounts(data.accounts))
       : { success: true, count: 0 };
     // Read only now: a page may have saved its settings while the request ran.
     const config = host.config.load();

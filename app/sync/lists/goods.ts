@@ -1,10 +1,10 @@
 import type { ServerAnswer } from '../../host.ts';
 import type { SyncResult } from '../../records/result.ts';
-import { withOddRowsReported } from '../odd-rows.ts';
-import { type ListsHost, pullList } from './pull.ts';
+import { reportUnusableRows } from '../unusable-rows.ts';
+import { type ListsHost, pullList } from './pull-list.ts';
 
 /** Quick products and article variants: what the cashier picks by touch. */
-export function createGoodsLists(host: ListsHost) {
+export function createGoodsSync(host: ListsHost) {
   function syncQuickProductsFromServer(): Promise<SyncResult> {
     return pullList(host, '/api/cashier-app/quick-products', applyQuickProductsData);
   }
@@ -14,7 +14,7 @@ export function createGoodsLists(host: ListsHost) {
       return { success: false, error: data.error || 'Ошибка получения быстрых товаров' };
     }
     const result = await host.database.syncQuickProducts(data.categories, data.products || []);
-    return withOddRowsReported(host, 'quick_products', result);
+    return reportUnusableRows(host, 'quick_products', result);
   }
 
   function syncArticlesFromServer(): Promise<SyncResult> {
@@ -25,7 +25,7 @@ export function createGoodsLists(host: ListsHost) {
     if (!data.success || !Array.isArray(data.articles)) {
       return { success: false, error: data.error || 'Ошибка получения артикулов' };
     }
-    return withOddRowsReported(host, 'articles', await host.database.syncArticles(data.articles));
+    return reportUnusableRows(host, 'articles', await host.database.syncArticles(data.articles));
   }
 
   return {

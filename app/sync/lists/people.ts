@@ -1,11 +1,11 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import { withOddRowsReported } from '../odd-rows.ts';
-import { type Apply, type ListsHost, pullList } from './pull.ts';
+import { reportUnusableRows } from '../unusable-rows.ts';
+import { type ListsHost, pullList, type StoreAnswer } from './pull-list.ts';
 
 /** Cashiers, customers and loyalty members, whom the till must know when the server is away. */
-export function createPeopleLists(host: ListsHost) {
-  const refused = (data: ServerAnswer, text: string): SyncResult => ({
+export function createPeopleSync(host: ListsHost) {
+  const listFailure = (data: ServerAnswer, text: string): SyncResult => ({
     success: false,
     count: 0,
     error: data.error || text,
@@ -15,9 +15,9 @@ export function createPeopleLists(host: ListsHost) {
    * Call this function before the request. If the server takes a sale, a refund or a repayment during the
    * request, the list is not stored, because it may show the debts and bonuses from before.
    */
-  function unlessOutdated(apply: Apply, text: string): Apply {
+  function unlessOutdated(apply: StoreAnswer, text: string): StoreAnswer {
     const epoch = host.sync.moneyEpoch();
-    return async (data) => (epoch === host.sync.moneyEpoch() ? apply(data) : refused({}, text));
+    return async (data) => (epoch === host.sync.moneyEpoch() ? apply(data) : listFailure({}, text));
   }
 
   function syncCashiersFromServer(): Promise<SyncResult> {
@@ -26,21 +26,21 @@ export function createPeopleLists(host: ListsHost) {
 
   /** Only counts are ever logged: the records carry the PIN hashes. */
   async function applyCashiersData(data: ServerAnswer): Promise<SyncResult> {
-    if (!data.success || !data.cashiers) return refused(data, 'Ошибка получения кассиров');
+    if (!data.success || !data.cashiers) return listFailure(data, 'Ошибка получения кассиров');
     const admins = data.admin_authorizers || [];
     const result = await host.database.syncCashiers([...data.cashiers, ...admins]);
     console.log('Кассиры:', data.cashiers.length, 'администраторы:', admins.length, result);
-    return withOddRowsReported(host, 'cashiers', result);
+    return reportUnusableRows(host, 'cashiers', result);
   }
 
   function syncCustomersFromServer(): Promise<SyncResult> {
-    const apply = unlessOutdated(applyCustomersData, 'Список клиентов устарел');
-    return pullList(host, '/api/cashier-app/customers', apply, { count: 0 });
+    const storeIfCurrent = unlessOutdated(applyCustomersData, 'Список клиентов устарел');
+    return pullList(host, '/api/cashier-app/customers', storeIfCurrent, { count: 0 });
   }
 
   async function applyCustomersData(data: ServerAnswer): Promise<SyncResult> {
-    if (!data.success || !data.customers) return refused(data, 'Ошибка получения клиентов');
-    return withOddRowsReported(host, 'customers', await host.database.syncCustomers(data.customers));
+    if (!data.success || !data.customers) return listFailure(data, 'Ошибка получения клиентов');
+    return reportUnusableRows(host, 'customers', await host.database.syncCustomers(data.customers));
   }
 
   async function syncLoyaltyMembersFromServer(): Promise<SyncResult> {
@@ -53,13 +53,13 @@ export function createPeopleLists(host: ListsHost) {
 
   /** A programme that is off leaves no members; a server without the endpoint leaves the lists alone. */
   async function applyLoyaltyData(data: ServerAnswer): Promise<SyncResult> {
-    if (data.success !== true) return refused(data, 'Ошибка получения клиентов лояльности');
+    if (data.success !== true) return listFailure(data, 'Ошибка получения клиентов лояльности');
     const enabled = data.enabled !== false;
     const members = enabled && Array.isArray(data.members) ? data.members : [];
     try {
       // The members go before the rules: the caller has just checked that the balances are not outdated.
       const result = await host.database.syncLoyaltyMembers(members);
-      return { ...withOddRowsReported(host, 'members', result), enabled };
+      return { ...reportUnusableRows(host, 'members', result), enabled };
     } finally {
       await storeLoyaltyRules(data);
     }

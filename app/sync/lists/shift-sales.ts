@@ -1,14 +1,14 @@
 import type { ServerAnswer } from '../../host.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
-import { askServer } from '../../server/ask.ts';
-import { withOddRowsReported } from '../odd-rows.ts';
-import { stored } from '../stored.ts';
-import type { ListsHost } from './pull.ts';
+import { askServer } from '../../server/ask-server.ts';
+import { ensureStored } from '../ensure-stored.ts';
+import { reportUnusableRows } from '../unusable-rows.ts';
+import type { ListsHost } from './pull-list.ts';
 
 const PATH = '/api/cashier-app/shift-sales';
 
 /** The current shift's sales, kept for refunds without the server, and the shift itself. */
-export function createShiftSalesList(host: ListsHost) {
+export function createShiftSalesSync(host: ListsHost) {
   async function syncShiftSalesFromServer(): Promise<SyncResult> {
     try {
       const registerId = host.config.load().cash_register_id;
@@ -33,7 +33,7 @@ export function createShiftSalesList(host: ListsHost) {
     if (data.success && deviceRegisterId && data.shift !== undefined) {
       try {
         await host.database.init();
-        await stored(host.database.applyServerShift(data.shift, deviceRegisterId));
+        await ensureStored(host.database.applyServerShift(data.shift, deviceRegisterId));
       } catch (error) {
         alignFailed = true;
         console.error('Смена кассы не сверена с сервером:', errorText(error));
@@ -42,7 +42,7 @@ export function createShiftSalesList(host: ListsHost) {
     if (!data.success || !data.sales) {
       return { success: false, error: data.error || 'Ошибка получения продаж смены' };
     }
-    const result = withOddRowsReported(host, 'shift_sales', await host.database.syncShiftSales(data.sales));
+    const result = reportUnusableRows(host, 'shift_sales', await host.database.syncShiftSales(data.sales));
     return alignFailed ? { ...result, alignFailed } : result;
   }
 

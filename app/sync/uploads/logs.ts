@@ -1,7 +1,13 @@
 import type { SyncResult } from '../../records/result.ts';
-import { stored } from '../stored.ts';
-import { inPortions } from './portions.ts';
-import { batchResult, named, sendRecords, type UploadHost, uploadQueue } from './queue.ts';
+import { ensureStored } from '../ensure-stored.ts';
+import { createPortionSender } from './portion-sender.ts';
+import {
+  batchResult,
+  matchRowsToEntries,
+  sendRecords,
+  type UploadHost,
+  uploadQueue,
+} from './upload-queue.ts';
 
 /** The log of administrators' PINs that were checked here while the server was away. */
 export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
@@ -22,8 +28,8 @@ export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncRes
         created_at: row.created_at,
       }));
       const answer = await sendRecords(host, path, { authorizations });
-      for (const [{ local_id }] of named(log, answer.synced)) {
-        await stored(host.database.markAdminAuthorizationSynced(local_id));
+      for (const [{ local_id }] of matchRowsToEntries(log, answer.synced)) {
+        await ensureStored(host.database.markAdminAuthorizationSynced(local_id));
       }
       return { success: true, synced: answer.count ?? 0 };
     },
@@ -32,7 +38,7 @@ export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncRes
 
 /** The log of items that were taken out of carts. */
 export function syncCancelledItems(host: UploadHost): Promise<SyncResult> {
-  return syncItems(host, '/api/cashier-app/sync-cancelled-items', {
+  return syncItemLog(host, '/api/cashier-app/sync-cancelled-items', {
     read: () => host.database.getUnsyncedCancelledItems(),
     mark: (ids) => host.database.markCancelledItemsSynced(ids),
   });
@@ -40,13 +46,13 @@ export function syncCancelledItems(host: UploadHost): Promise<SyncResult> {
 
 /** The log of price checks. */
 export function syncPriceChecks(host: UploadHost): Promise<SyncResult> {
-  return syncItems(host, '/api/cashier-app/sync-price-checks', {
+  return syncItemLog(host, '/api/cashier-app/sync-price-checks', {
     read: () => host.database.getUnsyncedPriceChecks(),
     mark: (ids) => host.database.markPriceChecksSynced(ids),
   });
 }
 
-function syncItems(
+function syncItemLog(
   host: UploadHost,
   path: string,
   log: {
@@ -57,9 +63,11 @@ function syncItems(
   return uploadQueue(host, {
     path,
     read: log.read,
-    send: inPortions(async (items) => {
+    send: createPortionSender(async (items) => {
       const answer = await sendRecords(host, path, { items });
-      await stored(log.mark(named(items, answer.synced_ids).map(([item]) => item.local_id)));
+      await ensureStored(
+        log.mark(matchRowsToEntries(items, answer.synced_ids).map(([item]) => item.local_id)),
+      );
       return batchResult(answer);
     }),
   });

@@ -1,18 +1,18 @@
 import type { SyncResult } from '../../records/result.ts';
 import type { RefundRecord } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
-import { stored } from '../stored.ts';
-import { createPatience, restOf } from './patience.ts';
-import { inPortions, type Sent } from './portions.ts';
+import { ensureStored } from '../ensure-stored.ts';
+import { createPortionSender, type PortionResult } from './portion-sender.ts';
+import { createUnbookedTracker, retryDelayOf } from './unbooked-tracker.ts';
 import {
   batchResult,
-  named,
-  notTakenOf,
+  matchRowsToEntries,
   sendRecords,
   type UploadHost,
+  unbookedRecordsOf,
   uploadQueue,
-  withoutNotes,
-} from './queue.ts';
+  withoutUploadNotes,
+} from './upload-queue.ts';
 
 const PATH = '/api/cashier-app/sync-refunds';
 const TIMEOUT_MS = 60_000;
@@ -21,10 +21,10 @@ const TIMEOUT_MS = 60_000;
 export function createRefundsUpload(host: UploadHost) {
   let refundsSyncInProgress = false;
   /** Until when a refund that the server refused for good is held back. After a restart all go again. */
-  const nextTry = new Map<string, number>();
-  const noteNotTaken = createPatience<RefundRecord>(host, 'refund');
+  const nextTryAt = new Map<string, number>();
+  const noteUnbooked = createUnbookedTracker<RefundRecord>(host, 'refund');
   const isDue = ({ local_id }: RefundRecord) =>
-    !nextTry.has(local_id) || steadyNow() >= nextTry.get(local_id)!;
+    !nextTryAt.has(local_id) || steadyNow() >= nextTryAt.get(local_id)!;
 
   async function syncOfflineRefunds(): Promise<SyncResult> {
     if (refundsSyncInProgress) {
@@ -36,9 +36,10 @@ export function createRefundsUpload(host: UploadHost) {
         path: PATH,
         stage: 'offline_refunds',
         read: async () => (await host.database.getSendableRefunds()).filter(isDue),
-        send: inPortions(send, async (notTaken, refunds, takesOthers) => {
-          await noteNotTaken(notTaken, refunds, takesOthers);
-          for (const answer of notTaken) nextTry.set(answer.row.local_id, steadyNow() + restOf(answer));
+        send: createPortionSender(sendRefunds, async (unbooked, refunds, hasBookedOthers) => {
+          await noteUnbooked(unbooked, refunds, hasBookedOthers);
+          for (const answer of unbooked)
+            nextTryAt.set(answer.row.local_id, steadyNow() + retryDelayOf(answer));
         }),
       });
     } finally {
@@ -46,17 +47,17 @@ export function createRefundsUpload(host: UploadHost) {
     }
   }
 
-  async function send(refunds: RefundRecord[]): Promise<Sent<RefundRecord>> {
-    const answer = await sendRecords(host, PATH, { refunds: refunds.map(withoutNotes) }, TIMEOUT_MS);
-    for (const [refund, { server_id }] of named(refunds, answer.synced)) {
+  async function sendRefunds(refunds: RefundRecord[]): Promise<PortionResult<RefundRecord>> {
+    const answer = await sendRecords(host, PATH, { refunds: refunds.map(withoutUploadNotes) }, TIMEOUT_MS);
+    for (const [refund, { server_id }] of matchRowsToEntries(refunds, answer.synced)) {
       host.sync.refMarksDropMoney();
-      await stored(host.database.markRefundSynced(refund.local_id, server_id));
+      await ensureStored(host.database.markRefundSynced(refund.local_id, server_id));
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
-    const notTaken = notTakenOf(refunds, answer, 'причина не названа');
-    return { ...batchResult(answer), errorDetails: errors, notTaken };
+    const unbooked = unbookedRecordsOf(refunds, answer, 'причина не названа');
+    return { ...batchResult(answer), errorDetails: errors, unbooked };
   }
 
-  return { syncOfflineRefunds, forgetRejections: () => nextTry.clear() };
+  return { syncOfflineRefunds, forgetRejections: () => nextTryAt.clear() };
 }

@@ -2,26 +2,26 @@ import type { ServerAnswer } from '../../host.ts';
 import type { SyncResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
 import { steadyNow } from '../../steady-clock.ts';
-import type { NotTaken } from '../../store/not-taken.ts';
-import { stored } from '../stored.ts';
-import { createPatience, restOf } from './patience.ts';
-import { inPortions, type Sent } from './portions.ts';
+import type { UnbookedRecord } from '../../store/unbooked-records.ts';
+import { ensureStored } from '../ensure-stored.ts';
+import { createPortionSender, type PortionResult } from './portion-sender.ts';
+import { createUnbookedTracker, retryDelayOf } from './unbooked-tracker.ts';
 import {
   batchResult,
-  NotTakenError,
-  named,
-  notTakenOf,
-  reportSetAside,
+  matchRowsToEntries,
+  reportUnreadableRecords,
   sendRecords,
+  UnbookedError,
   type UploadHost,
+  unbookedRecordsOf,
   uploadQueue,
-  withoutNotes,
-} from './queue.ts';
+  withoutUploadNotes,
+} from './upload-queue.ts';
 
 const PATH = '/api/cashier-app/sync-sales';
 const TIMEOUT_MS = 60_000;
 
-const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
+const saleKey = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
 
 /**
  * The sales upload. A sale may reach the server more than once (its answer was lost, this program died
@@ -31,13 +31,13 @@ const keyOf = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id)
 export function createSalesUpload(host: UploadHost) {
   /** Until when a sale that the server refused for good is held back. After a restart all go again. */
   const saleRejectNextTry = new Map<string, number>();
-  const noteNotTaken = createPatience<UnsyncedSale>(host, 'sales');
+  const noteUnbooked = createUnbookedTracker<UnsyncedSale>(host, 'sales');
 
   function isSaleInRejectBackoff(sale: UnsyncedSale): boolean {
-    const nextTry = saleRejectNextTry.get(keyOf(sale));
+    const nextTry = saleRejectNextTry.get(saleKey(sale));
     if (nextTry === undefined) return false;
     if (steadyNow() < nextTry) return true;
-    saleRejectNextTry.delete(keyOf(sale));
+    saleRejectNextTry.delete(saleKey(sale));
     return false;
   }
 
@@ -51,12 +51,12 @@ export function createSalesUpload(host: UploadHost) {
         stage: 'offline_sales',
         async read() {
           const queue = await host.database.getUnsyncedSales();
-          await reportSetAside(host);
+          await reportUnreadableRecords(host);
           const sendable = queue.filter((sale) => !isSaleInRejectBackoff(sale));
           deferred = queue.length - sendable.length;
           return sendable;
         },
-        send: inPortions(send, settle),
+        send: createPortionSender(sendSales, noteUnbookedSales),
       });
       return result.success ? { ...result, deferred } : result;
     } finally {
@@ -64,19 +64,19 @@ export function createSalesUpload(host: UploadHost) {
     }
   }
 
-  async function send(sales: UnsyncedSale[]): Promise<Sent<UnsyncedSale>> {
-    const answer = await post(sales);
-    await markSynced(named(sales, answer.synced));
-    const notTaken = notTakenOf(sales, answer, 'Сервер не принял чек');
+  async function sendSales(sales: UnsyncedSale[]): Promise<PortionResult<UnsyncedSale>> {
+    const answer = await postSales(sales);
+    await markSalesSynced(matchRowsToEntries(sales, answer.synced));
+    const unbooked = unbookedRecordsOf(sales, answer, 'Сервер не принял чек');
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
-    return { ...batchResult(answer), errorDetails: errors, notTaken };
+    return { ...batchResult(answer), errorDetails: errors, unbooked };
   }
 
-  async function post(sales: UnsyncedSale[]): Promise<ServerAnswer> {
+  async function postSales(sales: UnsyncedSale[]): Promise<ServerAnswer> {
     try {
-      return await sendRecords(host, PATH, { sales: sales.map(withoutNotes) }, TIMEOUT_MS);
+      return await sendRecords(host, PATH, { sales: sales.map(withoutUploadNotes) }, TIMEOUT_MS);
     } catch (error) {
-      if (error instanceof NotTakenError) {
+      if (error instanceof UnbookedError) {
         host.telemetry.trackDebugEvent('pos.sync.failed', {
           stage: 'offline_sales_bad_response',
           endpoint: PATH,
@@ -89,14 +89,14 @@ export function createSalesUpload(host: UploadHost) {
   }
 
   /** All marks in one save, which is on the disk before the upload ends. */
-  async function markSynced(synced: [UnsyncedSale, ServerAnswer][]): Promise<void> {
+  async function markSalesSynced(synced: [UnsyncedSale, ServerAnswer][]): Promise<void> {
     if (synced.length === 0) return;
     await host.database.beginSaveBatch();
     try {
       for (const [sale, { server_id }] of synced) {
         host.sync.refMarksDropMoney();
-        await stored(host.database.markSaleSynced(sale, server_id));
-        saleRejectNextTry.delete(keyOf(sale));
+        await ensureStored(host.database.markSaleSynced(sale, server_id));
+        saleRejectNextTry.delete(saleKey(sale));
       }
     } finally {
       await host.database.endSaveBatch({ force: true });
@@ -104,15 +104,15 @@ export function createSalesUpload(host: UploadHost) {
   }
 
   /** What the server will not take as it is stays, with the reason, and is sent again only now and then. */
-  async function settle(
-    notTaken: NotTaken<UnsyncedSale>[],
+  async function noteUnbookedSales(
+    unbooked: UnbookedRecord<UnsyncedSale>[],
     sales: UnsyncedSale[],
-    takesOthers: boolean,
+    hasBookedOthers: boolean,
   ): Promise<void> {
-    await noteNotTaken(notTaken, sales, takesOthers);
-    for (const answer of notTaken) {
-      const rest = restOf(answer);
-      if (rest > 0) saleRejectNextTry.set(keyOf(answer.row), steadyNow() + rest);
+    await noteUnbooked(unbooked, sales, hasBookedOthers);
+    for (const answer of unbooked) {
+      const retryDelay = retryDelayOf(answer);
+      if (retryDelay > 0) saleRejectNextTry.set(saleKey(answer.row), steadyNow() + retryDelay);
       if (answer.refused) reportRefusal(answer.row, answer.reason);
     }
   }

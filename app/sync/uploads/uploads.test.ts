@@ -7,7 +7,7 @@ beforeEach(async () => {
 });
 afterEach(() => till.close());
 
-const accept = ({ body }: Asked) => {
+const bookAll = ({ body }: Asked) => {
   const rows: { local_id: unknown }[] = body.sales ?? body.refunds;
   const synced = rows.map(({ local_id }, at) => ({ local_id, server_id: 100 + at }));
   return { success: true, synced, synced_count: synced.length };
@@ -60,7 +60,7 @@ describe('sales', () => {
     // Refused again, it does not wait for the hour where the cashier asks, or closes the shift.
     await till.handlers['force-sync-all']();
     expect(till.askedFor('sync-sales')).toHaveLength(3);
-    till.answers['sync-sales'] = accept;
+    till.answers['sync-sales'] = bookAll;
     await till.handlers['sync-offline-sales']();
     expect(await till.database.getUnsyncedCount()).toBe(0);
     const [sent] = till.asked.at(-1)!.body.sales;
@@ -108,7 +108,7 @@ describe('sales', () => {
   test('one that can not be read stays behind, and is reported once a page can pass it on', async () => {
     await till.database.saveSaleWithStock(someSale(1, { toJSON: () => 'no record' }));
     await saveSales(2);
-    till.answers['sync-sales'] = accept;
+    till.answers['sync-sales'] = bookAll;
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 1 });
     expect(await till.database.getUnsyncedCount()).toBe(0);
     expect(till.events()).toEqual([]);
@@ -146,7 +146,7 @@ describe('sales', () => {
     expect((await till.uploads.syncOfflineSales()).success).toBe(false);
     expect(till.events()).toMatchObject([{ stage: 'offline_sales' }]);
 
-    till.answers['sync-sales'] = accept;
+    till.answers['sync-sales'] = bookAll;
     till.breakOnce('markSaleSynced');
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
 
@@ -166,7 +166,7 @@ describe('sales', () => {
     await till.database.beginSaveBatch();
     for (let number = 1; number <= 600; number++) await till.database.saveOfflineSale(someSale(number));
     await till.database.endSaveBatch();
-    till.answers['sync-sales'] = (question: Asked) => (till.asked.length === 2 ? 'cut' : accept(question));
+    till.answers['sync-sales'] = (question: Asked) => (till.asked.length === 2 ? 'cut' : bookAll(question));
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
     expect(await till.database.getUnsyncedCount()).toBe(350);
 
@@ -175,7 +175,7 @@ describe('sales', () => {
     vi.spyOn(performance, 'now').mockImplementation(() => now);
     till.answers['sync-sales'] = (question: Asked) => {
       now += 31_000;
-      return accept(question);
+      return bookAll(question);
     };
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 250, errors: 0 });
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 100 });
@@ -234,12 +234,12 @@ test('a refund waits for its sale, and then names it by the server’s id', asyn
   till.answers['sync-sales'] = page(502, '<html>');
   till.answers['sync-refunds'] = (asked: Asked) => {
     sent.push(...asked.body.refunds);
-    return accept(asked);
+    return bookAll(asked);
   };
   await till.uploads.uploadAll();
   expect(sent).toEqual([]);
 
-  till.answers['sync-sales'] = accept;
+  till.answers['sync-sales'] = bookAll;
   await till.uploads.uploadAll();
   expect(sent).toMatchObject([{ original_sale_id: 100 }]);
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ original_sale_id: 100, synced: 1 }]);
@@ -247,25 +247,25 @@ test('a refund waits for its sale, and then names it by the server’s id', asyn
 
 test('a refund that is refused for good keeps the reason, waits, and does not hold up the shift', async () => {
   await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [] });
-  const refuse = vi.fn((_: Asked) => ({
+  const refuseRefund = vi.fn((_: Asked) => ({
     success: true,
     errors: [{ local_id: 'REF-1', error: 'Уже был', retry: 'rare' }],
   }));
-  till.answers['sync-refunds'] = refuse;
+  till.answers['sync-refunds'] = refuseRefund;
   for (const _ of [1, 2]) await till.uploads.syncOfflineRefunds();
-  expect(refuse).toHaveBeenCalledOnce();
+  expect(refuseRefund).toHaveBeenCalledOnce();
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ synced: 0, reject_reason: 'Уже был' }]);
   expect(await till.database.getAllUnsyncedCounts()).toMatchObject({ refunds: 0, total: 0 });
 
   const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3_600_000);
   await till.uploads.syncOfflineRefunds();
   now.mockRestore();
-  expect(refuse).toHaveBeenCalledTimes(2);
+  expect(refuseRefund).toHaveBeenCalledTimes(2);
 
   till.uploads.forgetRejections();
   await till.uploads.syncOfflineRefunds();
-  expect(refuse.mock.lastCall![0].body.refunds).toEqual([{ local_id: 'REF-1', items: [] }]);
-  expect(refuse).toHaveBeenCalledTimes(3);
+  expect(refuseRefund.mock.lastCall![0].body.refunds).toEqual([{ local_id: 'REF-1', items: [] }]);
+  expect(refuseRefund).toHaveBeenCalledTimes(3);
 });
 
 test('a repayment that fails does not stop those behind it, going offline does', async () => {

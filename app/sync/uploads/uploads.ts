@@ -1,10 +1,10 @@
-import { joined } from '../joined.ts';
-import { asShopWork } from '../shop-work.ts';
-import { createDebtsUpload } from './debts.ts';
+import { shareConcurrentCalls } from '../share-concurrent-calls.ts';
+import { countAsShopWork } from '../shop-work.ts';
 import { syncAdminAuthorizations, syncCancelledItems, syncPriceChecks } from './logs.ts';
-import type { UploadHost } from './queue.ts';
 import { createRefundsUpload } from './refunds.ts';
+import { createRepaymentsUpload } from './repayments.ts';
 import { createSalesUpload } from './sales.ts';
+import type { UploadHost } from './upload-queue.ts';
 
 /** What goes up. A result, never an exception. */
 export type Uploads = ReturnType<typeof createUploads>;
@@ -15,14 +15,14 @@ export function createUploads(host: UploadHost) {
   const refunds = createRefundsUpload(host);
   // In the order in which they go. A new queue needs its line here. One with money also goes between the rounds
   // (`schedule.ts`, `link/transitions.ts`), and its records count: for the header (`getAllUnsyncedCounts`), at the end
-  // of a shift (`pos-shifts/close/unsent.ts`), and before the till changes its shop (`session/binding.ts`).
-  const queues = asShopWork(host.state, {
+  // of a shift (`pos-shifts/close/unsent-records.ts`), and before the till changes its shop (`session/pairing.ts`).
+  const queues = countAsShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
     syncOfflineRefunds: refunds.syncOfflineRefunds,
-    syncCancelledItems: joined(() => syncCancelledItems(host)),
-    syncPriceChecks: joined(() => syncPriceChecks(host)),
-    syncDebtPaymentsToServer: joined(createDebtsUpload(host)),
-    syncAdminAuthorizations: joined(() => syncAdminAuthorizations(host)),
+    syncCancelledItems: shareConcurrentCalls(() => syncCancelledItems(host)),
+    syncPriceChecks: shareConcurrentCalls(() => syncPriceChecks(host)),
+    syncDebtPaymentsToServer: shareConcurrentCalls(createRepaymentsUpload(host)),
+    syncAdminAuthorizations: shareConcurrentCalls(() => syncAdminAuthorizations(host)),
   });
 
   return {

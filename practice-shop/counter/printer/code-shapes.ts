@@ -3,7 +3,7 @@ import qrcode from 'qrcode-generator';
 import type { Shape } from './print-head.ts';
 
 /** Without a quiet zone, as real printers draw it. Nothing for data that no symbol holds. */
-export function qrShape(data: Uint8Array, module: number): Shape[] {
+export function qrShape(data: Uint8Array, dotsPerModule: number): Shape[] {
   const code = qrcode(0, 'M');
   code.addData(Buffer.from(data).toString('latin1'), 'Byte');
   try {
@@ -11,36 +11,51 @@ export function qrShape(data: Uint8Array, module: number): Shape[] {
   } catch {
     return [];
   }
-  const side = code.getModuleCount() * module;
+  const side = code.getModuleCount() * dotsPerModule;
   return [
     {
       width: side,
       height: side,
-      isBlack: (x, y) => code.isDark(Math.floor(y / module), Math.floor(x / module)),
+      isBlack: (x, y) => code.isDark(Math.floor(y / dotsPerModule), Math.floor(x / dotsPerModule)),
     },
   ];
 }
 
-const RIGHT = '1110010 1100110 1101100 1000010 1011100 1001110 1010000 1000100 1001000 1110100'.split(' ');
+const RIGHT_DIGIT_BARS =
+  '1110010 1100110 1101100 1000010 1011100 1001110 1010000 1000100 1001000 1110100'.split(' ');
 /** The first digit has no bars: it says which of the next six are mirrored. */
-const MIRRORED = '000000 001011 001101 001110 010011 011001 011100 010101 010110 011010'.split(' ');
+const MIRRORED_LEFT_DIGITS = '000000 001011 001101 001110 010011 011001 011100 010101 010110 011010'.split(
+  ' ',
+);
 
 /** Twelve digits get their check digit. */
-export function ean13(
+export function ean13Shape(
   given: string,
-  module: number,
+  dotsPerModule: number,
   height: number,
 ): { bars: Shape; digits: string } | undefined {
   if (!/^\d{12,13}$/.test(given)) return undefined;
   const digits = [...given.slice(0, 12)].map(Number);
   digits.push((10 - (digits.reduce((sum, digit, at) => sum + digit * (at % 2 ? 3 : 1), 0) % 10)) % 10);
   const left = digits.slice(1, 7).flatMap((digit, at) => {
-    const bars = [...RIGHT[digit]!];
-    return MIRRORED[digits[0]!]![at] === '1' ? bars.reverse() : bars.map((bar) => (bar === '1' ? '0' : '1'));
+    const bars = [...RIGHT_DIGIT_BARS[digit]!];
+    return MIRRORED_LEFT_DIGITS[digits[0]!]![at] === '1'
+      ? bars.reverse()
+      : bars.map((bar) => (bar === '1' ? '0' : '1'));
   });
-  const bars = ['101', ...left, '01010', ...digits.slice(7).map((digit) => RIGHT[digit]), '101'].join('');
+  const bars = [
+    '101',
+    ...left,
+    '01010',
+    ...digits.slice(7).map((digit) => RIGHT_DIGIT_BARS[digit]),
+    '101',
+  ].join('');
   return {
-    bars: { width: bars.length * module, height, isBlack: (x) => bars[Math.floor(x / module)] === '1' },
+    bars: {
+      width: bars.length * dotsPerModule,
+      height,
+      isBlack: (x) => bars[Math.floor(x / dotsPerModule)] === '1',
+    },
     digits: digits.join(''),
   };
 }

@@ -2,7 +2,7 @@ import { crc32, deflateSync, inflateSync } from 'node:zlib';
 import type { Picture } from '../../../app/printing/picture.ts';
 
 /** The picture in a PDF of the till. It reads no other PDF. */
-export function pictureInPdf(pdf: Uint8Array): Picture {
+export function pictureFromPdf(pdf: Uint8Array): Picture {
   const text = Buffer.from(pdf).toString('latin1');
   const page = /\/MediaBox\[0 0 ([\d.]+)/.exec(text);
   const image = /\/Width (\d+)\/Height (\d+).*?\/Length (\d+)>>stream\n/.exec(text);
@@ -13,29 +13,29 @@ export function pictureInPdf(pdf: Uint8Array): Picture {
   return { width, height, dpi, rows: inflateSync(pdf.subarray(start, start + length)) };
 }
 
-function chunk(type: string, content: Uint8Array): Buffer {
-  const named = Buffer.concat([Buffer.from(type), content]);
-  const whole = Buffer.alloc(named.length + 8);
-  whole.writeUInt32BE(content.length);
-  named.copy(whole, 4);
-  whole.writeUInt32BE(crc32(named), named.length + 4);
-  return whole;
+function pngChunk(type: string, content: Uint8Array): Buffer {
+  const typeAndContent = Buffer.concat([Buffer.from(type), content]);
+  const chunkBytes = Buffer.alloc(typeAndContent.length + 8);
+  chunkBytes.writeUInt32BE(content.length);
+  typeAndContent.copy(chunkBytes, 4);
+  chunkBytes.writeUInt32BE(crc32(typeAndContent), typeAndContent.length + 4);
+  return chunkBytes;
 }
 
 export function pngOf({ width, height, rows }: Picture): Buffer {
   const stride = width / 8;
   // Each row begins with its filter, none; and in a PNG 1 is white.
-  const lines = Buffer.alloc((stride + 1) * height);
-  for (let at = 0; at < rows.length; at++) lines[at + Math.floor(at / stride) + 1] = ~rows[at]!;
-  const head = Buffer.alloc(13);
-  head.writeUInt32BE(width, 0);
-  head.writeUInt32BE(height, 4);
-  head[8] = 1;
+  const filteredRows = Buffer.alloc((stride + 1) * height);
+  for (let at = 0; at < rows.length; at++) filteredRows[at + Math.floor(at / stride) + 1] = ~rows[at]!;
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  header[8] = 1;
   const signature = Buffer.from('89504e470d0a1a0a', 'hex');
   return Buffer.concat([
     signature,
-    chunk('IHDR', head),
-    chunk('IDAT', deflateSync(lines)),
-    chunk('IEND', Buffer.of()),
+    pngChunk('IHDR', header),
+    pngChunk('IDAT', deflateSync(filteredRows)),
+    pngChunk('IEND', Buffer.of()),
   ]);
 }

@@ -9,7 +9,7 @@ export interface Shape {
   isBlack(x: number, y: number): boolean;
 }
 
-export interface Look {
+export interface LetterStyle {
   font: number;
   wide: number;
   high: number;
@@ -22,7 +22,7 @@ export interface Look {
  * A line for each letter: its rows in the large font and in the small one, three hexadecimal digits a row. They
  * were taken off the receipts' own font, whose licence lies beside it.
  */
-const ROM = new Map(
+const ROM_FONT = new Map(
   readFileSync(new URL('rom-font.txt', import.meta.url), 'utf8')
     .trim()
     .split(/\r?\n/)
@@ -33,52 +33,60 @@ const ROM = new Map(
 );
 
 /** A letter that the small ROM lacks is an empty box. */
-export function letterShape(letter: string, { font, wide, high, bold, underline, reverse }: Look): Shape {
+export function letterShape(
+  letter: string,
+  { font, wide, high, bold, underline, reverse }: LetterStyle,
+): Shape {
   const [width, height] = font === 1 ? [9, 17] : [12, 24];
-  const rows = ROM.get(letter)?.[font];
-  const inBox = (x: number, y: number, by: number) =>
+  const rows = ROM_FONT.get(letter)?.[font];
+  const isInsideBox = (x: number, y: number, by: number) =>
     x >= by && x < width - by && y >= by + 4 && y < height - by - 3;
-  const dot = (x: number, y: number) =>
-    rows ? Boolean(rows[y]! & (0x800 >> x)) : letter.trim() !== '' && inBox(x, y, 1) && !inBox(x, y, 2);
+  const isDotBlack = (x: number, y: number) =>
+    rows
+      ? Boolean(rows[y]! & (0x800 >> x))
+      : letter.trim() !== '' && isInsideBox(x, y, 1) && !isInsideBox(x, y, 2);
   return {
     width: width * wide,
     height: height * high,
     isBlack(across, down) {
       const [x, y] = [Math.floor(across / wide), Math.floor(down / high)];
-      return reverse !== (dot(x, y) || (bold && x > 0 && dot(x - 1, y)) || (underline && y === height - 1));
+      return (
+        reverse !==
+        (isDotBlack(x, y) || (bold && x > 0 && isDotBlack(x - 1, y)) || (underline && y === height - 1))
+      );
     },
   };
 }
 
 /** The head is narrower than the tape. */
-const TAPES = { 58: { head: 384, whole: 464 }, 80: { head: 576, whole: 640 } };
+const TAPE_DOTS = { 58: { head: 384, whole: 464 }, 80: { head: 576, whole: 640 } };
 
-export type TapeWidth = keyof typeof TAPES;
+export type TapeWidth = keyof typeof TAPE_DOTS;
 
-export function createHead(tape: TapeWidth) {
-  const { head, whole } = TAPES[tape];
+export function createPrintHead(tape: TapeWidth) {
+  const { head: headDots, whole: tapeDots } = TAPE_DOTS[tape];
   const rows: Uint8Array[] = [];
 
   function feed(dots: number): void {
-    for (let row = 0; row < dots; row++) rows.push(new Uint8Array(whole / 8));
+    for (let row = 0; row < dots; row++) rows.push(new Uint8Array(tapeDots / 8));
   }
 
   return {
-    dots: head,
+    dots: headDots,
     feed,
 
     /** Side by side on one foot line; `align` is 0, 1 or 2 halves of the free room. What is too wide is lost. */
-    print(shapes: Shape[], align: number, leastHeight = 0): void {
+    print(shapes: Shape[], align: number, minHeight = 0): void {
       const height = Math.max(0, ...shapes.map((shape) => shape.height));
-      const free = head - shapes.reduce((sum, shape) => sum + shape.width, 0);
+      const free = headDots - shapes.reduce((sum, shape) => sum + shape.width, 0);
       const foot = rows.length + height;
       let left = Math.floor((Math.max(0, free) * align) / 2);
-      feed(Math.max(height, leastHeight));
+      feed(Math.max(height, minHeight));
       for (const shape of shapes) {
         for (let y = 0; y < shape.height; y++) {
           const row = rows[foot - shape.height + y]!;
-          for (let x = 0; x < shape.width && left + x < head; x++) {
-            const dot = (whole - head) / 2 + left + x;
+          for (let x = 0; x < shape.width && left + x < headDots; x++) {
+            const dot = (tapeDots - headDots) / 2 + left + x;
             if (shape.isBlack(x, y)) row[dot >> 3]! |= 0x80 >> (dot & 7);
           }
         }
@@ -90,7 +98,7 @@ export function createHead(tape: TapeWidth) {
     tearOff(): Picture | undefined {
       const height = rows.length;
       const dots = Buffer.concat(rows.splice(0));
-      return dots.some(Boolean) ? { width: whole, height, rows: dots, dpi: TAPE_DPI } : undefined;
+      return dots.some(Boolean) ? { width: tapeDots, height, rows: dots, dpi: TAPE_DPI } : undefined;
     },
   };
 }

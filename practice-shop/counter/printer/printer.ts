@@ -4,13 +4,13 @@ import type { Picture } from '../../../app/printing/picture.ts';
 import { Answer, refuse } from '../../http.ts';
 import type { Device } from '../device.ts';
 import { readEscpos } from './escpos.ts';
-import { pictureInPdf, pngOf } from './pictures.ts';
+import { pictureFromPdf, pngOf } from './pictures.ts';
 import { PRINTER_NAME, startPrintServer } from './print-server.ts';
-import { createQueue, type Job } from './queue.ts';
+import { createPrintQueue, type PrintJob } from './queue.ts';
 import { openRawPort } from './raw-port.ts';
 import { createTape } from './tape.ts';
 import { type Trouble, troubles } from './troubles.ts';
-import { type Body, printerView } from './view.ts';
+import { type PrinterBody, printerView } from './view.ts';
 
 /**
  * A receipt printer with a cash drawer. A till reaches it through a print queue, as it would reach CUPS, or on the
@@ -18,10 +18,10 @@ import { type Body, printerView } from './view.ts';
  */
 export async function createPrinter(rawPort = 0) {
   const tape = createTape();
-  const printed: Job[] = [];
-  const body: Body = { tapeWidth: 58, drawerPulses: 0, isDrawerOpen: false };
+  const printed: PrintJob[] = [];
+  const body: PrinterBody = { tapeWidth: 58, drawerPulses: 0, isDrawerOpen: false };
 
-  function obey(bytes: Uint8Array): Picture[] {
+  function executeEscpos(bytes: Uint8Array): Picture[] {
     const { papers, drawerPulses } = readEscpos(bytes, body.tapeWidth);
     body.drawerPulses += drawerPulses;
     body.isDrawerOpen ||= drawerPulses > 0;
@@ -29,29 +29,29 @@ export async function createPrinter(rawPort = 0) {
   }
 
   /** What the printer makes of each kind of job. */
-  const languages: Record<string, (document: Uint8Array) => Picture[]> = {
-    'application/pdf': (pdf) => [pictureInPdf(pdf)],
-    [RAW_FORMAT]: obey,
+  const documentReaders: Record<string, (document: Uint8Array) => Picture[]> = {
+    'application/pdf': (pdf) => [pictureFromPdf(pdf)],
+    [RAW_FORMAT]: executeEscpos,
   };
-  const queue = createQueue((job) => {
+  const queue = createPrintQueue((job) => {
     printed.push(job);
     try {
-      const pictures = languages[job.format]!(job.document);
+      const pictures = documentReaders[job.format]!(job.document);
       for (let copy = 0; copy < job.copies; copy++)
         for (const picture of pictures) tape.add(picture, job.title);
     } catch (error) {
       console.error('[practice-printer]', error);
     }
   });
-  const server = await startPrintServer(queue, Object.keys(languages));
+  const server = await startPrintServer(queue, Object.keys(documentReaders));
   const address = { host: '127.0.0.1', port: (server.address() as AddressInfo).port };
   const network = await openRawPort(rawPort, queue.condition, (job) => {
-    for (const paper of obey(job)) tape.add(paper, 'Чек по сети');
+    for (const paper of executeEscpos(job)) tape.add(paper, 'Чек по сети');
   });
 
   function misbehave(trouble: Trouble): void {
-    queue.suffer(trouble);
-    network.follow();
+    queue.setTrouble(trouble);
+    network.applyCondition();
   }
 
   const device: Device = {

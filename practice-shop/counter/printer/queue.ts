@@ -1,6 +1,6 @@
-import { type Condition, type Trouble, troubles } from './troubles.ts';
+import { type PrinterCondition, type Trouble, troubles } from './troubles.ts';
 
-export interface Job {
+export interface PrintJob {
   id: number;
   title: string;
   format: string;
@@ -10,31 +10,31 @@ export interface Job {
   queuedAt: number;
 }
 
-export type Queue = ReturnType<typeof createQueue>;
+export type PrintQueue = ReturnType<typeof createPrintQueue>;
 
 /** Jobs wait here for as long as the printer has a trouble that holds them, and all come out when it ends. */
-export function createQueue(print: (job: Job) => void) {
-  const waiting: Job[] = [];
+export function createPrintQueue(print: (job: PrintJob) => void) {
+  const waiting: PrintJob[] = [];
   let trouble: Trouble = 'none';
   let lastId = 0;
-  const condition = (): Condition => troubles[trouble];
+  const condition = (): PrinterCondition => troubles[trouble];
 
-  function advance(): void {
-    if (!condition().holds) for (const job of waiting.splice(0)) print(job);
+  function printWaiting(): void {
+    if (!condition().heldJobState) for (const job of waiting.splice(0)) print(job);
   }
 
   return {
     waiting,
     condition,
     trouble: () => trouble,
-    suffer(next: Trouble): void {
+    setTrouble(next: Trouble): void {
       trouble = next;
-      advance();
+      printWaiting();
     },
-    add(job: Omit<Job, 'id' | 'queuedAt'>): number {
+    add(job: Omit<PrintJob, 'id' | 'queuedAt'>): number {
       waiting.push({ ...job, id: ++lastId, queuedAt: performance.timeOrigin + performance.now() });
       // Like a real queue it answers first, and prints then.
-      setImmediate(advance);
+      setImmediate(printWaiting);
       return lastId;
     },
   };

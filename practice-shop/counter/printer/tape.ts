@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import type { Picture } from '../../../app/printing/picture.ts';
-import type { Printout } from './escpos.ts';
+import type { PrintedPaper } from './escpos.ts';
 
 /** A piece of tape between two cuts. */
-export interface Paper extends Picture, Partial<Pick<Printout, 'text' | 'isCut'>> {
+export interface Paper extends Picture, Partial<Pick<PrintedPaper, 'text' | 'isCut'>> {
   id: string;
   title: string;
 }
@@ -14,19 +14,19 @@ export type Tape = ReturnType<typeof createTape>;
 /** All that came out of the printer, by whichever way it went in. */
 export function createTape() {
   const papers: Paper[] = [];
-  const news = new EventEmitter();
+  const paperEvents = new EventEmitter();
   return {
     /** Oldest first. */
     papers,
     add(picture: Picture, title: string): void {
       papers.push({ ...picture, title, id: randomUUID() });
-      news.emit('paper');
+      paperEvents.emit('paper');
     },
     /** The first, second, … paper since the tape was last torn off, as soon as it is there. */
     async paper(number: number, timeoutMs = 30_000): Promise<Paper> {
       const signal = AbortSignal.timeout(timeoutMs);
       while (papers.length < number) {
-        await once(news, 'paper', { signal }).catch(() => {
+        await once(paperEvents, 'paper', { signal }).catch(() => {
           throw new Error(`Paper ${number} does not come: the tape has ${papers.length}`);
         });
       }

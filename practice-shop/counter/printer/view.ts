@@ -1,12 +1,12 @@
-import { safe } from '../../http.ts';
+import { escapeHtml } from '../../http.ts';
 import type { TapeWidth } from './print-head.ts';
-import type { Queue } from './queue.ts';
+import type { PrintQueue } from './queue.ts';
 import type { Tape } from './tape.ts';
 import { troubles } from './troubles.ts';
 
 const SHOWN_PAPERS = 30;
 
-export interface Body {
+export interface PrinterBody {
   /** What ESC/POS is printed on; a driver's page brings its own width. */
   tapeWidth: TapeWidth;
   drawerPulses: number;
@@ -15,8 +15,8 @@ export interface Body {
 
 export function printerView(
   { papers }: Tape,
-  queue: Queue,
-  body: Body,
+  queue: PrintQueue,
+  body: PrinterBody,
   { host, port }: { host: string; port: number },
 ): string {
   const pictures = papers
@@ -24,22 +24,25 @@ export function printerView(
     .reverse()
     .map(
       ({ id, title, width, height, isCut }) =>
-        `<img src="/counter/printer/${id}.png" alt="${safe(title)}" width="${width}" height="${height}"${isCut === false ? ' class="uncut"' : ''}>`,
+        `<img src="/counter/printer/${id}.png" alt="${escapeHtml(title)}" width="${width}" height="${height}"${isCut === false ? ' class="uncut"' : ''}>`,
     );
-  const choices = Object.entries(troubles).map(
+  const troubleOptions = Object.entries(troubles).map(
     ([trouble, { name }]) =>
       `<option value="${trouble}"${trouble === queue.trouble() ? ' selected' : ''}>${name}</option>`,
   );
-  const about = [`Принтер, ${host}:${port}`, queue.waiting.length && `в очереди ${queue.waiting.length}`];
-  const drawer = body.isDrawerOpen
+  const statusTexts = [
+    `Принтер, ${host}:${port}`,
+    queue.waiting.length && `в очереди ${queue.waiting.length}`,
+  ];
+  const drawerButton = body.isDrawerOpen
     ? '<button type="button" class="key drawer" data-act="close-drawer">Ящик открыт — закрыть</button>'
     : '';
   return `<div class="tape">${pictures.join('') || '<p>Здесь выйдет чек</p>'}</div>
 <div class="printer">
-<b>${about.filter(Boolean).join(', ')}</b>
+<b>${statusTexts.filter(Boolean).join(', ')}</b>
 <button type="button" class="key" data-act="tear-off">Оторвать</button>
-<select data-act="trouble" aria-label="Состояние принтера" class="${queue.trouble() === 'none' ? '' : 'troubled'}">${choices.join('')}</select>
+<select data-act="trouble" aria-label="Состояние принтера" class="${queue.trouble() === 'none' ? '' : 'troubled'}">${troubleOptions.join('')}</select>
 <button type="button" class="key" data-act="change-tape" title="Сменить ленту">${body.tapeWidth} мм</button>
-${drawer}
+${drawerButton}
 </div>`;
 }

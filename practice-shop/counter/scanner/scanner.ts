@@ -1,12 +1,12 @@
 /** A scanner on a cable, and some goods to hold before it: a touch is a scan. */
 import type { DatabaseSync } from 'node:sqlite';
 import { ean13, markingCode, weightSticker } from '../../goods/codes.ts';
-import { safe } from '../../http.ts';
+import { escapeHtml } from '../../http.ts';
 import { hasCables } from '../cable.ts';
+import { type ComPorts, createCablePlug } from '../com-ports.ts';
 import type { Device } from '../device.ts';
-import { createPlug, type Sockets } from '../sockets.ts';
 
-interface Thing {
+interface CounterProduct {
   label: string;
   /** Its name in the catalogue, where that is not its label. */
   product?: string;
@@ -14,9 +14,9 @@ interface Thing {
 }
 
 /** No pack is sold twice, not even after the next start. */
-let packs = Date.now() % 1_000_000;
+let lastPackNumber = Date.now() % 1_000_000;
 
-const things: Thing[] = [
+const counterProducts: CounterProduct[] = [
   { label: 'Молоко 2,5%, 1 л' },
   { label: 'Хлеб «Бородинский»', product: 'Хлеб «Бородинский», 400 г' },
   { label: 'Чай кенийский, 250 г' },
@@ -31,13 +31,13 @@ const things: Thing[] = [
   {
     label: 'Сигареты с маркировкой',
     product: 'Сигареты «Алатау», пачка',
-    code: (barcode) => markingCode(barcode, ++packs),
+    code: (barcode) => markingCode(barcode, ++lastPackNumber),
   },
   { label: 'Неизвестный код', code: () => ean13('460999900001') },
 ];
 
-export function createScanner(sockets: Sockets, db: DatabaseSync) {
-  const plug = createPlug(sockets, ['COM3', 'COM4']);
+export function createScanner(comPorts: ComPorts, db: DatabaseSync) {
+  const plug = createCablePlug(comPorts, ['COM3', 'COM4']);
   let baud = 9600;
 
   /** Read at another speed than it was sent at, a byte is rubbish. */
@@ -48,28 +48,30 @@ export function createScanner(sockets: Sockets, db: DatabaseSync) {
   }
   const scan = (code: string) => send(`${code}\r\n`);
 
-  function show(place: string): void {
-    const thing = things[Number(place)];
-    if (!thing) return;
-    const row = db.prepare('SELECT barcode FROM products WHERE name = ?').get(thing.product ?? thing.label);
+  function scanProduct(index: string): void {
+    const product = counterProducts[Number(index)];
+    if (!product) return;
+    const row = db
+      .prepare('SELECT barcode FROM products WHERE name = ?')
+      .get(product.product ?? product.label);
     const barcode = String(row?.barcode ?? '');
-    scan(thing.code?.(barcode) ?? barcode);
+    scan(product.code?.(barcode) ?? barcode);
   }
 
-  function view(): string {
-    const keys = things.map(
+  function scannerView(): string {
+    const keys = counterProducts.map(
       ({ label }, at) =>
-        `<button type="button" class="key" data-act="scan" value="${at}"${plug.cable() ? '' : ' disabled'}>${safe(label)}</button>`,
+        `<button type="button" class="key" data-act="scan" value="${at}"${plug.cable() ? '' : ' disabled'}>${escapeHtml(label)}</button>`,
     );
     return `<h2>Сканер</h2><div class="goods">${keys.join('')}${plug.view('Кабель сканера')}</div>`;
   }
 
   const device: Device = {
     place: 'hands',
-    view,
+    view: scannerView,
     styles: new URL('scanner.css', import.meta.url),
-    actions: { scan: show, plug: plug.plugInto },
-    env: sockets.env,
+    actions: { scan: scanProduct, plug: plug.plugInto },
+    env: comPorts.env,
     config: hasCables ? { scanner_mode: 'serial', scanner_port: 'COM3', scanner_baud: baud } : {},
     close: async () => plug.plugInto(''),
   };

@@ -14,12 +14,12 @@ export interface PracticeTerminals {
 export function connectTerminals(shop: Shop, { kaspi, halyk }: PracticeTerminals): void {
   shop.change({ split_bank_accounts: true });
   // Their ports and tokens are new at every start. What was changed at the till stays.
-  const put = shop.db.prepare(
+  const saveTerminal = shop.db.prepare(
     `INSERT INTO terminals (id, account_id, name, terminal_type, ip_address, port, kaspi_device_terminal_id)
      VALUES (?1, ?1, ?2, ?3, '127.0.0.1', ?4, ?5) ON CONFLICT DO UPDATE SET port = excluded.port`,
   );
-  put.run(1, 'Kaspi POS', 'kaspi', kaspi.port, kaspi.terminalId);
-  put.run(2, 'Halyk POS', 'halyk', halyk.port, halyk.terminalId);
+  saveTerminal.run(1, 'Kaspi POS', 'kaspi', kaspi.port, kaspi.terminalId);
+  saveTerminal.run(2, 'Halyk POS', 'halyk', halyk.port, halyk.terminalId);
   const name = 'Torvel-Касса 1';
   const { accessToken, refreshToken, expirationDate } = kaspi.issue(name);
   shop.db

@@ -1,8 +1,8 @@
-/** What happens to the money in a practice terminal of either bank. What happens to its answers is `line.ts`. */
+/** What happens to the money in a practice terminal of either bank. What happens to its answers is `terminal-port.ts`. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
 /** What the customer does. After "pin" and "scan" the terminal goes on waiting for him. */
-export type Act =
+export type CustomerAct =
   | 'card'
   | 'qr'
   | 'decline'
@@ -15,7 +15,7 @@ export type Act =
   /** The money moves, and the terminal does not know it. */
   | 'bank-silent';
 
-export interface Entry {
+export interface LedgerEntry {
   kind: 'payment' | 'refund';
   amount: number;
   /** The bank's number, under which a till records it. */
@@ -28,72 +28,79 @@ export interface Entry {
   at: number;
 }
 
-export interface Deal extends Entry {
-  state: 'waiting' | Act | 'lost';
+export interface Deal extends LedgerEntry {
+  state: 'waiting' | CustomerAct | 'lost';
   bill?: 'NEW' | 'PAID' | 'EXPIRED';
   ended: Promise<void>;
 }
 
-export type Desk = ReturnType<typeof createDesk>;
+export type TerminalOperations = ReturnType<typeof createTerminalOperations>;
 
 const CUSTOMER_WAIT_MS = 180_000;
 
-export function createDesk(digit: number) {
-  const ledger: Entry[] = [];
+export function createTerminalOperations(numberPrefix: number) {
+  const ledger: LedgerEntry[] = [];
   const deals: Deal[] = [];
-  let running: { deal: Deal; end(): void } | undefined;
-  let customer: ((deal: Deal) => void) | undefined;
-  let file: string | undefined;
-  let serial = Date.now() % 1e10;
+  let runningOperation: { deal: Deal; end(): void } | undefined;
+  let customerReaction: ((deal: Deal) => void) | undefined;
+  let ledgerFile: string | undefined;
+  let lastNumber = Date.now() % 1e10;
   let dealsBeforeStart = 0;
-  const watchers: (() => void)[] = [];
+  const moneyWatchers: (() => void)[] = [];
 
-  function book(deal: Deal, way: Entry['way']): void {
+  function recordMoney(deal: Deal, way: LedgerEntry['way']): void {
     deal.way = way;
     const { kind, amount, number, tag, of } = deal;
     ledger.push({ kind, amount, number, tag, of, way, at: Date.now() });
-    if (file) writeFileSync(file, JSON.stringify(ledger));
-    for (const watch of watchers) watch();
+    if (ledgerFile) writeFileSync(ledgerFile, JSON.stringify(ledger));
+    for (const watch of moneyWatchers) watch();
   }
 
-  function finish(state: Deal['state']): void {
-    if (!running) return;
-    running.deal.state = state;
-    running.end();
-    running = undefined;
+  function endOperation(state: Deal['state']): void {
+    if (!runningOperation) return;
+    runningOperation.deal.state = state;
+    runningOperation.end();
+    runningOperation = undefined;
   }
 
   /** Without a deal it is the one on the screen. A QR bill can be paid when that has long shown another. */
-  function act(what: Act, deal = running?.deal ?? deals.findLast(({ bill }) => bill === 'NEW')): void {
+  function act(
+    customerAct: CustomerAct,
+    deal = runningOperation?.deal ?? deals.findLast(({ bill }) => bill === 'NEW'),
+  ): void {
     if (!deal) return;
-    const isRunning = deal === running?.deal;
-    if (deal.bill === 'NEW' && (what === 'qr' || what === 'walk-away')) {
-      deal.bill = what === 'qr' ? 'PAID' : 'EXPIRED';
-      if (what === 'qr' && !isRunning) book(deal, 'qr');
+    const isRunning = deal === runningOperation?.deal;
+    if (deal.bill === 'NEW' && (customerAct === 'qr' || customerAct === 'walk-away')) {
+      deal.bill = customerAct === 'qr' ? 'PAID' : 'EXPIRED';
+      if (customerAct === 'qr' && !isRunning) recordMoney(deal, 'qr');
     }
     if (!isRunning) return;
-    if (what === 'scan' || what === 'leave-qr') deal.bill = 'NEW';
-    if (what === 'pin' || what === 'scan') {
-      deal.state = what;
+    if (customerAct === 'scan' || customerAct === 'leave-qr') deal.bill = 'NEW';
+    if (customerAct === 'pin' || customerAct === 'scan') {
+      deal.state = customerAct;
       return;
     }
-    if (['card', 'bank-silent', 'decline'].includes(what)) deal.bill = undefined;
-    finish(what);
-    if (what === 'card' || what === 'bank-silent') book(deal, 'card');
-    if (what === 'qr') book(deal, 'qr');
+    if (['card', 'bank-silent', 'decline'].includes(customerAct)) deal.bill = undefined;
+    endOperation(customerAct);
+    if (customerAct === 'card' || customerAct === 'bank-silent') recordMoney(deal, 'card');
+    if (customerAct === 'qr') recordMoney(deal, 'qr');
   }
 
   return {
     /** All money that has moved. It outlives a restart. */
     ledger,
     deals,
-    running: () => running?.deal,
+    running: () => runningOperation?.deal,
     act,
 
     /** Null while another one runs. */
-    begin(kind: Entry['kind'], amount: number, { tag, of }: { tag?: string; of?: string } = {}): Deal | null {
-      if (running) return null;
-      const number = `${digit}${String(++serial).padStart(11, '0')}`;
+    begin(
+      kind: LedgerEntry['kind'],
+      amount: number,
+      { tag, of }: { tag?: string; of?: string } = {},
+    ): Deal | null {
+      if (runningOperation) return null;
+      const number = `${numberPrefix}${String(++lastNumber).padStart(11, '0')}`;
       const { promise: ended, resolve } = Promise.withResolvers<void>();
       const deal: Deal = {
         kind,
@@ -106,17 +113,17 @@ export function createDesk(digit: number) {
         state: 'waiting',
         ended,
       };
-      const patience = setTimeout(() => act('walk-away', deal), CUSTOMER_WAIT_MS).unref();
-      ended.then(() => clearTimeout(patience));
-      running = { deal, end: resolve };
+      const waitTimer = setTimeout(() => act('walk-away', deal), CUSTOMER_WAIT_MS).unref();
+      ended.then(() => clearTimeout(waitTimer));
+      runningOperation = { deal, end: resolve };
       deals.push(deal);
-      customer?.(deal);
+      customerReaction?.(deal);
       return deal;
     },
 
     /** A payment is found by its number and its way only. Its refunds add up to it at most. */
-    mayRefund(number: string, amount: number, way: Entry['way']): boolean {
-      const isPayment = (entry: Entry) =>
+    mayRefund(number: string, amount: number, way: LedgerEntry['way']): boolean {
+      const isPayment = (entry: LedgerEntry) =>
         entry.kind === 'payment' && entry.number === number && entry.way === way;
       const paid = ledger.find(isPayment)?.amount ?? 0;
       return (
@@ -125,20 +132,20 @@ export function createDesk(digit: number) {
     },
 
     /** What every customer from now on does at once; with nothing, the terminal waits for `act`. */
-    customer(does?: Act | ((deal: Deal) => void)) {
-      customer = typeof does === 'string' ? (deal) => act(does, deal) : does;
+    customer(reaction?: CustomerAct | ((deal: Deal) => void)) {
+      customerReaction = typeof reaction === 'string' ? (deal) => act(reaction, deal) : reaction;
     },
-    onMoneyMoved: (watch: () => void) => void watchers.push(watch),
+    onMoneyMoved: (watch: () => void) => void moneyWatchers.push(watch),
     /** The power goes, and with it what is under way. */
     lose() {
-      finish('lost');
+      endOperation('lost');
       dealsBeforeStart = deals.length;
     },
     sinceStart: () => deals.slice(dealsBeforeStart),
 
     /** So that yesterday's payments can be given back. */
     keepLedgerIn(path: string) {
-      file = path;
+      ledgerFile = path;
       if (existsSync(path)) ledger.unshift(...JSON.parse(readFileSync(path, 'utf8')));
     },
   };

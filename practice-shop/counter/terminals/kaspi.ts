@@ -3,36 +3,36 @@ import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:https';
 import { localDay } from '../../../app/renderer/pos/lib/format.ts';
 import { selfSignedCertificate } from '../../certificate.ts';
-import { type Answer, html, json } from '../../http.ts';
-import { createDesk, type Deal } from './desk.ts';
-import { asDevice } from './device.ts';
-import { openLine } from './line.ts';
+import { type Answer, htmlAnswer, jsonAnswer } from '../../http.ts';
+import { createTerminalOperations, type Deal } from './desk.ts';
+import { createTerminalDevice } from './terminal-device.ts';
+import { openTerminalPort } from './terminal-port.ts';
 
 const TOKEN_LIFE_MS = 24 * 3600_000;
 const TERMINAL_ID = '70001';
 
-const waiting: Partial<Record<Deal['state'], string>> = {
+const waitingSubStatuses: Partial<Record<Deal['state'], string>> = {
   waiting: 'WaitUser',
   pin: 'WaitForPinCode',
   scan: 'WaitForQrConfirmation',
   lost: 'WaitUser',
 };
-const failures: Partial<Record<Deal['state'], string>> = {
+const failureMessages: Partial<Record<Deal['state'], string>> = {
   decline: 'Недостаточно средств',
   'walk-away': 'Время ожидания истекло',
 };
 
-function stateOf({ tag, kind, number, state, way }: Deal): object {
+function dealStatus({ tag, kind, number, state, way }: Deal): object {
   // The start gives it as a text.
   const processId = Number(tag);
-  if (waiting[state]) return { processId, status: 'wait', subStatus: waiting[state] };
+  if (waitingSubStatuses[state]) return { processId, status: 'wait', subStatus: waitingSubStatuses[state] };
   if (state === 'bank-silent') return { processId, status: 'unknown', message: 'Банк не ответил' };
   if (state !== 'card' && state !== 'qr') {
     return {
       processId,
       status: 'fail',
       subStatus: 'ProcessCancelled',
-      message: failures[state] ?? 'Операция отменена',
+      message: failureMessages[state] ?? 'Операция отменена',
     };
   }
   const subStatus = way === 'qr' ? 'QrTransactionSuccess' : 'CardTransactionSuccess';
@@ -44,7 +44,7 @@ function stateOf({ tag, kind, number, state, way }: Deal): object {
 }
 
 export async function createKaspi() {
-  const desk = createDesk(7);
+  const operations = createTerminalOperations(7);
   /** Real ones differ in these. */
   const manners = {
     refusalsInData: false,
@@ -53,79 +53,85 @@ export async function createKaspi() {
     /** What a power cut has ended stands as "wait" for ever. */
     keepsWaiting: false,
   };
-  let pair: { name: string; accessToken: string; refreshToken: string; end: number } | undefined;
+  let registration: { name: string; accessToken: string; refreshToken: string; end: number } | undefined;
 
-  const answer = (data: object) => json({ statusCode: 0, errorText: '', data });
+  const successAnswer = (data: object) => jsonAnswer({ statusCode: 0, errorText: '', data });
   const refusal = (statusCode: number, errorText: string) =>
-    json({ statusCode, errorText, data: manners.refusalsInData ? { message: errorText } : null });
-  const expired = () =>
-    manners.expiryAsHtml ? html('<h1>403 Forbidden</h1>', 403) : refusal(999, 'Session expires');
+    jsonAnswer({ statusCode, errorText, data: manners.refusalsInData ? { message: errorText } : null });
+  const expiredAnswer = () =>
+    manners.expiryAsHtml ? htmlAnswer('<h1>403 Forbidden</h1>', 403) : refusal(999, 'Session expires');
 
   /** Voids the pair before at once, as when another till registers or renews. */
   function issue(name: string, lifeMs = TOKEN_LIFE_MS) {
     const end = new Date(Date.now() + lifeMs);
     const tokens = { accessToken: `A-${randomUUID()}`, refreshToken: `R-${randomUUID()}` };
-    pair = { name, ...tokens, end: end.getTime() };
+    registration = { name, ...tokens, end: end.getTime() };
     return { ...tokens, expirationDate: `${localDay(end)} ${end.toTimeString().slice(0, 8)}` };
   }
 
-  function start(kind: Deal['kind'], query: URLSearchParams): Answer {
+  function startOperation(kind: Deal['kind'], query: URLSearchParams): Answer {
     const amount = Number(query.get('amount'));
-    const of = query.get('transactionId') ?? undefined;
+    const paymentNumber = query.get('transactionId') ?? undefined;
     if (!Number.isInteger(amount) || amount <= 0) return refusal(108, 'Bad amount');
     const way = query.get('method') === 'qr' ? 'qr' : 'card';
-    if (kind === 'refund' && !desk.mayRefund(of ?? '', amount, way))
+    if (kind === 'refund' && !operations.mayRefund(paymentNumber ?? '', amount, way))
       return refusal(104, 'Transaction not found');
-    const deal = desk.begin(kind, amount, { of });
-    return deal ? answer({ processId: deal.tag }) : refusal(107, 'Operation in progress');
+    const deal = operations.begin(kind, amount, { of: paymentNumber });
+    return deal ? successAnswer({ processId: deal.tag }) : refusal(107, 'Operation in progress');
   }
 
-  function ask(query: URLSearchParams, asksBank: boolean): Answer {
-    const deal = desk.deals.findLast(({ tag }) => tag === query.get('processId'));
+  function answerStatus(query: URLSearchParams, asksBank: boolean): Answer {
+    const deal = operations.deals.findLast(({ tag }) => tag === query.get('processId'));
     if (!deal || (deal.state === 'lost' && !manners.keepsWaiting)) return refusal(101, 'Process not found');
     if (asksBank && deal.state === 'bank-silent') deal.state = 'card';
-    else if (asksBank && !waiting[deal.state]) return refusal(103, 'Status is final');
-    return answer(stateOf(deal));
+    else if (asksBank && !waitingSubStatuses[deal.state]) return refusal(103, 'Status is final');
+    return successAnswer(dealStatus(deal));
   }
 
-  function handle({ pathname, searchParams: query }: URL, token: unknown): Answer {
+  function handleRequest({ pathname, searchParams: query }: URL, token: unknown): Answer {
     const name = query.get('name') ?? '';
     if (pathname === '/v2/register') {
-      return manners.allowsRegistration ? answer(issue(name)) : refusal(999, 'Registration is not completed');
+      return manners.allowsRegistration
+        ? successAnswer(issue(name))
+        : refusal(999, 'Registration is not completed');
     }
-    const isValid = pair !== undefined && token === pair.accessToken && Date.now() < pair.end;
-    if (!isValid && (token || pathname !== '/v2/revoke')) return expired();
+    const isValid =
+      registration !== undefined && token === registration.accessToken && Date.now() < registration.end;
+    if (!isValid && (token || pathname !== '/v2/revoke')) return expiredAnswer();
     switch (pathname) {
       case '/v2/revoke':
-        return name === pair?.name && query.get('refreshToken') === pair.refreshToken
-          ? answer(issue(name))
+        return name === registration?.name && query.get('refreshToken') === registration.refreshToken
+          ? successAnswer(issue(name))
           : refusal(999, 'Bad refresh token');
       case '/v2/deviceinfo':
-        return answer({ terminalId: TERMINAL_ID, serialNum: 'PRACTICE-1' });
+        return successAnswer({ terminalId: TERMINAL_ID, serialNum: 'PRACTICE-1' });
       case '/v2/payment':
-        return start('payment', query);
+        return startOperation('payment', query);
       case '/v2/refund':
-        return start('refund', query);
+        return startOperation('refund', query);
       case '/v2/status':
       case '/v2/actualize':
-        return ask(query, pathname === '/v2/actualize');
+        return answerStatus(query, pathname === '/v2/actualize');
       default:
-        return html('<h1>404 Not Found</h1>', 404);
+        return htmlAnswer('<h1>404 Not Found</h1>', 404);
     }
   }
 
-  const line = await openLine(createServer(selfSignedCertificate()), async ({ url = '/', headers }) => {
-    const address = new URL(url, 'https://terminal');
-    return { path: address.pathname, handle: async () => handle(address, headers.accesstoken) };
-  });
+  const terminalPort = await openTerminalPort(
+    createServer(selfSignedCertificate()),
+    async ({ url = '/', headers }) => {
+      const address = new URL(url, 'https://terminal');
+      return { path: address.pathname, handle: async () => handleRequest(address, headers.accesstoken) };
+    },
+  );
 
   return {
-    ...asDevice('Kaspi', desk, line, ['/v2/payment', '/v2/refund']),
+    ...createTerminalDevice('Kaspi', operations, terminalPort, ['/v2/payment', '/v2/refund']),
     terminalId: TERMINAL_ID,
     manners,
     issue,
     expireToken() {
-      if (pair) pair.end = 0;
+      if (registration) registration.end = 0;
     },
   };
 }

@@ -7,11 +7,11 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { selfSignedCertificate } from '../../certificate.ts';
 
-const PATH = '/downloads/cashier';
-const PIECE = 64 * 1024;
+const DOWNLOAD_PATH = '/downloads/cashier';
+const CHUNK_BYTES = 64 * 1024;
 
 /** What happens to downloads; manifests always come whole. */
-interface Line {
+interface DownloadFaults {
   /** The connection breaks, or falls silent, before this byte of the file. */
   cutAt?: number;
   stallAt?: number;
@@ -20,19 +20,20 @@ interface Line {
 }
 
 /** A file's content, what makes it when it is asked for, or a bare status with its headers. */
-export type Served = Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };
+export type ServedFile =
+  Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };
 
 export async function openChannel() {
   const { key, cert } = selfSignedCertificate();
-  const server = createServer({ key, cert }, (request, response) => void answer(request, response));
+  const server = createServer({ key, cert }, (request, response) => void serveFile(request, response));
   await once(server.listen(0, '127.0.0.1'), 'listening');
 
   const channel = {
-    base: `https://127.0.0.1:${(server.address() as AddressInfo).port}${PATH}`,
+    base: `https://127.0.0.1:${(server.address() as AddressInfo).port}${DOWNLOAD_PATH}`,
     /** Whoever is to believe this server must trust it. */
     certificate: cert,
-    files: new Map<string, Served>(),
-    line: {} as Line,
+    files: new Map<string, ServedFile>(),
+    line: {} as DownloadFaults,
     requests: [] as { name: string; range?: string }[],
 
     /** Puts a file up, and answers what a manifest says of it. */
@@ -48,8 +49,8 @@ export async function openChannel() {
     },
   };
 
-  async function answer({ url = '', headers }: IncomingMessage, response: ServerResponse): Promise<void> {
-    const name = url.split('?')[0]!.slice(PATH.length + 1);
+  async function serveFile({ url = '', headers }: IncomingMessage, response: ServerResponse): Promise<void> {
+    const name = url.split('?')[0]!.slice(DOWNLOAD_PATH.length + 1);
     channel.requests.push({ name, range: headers.range });
     const served = channel.files.get(name);
     const found = (typeof served === 'function' ? served() : served) ?? { status: 404 };
@@ -58,21 +59,23 @@ export async function openChannel() {
       return;
     }
     const content = Buffer.from(found);
-    const line = name.endsWith('.json') ? {} : channel.line;
-    const from = line.ignoresRange ? 0 : Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0);
+    const downloadFaults = name.endsWith('.json') ? {} : channel.line;
+    const from = downloadFaults.ignoresRange
+      ? 0
+      : Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0);
     if (from > 0 && from >= content.length) return void response.writeHead(416).end();
     response.writeHead(from > 0 ? 206 : 200, {
       'content-length': content.length - from,
       ...(from > 0 && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }),
     });
     response.flushHeaders();
-    const end = Math.min(line.cutAt ?? line.stallAt ?? content.length, content.length);
-    for (let at = from; at < end && !response.destroyed; at += PIECE) {
-      response.write(content.subarray(at, Math.min(at + PIECE, end)));
-      if (line.bytesPerSecond) await wait((PIECE / line.bytesPerSecond) * 1000);
+    const end = Math.min(downloadFaults.cutAt ?? downloadFaults.stallAt ?? content.length, content.length);
+    for (let at = from; at < end && !response.destroyed; at += CHUNK_BYTES) {
+      response.write(content.subarray(at, Math.min(at + CHUNK_BYTES, end)));
+      if (downloadFaults.bytesPerSecond) await wait((CHUNK_BYTES / downloadFaults.bytesPerSecond) * 1000);
     }
     if (end === content.length) response.end();
-    else if (line.cutAt !== undefined) response.socket?.end();
+    else if (downloadFaults.cutAt !== undefined) response.socket?.end();
   }
 
   return channel;

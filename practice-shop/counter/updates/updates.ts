@@ -4,8 +4,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { version } from '../../../app/version.ts';
+import { releaseMark } from '../../page-versions.ts';
 import type { Shop } from '../../server.ts';
-import { releaseMark } from '../../versions.ts';
 import type { Device } from '../device.ts';
 import { openChannel } from './channel.ts';
 import { zip } from './zip.ts';
@@ -24,14 +24,14 @@ export async function createUpdates(shop: Shop) {
   writeFileSync(certificateFile, channel.certificate);
   channel.line = { bytesPerSecond: BYTES_PER_SECOND };
   channel.files.set('latest.json', JSON.stringify({ version }));
-  channel.files.set('renderer-latest.json', pagesManifest);
+  channel.files.set('renderer-latest.json', createPagesManifest);
   let hint = '';
 
   /** The shop remembers the release, for the till keeps its bundle between two starts too. */
-  function pagesManifest(): string | null {
+  function createPagesManifest(): string | null {
     const release = shop.settings().page_release;
     if (!release) return null;
-    const bundle = channel.offer('pages.zip', zip(markedPages(shop.pages, release)));
+    const bundle = channel.offer('pages.zip', zip(pagesWithReleaseMark(shop.pages, release)));
     // With the digest in its name, pages that were built anew are a new bundle, and no old one hides them.
     return JSON.stringify({ version: `${version}-r${release}.${bundle.sha256.slice(0, 8)}`, ...bundle });
   }
@@ -49,7 +49,7 @@ export async function createUpdates(shop: Shop) {
     hint = `Версия ${NEXT_VERSION} вышла. Касса смотрит раз в час; нажмите на ней F5, чтобы не ждать.`;
   }
 
-  const releases = {
+  const releaseActions = {
     pages() {
       shop.change({ page_release: shop.settings().page_release + 1 });
       hint = 'Через полминуты в шапке кассы появится «Обновить». Свои страницы она скачает при запуске.';
@@ -57,21 +57,21 @@ export async function createUpdates(shop: Shop) {
     program: () => releaseProgram(''),
     required: () => releaseProgram(NEXT_VERSION),
   };
-  let released = 0;
+  let releaseCount = 0;
 
   const updates = {
     channel,
     /** Set by whoever has started the till. */
     restartTill: null as (() => void) | null,
-    release(what: keyof typeof releases): void {
-      released++;
-      releases[what]();
+    release(what: keyof typeof releaseActions): void {
+      releaseCount++;
+      releaseActions[what]();
     },
 
     place: 'hands' as const,
     styles: new URL('updates.css', import.meta.url),
     // The number makes each release a new view, whose list stands at its first line again.
-    view: (): string => `<select data-act="release" data-released="${released}" aria-label="Обновления">
+    view: (): string => `<select data-act="release" data-released="${releaseCount}" aria-label="Обновления">
 <option value="">Выпустить обновление…</option>
 <option value="pages">Новые страницы</option>
 <option value="program">Версию ${NEXT_VERSION}</option>
@@ -81,7 +81,7 @@ ${hint && updates.restartTill ? '<button type="button" class="key" data-act="res
 ${hint && `<p>${hint}</p>`}`,
     actions: {
       release(what: string): void {
-        if (Object.hasOwn(releases, what)) updates.release(what as keyof typeof releases);
+        if (Object.hasOwn(releaseActions, what)) updates.release(what as keyof typeof releaseActions);
       },
       restart: (): void => updates.restartTill?.(),
     },
@@ -98,7 +98,7 @@ ${hint && `<p>${hint}</p>`}`,
   return updates satisfies Device;
 }
 
-function markedPages(pages: string, release: number): Record<string, Buffer | string> {
+function pagesWithReleaseMark(pages: string, release: number): Record<string, Buffer | string> {
   const files = readdirSync(pages, { recursive: true, withFileTypes: true }).filter((found) =>
     found.isFile(),
   );

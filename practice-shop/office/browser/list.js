@@ -1,21 +1,21 @@
 // A list page. Search, filters and page stand in its address, so a reload or a link shows the same rows.
-import { fetchPart, NO_ANSWER, putPart } from './server.js';
+import { fetchMarkup, insertMarkup, NO_ANSWER_TEXT } from './requests.js';
 
 const list = document.getElementById('list');
-const search = document.querySelector('.search-input');
+const searchField = document.querySelector('.search-input');
 const filters = [...document.querySelectorAll('select[data-filter]')];
-let loads = 0;
+let lastLoad = 0;
 
-async function load(address, target) {
-  const mine = ++loads;
+async function loadList(address, target) {
+  const loadNumber = ++lastLoad;
   history.replaceState(null, '', address);
   showLoader(target);
-  const markup = await fetchPart(address);
-  if (mine !== loads) return;
+  const markup = await fetchMarkup(address);
+  if (loadNumber !== lastLoad) return;
   if (markup === null) {
     // The old rows would pass for the answer to the new question.
-    target.innerHTML = `<p class="nothing">${NO_ANSWER}<button class="btn" type="button" data-page="">Повторить</button></p>`;
-  } else putPart(markup, target);
+    target.innerHTML = `<p class="nothing">${NO_ANSWER_TEXT}<button class="btn" type="button" data-page="">Повторить</button></p>`;
+  } else insertMarkup(markup, target);
   window.onSelectionChange?.();
 }
 
@@ -26,18 +26,18 @@ export function showList(changes = {}) {
     if (value) address.searchParams.set(name, value);
     else address.searchParams.delete(name);
   }
-  return load(address.pathname + address.search, list);
+  return loadList(address.pathname + address.search, list);
 }
 
 export function showWholeList() {
-  search.value = '';
-  search.nextElementSibling.classList.add('hidden');
+  searchField.value = '';
+  searchField.nextElementSibling.classList.add('hidden');
   for (const filter of filters) filter.value = '';
-  drawChips();
-  return load(location.pathname, list);
+  showFilterChips();
+  return loadList(location.pathname, list);
 }
 
-function drawChips() {
+function showFilterChips() {
   for (const { dataset, value, selectedOptions } of filters) {
     document.querySelector(`.filter-chip[data-filter="${dataset.filter}"]`)?.remove();
     if (value) addFilterChip('filter-chips', selectedOptions[0].text, dataset.filter);
@@ -45,14 +45,14 @@ function drawChips() {
 }
 
 Object.assign(window, {
-  partialLoader: { load },
+  partialLoader: { load: loadList },
   onFilterRemove(name) {
     filters.find(({ dataset }) => dataset.filter === name).value = '';
     showList({ [name]: '', page: '' });
   },
 });
 
-const searching = {
+const searchOptions = {
   targetId: 'list',
   minLength: 1,
   // Read when the search leaves: a filter may have changed since the last key.
@@ -60,12 +60,12 @@ const searching = {
     return location.href;
   },
 };
-search.addEventListener('input', () => handleSearchInput(search, searching));
-search.nextElementSibling.addEventListener('click', () => clearSearch(search, searching));
+searchField.addEventListener('input', () => handleSearchInput(searchField, searchOptions));
+searchField.nextElementSibling.addEventListener('click', () => clearSearch(searchField, searchOptions));
 
 for (const filter of filters) {
   filter.addEventListener('change', () => {
-    drawChips();
+    showFilterChips();
     showList({ [filter.dataset.filter]: filter.value, page: '' });
   });
 }
@@ -73,4 +73,4 @@ list.addEventListener('click', ({ target }) => {
   const key = target.closest('[data-page]');
   if (key) showList(key.dataset.page ? { page: key.dataset.page } : {});
 });
-drawChips();
+showFilterChips();

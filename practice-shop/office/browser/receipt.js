@@ -1,10 +1,10 @@
-import { fetchPart, NO_ANSWER } from './server.js';
+import { fetchMarkup, NO_ANSWER_TEXT } from './requests.js';
 
 document.getElementById('list').addEventListener('click', async ({ target }) => {
   const row = target.closest('[data-sale]');
   if (!row) return;
-  const markup = await fetchPart(`/sales/${row.dataset.sale}`);
-  if (markup === null) return void showToast(NO_ANSWER, 'error');
+  const markup = await fetchMarkup(`/sales/${row.dataset.sale}`);
+  if (markup === null) return void showToast(NO_ANSWER_TEXT, 'error');
   document.getElementById('receipt').innerHTML = markup;
   openModal('receipt-modal');
   document.querySelector('#receipt .modal-close').focus();

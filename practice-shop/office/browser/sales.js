@@ -1,11 +1,11 @@
 import { showList } from './list.js';
 
-const bounds = [...document.querySelectorAll('[data-bound]')];
+const dateFields = [...document.querySelectorAll('[data-bound]')];
 
 /** The chip and the server read a moment with a space where the browser's field has a "T". */
 function showPeriod() {
   const period = Object.fromEntries(
-    bounds.map(({ dataset, value }) => [dataset.bound, value.replace('T', ' ')]),
+    dateFields.map(({ dataset, value }) => [dataset.bound, value.replace('T', ' ')]),
   );
   for (const [name, value] of Object.entries(period)) document.getElementById(`date-${name}`).value = value;
   updateDateFilterChip();
@@ -13,9 +13,9 @@ function showPeriod() {
 }
 
 window.clearDateFilter = () => {
-  for (const bound of bounds) bound.value = '';
+  for (const bound of dateFields) bound.value = '';
   showPeriod();
 };
 
-for (const bound of bounds) bound.addEventListener('change', showPeriod);
+for (const bound of dateFields) bound.addEventListener('change', showPeriod);
 updateDateFilterChip();

@@ -1,16 +1,16 @@
 // A sale shows here moments after the till has made it.
-import { fetchPart, putPart } from './server.js';
+import { fetchMarkup, insertMarkup } from './requests.js';
 
-const PAUSE_MS = 3000;
+const REFRESH_INTERVAL_MS = 3000;
 
-async function follow() {
-  const markup = document.hidden ? null : await fetchPart('/');
+async function refreshSales() {
+  const markup = document.hidden ? null : await fetchMarkup('/');
   if (markup !== null) {
     const scrolled = document.querySelector('.rows')?.scrollTop;
-    putPart(markup, document.getElementById('list'));
+    insertMarkup(markup, document.getElementById('list'));
     document.querySelector('.rows')?.scrollTo({ top: scrolled });
   }
-  setTimeout(follow, PAUSE_MS);
+  setTimeout(refreshSales, REFRESH_INTERVAL_MS);
 }
 
-setTimeout(follow, PAUSE_MS);
+setTimeout(refreshSales, REFRESH_INTERVAL_MS);

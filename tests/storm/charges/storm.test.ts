@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { chargeStorm } from './storm.ts';
+import { runChargeStorm } from './storm.ts';
 
 test('whatever becomes of the answers, no card is charged twice and no money moves unrecorded and untold', {
   timeout: 240_000,
 }, async () => {
-  const report = await chargeStorm({ customers: 30 });
+  const report = await runChargeStorm({ customers: 30 });
   expect(report).toMatchObject({ doubled: [], lost: [], unfounded: [] });
 });

@@ -1,10 +1,10 @@
 /** As many arguments as a call surely takes. */
-const PORTION = 0x2000;
+const CHUNK_SIZE = 0x2000;
 
 export function escposBytesToBase64(bytes: Uint8Array): string {
   let text = '';
-  for (let at = 0; at < bytes.length; at += PORTION) {
-    text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + PORTION));
+  for (let at = 0; at < bytes.length; at += CHUNK_SIZE) {
+    text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + CHUNK_SIZE));
   }
   return btoa(text);
 }

@@ -11,11 +11,11 @@ export function shopRules(): StoreSettings {
 }
 
 /** The signed-in cashier. */
-export function cashier(): CurrentUser | undefined {
+export function currentCashier(): CurrentUser | undefined {
   return typeof currentUser === 'undefined' ? undefined : currentUser;
 }
 
 /** The program without its server. A browser has nothing else to ask, so it always tries. */
-export function isCutOff(): boolean {
+export function isTillOffline(): boolean {
   return isDesktop() && (!isOnline || window.isOfflineMode === true);
 }

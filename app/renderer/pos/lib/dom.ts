@@ -1,26 +1,26 @@
-import { make } from '../../lib/elements.ts';
+import { makeElement } from '../../lib/elements.ts';
 
 /** An element by its id; null on a page that lacks it. */
-export function find<Type extends HTMLElement = HTMLElement>(id: string): Type | null {
+export function findById<Type extends HTMLElement = HTMLElement>(id: string): Type | null {
   return document.getElementById(id) as Type | null;
 }
 
 export function setText(id: string, text: string | number): void {
-  const element = find(id);
+  const element = findById(id);
   if (element) element.textContent = String(text);
 }
 
 export function setShown(id: string, shown: boolean): void {
-  const element = find(id);
+  const element = findById(id);
   element?.toggleAttribute('hidden', !shown);
 }
 
 /** A grey key tells its reason when it is touched. */
 export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
-  const key = find<HTMLButtonElement>(id);
-  if (!key) return;
-  key.disabled = !enabled;
-  key.title = enabled ? '' : whyNot;
+  const button = findById<HTMLButtonElement>(id);
+  if (!button) return;
+  button.disabled = !enabled;
+  button.title = enabled ? '' : whyNot;
 }
 
 /** In the layout: neither it nor an ancestor is hidden. */
@@ -29,6 +29,6 @@ export function isVisible(element: Element | null): element is Element {
 }
 
 /** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
-export function withTenge(amount: string, gap = '\u00a0'): (string | HTMLElement)[] {
-  return [`${amount}${gap}`, make('span', { className: 'tenge' }, '₸')];
+export function withTengeSign(amount: string, gap = '\u00a0'): (string | HTMLElement)[] {
+  return [`${amount}${gap}`, makeElement('span', { className: 'tenge' }, '₸')];
 }

@@ -4,7 +4,7 @@ import { vi } from 'vitest';
 export interface FakePage {
   storage: Map<string, string>;
   /** The operating system's network. */
-  network(on: boolean): void;
+  setNetwork(on: boolean): void;
 }
 
 export function fakePage(globals: Record<string, unknown> = {}, time = '2026-12-21T12:00:00'): FakePage {
@@ -28,7 +28,7 @@ export function fakePage(globals: Record<string, unknown> = {}, time = '2026-12-
   Object.assign(page, globals);
   return {
     storage,
-    network(on) {
+    setNetwork(on) {
       device.onLine = on;
       page.dispatchEvent(new Event(on ? 'online' : 'offline'));
     },

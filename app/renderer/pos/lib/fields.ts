@@ -1,21 +1,21 @@
 /** Text fields that the on-screen keyboard may be serving. */
-import { find } from './dom.ts';
+import { findById } from './dom.ts';
 
 /** The product search, where a scanner types. */
 export function searchField(): HTMLInputElement | null {
-  return find<HTMLInputElement>('searchInput');
+  return findById<HTMLInputElement>('searchInput');
 }
 
 export function fieldText(id: string): string {
-  return find<HTMLInputElement>(id)?.value ?? '';
+  return findById<HTMLInputElement>(id)?.value ?? '';
 }
 
 /** An amount as it was typed, without the spaces between its thousands. */
-export const fieldAmount = (id: string) => fieldText(id).replace(/\s/g, '');
+export const fieldAmountText = (id: string) => fieldText(id).replace(/\s/g, '');
 
 /** The keyboard has a copy of its field's text, and would write the old one back. */
 export function setFieldText(id: string, text: string): void {
-  const field = find<HTMLInputElement>(id);
+  const field = findById<HTMLInputElement>(id);
   if (field) field.value = text;
   if (window._vkTargetInputId !== id) return;
   keyboardValue = text;
@@ -23,7 +23,7 @@ export function setFieldText(id: string, text: string): void {
 }
 
 export function isKeyboardShown(): boolean {
-  return find('virtualKeyboard')?.classList.contains('show') ?? false;
+  return findById('virtualKeyboard')?.classList.contains('show') ?? false;
 }
 
 /** Only a keyboard that is shown: a hidden one would write its last text into the product search. */

@@ -5,12 +5,12 @@ export function dropFocus(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
-const textTypes = ['text', 'search', 'number', 'tel', 'url', 'password', 'email'];
+const textInputTypes = ['text', 'search', 'number', 'tel', 'url', 'password', 'email'];
 
 /** Whether typed characters go into this element by themselves. */
-export function takesText(element: Element | null): boolean {
-  const typed =
+export function isEditableTextField(element: Element | null): boolean {
+  const isTextField =
     element instanceof HTMLTextAreaElement ||
-    (element instanceof HTMLInputElement && textTypes.includes(element.type));
-  return typed && !element.readOnly && isVisible(element);
+    (element instanceof HTMLInputElement && textInputTypes.includes(element.type));
+  return isTextField && !element.readOnly && isVisible(element);
 }

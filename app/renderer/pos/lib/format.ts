@@ -25,21 +25,21 @@ export function formatBytes(bytes: number): string {
 
 /** 26.12.2025 08:02, by the clock of this computer. */
 export function formatDateTime(date: Date): string {
-  return `${two(date.getDate())}.${two(date.getMonth() + 1)}.${date.getFullYear()} ${clock(date)}`;
+  return `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}.${date.getFullYear()} ${formatClockTime(date)}`;
 }
 
 export function formatTime(isoString: string | null | undefined): string {
-  return isoString ? clock(new Date(isoString)) : '';
+  return isoString ? formatClockTime(new Date(isoString)) : '';
 }
 
 /** 08:02 */
-export function clock(date: Date): string {
-  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+export function formatClockTime(date: Date): string {
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
 /** 2025-12-26, by the clock of this computer. */
 export function localDay(date: Date): string {
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 /** Safe between tags. Quotes stay as they are, so never build an attribute with it. */
@@ -59,6 +59,6 @@ export function isWeightUnit(unit: string | null | undefined): boolean {
   return weightUnits.includes((unit ?? '').toLowerCase());
 }
 
-function two(part: number): string {
+function twoDigits(part: number): string {
   return String(part).padStart(2, '0');
 }

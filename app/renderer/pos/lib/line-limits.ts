@@ -4,27 +4,27 @@ import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';
 import { shopRules } from './context.ts';
 import { isWeightUnit } from './format.ts';
-import { sellable, thousandths } from './line.ts';
+import { roundToThousandths, sellableQuantity } from './line.ts';
 
-export function packMessage({ mark_code, unit }: CartLine): string | null {
-  const isPack = mark_code && !isWeightUnit(unit);
-  return isPack ? 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку' : null;
+export function markedPackText({ mark_code, unit }: CartLine): string | null {
+  const isMarkedPack = mark_code && !isWeightUnit(unit);
+  return isMarkedPack ? 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку' : null;
 }
 
 /** What can still be added. The server checks the stock once more when it records the sale. */
-export function stockMessage(item: Product | CartLine, inCart: number, adding: number): string | null {
-  const stock = sellable(item, shopRules());
-  if (thousandths(inCart + adding) <= stock) return null;
-  const available = thousandths(Math.max(0, stock - inCart));
+export function stockLimitText(item: Product | CartLine, inCart: number, adding: number): string | null {
+  const stock = sellableQuantity(item, shopRules());
+  if (roundToThousandths(inCart + adding) <= stock) return null;
+  const available = roundToThousandths(Math.max(0, stock - inCart));
   return `Недостаточно остатка «${item.name}»: доступно ${available} ${item.unit || 'шт.'}`;
 }
 
-export function limitMessage(line: CartLine, adding: number, inCart = 0): string | null {
-  return stockMessage(line, inCart, adding) ?? banMessage(line);
+export function stockOrBanText(line: CartLine, adding: number, inCart = 0): string | null {
+  return stockLimitText(line, inCart, adding) ?? saleBanText(line);
 }
 
 /** "Сейчас продажа «Пиво» запрещена (Ночь)" */
-export function banMessage(item: Pick<Product, 'id' | 'name'> | CartLine): string | null {
+export function saleBanText(item: Pick<Product, 'id' | 'name'> | CartLine): string | null {
   const rule = window.posTimeRestrictionFor?.(item);
   return rule ? `Сейчас продажа «${item.name || 'товара'}» запрещена (${rule})` : null;
 }

@@ -1,26 +1,29 @@
 import { expect, test } from 'vitest';
 import type { StoreSettings } from '../globals.ts';
-import { discountAmount, discountPercent, lineSum, sellable, serviceFee } from './line.ts';
+import { discountAmount, discountPercent, lineSum, sellableQuantity, serviceFee } from './line.ts';
 
-const fiscal = { ofd_provider: 'webkassa', webkassa_enabled: true };
-const rounding = (pos_rounding_mode: string) => ({ pos_rounding_mode });
+const fiscalRules = { ofd_provider: 'webkassa', webkassa_enabled: true };
+const roundingRules = (pos_rounding_mode: string) => ({ pos_rounding_mode });
 
 test.each<[StoreSettings, number[]]>([
-  [{ ...fiscal, ...rounding('10up') }, [15, 429, 101, 100]],
-  [{ ofd_provider: 'rekassa', rekassa_enabled: true, ...rounding('10up') }, [15, 429, 101, 100]],
+  [{ ...fiscalRules, ...roundingRules('10up') }, [15, 429, 101, 100]],
+  [{ ofd_provider: 'rekassa', rekassa_enabled: true, ...roundingRules('10up') }, [15, 429, 101, 100]],
   // Only the chosen operator counts.
-  [{ ...fiscal, ofd_provider: 'rekassa', ...rounding('10up') }, [20, 430, 110, 100]],
-  [{ ofd_provider: 'webkassa', rekassa_enabled: true, ...rounding('10up') }, [20, 430, 110, 100]],
-  [{ ...fiscal, ofd_provider: 'none', rekassa_enabled: true, ...rounding('10up') }, [20, 430, 110, 100]],
-  [rounding('5up'), [15, 430, 105, 100]],
-  [rounding('5down'), [10, 425, 100, 95]],
-  [rounding('1down'), [14, 429, 101, 99]],
-  [rounding('none'), [14, 429, 101, 100]],
+  [{ ...fiscalRules, ofd_provider: 'rekassa', ...roundingRules('10up') }, [20, 430, 110, 100]],
+  [{ ofd_provider: 'webkassa', rekassa_enabled: true, ...roundingRules('10up') }, [20, 430, 110, 100]],
+  [
+    { ...fiscalRules, ofd_provider: 'none', rekassa_enabled: true, ...roundingRules('10up') },
+    [20, 430, 110, 100],
+  ],
+  [roundingRules('5up'), [15, 430, 105, 100]],
+  [roundingRules('5down'), [10, 425, 100, 95]],
+  [roundingRules('1down'), [14, 429, 101, 99]],
+  [roundingRules('none'), [14, 429, 101, 100]],
   [{}, [14, 429, 101, 100]],
   // What this program does not know must not make the goods free.
-  [rounding('round'), [14, 429, 101, 100]],
-  [rounding('0up'), [14, 429, 101, 100]],
-  [rounding('5nearest'), [14, 429, 101, 100]],
+  [roundingRules('round'), [14, 429, 101, 100]],
+  [roundingRules('0up'), [14, 429, 101, 100]],
+  [roundingRules('5nearest'), [14, 429, 101, 100]],
 ])('a line sum follows the fiscal operator, else the rule of the shop: %j', (rules, sums) => {
   const lines = [
     { price: 100, quantity: 0.145 },
@@ -32,10 +35,10 @@ test.each<[StoreSettings, number[]]>([
 });
 
 test('the operator weighs to the gram, and the noise of fractions never costs the customer a step', () => {
-  expect(lineSum({ price: 2200, quantity: 0.1954 }, fiscal)).toBe(429);
-  expect(lineSum({ price: 100, quantity: 1.1 }, rounding('10up'))).toBe(110);
-  expect(lineSum({ price: 100, quantity: 2.3 }, rounding('10down'))).toBe(230);
-  expect(lineSum({ price: 9, quantity: 1 }, rounding('10down'))).toBe(0);
+  expect(lineSum({ price: 2200, quantity: 0.1954 }, fiscalRules)).toBe(429);
+  expect(lineSum({ price: 100, quantity: 1.1 }, roundingRules('10up'))).toBe(110);
+  expect(lineSum({ price: 100, quantity: 2.3 }, roundingRules('10down'))).toBe(230);
+  expect(lineSum({ price: 9, quantity: 1 }, roundingRules('10down'))).toBe(0);
 });
 
 test.each([
@@ -56,12 +59,12 @@ test('discount and fee are rounded down, the fee once for all lines that bear it
 
 test('the stock is a limit only where the shop watches it and a figure has come', () => {
   const watched = { pos_block_sale_without_stock: true };
-  expect(sellable({ stock_quantity: 0 }, watched)).toBe(0);
+  expect(sellableQuantity({ stock_quantity: 0 }, watched)).toBe(0);
   for (const [goods, rules] of [
     [{ stock_quantity: 0 }, {}],
     [{ stock_quantity: null }, watched],
     [{ stock_quantity: 0, is_universal: true }, watched],
   ] as const) {
-    expect(sellable(goods, rules)).toBe(Number.POSITIVE_INFINITY);
+    expect(sellableQuantity(goods, rules)).toBe(Number.POSITIVE_INFINITY);
   }
 });

@@ -3,15 +3,19 @@
  * the gram. Nothing here reads the page: the shop's rules come as an argument.
  */
 import type { CartLine, StoreSettings } from '../globals.ts';
-import { roundAmount, wholeTenge } from './money.ts';
+import { roundAmount, roundToWholeTenge } from './money.ts';
 
 /** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
-export function thousandths(quantity: number): number {
+export function roundToThousandths(quantity: number): number {
   return Math.round(quantity * 1000) / 1000;
 }
 
 /** Whether receipts go to a fiscal operator: only the chosen one counts, and only while it is on. */
-export function isFiscal({ ofd_provider, webkassa_enabled, rekassa_enabled }: StoreSettings): boolean {
+export function hasFiscalOperator({
+  ofd_provider,
+  webkassa_enabled,
+  rekassa_enabled,
+}: StoreSettings): boolean {
   if (ofd_provider === 'webkassa') return Boolean(webkassa_enabled);
   return ofd_provider === 'rekassa' && Boolean(rekassa_enabled);
 }
@@ -24,12 +28,12 @@ export function lineSum(
   { price, quantity }: { price: number; quantity: number },
   rules: StoreSettings,
 ): number {
-  if (isFiscal(rules)) return wholeTenge(price * thousandths(quantity));
-  const raw = price * quantity;
+  if (hasFiscalOperator(rules)) return roundToWholeTenge(price * roundToThousandths(quantity));
+  const exactSum = price * quantity;
   const [, step, direction] = /^(1|5|10)(up|down)$/.exec(rules.pos_rounding_mode ?? '') ?? [];
-  if (!direction) return Math.round(raw);
+  if (!direction) return Math.round(exactSum);
   // 100 × 1.1 is 110.00000000000001, which a step would carry to 120.
-  return roundAmount(Math.round(raw * 1e6) / 1e6, Number(step), direction);
+  return roundAmount(Math.round(exactSum * 1e6) / 1e6, Number(step), direction);
 }
 
 /** A discount's or a fee's share of a sum, rounded down as the shop server does it: the two must agree. */
@@ -70,30 +74,30 @@ export function serviceFeePercent({ service_fee_enabled, service_fee_percent }: 
 
 /** Taken once from all lines that bear it, not line by line. `total` is a line's sum after its discount. */
 export function serviceFee(lines: { total: number; service_fee?: boolean }[], percent: number): number {
-  const base = lines.reduce((sum, line) => (line.service_fee === true ? sum + line.total : sum), 0);
-  return percentOf(base, percent);
+  const sumWithFee = lines.reduce((sum, line) => (line.service_fee === true ? sum + line.total : sum), 0);
+  return percentOf(sumWithFee, percent);
 }
 
 /** What these lines cost by themselves: with their promotions and the fee, without the open receipt's discounts. */
-export function totalAlone(
+export function totalWithPromotionsOnly(
   lines: { price: number; quantity: number; promo?: { percent?: unknown } | null; service_fee?: boolean }[],
   rules: StoreSettings,
 ): number {
-  const parts = lines.map((line) => {
+  const lineTotals = lines.map((line) => {
     const sum = lineSum(line, rules) || 0;
     const percent = discountPercent({ promo: promoPercent(line), manual: 0, member: 0 }, rules);
     return { total: sum - discountAmount(sum, percent), service_fee: line.service_fee };
   });
-  return parts.reduce((sum, { total }) => sum + total, serviceFee(parts, serviceFeePercent(rules)));
+  return lineTotals.reduce((sum, { total }) => sum + total, serviceFee(lineTotals, serviceFeePercent(rules)));
 }
 
 /** How much of it may be sold in all: without end where the shop does not watch the stock or no figure came. */
-export function sellable(
+export function sellableQuantity(
   { stock_quantity, is_universal }: { stock_quantity?: number | null; is_universal?: unknown },
   rules: StoreSettings,
 ): number {
-  const watched = rules.pos_block_sale_without_stock === true && !is_universal;
-  return (watched ? stock_quantity : null) ?? Number.POSITIVE_INFINITY;
+  const isStockLimited = rules.pos_block_sale_without_stock === true && !is_universal;
+  return (isStockLimited ? stock_quantity : null) ?? Number.POSITIVE_INFINITY;
 }
 
 /** Nobody may pay for such a line. A typed price is the cashier's word, and a discount proves that there is one. */

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { markCodeParts, normalizeMarkCode, readAdvertisingLink, readMarkCode } from './mark-code.ts';
 
 const GS = '\u001d';
-const pack = '04870012345678abcd/fgA0B1xQ2m';
-const gs1 = `0104870012345678215Hk3rT9${GS}93xQ2m`;
+const tobaccoCode = '04870012345678abcd/fgA0B1xQ2m';
+const gs1Code = `0104870012345678215Hk3rT9${GS}93xQ2m`;
 
 test.each([
-  ['a tobacco pack', pack, { type: 'tobacco_pack', serial: 'abcd/fg', mrc: 'A0B1', crypto: 'xQ2m' }],
-  ['with the sign of its kind', `]d2${gs1}`, { serial: '5Hk3rT9', crypto: 'xQ2m', fullCode: gs1 }],
+  ['a tobacco pack', tobaccoCode, { type: 'tobacco_pack', serial: 'abcd/fg', mrc: 'A0B1', crypto: 'xQ2m' }],
+  ['with the sign of its kind', `]d2${gs1Code}`, { serial: '5Hk3rT9', crypto: 'xQ2m', fullCode: gs1Code }],
   ['without a check', `0104870012345678215Hk3rT9${GS}10AB`, { serial: '5Hk3rT9', crypto: '' }],
   ['without the separator', '0104870012345678215Hk39rT93xQ2m', { serial: '5Hk39rT', crypto: 'xQ2m' }],
   ['a "93" that belongs to the serial', '01048700123456782112939rT5xQ2m', { serial: '12939rT5xQ2m' }],
@@ -36,8 +36,12 @@ test('what the Russian layout did to a code is undone, and only that', () => {
 });
 
 test('a line shows its code in pieces where it has them', () => {
-  expect(markCodeParts(pack)).toEqual({ gtin: '04870012345678', serial: 'abcd/fg', check: 'A0B1xQ2m' });
-  expect(markCodeParts(gs1)).toEqual({ gtin: '04870012345678', serial: '5Hk3rT9', check: 'xQ2m' });
+  expect(markCodeParts(tobaccoCode)).toEqual({
+    gtin: '04870012345678',
+    serial: 'abcd/fg',
+    check: 'A0B1xQ2m',
+  });
+  expect(markCodeParts(gs1Code)).toEqual({ gtin: '04870012345678', serial: '5Hk3rT9', check: 'xQ2m' });
   expect(markCodeParts('<b>')).toBeNull();
 });
 

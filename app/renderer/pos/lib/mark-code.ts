@@ -17,20 +17,20 @@ export interface MarkCode {
 const SEPARATOR = '\u001d';
 /** What arrives when a scanner types the separator as Alt+029. */
 const SEPARATOR_GLYPH = '↔';
-const ALLOWED = /^[A-Za-z0-9!"%&'()*+,\-./_:;<=>?]*$/;
+const ALLOWED_CHARACTERS = /^[A-Za-z0-9!"%&'()*+,\-./_:;<=>?]*$/;
 const CYRILLIC = /[А-яЁёӘәІіҢңҒғҮүҰұҚқҺһӨө]/;
 
 /** The keys of the Russian layout and what the same keys give in the English one. */
 const russianKeys = 'йцукенгшщзхъфывапролджэячсмитьбюёЙЦУКЕНГШЩЗХЪФЫВАПРОЛДЖЭЯЧСМИТЬБЮЁ.,?';
 const englishKeys = 'qwertyuiop[]asdfghjkl;\'zxcvbnm,.`QWERTYUIOP{}ASDFGHJKL:"ZXCVBNM<>~/?&';
-const layout = new Map([...russianKeys].map((key, at) => [key, englishKeys[at]!]));
+const englishByRussianKey = new Map([...russianKeys].map((key, at) => [key, englishKeys[at]!]));
 
 function toEnglishLayout(text: string): string {
-  return [...text].map((character) => layout.get(character) ?? character).join('');
+  return [...text].map((character) => englishByRussianKey.get(character) ?? character).join('');
 }
 
 function markCharsOk(code: string): boolean {
-  return ALLOWED.test(withoutSeparators(code));
+  return ALLOWED_CHARACTERS.test(withoutSeparators(code));
 }
 
 export function withoutSeparators(code: string): string {
@@ -59,13 +59,13 @@ export function readMarkCode(text: string): { mark: MarkCode; raw: string } | nu
 }
 
 /** What a marked pack's product is searched by; any other text as it is. */
-export function barcodeOfPack(text: string): string {
+export function barcodeFromMarkCode(text: string): string {
   return readMarkCode(text)?.mark.barcode ?? text;
 }
 
-type Fields = Pick<MarkCode, 'type' | 'gtin' | 'serial' | 'mrc' | 'crypto'>;
+type MarkCodeFields = Pick<MarkCode, 'type' | 'gtin' | 'serial' | 'mrc' | 'crypto'>;
 
-function readTobaccoPack(code: string): Fields | null {
+function readTobaccoPack(code: string): MarkCodeFields | null {
   if (!isTobaccoPack(code)) return null;
   return {
     type: 'tobacco_pack',
@@ -80,20 +80,24 @@ function isTobaccoPack(code: string): boolean {
   return code.length === 29 && /^\d{14}/.test(code);
 }
 
-function readGs1(code: string): Fields | null {
+function readGs1(code: string): MarkCodeFields | null {
   if (code.length < 30 || !/^01\d{14}/.test(code)) return null;
   const fields = { type: 'gs1_datamatrix', gtin: code.slice(2, 16) } as const;
   if (!code.startsWith('21', 16)) return { ...fields, serial: '', crypto: '' };
   const rest = code.slice(18);
-  const check = rest.indexOf(`${SEPARATOR}93`);
-  if (check >= 0)
-    return { ...fields, serial: rest.slice(0, check), crypto: rest.slice(check + 3, check + 7) };
-  const end = rest.indexOf(SEPARATOR);
-  if (end >= 0) return { ...fields, serial: rest.slice(0, end), crypto: '' };
+  const checkAt = rest.indexOf(`${SEPARATOR}93`);
+  if (checkAt >= 0)
+    return { ...fields, serial: rest.slice(0, checkAt), crypto: rest.slice(checkAt + 3, checkAt + 7) };
+  const serialEnd = rest.indexOf(SEPARATOR);
+  if (serialEnd >= 0) return { ...fields, serial: rest.slice(0, serialEnd), crypto: '' };
   // The scanner drops the separator: the last "93" that leaves room for four characters begins the check.
-  const last = rest.lastIndexOf('93');
-  if (last <= 5 || rest.length - last < 6) return { ...fields, serial: rest, crypto: '' };
-  return { ...fields, serial: rest.slice(0, last), crypto: rest.slice(last + 2, last + 6) };
+  const lastCheckAt = rest.lastIndexOf('93');
+  if (lastCheckAt <= 5 || rest.length - lastCheckAt < 6) return { ...fields, serial: rest, crypto: '' };
+  return {
+    ...fields,
+    serial: rest.slice(0, lastCheckAt),
+    crypto: rest.slice(lastCheckAt + 2, lastCheckAt + 6),
+  };
 }
 
 /** A line's code in readable pieces; null when it must be shown whole. */
@@ -104,19 +108,19 @@ export function markCodeParts(code: string): { gtin: string; serial: string; che
   if (!/^01\d{14}21/.test(text)) return null;
   const gtin = text.slice(2, 16);
   const rest = text.slice(18);
-  const last = rest.lastIndexOf('93');
-  if (last <= 5 || rest.length - last !== 6) return { gtin, serial: rest, check: '' };
-  return { gtin, serial: rest.slice(0, last), check: rest.slice(last + 2) };
+  const lastCheckAt = rest.lastIndexOf('93');
+  if (lastCheckAt <= 5 || rest.length - lastCheckAt !== 6) return { gtin, serial: rest, check: '' };
+  return { gtin, serial: rest.slice(0, lastCheckAt), check: rest.slice(lastCheckAt + 2) };
 }
 
 /** With Caps Lock on, the colon of a link that is typed in the Russian layout comes out as a semicolon. */
-const LINK = /^(https?[:;]\/\/|www\.)/i;
+const LINK_START = /^(https?[:;]\/\/|www\.)/i;
 
 /** The site of an advertising link that was printed on the pack as a QR code; null when the text is no link. */
 export function readAdvertisingLink(text: string): { host: string } | null {
   const typed = text.trim();
   if (typed.length < 8) return null;
-  const link = [typed, toEnglishLayout(typed)].find((candidate) => LINK.test(candidate));
+  const link = [typed, toEnglishLayout(typed)].find((candidate) => LINK_START.test(candidate));
   if (!link) return null;
   const [site = ''] = link.replace(/^https?[:;]\/\//i, '').split(/[/?#]/);
   const host = site

@@ -5,7 +5,7 @@ export function roundAmount(sum: number, step: number, direction: string): numbe
 }
 
 /** What two amounts in tenge and tiyn leave, without the dust of binary fractions. */
-export const hundredths = (amount: number) => Math.round(amount * 100) / 100;
+export const roundToHundredths = (amount: number) => Math.round(amount * 100) / 100;
 
 /** Half a tenge goes upwards, also where binary fractions make 16.499999999999996 of 16.5. Nothing is rounded before. */
-export const wholeTenge = (amount: number) => Math.round(amount + 0.0000001);
+export const roundToWholeTenge = (amount: number) => Math.round(amount + 0.0000001);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pageEntries } from './pager.ts';
+import { pagerEntries } from './pager.ts';
 
 test.each([
   [1, 7, '1 2 3 4 5 6 7'],
@@ -11,7 +11,7 @@ test.each([
   [9, 9, '1 … 8 9'],
 ])('page %i of %i offers %s', (current, count, keys) => {
   expect(
-    pageEntries(current, count)
+    pagerEntries(current, count)
       .map((page) => page ?? '…')
       .join(' '),
   ).toBe(keys);

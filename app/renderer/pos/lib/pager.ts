@@ -1,8 +1,8 @@
-import { make } from '../../lib/elements.ts';
-import { icon } from './parts.ts';
+import { makeElement } from '../../lib/elements.ts';
+import { icon } from './small-elements.ts';
 
 /** The pager's entries; null stands for pages that are left out. */
-export function pageEntries(current: number, total: number): (number | null)[] {
+export function pagerEntries(current: number, total: number): (number | null)[] {
   const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
   if (total <= 7) return range(1, total);
   return [
@@ -15,21 +15,29 @@ export function pageEntries(current: number, total: number): (number | null)[] {
 }
 
 /** The keys under a list: back, the pages around this one, forward. */
-export function pageKeys(current: number, total: number, go: (page: number) => void): HTMLElement[] {
-  const key = (page: number, face: Node | string, more: Partial<HTMLButtonElement>) =>
-    make('button', { type: 'button', className: 'key', onclick: () => go(page), ...more }, face);
-  const step = (page: number, side: string, ariaLabel: string) =>
-    key(page, icon(`chevron-${side}`), {
+export function pagerButtons(
+  current: number,
+  total: number,
+  openPage: (page: number) => void,
+): HTMLElement[] {
+  const pageButton = (page: number, face: Node | string, options: Partial<HTMLButtonElement>) =>
+    makeElement(
+      'button',
+      { type: 'button', className: 'key', onclick: () => openPage(page), ...options },
+      face,
+    );
+  const stepButton = (page: number, side: string, ariaLabel: string) =>
+    pageButton(page, icon(`chevron-${side}`), {
       ariaLabel,
       disabled: page < 1 || page > total,
     });
   return [
-    step(current - 1, 'left', 'Предыдущая страница'),
-    ...pageEntries(current, total).map((page) =>
+    stepButton(current - 1, 'left', 'Предыдущая страница'),
+    ...pagerEntries(current, total).map((page) =>
       page
-        ? key(page, String(page), page === current ? { className: 'key active' } : {})
-        : make('span', {}, '...'),
+        ? pageButton(page, String(page), page === current ? { className: 'key active' } : {})
+        : makeElement('span', {}, '...'),
     ),
-    step(current + 1, 'right', 'Следующая страница'),
+    stepButton(current + 1, 'right', 'Следующая страница'),
   ];
 }

@@ -1,13 +1,13 @@
 /** The papers of `app/receipts/`, with what the page knows put in: the shop, the till and the tape. */
-import type { Line } from '../../../receipts/blocks.ts';
-import type { Origin, Shop, Till } from '../../../receipts/frame.ts';
+import type { PaperLine } from '../../../receipts/blocks.ts';
+import { formatDateWithSeconds, formatReceiptDateTime } from '../../../receipts/format.ts';
+import type { PaperContext, RecordOrigin, Shop } from '../../../receipts/frame.ts';
 import type { Tape } from '../../../receipts/html.ts';
 import { type PaperRefund, refundLines } from '../../../receipts/refund.ts';
 import { type PaperRepayment, repaymentLines } from '../../../receipts/repayment.ts';
 import { type PaperSale, saleLines } from '../../../receipts/sale.ts';
 import type { Signs } from '../../../receipts/signs.ts';
-import { formatReceiptDateTime, receiptMoment } from '../../../receipts/words.ts';
-import { find } from './dom.ts';
+import { findById } from './dom.ts';
 
 /** What the shop says on its papers, and the tape that they are laid out for. */
 export interface ReceiptSettings extends Shop {
@@ -34,8 +34,8 @@ export interface DrawerOpts {
 
 export function posVatRate(settings: ReceiptSettings | undefined): number {
   const register = currentShift?.register_id || currentShift?.cash_register_id;
-  const own = register ? settings?.vat_rate_by_register?.[String(register)] : undefined;
-  return Number(own === undefined ? settings?.vat_rate : own) || 0;
+  const registerRate = register ? settings?.vat_rate_by_register?.[String(register)] : undefined;
+  return Number(registerRate === undefined ? settings?.vat_rate : registerRate) || 0;
 }
 
 export function _resolvePaperWidth(): number {
@@ -54,28 +54,32 @@ export function currentTape(): Tape {
   };
 }
 
-export function salePaper(sale: PaperSale, signs: Signs, settings = window.receiptSettings): Line[] {
-  return saleLines(sale, { ...settings, vat_rate: posVatRate(settings) }, tillOf(sale), signs);
+export function salePaper(sale: PaperSale, signs: Signs, settings = window.receiptSettings): PaperLine[] {
+  return saleLines(sale, { ...settings, vat_rate: posVatRate(settings) }, paperContextOf(sale), signs);
 }
 
-export function refundPaper(refund: PaperRefund, signs: Signs): Line[] {
-  return refundLines(refund, window.receiptSettings ?? {}, tillOf(refund), signs);
+export function refundPaper(refund: PaperRefund, signs: Signs): PaperLine[] {
+  return refundLines(refund, window.receiptSettings ?? {}, paperContextOf(refund), signs);
 }
 
-export function repaymentPaper(repayment: PaperRepayment): Line[] {
+export function repaymentPaper(repayment: PaperRepayment): PaperLine[] {
   const { created_at, cashier_name } = repayment;
-  return repaymentLines(repayment, window.receiptSettings ?? {}, tillOf({ created_at, cashier_name }));
+  return repaymentLines(
+    repayment,
+    window.receiptSettings ?? {},
+    paperContextOf({ created_at, cashier_name }),
+  );
 }
 
 /** What the record doesn't say is taken from the clock and the page's header. */
-function tillOf(record: Origin): Till {
-  const shown = (id: string) => find(id)?.textContent?.trim() ?? '';
+function paperContextOf(record: RecordOrigin): PaperContext {
+  const headerText = (id: string) => findById(id)?.textContent?.trim() ?? '';
   const shift = typeof currentShiftNumber === 'undefined' ? '' : currentShiftNumber;
   return {
-    date: formatReceiptDateTime(record.created_at) || receiptMoment(new Date()),
-    register: record.register_name || shown('posRegisterName'),
+    date: formatReceiptDateTime(record.created_at) || formatDateWithSeconds(new Date()),
+    register: record.register_name || headerText('posRegisterName'),
     shift: String(record.shift_number || shift || ''),
-    cashier: record.cashier_name || shown('cashierName') || 'Кассир',
+    cashier: record.cashier_name || headerText('cashierName') || 'Кассир',
   };
 }
 

@@ -4,16 +4,16 @@
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
 /** So long after its request a slow server may still book what nobody has heard the end of. */
-export const DOUBT_MS = 60_000;
+export const LATE_BOOKING_MS = 60_000;
 
-export interface Question {
+export interface RequestOptions {
   /** POST where there is a body, else GET. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
   /** For the whole answer: a body that stalls is no answer either. */
   timeoutMs?: number;
   /** False keeps a failure out of `posNetFailAt`, by which a sale tells whether the line had warned before. */
-  noted?: boolean;
+  notesFailure?: boolean;
 }
 
 /** The server may leave out any field. */
@@ -35,7 +35,7 @@ export interface Reply<Fields = object> {
   signedOut: boolean;
 }
 
-export type AskServer = <Fields = object>(path: string, question?: Question) => Promise<Reply<Fields>>;
+export type AskServer = <Fields = object>(path: string, question?: RequestOptions) => Promise<Reply<Fields>>;
 
 /** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
 export function isUnanswered({ failure, status, answer }: Reply): boolean {
@@ -43,6 +43,6 @@ export function isUnanswered({ failure, status, answer }: Reply): boolean {
 }
 
 /** Of a refund or a held receipt, as of a sale, a 500 with a reason is the shop's refusal. */
-export function isWithoutWord(reply: Reply): boolean {
+export function isInconclusiveReply(reply: Reply): boolean {
   return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
 }

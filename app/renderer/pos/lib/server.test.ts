@@ -6,8 +6,8 @@ import { askServer, NO_TIMEOUT } from './server.ts';
 
 let server: Server;
 let address: string;
-const scope: { posNetFailAt?: number } = {};
-const canned: Record<string, [number, string]> = {
+const pageWindow: { posNetFailAt?: number } = {};
+const cannedAnswers: Record<string, [number, string]> = {
   '/refused': [409, '{"error":"занято"}'],
   '/expired': [401, ''],
   '/login': [200, '<html>'],
@@ -16,11 +16,11 @@ const canned: Record<string, [number, string]> = {
 };
 
 beforeAll(async () => {
-  vi.stubGlobal('window', scope);
+  vi.stubGlobal('window', pageWindow);
   server = createServer(async (request, response) => {
     const { url = '', method, headers } = request;
     const echo = JSON.stringify({ method, type: headers['content-type'], sent: await text(request) });
-    const [status, body] = canned[url] ?? [200, echo];
+    const [status, body] = cannedAnswers[url] ?? [200, echo];
     if (url === '/cut') response.destroy();
     else if (url === '/moved') response.writeHead(302, { Location: '/login' }).end();
     else if (url === '/stalled') response.write('{"shift":');
@@ -31,7 +31,7 @@ beforeAll(async () => {
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
 beforeEach(() => {
-  scope.posNetFailAt = undefined;
+  pageWindow.posNetFailAt = undefined;
 });
 afterAll(() => {
   vi.unstubAllGlobals();
@@ -59,7 +59,7 @@ test.each([
       failure: kind,
       signedOut,
     });
-    expect(scope.posNetFailAt !== undefined).toBe(status === 0);
+    expect(pageWindow.posNetFailAt !== undefined).toBe(status === 0);
   },
 );
 

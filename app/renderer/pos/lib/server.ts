@@ -1,8 +1,8 @@
 /** The one way in which a page asks the shop server for JSON. */
 import { isRecord } from '../../../records/result.ts';
-import { type Answer, DOUBT_MS, NO_TIMEOUT, type Question, type Reply } from './reply.ts';
+import { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions } from './reply.ts';
 
-export { type Answer, DOUBT_MS, NO_TIMEOUT, type Question, type Reply };
+export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions };
 
 /** A cashier with a customer before her waits no longer, unless the request says so. */
 export const FETCH_TIMEOUT_MS = 1000;
@@ -10,7 +10,7 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** Never throws. */
 export async function askServer<Fields = object>(
   path: string,
-  { body, method = body ? 'POST' : 'GET', timeoutMs, noted = true }: Question = {},
+  { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
   const timer =
@@ -23,9 +23,9 @@ export async function askServer<Fields = object>(
       cache: 'no-store',
       ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
     });
-    return replyOf(response, await response.text());
+    return readReply(response, await response.text());
   } catch (error) {
-    if (noted) window.posNetFailAt = Date.now();
+    if (notesFailure) window.posNetFailAt = Date.now();
     return { ok: false, status: 0, answer: {}, failure: error as Error, signedOut: false };
   } finally {
     clearTimeout(timer);
@@ -36,19 +36,22 @@ export async function askServer<Fields = object>(
  * For money under an id by which the server knows a repeat. The browser may have sent it twice by itself: a server that
  * has failed over the second one may have booked the first, so the failure is no answer before it is given again.
  */
-export async function askMoney<Fields>(path: string, question: Question): Promise<Reply<Fields>> {
+export async function sendMoneyRequest<Fields>(
+  path: string,
+  question: RequestOptions,
+): Promise<Reply<Fields>> {
   const reply = await askServer<Fields>(path, question);
   return reply.status >= 500 && !reply.failure ? askServer<Fields>(path, question) : reply;
 }
 
-function replyOf<Fields>({ ok, status, redirected, url }: Response, text: string): Reply<Fields> {
+function readReply<Fields>({ ok, status, redirected, url }: Response, text: string): Reply<Fields> {
   const signedOut = status === 401 || (redirected && new URL(url).pathname.endsWith('/login'));
-  const answer = parse(text);
+  const answer = parseJson(text);
   if (isRecord(answer)) return { ok, status, answer: answer as Answer<Fields>, failure: null, signedOut };
   return { ok: false, status, answer: {}, failure: new SyntaxError('ответ не читается'), signedOut };
 }
 
-function parse(text: string): unknown {
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -57,7 +60,7 @@ function parse(text: string): unknown {
 }
 
 /** Why a reply is not `ok`, for the log and for `posNetErrKind`. */
-export function troubleOf({ failure, status }: Pick<Reply, 'failure' | 'status'>): Error {
+export function replyError({ failure, status }: Pick<Reply, 'failure' | 'status'>): Error {
   return failure ?? new Error(`HTTP ${status}`);
 }
 

@@ -1,13 +1,15 @@
-import { make } from '../../lib/elements.ts';
-import { find } from './dom.ts';
+import { makeElement } from '../../lib/elements.ts';
+import { findById } from './dom.ts';
 
 export type Tone = 'neutral' | 'prompt' | 'success' | 'warning' | 'error';
 
 /** Fills a `<p class="state-line">`. Its icon shows the tone, and stands for a sign at the text's beginning. */
-export function setState(id: string, text: string, tone: Tone = 'neutral'): void {
-  const line = find(id);
+export function showStateLine(id: string, text: string, tone: Tone = 'neutral'): void {
+  const line = findById(id);
   if (!line) return;
   const sign = /^[✓⚠⏳] /.exec(text)?.[0] ?? '';
   line.dataset.tone = sign === '⏳ ' ? 'waiting' : tone;
-  line.replaceChildren(...(text ? [make('span', { hidden: true }, sign), text.slice(sign.length)] : []));
+  line.replaceChildren(
+    ...(text ? [makeElement('span', { hidden: true }, sign), text.slice(sign.length)] : []),
+  );
 }

@@ -1,5 +1,5 @@
 /** The page's own storage: a value that can't be read counts as absent, one that can't be written is dropped. */
-export function readText(key: string): string | null {
+export function readStoredText(key: string): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -8,7 +8,7 @@ export function readText(key: string): string | null {
 }
 
 /** Null removes the key. */
-export function writeText(key: string, value: string | null): void {
+export function writeStoredText(key: string, value: string | null): void {
   try {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
@@ -17,14 +17,14 @@ export function writeText(key: string, value: string | null): void {
   }
 }
 
-export function readJson<Value>(key: string): Value | null {
+export function readStoredJson<Value>(key: string): Value | null {
   try {
-    return JSON.parse(readText(key) || 'null');
+    return JSON.parse(readStoredText(key) || 'null');
   } catch {
     return null;
   }
 }
 
-export function writeJson(key: string, value: unknown): void {
-  writeText(key, value === null ? null : JSON.stringify(value));
+export function writeStoredJson(key: string, value: unknown): void {
+  writeStoredText(key, value === null ? null : JSON.stringify(value));
 }

@@ -1,7 +1,7 @@
 /** What the windows with tiles share: a tile, a note in place of tiles, a pager. */
-import { make } from '../../lib/elements.ts';
-import { setEnabled, setShown, setText, withTenge } from './dom.ts';
-import { key } from './parts.ts';
+import { makeElement } from '../../lib/elements.ts';
+import { setEnabled, setShown, setText, withTengeSign } from './dom.ts';
+import { makeButton } from './small-elements.ts';
 
 /** Where a list stands; a list without these figures has one page. */
 export interface Paging {
@@ -9,28 +9,28 @@ export interface Paging {
   pages?: number;
 }
 
-export function tile(
+export function makeTile(
   className: string,
   onclick: (click: MouseEvent) => void,
   ...content: (Node | string)[]
 ): HTMLButtonElement {
-  return key(`tile ${className}`.trim(), onclick, ...content);
+  return makeButton(`tile ${className}`.trim(), onclick, ...content);
 }
 
 export function tileName(name: string): HTMLElement {
-  return make('span', { className: 'tile-name' }, name);
+  return makeElement('span', { className: 'tile-name' }, name);
 }
 
 export function tilePrice(amount: string): HTMLElement {
-  return make('span', { className: 'tile-price' }, ...withTenge(amount));
+  return makeElement('span', { className: 'tile-price' }, ...withTengeSign(amount));
 }
 
 export function tileNote(...lines: string[]): HTMLElement {
-  return make('div', { className: 'tile-note' }, ...lines.map((line) => make('p', {}, line)));
+  return makeElement('div', { className: 'tile-note' }, ...lines.map((line) => makeElement('p', {}, line)));
 }
 
 /** Too long a name or price goes a size down before it is cut. All are measured first: one layout, not one each. */
-export function fitTiles(area: Element): void {
+export function shrinkLongTileTexts(area: Element): void {
   const tooLong = [...area.querySelectorAll('.tile-name, .tile-price')].filter(
     (part) => part.scrollWidth > part.clientWidth || part.scrollHeight > 1.15 * part.clientHeight,
   );

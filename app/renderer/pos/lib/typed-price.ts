@@ -1,8 +1,8 @@
-import { continued } from './own-number.ts';
+import { continueOrRestartNumber } from './number-origin.ts';
 
 /** A price as the number keys make it: one point and at most two digits after it. */
-export function typePrice(field: string, typed: string, key: string): string {
-  const text = continued(field, typed, key);
+export function applyPriceKey(field: string, typed: string, key: string): string {
+  const text = continueOrRestartNumber(field, typed, key);
   const [, decimals] = text.split('.');
   if (key === 'back') return text.slice(0, -1);
   if (key === '.' && decimals !== undefined) return text;
@@ -10,7 +10,7 @@ export function typePrice(field: string, typed: string, key: string): string {
 }
 
 /** The typed price, or null while it is not above zero. */
-export function typedPrice(text: string): number | null {
+export function parsePrice(text: string): number | null {
   const price = Number.parseFloat(text);
   return price > 0 ? price : null;
 }

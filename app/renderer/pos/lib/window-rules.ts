@@ -11,18 +11,18 @@ export interface WindowRules {
    */
   escape?: 'never' | 'blocks' | 'alone' | 'always';
   /** While true, neither Escape nor a touch beside it closes the window. */
-  stays?(): boolean;
+  isLocked?(): boolean;
   /** A touch beside the window closes it. */
-  closesBeside?: boolean;
+  closesOnOutsideTouch?: boolean;
   /** A hand's Enter, never a scanner's. Without it Enter does nothing. A text field with the cursor keeps its own. */
   enter?(): void;
   tab?(): void;
   /** Takes typed digits while no window stands over this one. */
   number?: NumberField;
   /** Where keys go that no field takes. Unsaid: where the window below sends them, in the end to the goods. */
-  scan?: ScanWay;
+  scan?: ScanTarget;
   /** The same for a code from the serial port. */
-  serial?: ScanWay;
+  serial?: ScanTarget;
   /**
    * A function sees every key first while the window is the upper one, and answers true when it took it.
    * `own`: while the window is open, keys reach its text fields and its `scan`, nothing else, not even Escape or F1.
@@ -31,25 +31,25 @@ export interface WindowRules {
 }
 
 /** `finished` is false when the keys ended without Enter. */
-export type ScanWay = 'goods' | 'ignored' | ((code: string, finished: boolean) => void);
+export type ScanTarget = 'goods' | 'ignored' | ((code: string, finished: boolean) => void);
 
 /** A number that is typed on the keyboard as on the window's own keys. A scan is taken back out of it. */
 export interface NumberField {
   /** The id of its input. While that is hidden, digits go nowhere. */
   field: string;
-  /** A digit of any layout, or "." where there is a `point`. */
+  /** A digit of any layout, or "." where `allowsPoint` is set. */
   press(key: string): void;
   /** Backspace. */
   erase(): void;
   /** Delete. */
   clear?(): void;
-  point?: boolean;
+  allowsPoint?: boolean;
   /** The most digits before the point; 7 when unsaid, for the shortest barcode has 8. */
-  digits?: number;
+  maxDigits?: number;
   /** No sum begins with a 0: behind a code it goes on with the one before. */
-  money?: boolean;
+  isMoney?: boolean;
   /** Enter moves money here: whatever might be a scan counts as one. */
-  pays?: boolean;
+  isPayment?: boolean;
   /** Answers how to get back to this moment, where erasing and typing the old text again would not. */
   remember?(): () => void;
   /** What the cashier is told when an ignored scan was taken back. */

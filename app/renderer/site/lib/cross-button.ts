@@ -1,7 +1,13 @@
-import { make } from '../../lib/elements.ts';
-import { cross } from './drawings.ts';
+import { makeElement } from '../../lib/elements.ts';
+import { crossMarkup } from './icons.ts';
 
 /** The small cross on a chip, a tag or a toast. It submits no form. */
-export function crossButton(className: string, title: string, press: () => void): HTMLButtonElement {
-  return make('button', { type: 'button', className, title, innerHTML: cross(14), onclick: () => press() });
+export function makeCrossButton(className: string, title: string, onPress: () => void): HTMLButtonElement {
+  return makeElement('button', {
+    type: 'button',
+    className,
+    title,
+    innerHTML: crossMarkup(14),
+    onclick: () => onPress(),
+  });
 }

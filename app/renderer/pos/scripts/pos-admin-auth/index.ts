@@ -4,13 +4,19 @@
  */
 
 import type { AdminAuth } from '../../../../records/people.ts';
-import { onceTyped, pinRefused, withDigit } from '../../../lib/next-pin.ts';
-import { find, setText } from '../../lib/dom.ts';
-import { HAND_MS, isCharacter, numberKey } from '../../lib/keys.ts';
+import { addPinDigit, sendWhenTyped, setPinRefused } from '../../../lib/pin-digits.ts';
+import { findById, setText } from '../../lib/dom.ts';
+import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
-import { openWindows, showWindow } from '../../lib/windows.ts';
+import { listOpenWindows, showWindow } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
-import { defineWindow, expectLateEnter, forgetKeys, keyRun, tellIgnored } from '../pos-keys/index.ts';
+import {
+  defineWindow,
+  expectLateEnter,
+  forgetKeys,
+  keyRun,
+  showIgnoredScanNotice,
+} from '../pos-keys/index.ts';
 
 const ACTION_LABELS: Record<string, string> = {
   delete_item: 'Удаление позиции',
@@ -29,34 +35,34 @@ const SERVER_TIMEOUT_MS = 3000;
 /** A browser has nobody else to ask. */
 const BROWSER_TIMEOUT_MS = 10_000;
 /** The next key of a scanner has come by then. */
-const KEYS_END_MS = 100;
+const KEY_RUN_END_MS = 100;
 
-interface Request {
+interface AuthRequest {
   actionType: string;
   details: Record<string, unknown>;
   onSuccess: ((auth: AdminAuth) => void) | null;
   attempts: number;
   blockedUntil: number;
   /** The PIN whose answer is under way: a hasty key behind it is no second attempt, one that was erased first is. */
-  asked: string;
+  sentPin: string;
 }
 
-type Answer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
+type AuthAnswer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
 
 /** What the open window asks for. An answer that comes after it has changed is dropped. */
-let _adminAuthState: Request | null = null;
+let _adminAuthState: AuthRequest | null = null;
 /** What stood in the field before the keys that are coming one right after the other. */
-let before = '';
-let keysEnd: ReturnType<typeof setTimeout> | undefined;
+let textBeforeRun = '';
+let runEndTimer: ReturnType<typeof setTimeout> | undefined;
 /** Goods that she has scanned while he was on his way. */
-let ignored = '';
+let ignoredCode = '';
 
 // Closed, not only hidden: the answer to a check that is under way must find the request gone.
 defineWindow('adminAuthModal', {
   close: closeAdminAuthModal,
-  keys: pinKey,
+  keys: handlePinKey,
   scan: 'ignored',
-  serial: takeScan,
+  serial: handleScannedCode,
 });
 
 export function requireAdminAuth(
@@ -70,11 +76,11 @@ export function requireAdminAuth(
     onSuccess: typeof onSuccess === 'function' ? onSuccess : null,
     attempts: 0,
     blockedUntil: 0,
-    asked: '',
+    sentPin: '',
   };
   const name = details?.name ? `: ${details.name}` : '';
   setText('adminAuthAction', `Действие: ${ACTION_LABELS[actionType] ?? actionType}${name}`);
-  clearEntry();
+  clearPinField();
   showWindow('adminAuthModal');
   setTimeout(() => pinField()?.focus(), 50);
 }
@@ -83,62 +89,63 @@ export function closeAdminAuthModal(): void {
   showWindow('adminAuthModal', false);
   // A badge's Enter would make a code of it in the window below.
   forgetKeys();
-  clearEntry();
+  clearPinField();
   _adminAuthState = null;
   focusSearchInput();
   endToasts('ignored');
   // She has looked at the goods, not at the screen. What is scanned over a receipt of the past is no sale.
-  if (ignored && openWindows().length === 0) tellIgnored(ignored);
-  ignored = '';
+  if (ignoredCode && listOpenWindows().length === 0) showIgnoredScanNotice(ignoredCode);
+  ignoredCode = '';
 }
 
 export function adminAuthNumpad(key: string): void {
   const field = pinField();
   if (!field) return;
-  if (/\d/.test(key)) field.value = withDigit(field.value, key) ?? field.value;
+  if (/\d/.test(key)) field.value = addPinDigit(field.value, key) ?? field.value;
   else {
-    pinRefused(false);
+    setPinRefused(false);
     field.value = key === 'back' ? field.value.slice(0, -1) : '';
   }
   onAdminAuthInput();
 }
 
 /** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
-function pinKey(event: KeyboardEvent): boolean {
-  const key = numberKey(event);
-  const mayBeScanned = isCharacter(event);
+function handlePinKey(event: KeyboardEvent): boolean {
+  const key = digitOrKey(event);
+  const mayBeScanned = isCharacterKey(event);
   // Without Num Lock a digit of the number block is no character.
   if (!mayBeScanned && key !== 'Backspace' && key === event.key) return false;
-  clearTimeout(keysEnd);
+  clearTimeout(runEndTimer);
   if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
   else {
     const field = pinField()!;
     // A whole one has been tried, or has just become part of a code.
-    if (keyRun(HAND_MS).text.length === 1) before = field.value.length < PIN_LENGTH ? field.value : '';
-    if (/\d/.test(key)) field.value = withDigit(field.value, key) ?? field.value;
-    keysEnd = setTimeout(endKeys, KEYS_END_MS);
+    if (keyRun(HAND_KEY_MS).text.length === 1)
+      textBeforeRun = field.value.length < PIN_LENGTH ? field.value : '';
+    if (/\d/.test(key)) field.value = addPinDigit(field.value, key) ?? field.value;
+    runEndTimer = setTimeout(handleRunEnd, KEY_RUN_END_MS);
   }
   return true;
 }
 
-function endKeys(): void {
+function handleRunEnd(): void {
   const field = pinField()!;
-  const { byPlace } = keyRun(HAND_MS);
-  if (byPlace.length >= PIN_LENGTH) {
-    field.value = before;
-    takeScan(byPlace);
+  const { textByKeyPosition } = keyRun(HAND_KEY_MS);
+  if (textByKeyPosition.length >= PIN_LENGTH) {
+    field.value = textBeforeRun;
+    handleScannedCode(textByKeyPosition);
   } else onAdminAuthInput();
 }
 
 /** A badge has four digits. Whatever is longer are goods: tried as a PIN, three of them would lock the owner out. */
-function takeScan(code: string): void {
+function handleScannedCode(code: string): void {
   const digits = code.replace(/\D/g, '');
   if (digits.length === PIN_LENGTH) {
     pinField()!.value = digits;
     submitAdminAuth();
   } else {
-    ignored = code;
-    tellIgnored(code);
+    ignoredCode = code;
+    showIgnoredScanNotice(code);
   }
 }
 
@@ -147,8 +154,8 @@ export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
   field.value = field.value.replace(/\D/g, '').slice(0, PIN_LENGTH);
-  if (field.value.length === PIN_LENGTH) onceTyped(submitAdminAuth);
-  else if (_adminAuthState) _adminAuthState.asked = '';
+  if (field.value.length === PIN_LENGTH) sendWhenTyped(submitAdminAuth);
+  else if (_adminAuthState) _adminAuthState.sentPin = '';
 }
 
 export async function submitAdminAuth(): Promise<void> {
@@ -157,24 +164,24 @@ export async function submitAdminAuth(): Promise<void> {
   const field = pinField()!;
   if (Date.now() < request.blockedUntil) {
     field.value = '';
-    pinRefused();
-    return showError('Заблокировано на 30 секунд после 3 неудачных попыток');
+    setPinRefused();
+    return showPinError('Заблокировано на 30 секунд после 3 неудачных попыток');
   }
   const pin = field.value.trim();
-  if (pin.length !== PIN_LENGTH) return showError('Введите 4 цифры');
-  if (pin === request.asked) return;
-  request.asked = pin;
-  pinRefused(false);
+  if (pin.length !== PIN_LENGTH) return showPinError('Введите 4 цифры');
+  if (pin === request.sentPin) return;
+  request.sentPin = pin;
+  setPinRefused(false);
   // Typed once more, its digits would fall into the window that it opens.
-  showError('PIN проверяется — подождите');
-  const answer = await verify(pin, request).catch((error) => console.error('submitAdminAuth:', error));
+  showPinError('PIN проверяется — подождите');
+  const answer = await verifyPin(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;
   // The next digit begins the next PIN, unless he has begun it already.
-  if (pin === request.asked) {
-    field.value = request.asked = '';
-    pinRefused();
+  if (pin === request.sentPin) {
+    field.value = request.sentPin = '';
+    setPinRefused();
   }
-  if (!answer) showError('Ошибка сети');
+  if (!answer) showPinError('Ошибка сети');
   else if (answer.success === true) {
     closeAdminAuthModal();
     expectLateEnter();
@@ -183,51 +190,51 @@ export async function submitAdminAuth(): Promise<void> {
       admin_name: answer.admin_name!,
       authorization_id: answer.authorization_id ?? null,
     });
-  } else refuse(request, answer);
+  } else countFailedAttempt(request, answer);
 }
 
-function refuse(request: Request, answer: Answer): void {
+function countFailedAttempt(request: AuthRequest, answer: AuthAnswer): void {
   request.attempts += 1;
-  const shaken = document.querySelector('#adminAuthModal .modal');
-  shaken?.classList.add('shake');
-  setTimeout(() => shaken?.classList.remove('shake'), 400);
+  const modal = document.querySelector('#adminAuthModal .modal');
+  modal?.classList.add('shake');
+  setTimeout(() => modal?.classList.remove('shake'), 400);
   if (request.attempts >= MAX_ATTEMPTS) {
     request.blockedUntil = Date.now() + BLOCK_MS;
-    showError('Заблокировано на 30 секунд (3 неудачные попытки)');
+    showPinError('Заблокировано на 30 секунд (3 неудачные попытки)');
   } else {
     const why = answer.message || answer.error || 'Неверный PIN';
-    showError(`${why} (попытка ${request.attempts}/${MAX_ATTEMPTS})`);
+    showPinError(`${why} (попытка ${request.attempts}/${MAX_ATTEMPTS})`);
   }
 }
 
-async function verify(pin: string, { actionType, details }: Request): Promise<Answer> {
+async function verifyPin(pin: string, { actionType, details }: AuthRequest): Promise<AuthAnswer> {
   const host = window.DesktopBridge;
-  const checkHere = () => host!.verifyAdminPinOffline!(pin, actionType, details);
-  const canCheckHere = Boolean(host?.verifyAdminPinOffline);
+  const verifyOnTill = () => host!.verifyAdminPinOffline!(pin, actionType, details);
+  const canVerifyOnTill = Boolean(host?.verifyAdminPinOffline);
   // A page opened from a file has no server behind its paths, even when the network is back.
-  if (canCheckHere && (location.protocol === 'file:' || !isOnline)) return checkHere();
-  const { status, answer, failure } = await askServer<Answer>('/api/pos/verify-admin-pin', {
+  if (canVerifyOnTill && (location.protocol === 'file:' || !isOnline)) return verifyOnTill();
+  const { status, answer, failure } = await askServer<AuthAnswer>('/api/pos/verify-admin-pin', {
     body: { pin, action_type: actionType, details, client_token: posClientToken() },
-    timeoutMs: canCheckHere ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
+    timeoutMs: canVerifyOnTill ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
   if (!failure) return answer;
   // Only a request that got no answer; whatever the server said stands.
-  if (canCheckHere && status === 0) return checkHere();
+  if (canVerifyOnTill && status === 0) return verifyOnTill();
   throw failure;
 }
 
 function pinField(): HTMLInputElement | null {
-  return find<HTMLInputElement>('adminAuthPin');
+  return findById<HTMLInputElement>('adminAuthPin');
 }
 
-function clearEntry(): void {
-  clearTimeout(keysEnd);
+function clearPinField(): void {
+  clearTimeout(runEndTimer);
   const field = pinField();
   if (field) field.value = '';
-  pinRefused(false);
-  showError('');
+  setPinRefused(false);
+  showPinError('');
 }
 
-function showError(text: string): void {
+function showPinError(text: string): void {
   setText('adminAuthError', text);
 }

@@ -1,7 +1,7 @@
 /** One bundle on its way through the wizard: a step for each slot, then one for all gifts. */
 import type { BundleChoice, BundleItem, ChosenComponent, Product } from '../../../../records/product.ts';
 
-export interface Choice {
+export interface BundleWizard {
   bundleProduct: Product;
   choices: BundleChoice[];
   bonusComponents: BundleItem[];
@@ -12,7 +12,7 @@ export interface Choice {
   selections: number[][];
 }
 
-export function startChoice(bundleProduct: Product): Choice {
+export function startBundleWizard(bundleProduct: Product): BundleWizard {
   const { bundle_choices, bonus_components, components } = bundleProduct;
   const choices = bundle_choices ?? [];
   const gifts = bonus_components?.length ? bonus_components : components?.filter((part) => part.is_bonus);
@@ -27,11 +27,11 @@ export function startChoice(bundleProduct: Product): Choice {
   };
 }
 
-export function stepCount({ choices, bonusComponents }: Choice): number {
+export function stepCount({ choices, bonusComponents }: BundleWizard): number {
   return choices.length + (bonusComponents.length > 0 ? 1 : 0);
 }
 
-export interface Step {
+export interface SlotStep {
   slot: BundleChoice;
   picks: number[];
   exact: boolean;
@@ -40,7 +40,7 @@ export interface Step {
 }
 
 /** Null on the gift step. */
-export function slotStep({ choices, selections, currentChoiceIdx }: Choice): Step | null {
+export function currentSlotStep({ choices, selections, currentChoiceIdx }: BundleWizard): SlotStep | null {
   const slot = choices[currentChoiceIdx];
   const picks = selections[currentChoiceIdx];
   if (!slot || !picks) return null;
@@ -50,7 +50,7 @@ export function slotStep({ choices, selections, currentChoiceIdx }: Choice): Ste
 }
 
 /** Why this product can't be picked once more; null when it can. */
-export function pickRefusal({ slot, picks, most }: Step, id: number): string | null {
+export function pickRefusal({ slot, picks, most }: SlotStep, id: number): string | null {
   if (picks.length >= most) return `Достигнут максимум: ${most} шт.`;
   return !slot.allow_duplicates && picks.includes(id) ? 'Повторы запрещены — выберите другой' : null;
 }
@@ -60,7 +60,7 @@ export function timesPicked(picks: number[], id: number): number {
 }
 
 /** A withheld gift is absent, so it stays in the stock. */
-export function chosenComponents(choice: Choice, products: Map<number, Product>): ChosenComponent[] {
+export function chosenComponents(choice: BundleWizard, products: Map<number, Product>): ChosenComponent[] {
   const picked = choice.selections.flatMap((picks) =>
     [...new Set(picks)]
       .sort((a, b) => a - b)
@@ -70,7 +70,7 @@ export function chosenComponents(choice: Choice, products: Map<number, Product>)
         quantity: timesPicked(picks, id),
       })),
   );
-  const given = choice.bonusComponents
+  const givenGifts = choice.bonusComponents
     .filter((_, at) => choice.bonusDecisions[at])
     .map(({ product_id, name, quantity }) => ({
       product_id,
@@ -78,5 +78,5 @@ export function chosenComponents(choice: Choice, products: Map<number, Product>)
       quantity: quantity || 1,
       bonus: true,
     }));
-  return [...picked, ...given];
+  return [...picked, ...givenGifts];
 }

@@ -7,7 +7,13 @@ import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { awaitBeforePayment } from '../pos-search/index.ts';
-import { type Choice, chosenComponents, slotStep, startChoice, stepCount } from './choice.ts';
+import {
+  type BundleWizard,
+  chosenComponents,
+  currentSlotStep,
+  startBundleWizard,
+  stepCount,
+} from './choice.ts';
 import { _bcRenderModal } from './draw.ts';
 import { _bcLoadProducts, bcProductCache } from './products.ts';
 
@@ -16,25 +22,25 @@ const LONGEST_LOADING_MS = 8000;
 /** Null: the cashier cancelled. */
 type OnComplete = (chosen: ChosenComponent[] | null) => void;
 
-type Asked = Choice & { callback: OnComplete };
+type BundleRequest = BundleWizard & { callback: OnComplete };
 
-let _bcModalState: Asked | null = null;
+let _bcModalState: BundleRequest | null = null;
 /** Those that came while another one is being chosen: each is asked, however the one before it has ended. */
-const waiting: Asked[] = [];
-let whenClosed: (() => void)[] = [];
+const waitingBundles: BundleRequest[] = [];
+let closeCallbacks: (() => void)[] = [];
 
 defineWindow('bundleChoiceModal', { close: _bcCloseModal });
 
 /** The caller gets no answer when Escape closes the wizard. */
 export async function openBundleChoiceModal(product: Product, onComplete: OnComplete): Promise<void> {
-  const choice = { ...startChoice(product), callback: onComplete };
+  const choice = { ...startBundleWizard(product), callback: onComplete };
   if (stepCount(choice) === 0) return onComplete([]);
-  if (!_bcModalState) return ask(choice);
-  waiting.push(choice);
-  sayNext(choice);
+  if (!_bcModalState) return openWizard(choice);
+  waitingBundles.push(choice);
+  showNextBundleNotice(choice);
 }
 
-async function ask(choice: Asked): Promise<void> {
+async function openWizard(choice: BundleRequest): Promise<void> {
   _bcModalState = choice;
   // Without its tiles it can still be cancelled; unopened it would hold up all that wait.
   const opening = Promise.race([_bcLoadProducts(choice.choices), pause(LONGEST_LOADING_MS)])
@@ -49,16 +55,16 @@ async function ask(choice: Asked): Promise<void> {
 }
 
 /** Two of one kind look alike: without a word the second is taken for the first, which has not gone. */
-function sayNext({ bundleProduct }: Choice): void {
+function showNextBundleNotice({ bundleProduct }: BundleWizard): void {
   showToast(`Следующий комплект: ${bundleProduct.name || 'без названия'}`, 'info');
 }
 
 /** Settles when the last waiting bundle has been chosen or given up; nothing while there is none. */
 export function bundleChoiceUnderWay(): Promise<void> | undefined {
-  return _bcModalState ? new Promise((resolve) => whenClosed.push(resolve)) : undefined;
+  return _bcModalState ? new Promise((resolve) => closeCallbacks.push(resolve)) : undefined;
 }
 
-function showStep(choice: Choice, index: number): void {
+function showStep(choice: BundleWizard, index: number): void {
   choice.currentChoiceIdx = index;
   _bcRenderModal(choice);
   byId('bcModalGrid').scrollTop = 0;
@@ -67,19 +73,19 @@ function showStep(choice: Choice, index: number): void {
 export function _bcNext(click?: MouseEvent): void {
   const choice = _bcModalState;
   // "Готово" lies where "Далее" was: a double touch would give every gift unasked.
-  if (!choice || isSecondTouch(click) || slotStep(choice)?.isComplete === false) return;
+  if (!choice || isSecondTouch(click) || currentSlotStep(choice)?.isComplete === false) return;
   if (choice.currentChoiceIdx + 1 < stepCount(choice)) showStep(choice, choice.currentChoiceIdx + 1);
-  else answer(chosenComponents(choice, bcProductCache));
+  else finishWizard(chosenComponents(choice, bcProductCache));
 }
 
 export function _bcBack(click?: MouseEvent): void {
   const choice = _bcModalState;
   if (!choice || isSecondTouch(click)) return;
   if (choice.currentChoiceIdx > 0) showStep(choice, choice.currentChoiceIdx - 1);
-  else answer(null);
+  else finishWizard(null);
 }
 
-function answer(chosen: ChosenComponent[] | null): void {
+function finishWizard(chosen: ChosenComponent[] | null): void {
   const callback = _bcModalState?.callback;
   _bcCloseModal();
   callback?.(chosen);
@@ -90,13 +96,13 @@ export function _bcCloseModal(): void {
   dropFocus();
   showWindow('bundleChoiceModal', false);
   focusSearchInput();
-  const next = waiting.shift();
+  const next = waitingBundles.shift();
   if (next) {
-    sayNext(next);
-    ask(next);
+    showNextBundleNotice(next);
+    openWizard(next);
     return;
   }
   askWaitingWeights();
-  for (const resolve of whenClosed) resolve();
-  whenClosed = [];
+  for (const resolve of closeCallbacks) resolve();
+  closeCallbacks = [];
 }

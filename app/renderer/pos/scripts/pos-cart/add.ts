@@ -1,20 +1,26 @@
 import type { Product } from '../../../../records/product.ts';
 import type { CartLine } from '../../globals.ts';
-import { thousandths } from '../../lib/line.ts';
-import { banMessage, stockMessage } from '../../lib/line-limits.ts';
+import { roundToThousandths } from '../../lib/line.ts';
+import { saleBanText, stockLimitText } from '../../lib/line-limits.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { focusWeightRowAndAskWeight } from './attention.ts';
 import { renderCart } from './draw.ts';
-import { tellDiscount } from './edit.ts';
+import { warnOfProductDiscount } from './edit.ts';
 import { flashCartRow } from './flash.ts';
-import { serveNextCustomer } from './last-sale.ts';
-import { asksPrice, asksWeight, needsChoice, noPriceMessage, restToWeigh } from './rules.ts';
+import { forgetLastSaleIfSeen } from './last-sale.ts';
+import {
+  needsBundleChoice,
+  needsTypedPrice,
+  needsWeightQuestion,
+  noPriceMessage,
+  remainingStockBelowOne,
+} from './product-rules.ts';
 import { scrollCartToSelected } from './scroll.ts';
-import { showLineTotal } from './sums.ts';
-import { askUniversalPrice } from './universal.ts';
+import { showLineTotalToCustomer } from './sums.ts';
+import { askUniversalPrice } from './universal-product-window.ts';
+import { focusWeightRowAndAskWeight } from './weight-questions.ts';
 
 /** A product with what its finder asks of the cart. */
-export type Incoming = Product & {
+export type ProductToAdd = Product & {
   /** The weight printed on a sticker. Every weighing is a purchase of its own, so it never joins a line. */
   weight_from_barcode?: number | null;
   sale_price?: number | null;
@@ -29,79 +35,85 @@ export type Incoming = Product & {
  * Puts a product into the receipt: onto its line, or as a new one. Answers false only when it was refused; a
  * bundle that is still being chosen and a weight or price that is still being asked count as taken.
  */
-export function addToCart(product: Incoming): false | undefined {
-  if (asksPrice(product)) {
+export function addToCart(product: ProductToAdd): false | undefined {
+  if (needsTypedPrice(product)) {
     window._clearPosSearchInput?.();
     askUniversalPrice((price) => addToCart({ ...product, price, is_universal: true, _force_new_line: true }));
     return;
   }
-  const unpriced = noPriceMessage(product);
-  if (unpriced) {
-    showToast(unpriced, 'error');
+  const priceMessage = noPriceMessage(product);
+  if (priceMessage) {
+    showToast(priceMessage, 'error');
     return false;
   }
-  const ban = banMessage(product);
-  if (ban) return refuse(ban);
-  serveNextCustomer();
+  const banText = saleBanText(product);
+  if (banText) return refuseProduct(banText);
+  forgetLastSaleIfSeen();
 
-  if (needsChoice(product) && window.openBundleChoiceModal) {
+  if (needsBundleChoice(product) && window.openBundleChoiceModal) {
     window.openBundleChoiceModal(product, (chosen) => {
       if (chosen) _addBundleToCart({ ...product, chosen_components: chosen });
     });
     return;
   }
 
-  const sticker = (product.weight_from_barcode ?? 0) > 0;
-  const fixed = (product._fixed_qty ?? 0) > 0 ? product._fixed_qty : undefined;
-  const mergeable = !sticker && product._force_new_line !== true;
-  const present = mergeable ? cart.findIndex((line) => isLineOf(product, line)) : -1;
-  const line = cart[present];
-  const askWeight = !sticker && asksWeight(product);
-  if (askWeight && line) {
+  const hasWeightSticker = (product.weight_from_barcode ?? 0) > 0;
+  const fixedQuantity = (product._fixed_qty ?? 0) > 0 ? product._fixed_qty : undefined;
+  const mayJoin = !hasWeightSticker && product._force_new_line !== true;
+  const lineIndex = mayJoin ? cart.findIndex((line) => mayJoinLine(product, line)) : -1;
+  const line = cart[lineIndex];
+  const needsWeight = !hasWeightSticker && needsWeightQuestion(product);
+  if (needsWeight && line) {
     if (product.promo) line.promo = product.promo;
     window._clearPosSearchInput?.();
-    focusWeightRowAndAskWeight(present, true);
+    focusWeightRowAndAskWeight(lineIndex, true);
     return;
   }
 
-  const known = product.weight_from_barcode || fixed;
-  const rest = known || line ? null : restToWeigh(product, 0);
-  const quantity = known || rest || 1;
-  const shortage = stockMessage(product, line?.quantity ?? 0, quantity);
-  if (shortage) return refuse(shortage);
+  const knownQuantity = product.weight_from_barcode || fixedQuantity;
+  const remainingStock = knownQuantity || line ? null : remainingStockBelowOne(product, 0);
+  const quantity = knownQuantity || remainingStock || 1;
+  const shortage = stockLimitText(product, line?.quantity ?? 0, quantity);
+  if (shortage) return refuseProduct(shortage);
 
   if (line) {
-    Object.assign(line, { quantity: thousandths(line.quantity + quantity), unweighed: false });
+    Object.assign(line, { quantity: roundToThousandths(line.quantity + quantity), unweighed: false });
     if (product.promo) line.promo = product.promo;
     line.service_fee = Boolean(product.service_fee);
-    showAdded(present);
+    showAddedLine(lineIndex);
   } else {
-    const is_labelled = sticker;
-    cart.push({ ...lineOf(product), quantity, quick_added: Boolean(product.quick_added), is_labelled });
-    showAdded(cart.length - 1);
+    const is_labelled = hasWeightSticker;
+    cart.push({
+      ...createCartLine(product),
+      quantity,
+      quick_added: Boolean(product.quick_added),
+      is_labelled,
+    });
+    showAddedLine(cart.length - 1);
   }
-  if (askWeight || (rest && product._skip_auto_weight !== true)) focusWeightRowAndAskWeight(selectedIndex);
+  if (needsWeight || (remainingStock && product._skip_auto_weight !== true))
+    focusWeightRowAndAskWeight(selectedIndex);
 }
 
 /** A marked pack and a labelled bag stand alone, and so does a price that was typed for one thing without a card. */
-function isLineOf(product: Incoming, line: CartLine): boolean {
-  const isTyped = line.is_universal && (!line.barcode || line.price !== product.price);
-  return line.product_id === product.id && !line.mark_code && !line.is_labelled && !isTyped;
+function mayJoinLine(product: ProductToAdd, line: CartLine): boolean {
+  const hasOwnPrice = line.is_universal && (!line.barcode || line.price !== product.price);
+  return line.product_id === product.id && !line.mark_code && !line.is_labelled && !hasOwnPrice;
 }
 
 /** Every bundle is a line of its own: its components were chosen for it alone. */
-export function _addBundleToCart(product: Incoming & Pick<CartLine, 'chosen_components'>): void {
-  const ban = banMessage(product);
+export function _addBundleToCart(product: ProductToAdd & Pick<CartLine, 'chosen_components'>): void {
+  const ban = saleBanText(product);
   if (ban) {
-    refuse(ban);
+    refuseProduct(ban);
     return;
   }
   const bundle = { is_universal: false, is_bundle: true, chosen_components: product.chosen_components ?? [] };
-  cart.push({ ...lineOf(product), ...bundle });
-  showAdded(cart.length - 1);
+  cart.push({ ...createCartLine(product), ...bundle });
+  showAddedLine(cart.length - 1);
 }
 
-export function lineOf(product: Incoming): CartLine {
+export function createCartLine(product: ProductToAdd): CartLine {
   return {
     product_id: product.id,
     name: product.name,
@@ -118,7 +130,7 @@ export function lineOf(product: Incoming): CartLine {
 }
 
 /** Empties the search for the next code and shows the line that was made or grown. */
-export function showAdded(index: number): void {
+export function showAddedLine(index: number): void {
   window._clearPosSearchInput?.();
   selectedIndex = index;
   renderCart();
@@ -126,14 +138,14 @@ export function showAdded(index: number): void {
   flashCartRow(index);
   const line = cart[index];
   if (line) {
-    showLineTotal(line);
+    showLineTotalToCustomer(line);
     window.noteScanned?.(line);
-    tellDiscount(line);
+    warnOfProductDiscount(line);
   }
   focusSearchInput();
 }
 
-export function refuse(message: string, kind: 'error' | 'warning' = 'error'): false {
+export function refuseProduct(message: string, kind: 'error' | 'warning' = 'error'): false {
   showToast(message, kind);
   window._clearPosSearchInput?.();
   return false;

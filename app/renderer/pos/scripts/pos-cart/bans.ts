@@ -1,5 +1,5 @@
 /** Goods that the shop must not sell at certain hours, by this computer's clock. The server checks again. */
-import { clock } from '../../lib/format.ts';
+import { formatClockTime } from '../../lib/format.ts';
 
 interface Ban {
   name: string;
@@ -9,7 +9,7 @@ interface Ban {
 }
 
 /** A product (`id`) or a line of the receipt (`product_id`). */
-type Sellable = { id?: unknown; product_id?: unknown; is_universal?: unknown };
+type ProductOrLine = { id?: unknown; product_id?: unknown; is_universal?: unknown };
 
 let bans: Ban[] | null = null;
 
@@ -19,23 +19,23 @@ export function invalidatePosRestrictionSets(): void {
 }
 
 /** The name of the rule that forbids selling this now; null when nothing does. */
-export function posTimeRestrictionFor(item: Sellable): string | null {
-  const ban = banFor(item);
+export function posTimeRestrictionFor(item: ProductOrLine): string | null {
+  const ban = findActiveBan(item);
   return ban && (ban.name || 'категория');
 }
 
 /** When the ban on this ends; null when there is none now. */
-export function posTimeRestrictionUntil(item: Sellable): string | null {
-  return banFor(item)?.end ?? null;
+export function posTimeRestrictionUntil(item: ProductOrLine): string | null {
+  return findActiveBan(item)?.end ?? null;
 }
 
-function banFor(item: Sellable): Ban | null {
+function findActiveBan(item: ProductOrLine): Ban | null {
   if (!item || item.is_universal === true) return null;
   bans ??= readBans();
   const id = Number(item.product_id ?? item.id);
   if (bans.length === 0 || !id) return null;
-  const now = clock(new Date());
-  return bans.find((ban) => ban.productIds.has(id) && inWindow(now, ban.start, ban.end)) ?? null;
+  const now = formatClockTime(new Date());
+  return bans.find((ban) => ban.productIds.has(id) && isWithinHours(now, ban.start, ban.end)) ?? null;
 }
 
 function readBans(): Ban[] {
@@ -50,7 +50,7 @@ function readBans(): Ban[] {
 }
 
 /** "HH:MM" texts sort like times. A window may run over midnight; one without length lasts all day. */
-function inWindow(now: string, start: string, end: string): boolean {
+function isWithinHours(now: string, start: string, end: string): boolean {
   if (!start || !end) return false;
   if (start === end) return true;
   return start < end ? start <= now && now < end : now >= start || now < end;

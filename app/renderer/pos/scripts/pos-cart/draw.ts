@@ -1,13 +1,13 @@
-import { make } from '../../../lib/elements.ts';
-import { tenge, tengeNodes } from '../../lib/amounts.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { formatTenge, tengeNodes } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { promoPercent } from '../../lib/line.ts';
-import { icon } from '../../lib/parts.ts';
-import { fitRow } from './fit.ts';
-import { drawChange } from './last-sale.ts';
-import { drawRow, rowOf } from './row.ts';
-import { withComma } from './row-notes.ts';
+import { icon } from '../../lib/small-elements.ts';
+import { fitRow } from './fit-row.ts';
+import { drawChangeDue } from './last-sale.ts';
+import { drawRow, rowContent } from './row.ts';
+import { withDecimalComma } from './row-notes.ts';
 import { updateScrollButtons } from './scroll.ts';
 import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent } from './sums.ts';
 
@@ -15,7 +15,7 @@ export const NO_PRICE_HINT =
   'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
 
 /** What each drawn row shows, so that a scan draws its own line and leaves the others alone. */
-const drawn = new WeakMap<Element, string>();
+const drawnContent = new WeakMap<Element, string>();
 
 /** Shows the receipt as `cart` has it now. Whoever changes a line, a discount or the selection calls it. */
 export function renderCart(): void {
@@ -25,85 +25,89 @@ export function renderCart(): void {
     window.terminalCartChanged?.();
     window.resetRestoredPendingLink?.();
   }
-  const rows = cart.map(rowOf);
+  const rows = cart.map(rowContent);
   const discount = rows.reduce((sum, row) => sum + row.discount, 0);
   const fee = getServiceFeeAmount();
   const total = rows.reduce((sum, row) => sum + row.sum, fee) - discount;
-  const unpriced = rows.some((row) => row.problem);
+  const hasUnpricedLine = rows.some((row) => row.lacksPrice);
 
-  const list = find('cartItems');
+  const list = findById('cartItems');
   list?.classList.toggle('many', rows.length >= 10);
-  const fresh: HTMLElement[] = [];
-  if (list && rows.length === 0) list.replaceChildren(emptyCart());
+  const newElements: HTMLElement[] = [];
+  if (list && rows.length === 0) list.replaceChildren(emptyCartNote());
   else if (list) {
     for (const [index, row] of rows.entries()) {
       const content = JSON.stringify(row);
-      const present = list.children[index];
-      if (present && drawn.get(present) === content) continue;
-      const own = drawRow(row);
-      drawn.set(own, content);
-      fresh.push(own);
-      if (present) present.replaceWith(own);
-      else list.append(own);
+      const oldElement = list.children[index];
+      if (oldElement && drawnContent.get(oldElement) === content) continue;
+      const newElement = drawRow(row);
+      drawnContent.set(newElement, content);
+      newElements.push(newElement);
+      if (oldElement) oldElement.replaceWith(newElement);
+      else list.append(newElement);
     }
     while (list.children.length > rows.length) list.lastElementChild?.remove();
   }
 
-  const sum = find('totalAmount');
+  const sum = findById('totalAmount');
   sum?.replaceChildren(...(rows.length > 0 ? tengeNodes(total) : ['0']));
   sum?.classList.toggle('long', total >= 1_000_000);
-  drawChange();
-  showFee(fee);
-  showDiscount(discount);
-  const pay = find<HTMLButtonElement>('payBtn');
-  if (pay) {
-    pay.disabled = rows.length === 0 || unpriced;
-    pay.title = unpriced ? NO_PRICE_HINT : '';
+  drawChangeDue();
+  showServiceFee(fee);
+  showTotalDiscount(discount);
+  const payButton = findById<HTMLButtonElement>('payBtn');
+  if (payButton) {
+    payButton.disabled = rows.length === 0 || hasUnpricedLine;
+    payButton.title = hasUnpricedLine ? NO_PRICE_HINT : '';
   }
   updateDiscountButton();
   window._loyRenderCartRow?.();
   window.updatePendingModalState?.();
   // Last, for it measures the page.
-  fresh.forEach(fitRow);
+  newElements.forEach(fitRow);
   requestAnimationFrame(updateScrollButtons);
 }
 
-function emptyCart(): HTMLElement {
-  return make(
+function emptyCartNote(): HTMLElement {
+  return makeElement(
     'div',
     { className: 'cart-empty' },
-    make('div', { className: 'cart-empty-picture' }, icon('shopping-cart')),
+    makeElement('div', { className: 'cart-empty-picture' }, icon('shopping-cart')),
     'Корзина пуста',
   );
 }
 
-function showFee(fee: number): void {
-  const row = find('cartServiceFeeRow');
+function showServiceFee(fee: number): void {
+  const row = findById('cartServiceFeeRow');
   if (!row) return;
   row.hidden = fee <= 0;
   if (fee <= 0) return;
   row.replaceChildren(
-    make('span', {}, `${getServiceFeeName()} ${withComma(getServiceFeePercent())}%`),
-    make('span', {}, `+${tenge(fee)}`),
+    makeElement('span', {}, `${getServiceFeeName()} ${withDecimalComma(getServiceFeePercent())}%`),
+    makeElement('span', {}, `+${formatTenge(fee)}`),
   );
 }
 
-function showDiscount(discount: number): void {
-  const row = find('cartDiscountRow');
+function showTotalDiscount(discount: number): void {
+  const row = findById('cartDiscountRow');
   if (!row) return;
   // Given before the first product it has no amount yet, and would come as a surprise.
-  const isAhead = cart.length === 0 && cartDiscountPercent > 0;
-  row.hidden = discount <= 0 && !isAhead;
+  const isBeforeGoods = cart.length === 0 && cartDiscountPercent > 0;
+  row.hidden = discount <= 0 && !isBeforeGoods;
   const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
-  row.textContent = isAhead ? label : `${label}: −${tenge(discount)}`;
+  row.textContent = isBeforeGoods ? label : `${label}: −${formatTenge(discount)}`;
 }
 
 /** A discount on the whole receipt never joins one on a product. */
 function updateDiscountButton(): void {
-  const button = find<HTMLButtonElement>('discountBtn');
+  const button = findById<HTMLButtonElement>('discountBtn');
   if (!button || !shopRules().pos_allow_discount) return;
-  const promo = cart.some((line) => promoPercent(line) > 0);
-  const byProduct = Object.keys(itemDiscounts).length > 0;
-  button.disabled = promo || byProduct;
-  button.title = promo ? 'В чеке есть акционные товары' : byProduct ? 'Есть скидки на отдельные товары' : '';
+  const hasPromo = cart.some((line) => promoPercent(line) > 0);
+  const hasItemDiscounts = Object.keys(itemDiscounts).length > 0;
+  button.disabled = hasPromo || hasItemDiscounts;
+  button.title = hasPromo
+    ? 'В чеке есть акционные товары'
+    : hasItemDiscounts
+      ? 'Есть скидки на отдельные товары'
+      : '';
 }

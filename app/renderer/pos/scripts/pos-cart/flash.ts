@@ -1,35 +1,35 @@
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 
 /** By a timer, in a few steps: without a graphics card each frame of an animation would hold up the next line. */
 const STRENGTHS = [0.35, 0.26, 0.18, 0.09];
 const STEP_MS = 150;
 
-let flashing: HTMLElement | undefined;
-let timer: ReturnType<typeof setTimeout> | undefined;
+let flashingRow: HTMLElement | undefined;
+let fadeTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** A short flash tells the cashier which line has just counted a product. One row has it at a time. */
 export function flashCartRow(index: number): void {
   // The row may be drawn once more before it is seen.
   requestAnimationFrame(() => {
-    const row = find('cartItems')?.children[index];
+    const row = findById('cartItems')?.children[index];
     if (!(row instanceof HTMLElement)) return;
     endFlash();
-    flashing = row;
+    flashingRow = row;
     row.classList.add('flash');
-    fade(0);
+    fadeFlash(0);
   });
 }
 
-function fade(step: number): void {
+function fadeFlash(step: number): void {
   if (step === STRENGTHS.length) endFlash();
   else {
-    flashing?.style.setProperty('--flash', String(STRENGTHS[step]));
-    timer = setTimeout(fade, STEP_MS, step + 1);
+    flashingRow?.style.setProperty('--flash', String(STRENGTHS[step]));
+    fadeTimer = setTimeout(fadeFlash, STEP_MS, step + 1);
   }
 }
 
 function endFlash(): void {
-  clearTimeout(timer);
-  flashing?.classList.remove('flash');
-  flashing = undefined;
+  clearTimeout(fadeTimer);
+  flashingRow?.classList.remove('flash');
+  flashingRow = undefined;
 }

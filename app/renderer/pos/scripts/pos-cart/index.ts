@@ -1,40 +1,33 @@
-import { wireRows } from './clicks.ts';
-import { wireScrolling } from './scroll.ts';
+import { listenForRowClicks } from './row-clicks.ts';
+import { setUpScrolling } from './scroll.ts';
 
 export { _addBundleToCart, addToCart } from './add.ts';
-export {
-  askWaitingWeights,
-  focusWeightRowAndAskWeight,
-  onQtyModalClosed,
-  queueWeightQuestion,
-  refuseBag,
-} from './attention.ts';
 export { invalidatePosRestrictionSets, posTimeRestrictionFor, posTimeRestrictionUntil } from './bans.ts';
-export { renderCart } from './draw.ts';
-export {
-  decreaseQuantity,
-  deleteSelected,
-  forMeantLine,
-  increaseQuantity,
-  setQuantity,
-  takeOut,
-} from './edit.ts';
-export { flashCartRow } from './flash.ts';
-export { changeJustShown, forgetLastSale, serveNextCustomer, showLastSale } from './last-sale.ts';
-export {
-  _addToCartMarkUnreadable,
-  addScannedMarkedProduct,
-  addToCartWithMarkCode,
-  isSamePack,
-} from './marked.ts';
 export {
   applyChangePrice,
   changePriceNumpadClear,
   changePriceNumpadPress,
   closeChangePriceModal,
   openChangePriceModal,
-} from './price.ts';
-export { needsChoice } from './rules.ts';
+} from './change-price-window.ts';
+export { renderCart } from './draw.ts';
+export {
+  decreaseQuantity,
+  deleteSelected,
+  forMeantLine,
+  increaseQuantity,
+  removeFromCart,
+  setQuantity,
+} from './edit.ts';
+export { flashCartRow } from './flash.ts';
+export { forgetLastSale, forgetLastSaleIfSeen, noteChangeShown, showLastSale } from './last-sale.ts';
+export {
+  _addToCartMarkUnreadable,
+  addScannedMarkedProduct,
+  addToCartWithMarkCode,
+  isSamePack,
+} from './marked-goods.ts';
+export { needsBundleChoice } from './product-rules.ts';
 export {
   scrollCart,
   scrollCartToSelected,
@@ -52,8 +45,8 @@ export {
   getServiceFeeName,
   getServiceFeePercent,
   isOfdEnabled,
-  showLineTotal,
-  showReceiptTotal,
+  showLineTotalToCustomer,
+  showReceiptTotalToCustomer,
 } from './sums.ts';
 export {
   addUniversalProduct,
@@ -61,11 +54,18 @@ export {
   openUniversalProductModal,
   universalNumpadClear,
   universalNumpadPress,
-} from './universal.ts';
-export { refuseUnpayable } from './unpayable.ts';
+} from './universal-product-window.ts';
+export { refuseUnpayableCart } from './unpayable-cart.ts';
+export {
+  askWaitingWeights,
+  focusWeightRowAndAskWeight,
+  onQtyModalClosed,
+  queueWeightQuestion,
+  refuseBag,
+} from './weight-questions.ts';
 
-wireRows();
-wireScrolling();
+listenForRowClicks();
+setUpScrolling();
 // The currency sign and the Kazakh letters lie in font files of their own. The first price would stay invisible until
 // its file is read, and a name that comes when the server is away would have another font until the next loading.
 document.fonts.load('1rem "Golos Text"', '₸Қ').catch(() => undefined);

@@ -1,7 +1,7 @@
-import { make } from '../../../lib/elements.ts';
+import { makeElement } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
 import { markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
-import { smallIcon } from '../../lib/parts.ts';
+import { smallIcon } from '../../lib/small-elements.ts';
 
 /** The sign under the line's name; null for a line without marking. */
 export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
@@ -9,18 +9,18 @@ export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadabl
     const parts = markCodeParts(line.mark_code);
     const code = parts
       ? [
-          make('b', {}, parts.gtin),
+          makeElement('b', {}, parts.gtin),
           ...[parts.serial, parts.check].filter(Boolean).map((part) => ` · ${part}`),
         ]
       : [withoutSeparators(line.mark_code)];
-    return badge('good', 'check', 'DataMatrix', make('span', { className: 'mark-code' }, ...code));
+    return markBadge('good', 'check', 'DataMatrix', makeElement('span', { className: 'mark-code' }, ...code));
   }
   if (!line.mark_unreadable) return null;
-  const text = make('span', {}, 'продаётся без марки');
-  return badge('warning', 'triangle-alert', 'DataMatrix не прочитан', text);
+  const text = makeElement('span', {}, 'продаётся без марки');
+  return markBadge('warning', 'triangle-alert', 'DataMatrix не прочитан', text);
 }
 
-function badge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
+function markBadge(kind: string, icon: string, title: string, text: HTMLElement): HTMLElement {
   const picture = smallIcon(icon);
-  return make('span', { className: `cart-mark ${kind}` }, picture, make('b', {}, title), text);
+  return makeElement('span', { className: `cart-mark ${kind}` }, picture, makeElement('b', {}, title), text);
 }

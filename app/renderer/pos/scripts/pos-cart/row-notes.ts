@@ -1,34 +1,41 @@
 import type { ChosenComponent } from '../../../../records/product.ts';
-import { make } from '../../../lib/elements.ts';
-import { smallIcon } from '../../lib/parts.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { smallIcon } from '../../lib/small-elements.ts';
 import { markBadgeHtml } from './mark-badge.ts';
-import type { Row } from './row.ts';
+import type { RowContent } from './row.ts';
 
 /** The line under a name: promotion, fee, missing price, ban, bundle parts, marking code. */
-export function rowNotes({ promo, fee, problem, bannedUntil, components, mark }: Row): HTMLElement[] {
+export function rowNotes({
+  promo,
+  fee,
+  lacksPrice,
+  bannedUntil,
+  components,
+  mark,
+}: RowContent): HTMLElement[] {
   const notes: (HTMLElement | null)[] = [];
-  if (promo) notes.push(note('', 'tag', `Акция −${promo.percent}%`, `Акция: ${promo.name}`));
+  if (promo) notes.push(noteElement('', 'tag', `Акция −${promo.percent}%`, `Акция: ${promo.name}`));
   if (fee) {
-    const percent = `+${withComma(fee.percent)}%`;
-    notes.push(note('', 'hand-coins', percent, `${fee.name}: ${percent} к сумме чека`));
+    const percent = `+${withDecimalComma(fee.percent)}%`;
+    notes.push(noteElement('', 'hand-coins', percent, `${fee.name}: ${percent} к сумме чека`));
   }
-  if (problem) {
+  if (lacksPrice) {
     const hint = 'Установите цену через «Изменить цену» или удалите позицию';
-    notes.push(note('error', 'triangle-alert', 'цена не задана', hint));
+    notes.push(noteElement('error', 'triangle-alert', 'цена не задана', hint));
   }
-  if (bannedUntil) notes.push(note('error', 'clock', `продажа запрещена до ${bannedUntil}`));
+  if (bannedUntil) notes.push(noteElement('error', 'clock', `продажа запрещена до ${bannedUntil}`));
   if (components.length > 0) notes.push(bundleNote(components));
   notes.push(markBadgeHtml(mark));
-  const shown = notes.filter((element) => element !== null);
-  return shown.length > 0 ? [make('div', { className: 'cart-marks' }, ...shown)] : [];
+  const noteElements = notes.filter((element) => element !== null);
+  return noteElements.length > 0 ? [makeElement('div', { className: 'cart-marks' }, ...noteElements)] : [];
 }
 
-function note(kind: string, picture: string, text: string, title = ''): HTMLElement {
-  return make(
+function noteElement(kind: string, picture: string, text: string, title = ''): HTMLElement {
+  return makeElement(
     'span',
     { className: `cart-mark ${kind}`.trim(), title },
     smallIcon(picture),
-    make('span', {}, text),
+    makeElement('span', {}, text),
   );
 }
 
@@ -38,10 +45,15 @@ function bundleNote(components: ChosenComponent[]): HTMLElement {
     `${at > 0 ? ', ' : ''}${quantity > 1 ? `${quantity}× ` : ''}${name ?? ''}`,
     ...(bonus ? [' ', smallIcon('gift')] : []),
   ]);
-  return make('span', { className: 'cart-mark' }, smallIcon('package'), make('span', {}, ...parts));
+  return makeElement(
+    'span',
+    { className: 'cart-mark' },
+    smallIcon('package'),
+    makeElement('span', {}, ...parts),
+  );
 }
 
 /** 2.5 → "2,5" */
-export function withComma(percent: number): string {
+export function withDecimalComma(percent: number): string {
   return String(percent).replace('.', ',');
 }

@@ -1,56 +1,56 @@
 /** The receipt has no scroll bar: it is scrolled by touch and by the two arrow buttons over it. */
-import { find, setShown } from '../../lib/dom.ts';
+import { findById, setShown } from '../../lib/dom.ts';
 
 const STEP_PX = 80;
 const REPEAT_MS = 150;
 const GLIDE_MS = 250;
 
 let scrolledAt = Number.NEGATIVE_INFINITY;
-let repetition: ReturnType<typeof setInterval> | undefined;
+let repeatTimer: ReturnType<typeof setInterval> | undefined;
 
 /** Smoothly, unless lines come faster than the list glides: it would lag, and the newest would never be in view. */
 export function scrollCartToSelected(): void {
   const now = performance.now();
   const behavior = now - scrolledAt < GLIDE_MS ? 'instant' : 'smooth';
   scrolledAt = now;
-  find('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior, block: 'nearest' });
+  findById('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior, block: 'nearest' });
 }
 
 /** -1 up, 1 down */
 export function scrollCart(direction: number): void {
-  find('cartItems')?.scrollBy({ top: STEP_PX * direction, behavior: 'smooth' });
+  findById('cartItems')?.scrollBy({ top: STEP_PX * direction, behavior: 'smooth' });
 }
 
 /** Scrolls until `stopScrollCart`. */
 export function startScrollCart(direction: number): void {
   stopScrollCart();
   scrollCart(direction);
-  repetition = setInterval(() => scrollCart(direction), REPEAT_MS);
+  repeatTimer = setInterval(() => scrollCart(direction), REPEAT_MS);
 }
 
 export function stopScrollCart(): void {
-  clearInterval(repetition);
+  clearInterval(repeatTimer);
 }
 
 export function updateScrollButtons(): void {
-  const list = find('cartItems');
+  const list = findById('cartItems');
   if (!list) return;
-  const long = list.scrollHeight > list.clientHeight;
+  const isScrollable = list.scrollHeight > list.clientHeight;
   // A hidden button no longer hears that it was let go.
-  if (!long) stopScrollCart();
-  setShown('cartScrollUp', long);
-  setShown('cartScrollDown', long);
+  if (!isScrollable) stopScrollCart();
+  setShown('cartScrollUp', isScrollable);
+  setShown('cartScrollDown', isScrollable);
 }
 
-export function wireScrolling(): void {
-  find('cartItems')?.addEventListener('scroll', updateScrollButtons, { passive: true });
+export function setUpScrolling(): void {
+  findById('cartItems')?.addEventListener('scroll', updateScrollButtons, { passive: true });
   window.addEventListener('resize', updateScrollButtons);
-  wireButton('cartScrollUp', -1);
-  wireButton('cartScrollDown', 1);
+  setUpScrollButton('cartScrollUp', -1);
+  setUpScrollButton('cartScrollDown', 1);
 }
 
-function wireButton(id: string, direction: number): void {
-  const button = find(id);
+function setUpScrollButton(id: string, direction: number): void {
+  const button = findById(id);
   if (!button) return;
   button.addEventListener('touchstart', (event) => {
     event.preventDefault();

@@ -1,4 +1,4 @@
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { renderCart } from './draw.ts';
 
 export function selectItem(index: number): void {
@@ -17,7 +17,7 @@ export function toggleItem(event: Event, index: number): void {
 }
 
 export function toggleSelectAll(): void {
-  const all = find<HTMLInputElement>('selectAll')?.checked ?? false;
+  const all = findById<HTMLInputElement>('selectAll')?.checked ?? false;
   for (const line of cart) line.selected = all;
   renderCart();
 }

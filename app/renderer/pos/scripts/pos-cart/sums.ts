@@ -6,7 +6,7 @@ import {
   discountAmount,
   discountIdOf,
   discountPercent,
-  isFiscal,
+  hasFiscalOperator,
   lacksPrice,
   promoPercent,
   serviceFee,
@@ -16,7 +16,7 @@ import { calcItemSum } from '../pos-core/index.ts';
 
 /** Whether receipts go to a fiscal operator, which also decides how a line's sum is rounded. */
 export function isOfdEnabled(): boolean {
-  return isFiscal(shopRules());
+  return hasFiscalOperator(shopRules());
 }
 
 /** The line's sum before discounts. A line still without a price counts as 0, or the total would be no number. */
@@ -45,12 +45,12 @@ export function lineTotal(line: CartLine): number {
 }
 
 /** To the customer, on his display: whenever the line's sum was changed by hand or by a scan. */
-export function showLineTotal(line: CartLine): void {
+export function showLineTotalToCustomer(line: CartLine): void {
   window.cdShowItemPrice?.(lineTotal(line));
 }
 
 /** After a window that has shown him another sum. */
-export function showReceiptTotal(): void {
+export function showReceiptTotalToCustomer(): void {
   if (cart.length > 0) window.cdShowCartTotal?.(getCartTotal());
   else window.cdClear?.();
 }
@@ -83,6 +83,6 @@ export function _isZeroPrice(value: unknown): boolean {
   return Number.isFinite(price) && price <= 0;
 }
 
-export function isProblemLine(line: CartLine): boolean {
+export function isUnpricedLine(line: CartLine): boolean {
   return lacksPrice(line, getItemDiscountAmount(line));
 }

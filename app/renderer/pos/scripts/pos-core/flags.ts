@@ -1,13 +1,13 @@
 import { isRecord } from '../../../../records/result.ts';
 import type { PosFlags } from '../../globals.ts';
-import { readJson, writeJson } from '../../lib/storage.ts';
+import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
 
 const KEY = 'posFlags';
 
 // The last map that the server sent outlives a reload, so what it switched off stays off.
-const stored = readJson<PosFlags>(KEY);
-const fromDocument = typeof POS_FLAGS === 'undefined' ? undefined : POS_FLAGS;
-window.POS_FLAGS = isRecord(stored) ? stored : (fromDocument ?? {});
+const storedFlags = readStoredJson<PosFlags>(KEY);
+const documentFlags = typeof POS_FLAGS === 'undefined' ? undefined : POS_FLAGS;
+window.POS_FLAGS = isRecord(storedFlags) ? storedFlags : (documentFlags ?? {});
 
 /** Whether a newer behaviour of the page is on: it is, unless the server switched it off. */
 export function posFlag(name: string): boolean {
@@ -19,7 +19,7 @@ export function posFlag(name: string): boolean {
 export function posApplyFlags(flags: unknown): void {
   if (!isRecord(flags)) return;
   window.POS_FLAGS = flags;
-  writeJson(KEY, flags);
+  writeStoredJson(KEY, flags);
   try {
     window.escposSyncFlags?.();
   } catch {

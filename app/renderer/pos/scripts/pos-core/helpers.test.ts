@@ -5,10 +5,10 @@ import { fetchWithTimeout } from './helpers.ts';
 
 let server: Server;
 let address: string;
-const scope: { posNetFailAt?: number } = {};
+const pageWindow: { posNetFailAt?: number } = {};
 
 beforeAll(async () => {
-  vi.stubGlobal('window', scope);
+  vi.stubGlobal('window', pageWindow);
   server = createServer(({ url }, response) => {
     if (url === '/silent') return;
     response.writeHead(url === '/missing' ? 404 : 200, { 'Content-Type': 'application/json' });
@@ -26,9 +26,9 @@ afterAll(() => {
 
 test('a refusal is an answer; silence is a failure that others can see', async () => {
   expect((await fetchWithTimeout(`${address}/missing`)).status).toBe(404);
-  expect(scope.posNetFailAt).toBeUndefined();
+  expect(pageWindow.posNetFailAt).toBeUndefined();
   await expect(fetchWithTimeout(`${address}/silent`, {}, 50)).rejects.toMatchObject({ name: 'AbortError' });
-  expect(scope.posNetFailAt).toBeGreaterThan(0);
+  expect(pageWindow.posNetFailAt).toBeGreaterThan(0);
 });
 
 test('an answer that has begun in time may take longer for its body', async () => {

@@ -1,9 +1,9 @@
 import type { CartLine, ToastKind } from '../../globals.ts';
 import { isDesktop, shopRules } from '../../lib/context.ts';
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { lineSum } from '../../lib/line.ts';
 import { FETCH_TIMEOUT_MS } from '../../lib/server.ts';
-import { openWindows } from '../../lib/windows.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
 
 /** The line's sum before discounts, in whole tenge. */
 export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number {
@@ -37,7 +37,7 @@ export function showToast(msg: string, type: ToastKind = 'success', duration = 3
   toast.className = `toast toast-${type}`;
   toast.textContent = msg;
   toast.dataset.name = name;
-  find('toastContainer')?.append(toast);
+  findById('toastContainer')?.append(toast);
   setTimeout(() => toast.remove(), duration);
 }
 
@@ -48,13 +48,13 @@ export function endToasts(name: string): void {
 
 /** Brings the cursor back to where the scanner types, unless a window or another field needs it. */
 export function focusSearchInput(): void {
-  if (!isDesktop() || openWindows().length > 0) return;
+  if (!isDesktop() || listOpenWindows().length > 0) return;
   // Half a code would go into the field and half stay behind. The scan brings the cursor itself.
   if (window._scannerBuffer) return;
   const focused = document.activeElement;
   const typing = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
   if (typing && focused.id !== 'searchInput') return;
-  find('searchInput')?.focus();
+  findById('searchInput')?.focus();
 }
 
 /** A fresh key by which the server knows a repeated request. */

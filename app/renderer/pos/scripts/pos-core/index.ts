@@ -1,6 +1,6 @@
 import './state.ts';
-import { startPage } from './start.ts';
-import { startWaitSummary } from './waits.ts';
+import { startPage } from './start-page.ts';
+import { startWaitSummary } from './wait-counters.ts';
 
 export {
   escapeHtml,
@@ -11,6 +11,13 @@ export {
   isWeightUnit,
 } from '../../lib/format.ts';
 export { roundAmount } from '../../lib/money.ts';
+export {
+  _terminalAlert,
+  _terminalConfirm,
+  _terminalDialog,
+  answerButton,
+  waitUntilMessagesRead,
+} from './dialogs.ts';
 export { posApplyFlags, posFlag } from './flags.ts';
 export {
   calcItemSum,
@@ -21,13 +28,6 @@ export {
   showToast,
 } from './helpers.ts';
 export {
-  _terminalAlert,
-  _terminalConfirm,
-  _terminalDialog,
-  answerButton,
-  messagesRead,
-} from './messages.ts';
-export {
   checkHealth,
   initDesktopOnlineStatus,
   reconnect,
@@ -37,8 +37,8 @@ export {
 } from './online-status.ts';
 export { initSellerSelector, selectSeller, toggleSellerDropdown } from './sellers.ts';
 export { closeSessionInvalidModal, restartCashierApp, showSessionInvalidModal } from './session.ts';
-export { updateClock } from './start.ts';
-export { posConnDoubt, posNetErrKind, posWaitNote } from './waits.ts';
+export { updateClock } from './start-page.ts';
+export { posConnDoubt, posNetErrKind, posWaitNote } from './wait-counters.ts';
 export * from './window-controls.ts';
 
 startWaitSummary();

@@ -1,6 +1,6 @@
 import { isDesktop } from '../../lib/context.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
-import { track } from '../../lib/track.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { trackEvent } from '../../lib/track-event.ts';
 import { showToast } from './helpers.ts';
 import { showSessionInvalidModal } from './session.ts';
 
@@ -14,15 +14,15 @@ export function setOnlineStatus(online: boolean): void {
   isOnline = online;
   window.posConn?.observe(online);
   if (online !== previous) {
-    track('pos.online_status.changed', {
+    trackEvent('pos.online_status.changed', {
       new_status: online ? 'online' : 'offline',
       prev_status: previous === undefined ? 'unknown' : previous ? 'online' : 'offline',
       is_desktop: isDesktop(),
     });
   }
 
-  const dot = find('statusDot');
-  const label = find('statusLabel');
+  const dot = findById('statusDot');
+  const label = findById('statusLabel');
   dot?.classList.remove('syncing');
   dot?.classList.toggle('offline', !online);
   if (dot) dot.title = online ? 'Соединение с сервером' : 'Нет соединения с сервером';
@@ -30,7 +30,7 @@ export function setOnlineStatus(online: boolean): void {
   label?.classList.toggle('offline', !online);
   setShown('linkNoteLost', !online);
   if (online) {
-    find('connectionLostOverlay')?.classList.remove('show');
+    findById('connectionLostOverlay')?.classList.remove('show');
   } else if (label) {
     label.textContent = 'оффлайн';
     label.classList.remove('syncing');
@@ -45,7 +45,7 @@ export function setOnlineStatus(online: boolean): void {
 
 /** Shows how many sales, refunds and repayments the server doesn't have, also those that it does not take. */
 export async function updateUnsyncedStatus(): Promise<void> {
-  const badge = find('unsyncedCount');
+  const badge = findById('unsyncedCount');
   const bridge = window.DesktopBridge;
   if (!badge || !bridge?.getAllUnsyncedCounts) return;
   try {
@@ -61,8 +61,8 @@ export async function updateUnsyncedStatus(): Promise<void> {
 }
 
 function showUploading(uploading: boolean): void {
-  const dot = find('statusDot');
-  const label = find('statusLabel');
+  const dot = findById('statusDot');
+  const label = findById('statusLabel');
   dot?.classList.toggle('syncing', uploading);
   label?.classList.toggle('syncing', uploading);
   label?.classList.toggle('show', uploading);
@@ -76,7 +76,7 @@ function showUploading(uploading: boolean): void {
 export async function initDesktopOnlineStatus(): Promise<void> {
   const bridge = window.DesktopBridge;
   if (!bridge) return;
-  find('connectionLostOverlay')?.classList.remove('show');
+  findById('connectionLostOverlay')?.classList.remove('show');
   let online = false;
   try {
     online = (await bridge.getOnlineStatus!()).online;
@@ -104,11 +104,11 @@ export async function initDesktopOnlineStatus(): Promise<void> {
   unsyncedStatusInterval = setInterval(updateUnsyncedStatus, 10_000);
   updateUnsyncedStatus();
   clearInterval(onlineStatusPollingInterval);
-  onlineStatusPollingInterval = setInterval(followHost, 15_000);
+  onlineStatusPollingInterval = setInterval(adoptHostStatus, 15_000);
 }
 
 /** Makes up for a push that was missed. */
-async function followHost(): Promise<void> {
+async function adoptHostStatus(): Promise<void> {
   try {
     const status = await window.DesktopBridge?.getOnlineStatus?.();
     if (!status || status.online === isOnline) return;
@@ -129,10 +129,10 @@ export function startHealthCheck(): void {
 
 export async function checkHealth(): Promise<void> {
   if (isDesktop()) return;
-  setOnlineStatus(await askHealth(5000).catch(() => false));
+  setOnlineStatus(await isHealthCheckPassed(5000).catch(() => false));
 }
 
-async function askHealth(timeoutMs: number): Promise<boolean> {
+async function isHealthCheckPassed(timeoutMs: number): Promise<boolean> {
   const response = await fetch('/api/health', { signal: AbortSignal.timeout(timeoutMs) });
   return response.ok;
 }
@@ -140,21 +140,21 @@ async function askHealth(timeoutMs: number): Promise<boolean> {
 /** The button of the cover that says the connection is lost. */
 export async function reconnect(): Promise<void> {
   const button = document.querySelector('.connection-lost-btn');
-  const status = find('reconnectStatus');
-  const say = (text: string, failed: boolean) => {
+  const status = findById('reconnectStatus');
+  const showReconnectStatus = (text: string, failed: boolean) => {
     if (!status) return;
     status.textContent = text;
     status.classList.toggle('error', failed);
   };
   button?.classList.add('loading');
-  say('Подключение...', false);
+  showReconnectStatus('Подключение...', false);
   try {
-    if (await askHealth(10_000)) {
-      say('Подключено!', false);
+    if (await isHealthCheckPassed(10_000)) {
+      showReconnectStatus('Подключено!', false);
       setOnlineStatus(true);
-    } else say('Сервер недоступен', true);
+    } else showReconnectStatus('Сервер недоступен', true);
   } catch {
-    say('Не удалось подключиться. Попробуйте ещё раз.', true);
+    showReconnectStatus('Не удалось подключиться. Попробуйте ещё раз.', true);
   }
   button?.classList.remove('loading');
 }

@@ -1,30 +1,35 @@
-import { make } from '../../../lib/elements.ts';
-import { find } from '../../lib/dom.ts';
-import { key } from '../../lib/parts.ts';
-import { mayLeavePage } from '../../lib/way-out.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById } from '../../lib/dom.ts';
+import { mayLeavePage } from '../../lib/leave-page.ts';
+import { makeButton } from '../../lib/small-elements.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
-const WHAT_NOW = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
+const CONTINUE_OFFLINE_TEXT = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
 
 /** The server ended the cashier's session. A later notice takes the place of an earlier one. */
 export function showSessionInvalidModal(message?: string, title?: string): void {
   closeSessionInvalidModal();
   const text =
     message || 'Сессия истекла. Для продолжения работы онлайн необходимо перезапустить приложение.';
-  const modal = make(
+  const modal = makeElement(
     'div',
     { id: 'sessionInvalidModal', className: 'modal-overlay modal-top' },
-    make(
+    makeElement(
       'div',
       { className: 'modal' },
-      make('div', { className: 'modal-header' }, make('h2', {}, title || 'Сессия истекла')),
-      make('div', { className: 'modal-body' }, make('p', {}, text), make('p', {}, WHAT_NOW)),
-      make(
+      makeElement('div', { className: 'modal-header' }, makeElement('h2', {}, title || 'Сессия истекла')),
+      makeElement(
+        'div',
+        { className: 'modal-body' },
+        makeElement('p', {}, text),
+        makeElement('p', {}, CONTINUE_OFFLINE_TEXT),
+      ),
+      makeElement(
         'div',
         { className: 'modal-footer' },
-        key('btn', closeSessionInvalidModal, 'Продолжить оффлайн'),
-        key('btn btn-main', restartCashierApp, 'Перезапустить'),
+        makeButton('btn', closeSessionInvalidModal, 'Продолжить оффлайн'),
+        makeButton('btn btn-main', restartCashierApp, 'Перезапустить'),
       ),
     ),
   );
@@ -34,7 +39,7 @@ export function showSessionInvalidModal(message?: string, title?: string): void 
 }
 
 export function closeSessionInvalidModal(): void {
-  find('sessionInvalidModal')?.remove();
+  findById('sessionInvalidModal')?.remove();
 }
 
 export async function restartCashierApp(): Promise<void> {

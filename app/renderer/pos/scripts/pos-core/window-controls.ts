@@ -1,5 +1,5 @@
-import { find, setShown, setText } from '../../lib/dom.ts';
-import { readText, writeText } from '../../lib/storage.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 
 const ZOOM_KEY = 'posZoomLevel';
 
@@ -13,15 +13,15 @@ export function toggleFullscreen(): void {
 
 /** Follows the browser's own full screen. */
 export function updateFullscreenButton(): void {
-  const button = document.querySelector<HTMLElement>('.pos-fullscreen-btn') ?? find('fullscreenBtn');
+  const button = document.querySelector<HTMLElement>('.pos-fullscreen-btn') ?? findById('fullscreenBtn');
   if (!button) return;
-  const full = Boolean(document.fullscreenElement);
-  button.hidden = full;
-  button.classList.toggle('is-fullscreen', full);
-  button.title = full ? 'Выйти из полноэкранного режима' : 'Полноэкранный режим (F11)';
-  const icon = find('fullscreenIcon')?.classList;
-  icon?.toggle('icon-minimize', full);
-  icon?.toggle('icon-maximize', !full);
+  const isFullscreen = Boolean(document.fullscreenElement);
+  button.hidden = isFullscreen;
+  button.classList.toggle('is-fullscreen', isFullscreen);
+  button.title = isFullscreen ? 'Выйти из полноэкранного режима' : 'Полноэкранный режим (F11)';
+  const icon = findById('fullscreenIcon')?.classList;
+  icon?.toggle('icon-minimize', isFullscreen);
+  icon?.toggle('icon-maximize', !isFullscreen);
 }
 
 export function toggleWindowMode(): void {
@@ -39,10 +39,10 @@ export function minimizeApp(): void {
 export async function initZoom(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getZoom) return;
-  const stored = Number(readText(ZOOM_KEY));
-  const percent = stored || 100;
+  const storedPercent = Number(readStoredText(ZOOM_KEY));
+  const percent = storedPercent || 100;
   // The window still has the zoom of the page before, and the online and the offline page remember their own.
-  if (stored || (await host.getZoom()) !== 1) await host.setZoom?.(percent / 100);
+  if (storedPercent || (await host.getZoom()) !== 1) await host.setZoom?.(percent / 100);
   updateZoomDisplay(percent);
 }
 
@@ -50,9 +50,11 @@ export async function initZoom(): Promise<void> {
 export async function changeZoom(delta: number): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.setZoom) return;
-  const percent = delta ? Math.min(150, Math.max(80, (Number(readText(ZOOM_KEY)) || 100) + delta)) : 100;
+  const percent = delta
+    ? Math.min(150, Math.max(80, (Number(readStoredText(ZOOM_KEY)) || 100) + delta))
+    : 100;
   await host.setZoom(percent / 100);
-  writeText(ZOOM_KEY, delta ? String(percent) : null);
+  writeStoredText(ZOOM_KEY, delta ? String(percent) : null);
   updateZoomDisplay(percent);
 }
 

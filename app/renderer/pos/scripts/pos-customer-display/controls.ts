@@ -2,44 +2,44 @@ import { DEFAULT_DISPLAY_PORT, type DisplayConfig } from '../../../../devices/di
 import type { PortEntry } from '../../../../devices/records.ts';
 import { byId } from '../../../lib/elements.ts';
 import { setShown, setText } from '../../lib/dom.ts';
-import { setState, type Tone } from '../../lib/state-line.ts';
+import { showStateLine, type Tone } from '../../lib/state-line.ts';
 
 /** One piece of work on the port at a time: two would close each other's port. */
-export const work = { isBusy: false, isSearching: false };
+export const portWork = { isBusy: false, isSearching: false };
 
-const theSwitch = () => byId<HTMLInputElement>('cdSettingsEnabled');
+const enabledSwitch = () => byId<HTMLInputElement>('cdSettingsEnabled');
 const portList = () => byId<HTMLSelectElement>('cdSettingsPort');
 
-export const say = (text: string, tone?: Tone) => setState('cdSettingsStatus', text, tone);
+export const showStatus = (text: string, tone?: Tone) => showStateLine('cdSettingsStatus', text, tone);
 
-export function chosen(): DisplayConfig {
-  return { enabled: theSwitch().checked, port: portList().value || DEFAULT_DISPLAY_PORT };
+export function chosenSettings(): DisplayConfig {
+  return { enabled: enabledSwitch().checked, port: portList().value || DEFAULT_DISPLAY_PORT };
 }
 
 export function showControls(): void {
-  setShown('cdSettingsControls', theSwitch().checked);
+  setShown('cdSettingsControls', enabledSwitch().checked);
 }
 
 export function showSettings({ enabled, port }: Partial<DisplayConfig>, ports: PortEntry[]): void {
   const current = port || DEFAULT_DISPLAY_PORT;
-  const labels = new Map(ports.map((entry) => [entry.path, labelOf(entry)]));
+  const labels = new Map(ports.map((entry) => [entry.path, portLabel(entry)]));
   if (ports.length === 0) for (const path of ['COM1', 'COM2', 'COM3', 'COM4']) labels.set(path, path);
   if (!labels.has(current)) labels.set(current, ports.length > 0 ? `${current} (нет в системе)` : current);
   const paths = [...labels.keys()].sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
   portList().replaceChildren(
     ...paths.map((path) => new Option(labels.get(path), path, false, path === current)),
   );
-  theSwitch().checked = Boolean(enabled);
+  enabledSwitch().checked = Boolean(enabled);
   showControls();
 }
 
-function labelOf({ path, vendorId, manufacturer }: PortEntry): string {
+function portLabel({ path, vendorId, manufacturer }: PortEntry): string {
   if (!vendorId) return `${path} — встроенный`;
   return `${path} — USB${manufacturer ? ` (${manufacturer.slice(0, 30)})` : ''}`;
 }
 
 /** Without a text the search is over. Meanwhile the switch would hide the question, and a port would not be saved. */
-export function showSearch(text = '', asks = false): void {
+export function showPortSearch(text = '', asks = false): void {
   setShown('cdProbeBox', text !== '');
   setText('cdProbeText', text);
   setShown('cdProbeAsk', asks);

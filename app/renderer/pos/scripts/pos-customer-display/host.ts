@@ -2,18 +2,18 @@ import type { DisplayAnswer } from '../../../../devices/display/records.ts';
 import type { PortEntry } from '../../../../devices/records.ts';
 import type { Host } from '../../../lib/bridge.ts';
 
-export type Display = Required<Host['customerDisplay']>;
+export type DisplayBridge = Required<Host['customerDisplay']>;
 
 export const NO_DRIVER = 'Драйвер дисплея не загрузился на этой кассе — напишите в поддержку';
 export const PROBE_MAX_PORTS = 16;
 
-export function display(): Display | undefined {
+export function displayBridge(): DisplayBridge | undefined {
   const group = window.DesktopBridge?.customerDisplay;
-  return group?.status ? (group as Display) : undefined;
+  return group?.status ? (group as DisplayBridge) : undefined;
 }
 
 /** Ask this before the status: it loads the host's driver, which counts as missing until then. */
-export async function realPorts(host: Display): Promise<PortEntry[]> {
+export async function availablePorts(host: DisplayBridge): Promise<PortEntry[]> {
   const answer = await host.listPorts().catch(() => undefined);
   return answer?.ports?.filter(({ path }) => path) ?? [];
 }
@@ -25,12 +25,12 @@ export function friendlyError(answer: DisplayAnswer): string {
 }
 
 /** The system's own words, without our advice before them. */
-export function errTail(error = '', length = 100): string {
+export function errorDetails(error = '', length = 100): string {
   return error.split('Подробно: ').at(-1)!.slice(0, length);
 }
 
 /** The scanner would lose its port, and a printer would put our bytes on paper. */
-export async function portsOfOthers() {
+export async function portsOfOtherDevices() {
   const scanner = await window.DesktopBridge?.scanner?.getConfig?.().catch(() => undefined);
   const printer = window.escposLoadSettings?.();
   return {

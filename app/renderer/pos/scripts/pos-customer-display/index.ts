@@ -1,7 +1,7 @@
 /** The page's one door to the customer's display. A page without the host has no display, and nothing here runs. */
 import { setShown } from '../../lib/dom.ts';
-import { display } from './host.ts';
-import { sendDiag } from './telemetry.ts';
+import { displayBridge } from './host.ts';
+import { sendDiagnostics } from './telemetry.ts';
 
 export {
   clearCustomerDisplayFromModal,
@@ -19,10 +19,10 @@ export { closeCustomerDisplayModal, openCustomerDisplayModal } from './window.ts
 const DIAG_AFTER_MS = 8000;
 
 /** The display never holds up a sale: nobody waits for it, and its failures are its own. */
-const ignore = () => {};
+const ignoreFailure = () => {};
 
 export function cdShowItemPrice(amount: number): void {
-  if (Number.isFinite(amount)) display()?.showAmount(amount).catch(ignore);
+  if (Number.isFinite(amount)) displayBridge()?.showAmount(amount).catch(ignoreFailure);
 }
 
 export function cdShowCartTotal(amount: number): void {
@@ -30,24 +30,24 @@ export function cdShowCartTotal(amount: number): void {
 }
 
 export function cdClear(): void {
-  display()?.clear().catch(ignore);
+  displayBridge()?.clear().catch(ignoreFailure);
 }
 
 /** A test, or a search that a reload cut off, leaves a port open that the settings don't name. */
-async function healOpenPort(): Promise<void> {
-  const status = await display()?.status();
+async function restoreSavedPort(): Promise<void> {
+  const status = await displayBridge()?.status();
   if (!status?.is_open) return;
-  const saved = await display()?.getConfig();
-  if (saved && !(saved.enabled && saved.port === status.port)) await display()?.saveConfig(saved);
+  const saved = await displayBridge()?.getConfig();
+  if (saved && !(saved.enabled && saved.port === status.port)) await displayBridge()?.saveConfig(saved);
 }
 
-async function reportIfUsed(): Promise<void> {
-  if ((await display()?.getConfig())?.enabled) await sendDiag('start');
+async function reportIfEnabled(): Promise<void> {
+  if ((await displayBridge()?.getConfig())?.enabled) await sendDiagnostics('start');
 }
 
 document.addEventListener('DOMContentLoaded', () => {
-  if (!display()) return;
-  healOpenPort().catch(ignore);
-  setTimeout(() => reportIfUsed().catch(ignore), DIAG_AFTER_MS);
+  if (!displayBridge()) return;
+  restoreSavedPort().catch(ignoreFailure);
+  setTimeout(() => reportIfEnabled().catch(ignoreFailure), DIAG_AFTER_MS);
   setShown('customerDisplayBtn', true);
 });

@@ -1,56 +1,56 @@
 /** The display can't answer, so the search lights each port in turn and asks the cashier what she sees. */
 import type { DisplayAnswer, DisplayConfig } from '../../../../devices/display/records.ts';
-import { isSamePort, saysBusy } from '../../../../devices/records.ts';
+import { isPortBusyError, isSamePort } from '../../../../devices/records.ts';
 import { errorText } from '../../../../records/result.ts';
 import type { Tone } from '../../lib/state-line.ts';
-import { say, showSearch, showSettings, work } from './controls.ts';
+import { portWork, showPortSearch, showSettings, showStatus } from './controls.ts';
 import {
-  type Display,
-  display,
-  errTail,
+  availablePorts,
+  type DisplayBridge,
+  displayBridge,
+  errorDetails,
   friendlyError,
   NO_DRIVER,
   PROBE_MAX_PORTS,
-  portsOfOthers,
-  realPorts,
+  portsOfOtherDevices,
 } from './host.ts';
 import { trackDisplay } from './telemetry.ts';
 
-type Step = { port: string; open: boolean; error?: string; answer?: 'yes' | 'no' };
+type PortResult = { port: string; open: boolean; error?: string; answer?: 'yes' | 'no' };
 
 let isCancelled = false;
-let resume: ((isLit?: boolean) => void) | undefined;
+let resumeSearch: ((isLit?: boolean) => void) | undefined;
 
-const refusal = (error: unknown): DisplayAnswer => ({ ok: false, error: errorText(error) });
+const failureAnswer = (error: unknown): DisplayAnswer => ({ ok: false, error: errorText(error) });
 
 export function answerCustomerDisplayProbe(isLit: boolean): void {
-  resume?.(isLit);
+  resumeSearch?.(isLit);
 }
 
 /** A test under way finishes first; then the search itself puts the old settings back. */
 export function cancelCustomerDisplayProbe(): void {
   isCancelled = true;
-  resume?.();
+  resumeSearch?.();
 }
 
 export async function startCustomerDisplayProbe(): Promise<void> {
-  const host = display();
-  if (!host || work.isBusy || work.isSearching) return;
-  work.isSearching = true;
+  const host = displayBridge();
+  if (!host || portWork.isBusy || portWork.isSearching) return;
+  portWork.isSearching = true;
   isCancelled = false;
-  say('');
-  showSearch('Ищу порты…');
+  showStatus('');
+  showPortSearch('Ищу порты…');
   try {
-    say(...(await search(host)));
+    showStatus(...(await searchPorts(host)));
   } catch (error) {
-    say(`Ошибка: ${errorText(error)}`, 'error');
+    showStatus(`Ошибка: ${errorText(error)}`, 'error');
   }
-  work.isSearching = false;
-  showSearch();
+  portWork.isSearching = false;
+  showPortSearch();
 }
 
-async function search(host: Display): Promise<[string, Tone]> {
-  const ports = await realPorts(host);
+async function searchPorts(host: DisplayBridge): Promise<[string, Tone]> {
+  const ports = await availablePorts(host);
   const status = await host.status();
   if (!status.serial_driver_loaded) {
     trackDisplay('probe', { result: 'no_driver', load_error: status.load_error?.slice(0, 160) ?? '' });
@@ -63,7 +63,7 @@ async function search(host: Display): Promise<[string, Tone]> {
       'error',
     ];
   }
-  const skipped = await portsOfOthers();
+  const skipped = await portsOfOtherDevices();
   const candidates = ports
     .map(({ path }) => path)
     .filter((path) => !Object.values(skipped).some((taken) => isSamePort(taken, path)))
@@ -72,20 +72,20 @@ async function search(host: Display): Promise<[string, Tone]> {
     trackDisplay('probe', { result: 'no_ports', ...skipped });
     return ['Кроме портов сканера и принтера, COM-портов в системе нет. Напишите в поддержку.', 'error'];
   }
-  const before = await host.getConfig().catch(() => undefined);
-  if (!before) return ['Не удалось прочитать настройки дисплея. Перезапустите кассу.', 'error'];
+  const oldSettings = await host.getConfig().catch(() => undefined);
+  if (!oldSettings) return ['Не удалось прочитать настройки дисплея. Перезапустите кассу.', 'error'];
 
   const steps = await tryPorts(host, candidates);
   const found = steps.find(({ answer }) => answer === 'yes')?.port;
-  const settings: DisplayConfig = found ? { enabled: true, port: found } : before;
-  const saved = await host.saveConfig(settings).catch(refusal);
+  const settings: DisplayConfig = found ? { enabled: true, port: found } : oldSettings;
+  const saved = await host.saveConfig(settings).catch(failureAnswer);
   const saveError = saved.ok === false ? friendlyError(saved) : '';
   showSettings(settings, ports);
   trackDisplay('probe', {
     result: found ? 'found' : isCancelled ? 'cancelled' : 'not_found',
     found_port: found ?? '',
-    orig_port: before.port,
-    orig_enabled: before.enabled,
+    orig_port: oldSettings.port,
+    orig_enabled: oldSettings.enabled,
     steps,
     ...skipped,
     save_error: saveError.slice(0, 120),
@@ -96,35 +96,35 @@ async function search(host: Display): Promise<[string, Tone]> {
   return isCancelled ? ['Поиск остановлен, настройки прежние', 'neutral'] : [whyNotFound(steps), 'error'];
 }
 
-async function tryPorts(host: Display, candidates: string[]): Promise<Step[]> {
-  const steps: Step[] = [];
+async function tryPorts(host: DisplayBridge, candidates: string[]): Promise<PortResult[]> {
+  const steps: PortResult[] = [];
   for (const [at, port] of candidates.entries()) {
     if (isCancelled) break;
-    showSearch(`Проверяю ${port} (${at + 1} из ${candidates.length})…`);
-    const tested = await host.test({ port }).catch(refusal);
+    showPortSearch(`Проверяю ${port} (${at + 1} из ${candidates.length})…`);
+    const tested = await host.test({ port }).catch(failureAnswer);
     if (isCancelled) break;
     if (!tested.ok) {
-      steps.push({ port, open: false, error: errTail(tested.error) });
+      steps.push({ port, open: false, error: errorDetails(tested.error) });
       continue;
     }
-    showSearch(`${port}: на табло горит «12345.00»?`, true);
+    showPortSearch(`${port}: на табло горит «12345.00»?`, true);
     const isLit = await new Promise<boolean | undefined>((resolve) => {
-      resume = resolve;
+      resumeSearch = resolve;
     });
-    resume = undefined;
+    resumeSearch = undefined;
     if (isLit === undefined) break;
     steps.push({ port, open: true, answer: isLit ? 'yes' : 'no' });
     if (isLit) break;
-    await host.clear().catch(refusal);
+    await host.clear().catch(failureAnswer);
   }
   return steps;
 }
 
-function whyNotFound(steps: Step[]): string {
+function whyNotFound(steps: PortResult[]): string {
   if (steps.some(({ open }) => open)) {
     return 'Табло не ответило ни на одном порту. Скорее всего, у него другая скорость или команды — напишите в поддержку, результат проверки мы уже получили.';
   }
-  if (steps.some(({ error }) => saysBusy(error ?? ''))) {
+  if (steps.some(({ error }) => isPortBusyError(error ?? ''))) {
     return 'Ни один COM-порт не открылся — его держит другая программа. Закройте старую кассовую программу и попробуйте ещё раз.';
   }
   return `Ни один COM-порт не открылся (${steps[0]?.error || 'без причины'}). Напишите в поддержку.`;

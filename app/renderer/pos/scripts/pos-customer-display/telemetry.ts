@@ -1,19 +1,19 @@
-import { track } from '../../lib/track.ts';
-import { display, PROBE_MAX_PORTS, realPorts } from './host.ts';
+import { trackEvent } from '../../lib/track-event.ts';
+import { availablePorts, displayBridge, PROBE_MAX_PORTS } from './host.ts';
 
 export function trackDisplay(event: 'diag' | 'test' | 'probe', details: Record<string, unknown>): void {
-  track(`pos.cd.${event}`, { register: window.posScannerRegister ?? '', ...details });
+  trackEvent(`pos.cd.${event}`, { register: window.posScannerRegister ?? '', ...details });
 }
 
 /** What support needs to tell a missing port from a missing driver. Never fails. */
-export async function sendDiag(
+export async function sendDiagnostics(
   trigger: 'start' | 'open' | 'save',
   extra: { error?: string } = {},
 ): Promise<void> {
-  const host = display();
+  const host = displayBridge();
   if (!host || !window.posDebugTrack) return;
   try {
-    const ports = await realPorts(host);
+    const ports = await availablePorts(host);
     const status = await host.status();
     const { enabled, port = '' } = await host.getConfig();
     trackDisplay('diag', {

@@ -3,44 +3,47 @@ import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { say, showSettings, work } from './controls.ts';
-import { type Display, display, NO_DRIVER, portsOfOthers, realPorts } from './host.ts';
+import { portWork, showSettings, showStatus } from './controls.ts';
+import { availablePorts, type DisplayBridge, displayBridge, NO_DRIVER, portsOfOtherDevices } from './host.ts';
 import { cancelCustomerDisplayProbe } from './search.ts';
-import { sendDiag } from './telemetry.ts';
+import { sendDiagnostics } from './telemetry.ts';
 
-const WINDOW = 'customerDisplaySettingsModal';
+const DISPLAY_WINDOW = 'customerDisplaySettingsModal';
 
-defineWindow(WINDOW, { close: closeCustomerDisplayModal, closesBeside: true });
+defineWindow(DISPLAY_WINDOW, { close: closeCustomerDisplayModal, closesOnOutsideTouch: true });
 
 export async function openCustomerDisplayModal(): Promise<void> {
-  const host = display();
+  const host = displayBridge();
   if (!host) return showToast('Дисплей покупателя доступен только в кассовом приложении', 'warning');
   window.closeExtraFunctionsModal?.();
-  if (!work.isSearching) {
-    await fill(host);
-    void sendDiag('open');
+  if (!portWork.isSearching) {
+    await fillWindow(host);
+    void sendDiagnostics('open');
   }
   dropFocus();
-  showWindow(WINDOW);
+  showWindow(DISPLAY_WINDOW);
 }
 
-async function fill(host: Display): Promise<void> {
-  const ports = await realPorts(host);
+async function fillWindow(host: DisplayBridge): Promise<void> {
+  const ports = await availablePorts(host);
   const status = await host.status().catch(() => undefined);
   const saved = await host.getConfig().catch(() => undefined);
-  const { skipped_scanner_port: taken } = await portsOfOthers();
+  const { skipped_scanner_port: taken } = await portsOfOtherDevices();
   const isOffered = ({ path }: PortEntry) => path === saved?.port || !isSamePort(taken, path);
   showSettings(saved ?? {}, ports.filter(isOffered));
-  if (status && !status.serial_driver_loaded) say(NO_DRIVER, 'error');
+  if (status && !status.serial_driver_loaded) showStatus(NO_DRIVER, 'error');
   else if (status?.is_open)
-    say(`Порт ${status.port} открыт. Проверьте кнопкой «Тест» — смотрите на само табло.`);
+    showStatus(`Порт ${status.port} открыт. Проверьте кнопкой «Тест» — смотрите на само табло.`);
   else if (status && saved?.enabled) {
-    say(`Порт ${saved.port} не открыт. Проверьте кабель и нажмите «Тест» или «Найти дисплей».`, 'error');
-  } else say('');
+    showStatus(
+      `Порт ${saved.port} не открыт. Проверьте кабель и нажмите «Тест» или «Найти дисплей».`,
+      'error',
+    );
+  } else showStatus('');
 }
 
 export function closeCustomerDisplayModal(): void {
   cancelCustomerDisplayProbe();
-  showWindow(WINDOW, false);
+  showWindow(DISPLAY_WINDOW, false);
   dropFocus();
 }

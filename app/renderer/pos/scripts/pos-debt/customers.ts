@@ -1,7 +1,7 @@
 /** A customer in the forms that the two lists show. */
 import type { Customer } from '../../../../records/people.ts';
 import { phoneDigits } from '../../../../records/phone.ts';
-import { hundredths } from '../../lib/money.ts';
+import { roundToHundredths } from '../../lib/money.ts';
 
 export const PAGE_SIZE = 20;
 const DEFAULT_LIMIT = 10_000;
@@ -24,59 +24,65 @@ export interface Debtor extends Person {
   current_debt: number;
 }
 
-export interface Page<Row> {
+export interface CustomerPage<Row> {
   customers: Row[];
   page: number;
   total_pages: number;
 }
 
-export function asBuyer({ id, name, phone, current_debt, debt_limit, debt_blocked }: Customer): Buyer {
+export function toBuyer({ id, name, phone, current_debt, debt_limit, debt_blocked }: Customer): Buyer {
   const total_debt = current_debt || 0;
   const limit = debt_limit ?? DEFAULT_LIMIT;
-  const available = hundredths(limit - total_debt);
+  const available = roundToHundredths(limit - total_debt);
   return { id, name, phone, total_debt, debt_limit: limit, debt_blocked: debt_blocked === 1, available };
 }
 
-export function matching<Row extends Person>(rows: Row[], query: string): Row[] {
-  const lower = query.toLowerCase();
+export function filterCustomers<Row extends Person>(rows: Row[], query: string): Row[] {
+  const lowerQuery = query.toLowerCase();
   const digits = phoneDigits(query);
-  const hasDigits = (phone: string) => digits && phone.replace(/\D/g, '').includes(digits);
+  const includesDigits = (phone: string) => digits && phone.replace(/\D/g, '').includes(digits);
   return rows.filter(
     ({ name, phone }) =>
-      (name ?? '').toLowerCase().includes(lower) || (phone && (phone.includes(query) || hasDigits(phone))),
+      (name ?? '').toLowerCase().includes(lowerQuery) ||
+      (phone && (phone.includes(query) || includesDigits(phone))),
   );
 }
 
-export function pageOf<Row>(rows: Row[], wanted: number): Page<Row> {
+export function paginateCustomers<Row>(rows: Row[], wanted: number): CustomerPage<Row> {
   const total_pages = Math.max(1, Math.ceil(rows.length / PAGE_SIZE));
   const page = Math.min(Math.max(1, wanted), total_pages);
   return { customers: rows.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE), page, total_pages };
 }
 
-function sumFor(id: number, records: Record<string, unknown>[], field: string): number {
-  return records.reduce((sum, one) => sum + (one.customer_id === id ? Number(one[field]) || 0 : 0), 0);
+function sumForCustomer(id: number, records: Record<string, unknown>[], field: string): number {
+  return records.reduce(
+    (sum, record) => sum + (record.customer_id === id ? Number(record[field]) || 0 : 0),
+    0,
+  );
 }
 
 /**
  * The server's rows lack what this till has not sent yet. Only sales count against the limit, and only repayments
  * against what is asked for: a record whose answer was lost is in both, and must not be collected twice.
  */
-export function withUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {
+export function addUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {
   return buyers.map((buyer) => {
-    const unsent = sumFor(buyer.id, sales, 'debt_amount');
+    const unsent = sumForCustomer(buyer.id, sales, 'debt_amount');
     return {
       ...buyer,
-      total_debt: hundredths((Number(buyer.total_debt) || 0) + unsent),
-      available: hundredths((Number(buyer.available) || 0) - unsent),
+      total_debt: roundToHundredths((Number(buyer.total_debt) || 0) + unsent),
+      available: roundToHundredths((Number(buyer.available) || 0) - unsent),
     };
   });
 }
 
-export function lessUnsentRepayments(debtors: Debtor[], payments: Record<string, unknown>[]): Debtor[] {
+export function subtractUnsentRepayments(debtors: Debtor[], payments: Record<string, unknown>[]): Debtor[] {
   return debtors
     .map((debtor) => ({
       ...debtor,
-      current_debt: hundredths((Number(debtor.current_debt) || 0) - sumFor(debtor.id, payments, 'amount')),
+      current_debt: roundToHundredths(
+        (Number(debtor.current_debt) || 0) - sumForCustomer(debtor.id, payments, 'amount'),
+      ),
     }))
     .filter(({ current_debt }) => current_debt > 0);
 }

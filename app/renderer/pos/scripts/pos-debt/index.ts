@@ -1,11 +1,11 @@
 /** Customers who buy on debt: choosing or creating one, taking a repayment, and correcting it. */
-import { corrections } from './fix/send.ts';
-import { repayments } from './repay/online.ts';
+import { unansweredCorrections } from './fix/send-correction.ts';
+import { unansweredRepayments } from './repay/repay-online.ts';
 
 Object.assign(globalThis, { selectedCustomerForDebt: null } satisfies Partial<typeof globalThis>);
 
 export { closeCustomerDupWarn } from './create/duplicates.ts';
-export { ccBackspace, ccPress, ccSetLang, ccToggleShift } from './create/name.ts';
+export { ccBackspace, ccPress, ccSetLang, ccToggleShift } from './create/name-keyboard.ts';
 export {
   closeCreateCustomerModal,
   forceCreateCustomer,
@@ -13,17 +13,17 @@ export {
   pickExistingCustomer,
   submitCreateCustomer,
 } from './create/window.ts';
-export { openDebtCancelModal, openDebtFixMethodModal, submitDebtCancel } from './fix/send.ts';
+export { openDebtCancelModal, openDebtFixMethodModal, submitDebtCancel } from './fix/send-correction.ts';
 export { closeDebtCancelModal } from './fix/window.ts';
-export { confirmDebtPayment } from './repay/confirm.ts';
+export { confirmDebtPayment } from './repay/confirm-repayment.ts';
+export { tellRepaymentSent } from './repay/repay-online.ts';
 export {
   debtAddAmount,
   debtNumpadPress,
   selectDebtBankAccount,
   selectDebtPaymentMethod,
   setFullDebtAmount,
-} from './repay/form.ts';
-export { tellRepaymentSent } from './repay/online.ts';
+} from './repay/repayment-form.ts';
 export {
   backToCustomerSelect,
   clearDebtCustomerSearch,
@@ -44,11 +44,11 @@ export {
   onCustomerSearchKeydown,
   openCustomerSelectModal,
   selectCustomerTile,
-} from './sale/picker.ts';
-export { countUnsettledRepayments, repeatDebtRequests } from './unsettled.ts';
+} from './sale/buyer-window.ts';
+export { countUnsettledRepayments, repeatDebtRequests } from './unsettled-repayments.ts';
 
 // What the page before this one left without an answer.
 window.addEventListener('load', () => {
-  repayments.repeatLater();
-  corrections.repeatLater();
+  unansweredRepayments.scheduleRepeat();
+  unansweredCorrections.scheduleRepeat();
 });

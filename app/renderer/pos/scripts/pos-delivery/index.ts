@@ -1,41 +1,46 @@
 /** Orders that a courier carries out. They live on the shop server, so only its page has them. */
-import { watchForm } from './form/recipient.ts';
+import { addFormListeners } from './form/recipient.ts';
 
 export {
   cancelDeliveryOrder,
   closeDeliveryCancelModal,
   setDeliveryCancelReason,
   submitDeliveryCancel,
-} from './cancel.ts';
-export { acceptDeliveryConfirm, closeDeliveryConfirm, openDeliveryConfirm } from './confirm.ts';
-export {
-  removeFromDeliveryCart,
-  setDeliveryCost,
-  setDeliveryCostPreset,
-  updateDeliveryCartQty,
-} from './form/cart.ts';
+} from './cancel-window.ts';
+export { acceptDeliveryConfirm, closeDeliveryConfirm, openDeliveryConfirm } from './confirm-window.ts';
 export {
   loadDeliveryCategories,
   selectDeliveryCategory,
   setDeliveryProductSource,
 } from './form/categories.ts';
-export { submitDeliveryOrder, submitDeliveryOrderAndPay } from './form/create.ts';
+export { submitDeliveryOrder, submitDeliveryOrderAndPay } from './form/create-order.ts';
+export {
+  removeFromDeliveryCart,
+  setDeliveryCost,
+  setDeliveryCostPreset,
+  updateDeliveryCartQty,
+} from './form/delivery-cart.ts';
 export { addProductToDelivery, searchProductForDelivery, setDeliverySource } from './form/goods.ts';
+export { formatPhone } from './form/phone-and-cost.ts';
 export {
   applyPhoneMask,
   searchDeliveryCustomer,
   selectDeliveryCustomer,
   showDeliveryPart,
 } from './form/recipient.ts';
-export { formatPhone } from './form/typed.ts';
-export { loadDeliveryOrders, setDeliveryFilter } from './list.ts';
-export { submitDeliveryPayment } from './payment/pay.ts';
+export { loadDeliveryOrders, setDeliveryFilter } from './order-list.ts';
+export {
+  completeDeliveryOrder,
+  reprintDeliveryReceipt,
+  shipOrder,
+  startCookingOrder,
+} from './order-steps.ts';
+export { submitDeliveryPayment } from './payment/submit-payment.ts';
 export {
   closeDeliveryPaymentModal,
   openDeliveryPayment,
   setDeliveryPaymentMethod,
 } from './payment/window.ts';
-export { completeDeliveryOrder, reprintDeliveryReceipt, shipOrder, startCookingOrder } from './steps.ts';
 export { closeDeliveryModal, showDeliveryModal, switchDeliveryView } from './window.ts';
 
-document.addEventListener('DOMContentLoaded', watchForm);
+document.addEventListener('DOMContentLoaded', addFormListeners);

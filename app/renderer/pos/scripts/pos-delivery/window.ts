@@ -1,12 +1,12 @@
-import { find, isVisible, setShown } from '../../lib/dom.ts';
+import { findById, isVisible, setShown } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { enterForm } from './form/form.ts';
-import { wayOfScans } from './form/goods.ts';
-import { loadDeliveryOrders, setDeliveryFilter } from './list.ts';
+import { deliveryScanTarget } from './form/goods.ts';
+import { openOrderForm } from './form/order-form.ts';
+import { loadDeliveryOrders, setDeliveryFilter } from './order-list.ts';
 
 /** While the page bears it, the on-screen keyboard is small enough to leave the form in view. */
 const COMPACT_KEYBOARD = 'dlv-kb-compact';
@@ -14,10 +14,10 @@ const COMPACT_KEYBOARD = 'dlv-kb-compact';
 defineWindow('deliveryModal', {
   close: closeDeliveryModal,
   get scan() {
-    return wayOfScans();
+    return deliveryScanTarget();
   },
   get serial() {
-    return wayOfScans();
+    return deliveryScanTarget();
   },
 });
 
@@ -38,15 +38,15 @@ export function closeDeliveryModal(): void {
 
 export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {
   const isList = view === 'list';
-  const wasForm = isVisible(find('deliveryFormView'));
+  const wasForm = isVisible(findById('deliveryFormView'));
   // A stray touch on the open tab must not cost the order that is being typed.
   if (!isList && wasForm) return;
   closeShownKeyboard();
   setShown('deliveryListView', isList);
   setShown('deliveryFormView', !isList);
-  find('deliveryTabList')?.classList.toggle('active', isList);
-  find('deliveryTabNew')?.classList.toggle('active', !isList);
-  if (!isList) enterForm();
+  findById('deliveryTabList')?.classList.toggle('active', isList);
+  findById('deliveryTabNew')?.classList.toggle('active', !isList);
+  if (!isList) openOrderForm();
   // After a look at the cancelled ones she would not see the order that she has just made.
   else await (wasForm ? setDeliveryFilter('active') : loadDeliveryOrders());
 }

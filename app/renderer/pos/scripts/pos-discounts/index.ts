@@ -1,22 +1,22 @@
 /** Manual discounts in percent: on the whole receipt or on one product, never both. */
 
 import type { CartLine } from '../../globals.ts';
-import { askAdminIfWanted } from '../../lib/admin.ts';
-import { tenge } from '../../lib/amounts.ts';
+import { askAdminIfRequired } from '../../lib/admin.ts';
+import { formatTenge } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
-import { find, setText } from '../../lib/dom.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatWeight } from '../../lib/format.ts';
 import { discountIdOf, maxDiscountPercent, promoPercent } from '../../lib/line.ts';
-import { continued, markOwn, ownOf } from '../../lib/own-number.ts';
+import { continueOrRestartNumber, numberOriginOf, setNumberOrigin } from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { showWindow } from '../../lib/windows.ts';
 import {
   forgetLastSale,
   getItemDiscountAmount,
   renderCart,
-  showLineTotal,
-  showReceiptTotal,
+  showLineTotalToCustomer,
+  showReceiptTotalToCustomer,
 } from '../pos-cart/index.ts';
 import { calcItemSum, endToasts, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -25,21 +25,21 @@ import { _parseDiscountPct, typePercent } from './percent.ts';
 export { _parseDiscountPct } from './percent.ts';
 
 /** The line whose discount window is open, wherever its row has moved since. */
-let discounted: CartLine | null = null;
+let discountedLine: CartLine | null = null;
 /** The receipt's window was opened over goods, not before the first one. */
-let hadGoods = false;
+let hadGoodsAtOpening = false;
 
-const limit = () => maxDiscountPercent(shopRules());
+const percentLimit = () => maxDiscountPercent(shopRules());
 
 defineWindow('cartDiscountModal', {
   close: closeCartDiscountModal,
   enter: applyCartDiscount,
-  number: percentField('cart'),
+  number: percentFieldRules('cart'),
 });
 defineWindow('itemDiscountModal', {
   close: closeItemDiscountModal,
   enter: applyItemDiscount,
-  number: percentField('item'),
+  number: percentFieldRules('item'),
 });
 
 export function openCartDiscountModal(): void {
@@ -47,10 +47,10 @@ export function openCartDiscountModal(): void {
     showToast('Сначала уберите скидки с отдельных товаров', 'warning');
     return;
   }
-  askAdminIfWanted('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
-    hadGoods = cart.length > 0;
-    markOwn('cartDiscountInput');
-    fill('cart', cartDiscountPercent);
+  askAdminIfRequired('apply_discount_cart', { current_pct: cartDiscountPercent }, () => {
+    hadGoodsAtOpening = cart.length > 0;
+    setNumberOrigin('cartDiscountInput');
+    fillDiscountField('cart', cartDiscountPercent);
     dropFocus();
     showWindow('cartDiscountModal');
   });
@@ -69,105 +69,114 @@ export function openItemDiscountModal(index: number): void {
     return;
   }
   const current = itemDiscounts[discountIdOf(line)] ?? 0;
-  askAdminIfWanted('apply_discount_item', { name: line.name, current_pct: current }, () => {
-    discounted = line;
+  askAdminIfRequired('apply_discount_item', { name: line.name, current_pct: current }, () => {
+    discountedLine = line;
     // The universal product stands for different things. A fraction is no product's id.
     if (line.is_universal) line.discount_id ??= Math.random();
-    markOwn('itemDiscountInput');
-    fill('item', itemDiscounts[discountIdOf(line)] ?? 0);
+    setNumberOrigin('itemDiscountInput');
+    fillDiscountField('item', itemDiscounts[discountIdOf(line)] ?? 0);
     dropFocus();
     showWindow('itemDiscountModal');
   });
 }
 
-type Kind = 'cart' | 'item';
+type DiscountKind = 'cart' | 'item';
 
-function percentField(kind: Kind): NumberField {
+function percentFieldRules(kind: DiscountKind): NumberField {
   return {
     field: `${kind}DiscountInput`,
     press: (key) => discountNumpadPress(key, kind),
     erase: () => discountNumpadClear(kind),
-    point: true,
+    allowsPoint: true,
   };
 }
 
-function field(kind: Kind): HTMLInputElement | null {
-  return find<HTMLInputElement>(kind === 'cart' ? 'cartDiscountInput' : 'itemDiscountInput');
+function discountField(kind: DiscountKind): HTMLInputElement | null {
+  return findById<HTMLInputElement>(kind === 'cart' ? 'cartDiscountInput' : 'itemDiscountInput');
 }
 
-function fill(kind: Kind, value: number | string): void {
-  const input = field(kind);
+function fillDiscountField(kind: DiscountKind, value: number | string): void {
+  const input = discountField(kind);
   if (!input) return;
   input.value = value ? String(value) : '';
   if (kind === 'cart') updateCartDiscountPreview();
   else updateItemDiscountPreview();
 }
 
-export function discountNumpadPress(key: string, kind: Kind): void {
+export function discountNumpadPress(key: string, kind: DiscountKind): void {
   const id = `${kind}DiscountInput`;
-  const before = continued(id, field(kind)?.value ?? '', key);
-  if (_parseDiscountPct(before + key) > limit()) markOwn(id, 'most');
-  fill(kind, typePercent(before, key, limit()));
+  const before = continueOrRestartNumber(id, discountField(kind)?.value ?? '', key);
+  if (_parseDiscountPct(before + key) > percentLimit()) setNumberOrigin(id, 'most');
+  fillDiscountField(kind, typePercent(before, key, percentLimit()));
 }
 
-export function discountNumpadClear(kind: Kind): void {
-  fill(kind, continued(`${kind}DiscountInput`, field(kind)?.value ?? '', 'back').slice(0, -1));
+export function discountNumpadClear(kind: DiscountKind): void {
+  fillDiscountField(
+    kind,
+    continueOrRestartNumber(`${kind}DiscountInput`, discountField(kind)?.value ?? '', 'back').slice(0, -1),
+  );
 }
 
-function typed(kind: Kind): number {
-  return Math.min(_parseDiscountPct(field(kind)?.value), limit());
+function typedPercent(kind: DiscountKind): number {
+  return Math.min(_parseDiscountPct(discountField(kind)?.value), percentLimit());
 }
 
 /** Enter closes the window over its word, and 15 with a 0 too many would give all that may be given. */
-function confirmed(kind: Kind): number {
-  const percent = typed(kind);
-  if (ownOf(`${kind}DiscountInput`) === 'most')
+function confirmPercent(kind: DiscountKind): number {
+  const percent = typedPercent(kind);
+  if (numberOriginOf(`${kind}DiscountInput`) === 'most')
     showToast(`Записана скидка ${percent}%: больше нельзя`, 'warning');
   return percent;
 }
 
 export function updateCartDiscountPreview(): void {
-  preview('cart', cart);
+  showDiscountPreview('cart', cart);
 }
 
 export function updateItemDiscountPreview(): void {
-  const lines = cart.filter((line) => discounted && discountIdOf(line) === discountIdOf(discounted));
+  const lines = cart.filter((line) => discountedLine && discountIdOf(line) === discountIdOf(discountedLine));
   const quantity = lines.reduce((sum, line) => sum + line.quantity, 0);
-  setText('itemDiscountProduct', `${discounted?.name}, ${formatWeight(quantity)} ${discounted?.unit || ''}`);
-  preview('item', lines);
+  setText(
+    'itemDiscountProduct',
+    `${discountedLine?.name}, ${formatWeight(quantity)} ${discountedLine?.unit || ''}`,
+  );
+  showDiscountPreview('item', lines);
 }
 
 /** As the receipt will have it, with what the member gets off. One line: a second would move the keys. */
-function preview(kind: Kind, lines: CartLine[]): void {
-  const percent = typed(kind);
-  const isCut = ownOf(`${kind}DiscountInput`) === 'most';
-  const base = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
+function showDiscountPreview(kind: DiscountKind, lines: CartLine[]): void {
+  const percent = typedPercent(kind);
+  const isLimited = numberOriginOf(`${kind}DiscountInput`) === 'most';
+  const fullSum = lines.reduce((sum, line) => sum + (calcItemSum(line) || 0), 0);
   const amount = lines.reduce((sum, line) => sum + getItemDiscountAmount(line, percent), 0);
-  const off = isCut ? `Не больше ${percent}%` : `−${tenge(amount)}`;
+  const discountText = isLimited ? `Не больше ${percent}%` : `−${formatTenge(amount)}`;
   const shown = percent > 0 && lines.length > 0;
-  setText(`${kind}DiscountPreview`, shown ? `${off}  →  итого: ${tenge(base - amount)}` : isCut ? off : '');
+  setText(
+    `${kind}DiscountPreview`,
+    shown ? `${discountText}  →  итого: ${formatTenge(fullSum - amount)}` : isLimited ? discountText : '',
+  );
 }
 
 export function applyCartDiscount(): void {
-  if (!field('cart')) return;
+  if (!discountField('cart')) return;
   // Parked meanwhile, they were all that it was meant for.
-  cartDiscountPercent = hadGoods && cart.length === 0 ? 0 : confirmed('cart');
+  cartDiscountPercent = hadGoodsAtOpening && cart.length === 0 ? 0 : confirmPercent('cart');
   closeCartDiscountModal();
   // It stands where the change of the customer before does.
   if (cart.length === 0 && cartDiscountPercent > 0) forgetLastSale();
   renderCart();
-  showReceiptTotal();
+  showReceiptTotalToCustomer();
 }
 
 /** The percent belongs to the product: every line of it gets it. */
 export function applyItemDiscount(): void {
-  if (!discounted || !field('item')) return;
+  if (!discountedLine || !discountField('item')) return;
   // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
-  if (cart.includes(discounted)) {
-    const percent = confirmed('item');
-    if (percent > 0) itemDiscounts[discountIdOf(discounted)] = percent;
-    else delete itemDiscounts[discountIdOf(discounted)];
-    showLineTotal(discounted);
+  if (cart.includes(discountedLine)) {
+    const percent = confirmPercent('item');
+    if (percent > 0) itemDiscounts[discountIdOf(discountedLine)] = percent;
+    else delete itemDiscounts[discountIdOf(discountedLine)];
+    showLineTotalToCustomer(discountedLine);
   }
   closeItemDiscountModal();
   renderCart();
@@ -180,7 +189,7 @@ export function closeCartDiscountModal(): void {
 
 export function closeItemDiscountModal(): void {
   dropFocus();
-  discounted = null;
+  discountedLine = null;
   showWindow('itemDiscountModal', false);
 }
 

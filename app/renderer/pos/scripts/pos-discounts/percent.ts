@@ -1,9 +1,9 @@
-import { hundredths } from '../../lib/money.ts';
+import { roundToHundredths } from '../../lib/money.ts';
 
 /** "8,18" and "8.18" are both 8.18; nothing, or nothing readable, is no discount. */
 export function _parseDiscountPct(raw: unknown): number {
   const value = Number.parseFloat(String(raw ?? '').replace(',', '.'));
-  return Number.isFinite(value) && value > 0 ? hundredths(value) : 0;
+  return Number.isFinite(value) && value > 0 ? roundToHundredths(value) : 0;
 }
 
 /** What the number keys make of a percent: at most 100, at most two decimals, never above the shop's limit. */

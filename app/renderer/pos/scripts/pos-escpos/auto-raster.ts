@@ -1,7 +1,7 @@
 /** A till that still prints through the driver changes to raster by itself, once, as a cashier would in the window. */
 import { _resolvePaperWidth } from '../../lib/papers.ts';
-import { track } from '../../lib/track.ts';
-import { isOpen } from '../../lib/windows.ts';
+import { trackEvent } from '../../lib/track-event.ts';
+import { isWindowOpen } from '../../lib/windows.ts';
 import { posFlag } from '../pos-core/index.ts';
 import {
   escposHydrate,
@@ -10,11 +10,11 @@ import {
   initEscposUI,
   printerPaddingVisibility,
 } from '../pos-print/index.ts';
-import { escposRasterVerdict } from './verdict.ts';
+import { escposRasterVerdict } from './raster-verdict.ts';
 
 let _rsAutoBusy = false;
 
-function isDecided(): boolean {
+function isModeDecided(): boolean {
   const { autoRasterDone, raster, enabled } = escposLoadSettings();
   return Boolean(autoRasterDone || raster || enabled);
 }
@@ -25,10 +25,11 @@ export async function escposAutoRaster(): Promise<void> {
   await escposHydrate();
   const host = window.DesktopBridge;
   const queue = window.printerSettings?.printer_name;
-  if (!posFlag('auto_raster') || !host?.escpos?.raw || !host.printer?.census || isDecided() || !queue) return;
+  if (!posFlag('auto_raster') || !host?.escpos?.raw || !host.printer?.census || isModeDecided() || !queue)
+    return;
   _rsAutoBusy = true;
   try {
-    await decide(queue);
+    await decideMode(queue);
   } catch (error) {
     console.warn('Перевод на чёткую печать:', error);
   } finally {
@@ -36,16 +37,16 @@ export async function escposAutoRaster(): Promise<void> {
   }
 }
 
-async function decide(queue: string): Promise<void> {
+async function decideMode(queue: string): Promise<void> {
   const census = await window.DesktopBridge!.printer!.census!({});
   // The cashier may have chosen a mode meanwhile.
-  if (!census?.success || !census.data || isDecided()) return;
+  if (!census?.success || !census.data || isModeDecided()) return;
   const printer = census.data.printers?.find(({ name }) => name === queue);
   const port = printer?.port?.toUpperCase() ?? '';
   const device = census.data.usb?.find((usb) => usb.port?.toUpperCase() === port);
   const { ok, why, retry } = escposRasterVerdict(queue, printer, device?.cmd, _resolvePaperWidth());
-  if (!retry) store(ok, queue);
-  track('pos.print.auto_raster', {
+  if (!retry) saveDecision(ok, queue);
+  trackEvent('pos.print.auto_raster', {
     switched: ok ? 1 : 0,
     why,
     printer: queue.slice(0, 40),
@@ -55,16 +56,16 @@ async function decide(queue: string): Promise<void> {
   });
 }
 
-function store(toRaster: boolean, queue: string): void {
+function saveDecision(usesRaster: boolean, queue: string): void {
   const settings = escposLoadSettings();
-  const raster = toRaster && {
+  const raster = usesRaster && {
     raster: true,
     enabled: false,
     autoRaster: { at: new Date().toISOString().slice(0, 10), from: 0 },
     printerName: settings.printerName || queue,
   };
   escposSaveSettings({ ...settings, autoRasterDone: 1, modeChosen: true, ...raster });
-  if (!toRaster || !isOpen('printerSettingsModal')) return;
+  if (!usesRaster || !isWindowOpen('printerSettingsModal')) return;
   // The window would go on showing the old mode.
   initEscposUI();
   printerPaddingVisibility();

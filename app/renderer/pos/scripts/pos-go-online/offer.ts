@@ -1,11 +1,11 @@
-import { find, setText } from '../../lib/dom.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { mayLeavePage } from '../../lib/way-out.ts';
-import { isOpen, showWindow } from '../../lib/windows.ts';
+import { mayLeavePage } from '../../lib/leave-page.ts';
+import { isWindowOpen, showWindow } from '../../lib/windows.ts';
 import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
-const HOW =
+const HOW_TO_GO_ONLINE_TEXT =
   'Чтобы работать онлайн — войдите заново (понадобится PIN-код). Оффлайн-чеки синхронизируются автоматически.';
 
 /** The cashier knows that the cart will be cleared and pressed once. */
@@ -15,14 +15,14 @@ defineWindow('goOnlineModal', { close: closeGoOnlineModal });
 
 /** `leadText` names the action that was refused; "reconnect" comes from the restored network. */
 export function offerGoOnline(trigger: 'reconnect' | 'gate', leadText?: string): void {
-  if (!find('goOnlineModal') || isOpen('goOnlineModal')) return;
+  if (!findById('goOnlineModal') || isWindowOpen('goOnlineModal')) return;
   closeSessionInvalidModal();
   const lead =
     leadText ||
     (trigger === 'reconnect'
       ? 'Интернет снова есть, но касса открыта в оффлайн-режиме.'
       : 'Это действие недоступно в оффлайн-режиме, но интернет уже есть.');
-  setText('goOnlineText', `${lead} ${HOW}`);
+  setText('goOnlineText', `${lead} ${HOW_TO_GO_ONLINE_TEXT}`);
   _goOnlineCartConfirmed = false;
   _goOnlineRefreshCartWarn();
   showWindow('goOnlineModal');
@@ -61,7 +61,7 @@ export function _goOnlineCartCount(): number {
 }
 
 function _goOnlineRefreshCartWarn(extraText = ''): void {
-  const warning = find('goOnlineCartWarn');
+  const warning = findById('goOnlineCartWarn');
   if (!warning) return;
   const count = _goOnlineCartCount();
   warning.hidden = count === 0;

@@ -3,7 +3,7 @@ import { historyDiscountText, loyaltyText, refundText, repaymentNote } from './c
 import { dayAfter, getCheckSuffix } from './texts.ts';
 
 vi.stubGlobal('window', {});
-const spaced = (text: string) => text.replaceAll('\u00a0', ' ');
+const withPlainSpaces = (text: string) => text.replaceAll('\u00a0', ' ');
 
 test('receipts are counted in Russian, and days over the end of a year', () => {
   expect([1, 3, 5, 12, 20, 21, 111].map(getCheckSuffix)).toEqual(['', 'а', 'ов', 'ов', 'ов', '', 'ов']);
@@ -18,12 +18,12 @@ test('a discount is told as a share, or by its parts where a member has some', (
     bonus_spent: 120,
     bonus_accrued: 9,
   };
-  expect(spaced(historyDiscountText(900, 100))).toBe('10% · −100 ₸');
-  expect(spaced(historyDiscountText(90_000, 10))).toBe('−10 ₸');
-  expect(spaced(historyDiscountText(2000, 250, member))).toBe(
+  expect(withPlainSpaces(historyDiscountText(900, 100))).toBe('10% · −100 ₸');
+  expect(withPlainSpaces(historyDiscountText(90_000, 10))).toBe('−10 ₸');
+  expect(withPlainSpaces(historyDiscountText(2000, 250, member))).toBe(
     'клиент 2,5% −100 ₸ · бонусами −120 · прочая −30 ₸',
   );
-  expect(spaced(loyaltyText({ ...member, estimated: true }))).toBe(
+  expect(withPlainSpaces(loyaltyText({ ...member, estimated: true }))).toBe(
     'Айгүл · скидка −100 ₸ · бонусами −120 · начислено +9 (после синхронизации)',
   );
 });
@@ -37,7 +37,7 @@ test.each([
   [{ refund_method: 'card' }, 'картой'],
 ])('the refund %o went back: %s', (sale, way) => {
   const text = refundText({ refund_id: 3, refund_date: '26.12', refund_amount: 800, ...sale });
-  expect(spaced(text)).toBe(`Возврат #3 от 26.12 на 800 ₸ (${way})`);
+  expect(withPlainSpaces(text)).toBe(`Возврат #3 от 26.12 на 800 ₸ (${way})`);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { pluralOf } from '../../../lib/plural.ts';
+import { pluralForm } from '../../../lib/plural.ts';
 import { localDay } from '../../lib/format.ts';
 
 const MONTHS = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
@@ -21,7 +21,7 @@ export function getPaymentIcon(method?: string | null): string {
 }
 
 /** The ending of "чек" after this count. */
-export const getCheckSuffix = (count: number) => pluralOf(count, '', 'а', 'ов');
+export const getCheckSuffix = (count: number) => pluralForm(count, '', 'а', 'ов');
 
 export function _historyTodayStr(): string {
   return localDay(new Date());

@@ -1,55 +1,55 @@
 import { isDesktop } from '../../lib/context.ts';
-import { find, setShown } from '../../lib/dom.ts';
+import { findById, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { forgetChoice, putCardAway } from './card/open.ts';
-import { _historyUpdateDateUI } from './dates.ts';
-import { showInList } from './list.ts';
-import { loadSalesHistory } from './load.ts';
-import { updateHistoryPagination, updateHistorySummary } from './pager.ts';
-import { findReceipt, leaveSearch, setSearchText } from './search.ts';
+import { cancelCardLoad, hideCard } from './card/open-card.ts';
+import { _historyUpdateDateUI } from './date-bar.ts';
+import { updateHistoryPagination, updateHistorySummary } from './list-footer.ts';
+import { loadSalesHistory } from './load-list.ts';
+import { setListContent } from './sale-list.ts';
+import { endSearchInput, findReceipt, setSearchText } from './search.ts';
 
 defineWindow('historyModal', { close: closeHistoryModal, scan: findReceipt, serial: findReceipt });
 
 // A chosen receipt needs the room of the on-screen keyboard.
-find('historyList')?.addEventListener('click', ({ target }) => {
-  if (target instanceof Element && target.closest('.history-row')) leaveSearch();
+findById('historyList')?.addEventListener('click', ({ target }) => {
+  if (target instanceof Element && target.closest('.history-row')) endSearchInput();
 });
 
 export async function showHistoryModal(): Promise<void> {
-  if (!find('historyModal')) return;
+  if (!findById('historyModal')) return;
   historyCurrentPage = 1;
   historySelectedDate = null;
   historySearchQuery = '';
   _historyUpdateDateUI();
   setSearchText('');
-  showBars();
+  showDateAndSearchBars();
   // The last opening's rows would be laid out once more, only to be replaced.
-  showInList();
+  setListContent();
   dropFocus();
   showWindow('historyModal');
   await loadSalesHistory(1);
 }
 
 export function closeHistoryModal(): void {
-  leaveSearch();
-  forgetChoice();
+  endSearchInput();
+  cancelCardLoad();
   dropFocus();
   showWindow('historyModal', false);
   focusSearchInput();
 }
 
 export function hideHistoryDetails(): void {
-  putCardAway();
+  hideCard();
   currentDebtPaymentData = null;
-  showBars();
+  showDateAndSearchBars();
   updateHistoryPagination();
   updateHistorySummary();
 }
 
-function showBars(): void {
+function showDateAndSearchBars(): void {
   // Only the server knows other days.
   setShown('historyDateBar', !isDesktop() || isOnline);
   setShown('historySearchBar', true);

@@ -1,7 +1,7 @@
-import { make } from '../../../lib/elements.ts';
-import { find, setText } from '../../lib/dom.ts';
-import { continued } from '../../lib/own-number.ts';
-import { readText, writeText } from '../../lib/storage.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById, setText } from '../../lib/dom.ts';
+import { continueOrRestartNumber } from '../../lib/number-origin.ts';
+import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } from './layouts.ts';
 
 const SIZE_KEY = 'pos_keyboard_size';
@@ -19,11 +19,11 @@ Object.assign(globalThis, { keyboardValue: '', _vkTargetInputId: 'searchInput' }
 let currentLang: Language = 'ru';
 let isShift = false;
 let liveSearchTimeout: ReturnType<typeof setTimeout> | undefined;
-const storedSize = readText(SIZE_KEY) ?? '';
+const storedSize = readStoredText(SIZE_KEY) ?? '';
 let _vkSize = VK_SIZE_ORDER.includes(storedSize) ? storedSize : 'large';
 
 export function targetField(): HTMLInputElement | null {
-  return find<HTMLInputElement>(_vkTargetInputId);
+  return findById<HTMLInputElement>(_vkTargetInputId);
 }
 
 function usesPcLayout(): boolean {
@@ -32,37 +32,37 @@ function usesPcLayout(): boolean {
 
 /** Draws the language marks and the keys for the field, the language and the shift of the moment. */
 export function renderKeyboard(): void {
-  const pc = usesPcLayout();
+  const isPcLayout = usesPcLayout();
   // Other fields have no Kazakh keys: the choice waits for the next one that has.
-  const lang = !pc && currentLang === 'kz' ? 'ru' : currentLang;
-  find('virtualKeyboard')?.classList.toggle('vk-pc', pc);
+  const lang = !isPcLayout && currentLang === 'kz' ? 'ru' : currentLang;
+  findById('virtualKeyboard')?.classList.toggle('vk-pc', isPcLayout);
   for (const [id, own] of [
     ['langBtnRu', 'ru'],
     ['langBtnEn', 'en'],
     ['langBtnKz', 'kz'],
     ['langBtnNum', 'num'],
   ]) {
-    find(id!)?.classList.toggle('active', own === lang);
+    findById(id!)?.classList.toggle('active', own === lang);
   }
-  const rows = (pc ? keyboardLayoutsPc[lang] : keyboardLayouts[lang]) ?? keyboardLayoutsPc.ru;
-  const letters = make('div', { className: 'vk-letters' }, ...rows.map(row));
-  const block = make('div', { className: 'vk-numpad' }, ...keyboardNumpad.split(' ').map(key));
-  find('keyboardKeys')?.replaceChildren(letters, ...(pc ? [block] : []));
+  const rows = (isPcLayout ? keyboardLayoutsPc[lang] : keyboardLayouts[lang]) ?? keyboardLayoutsPc.ru;
+  const letters = makeElement('div', { className: 'vk-letters' }, ...rows.map(keyRow));
+  const block = makeElement('div', { className: 'vk-numpad' }, ...keyboardNumpad.split(' ').map(keyButton));
+  findById('keyboardKeys')?.replaceChildren(letters, ...(isPcLayout ? [block] : []));
 }
 
-function row(keys: string): HTMLElement {
-  return make('div', { className: 'vk-row' }, ...keys.split(' ').map(key));
+function keyRow(keys: string): HTMLElement {
+  return makeElement('div', { className: 'vk-row' }, ...keys.split(' ').map(keyButton));
 }
 
-function key(name: string): HTMLElement {
-  const capital = isShift && currentLang !== 'num' ? name.toUpperCase() : name;
+function keyButton(name: string): HTMLElement {
+  const character = isShift && currentLang !== 'num' ? name.toUpperCase() : name;
   const [face, press, className] = {
     SHIFT: ['⇧', toggleShift, isShift ? 'vk-wide active' : 'vk-wide'],
     BACKSPACE: ['⌫', keyboardBackspace, 'vk-wide'],
     SPACE: ['пробел', () => keyboardPress(' '), 'vk-space'],
     ENTER: ['Найти', keyboardEnter, 'vk-enter'],
-  }[name] ?? [capital, () => keyboardPress(capital), ''];
-  return make('button', {
+  }[name] ?? [character, () => keyboardPress(character), ''];
+  return makeElement('button', {
     type: 'button',
     className: `vk-key ${className}`,
     tabIndex: -1,
@@ -72,7 +72,7 @@ function key(name: string): HTMLElement {
 }
 
 export function keyboardPress(char: string): void {
-  keyboardValue = continued(_vkTargetInputId, keyboardValue, char) + char;
+  keyboardValue = continueOrRestartNumber(_vkTargetInputId, keyboardValue, char) + char;
   updateKeyboardPreview();
   liveSearch();
   // Shift holds for one letter.
@@ -80,7 +80,7 @@ export function keyboardPress(char: string): void {
 }
 
 export function keyboardBackspace(): void {
-  keyboardValue = continued(_vkTargetInputId, keyboardValue, 'back').slice(0, -1);
+  keyboardValue = continueOrRestartNumber(_vkTargetInputId, keyboardValue, 'back').slice(0, -1);
   updateKeyboardPreview();
   liveSearch();
 }
@@ -114,27 +114,27 @@ export function liveSearch(): void {
 }
 
 export function updateKeyboardPreview(): void {
-  const preview = find('keyboardPreview');
+  const preview = findById('keyboardPreview');
   // Every scan empties it, and a change that nobody sees would take the frame that its line needs.
   if (!preview || preview.firstElementChild?.textContent === keyboardValue) return;
-  const caret = make('span', { className: 'vkp-caret' });
-  preview.replaceChildren(make('div', { className: 'vkp-line' }, keyboardValue, caret));
+  const caret = makeElement('span', { className: 'vkp-caret' });
+  preview.replaceChildren(makeElement('div', { className: 'vkp-line' }, keyboardValue, caret));
 }
 
 export function setKeyboardSize(size: string): void {
   if (!VK_SIZE_ORDER.includes(size)) return;
   _vkSize = size;
-  writeText(SIZE_KEY, size);
-  applySize();
+  writeStoredText(SIZE_KEY, size);
+  applyKeyboardSize();
 }
 
 export function cycleKeyboardSize(): void {
   setKeyboardSize(VK_SIZE_ORDER[(VK_SIZE_ORDER.indexOf(_vkSize) + 1) % VK_SIZE_ORDER.length]!);
 }
 
-export function applySize(): void {
+export function applyKeyboardSize(): void {
   for (const size of VK_SIZE_ORDER) {
-    find('virtualKeyboard')?.classList.toggle(`vk-size-${size}`, size === _vkSize);
+    findById('virtualKeyboard')?.classList.toggle(`vk-size-${size}`, size === _vkSize);
   }
   setText('keyboardSizeLabel', VK_SIZE_LABELS[_vkSize]!);
 }

@@ -1,7 +1,7 @@
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
-import { applySize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
+import { applyKeyboardSize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
 
 /** The field's own `inputmode` while the keyboard keeps a tablet's system keyboard away; undefined: unchanged. */
 let _vkSavedInputmode: string | null | undefined;
@@ -13,26 +13,26 @@ export function openVirtualKeyboard(): void {
 
 /** Opens the keyboard for a field, or moves it there from another one. */
 export function openVirtualKeyboardFor(inputId: string): void {
-  const field = find<HTMLInputElement>(inputId);
+  const field = findById<HTMLInputElement>(inputId);
   if (!field) return;
-  if (inputId !== _vkTargetInputId) releaseTarget();
+  if (inputId !== _vkTargetInputId) detachFromField();
   _vkTargetInputId = inputId;
   keyboardValue = field.value || '';
   updateKeyboardPreview();
   renderKeyboard();
-  applySize();
-  find('virtualKeyboard')?.classList.add('show');
+  applyKeyboardSize();
+  findById('virtualKeyboard')?.classList.add('show');
   document.body.classList.add('vk-open');
   keepFocusInField();
-  takeTarget(field);
+  attachToField(field);
 }
 
-function takeTarget(field: HTMLInputElement): void {
+function attachToField(field: HTMLInputElement): void {
   if (field.getAttribute('inputmode') !== 'none') {
     _vkSavedInputmode = field.getAttribute('inputmode');
     field.setAttribute('inputmode', 'none');
   }
-  field.addEventListener('input', followTyping);
+  field.addEventListener('input', copyTypedText);
   field.focus();
   try {
     field.setSelectionRange(field.value.length, field.value.length);
@@ -41,9 +41,9 @@ function takeTarget(field: HTMLInputElement): void {
   }
 }
 
-function releaseTarget(): void {
+function detachFromField(): void {
   const field = targetField();
-  field?.removeEventListener('input', followTyping);
+  field?.removeEventListener('input', copyTypedText);
   if (field && _vkSavedInputmode !== undefined) {
     if (_vkSavedInputmode === null) field.removeAttribute('inputmode');
     else field.setAttribute('inputmode', _vkSavedInputmode);
@@ -52,7 +52,7 @@ function releaseTarget(): void {
 }
 
 /** A hardware keyboard or a scanner typed into the field: the next key here goes on after that. */
-function followTyping(event: Event): void {
+function copyTypedText(event: Event): void {
   if (!event.isTrusted) return;
   keyboardValue = (event.target as HTMLInputElement).value;
   updateKeyboardPreview();
@@ -67,7 +67,7 @@ export function closeVirtualKeyboard(): void {
     field.dispatchEvent(new Event('input', { bubbles: true }));
     field.dispatchEvent(new Event('blur', { bubbles: true }));
   }
-  releaseTarget();
+  detachFromField();
   // Another field's text must not turn up in the product search.
   if (_vkTargetInputId !== 'searchInput') keyboardValue = '';
   _vkTargetInputId = 'searchInput';
@@ -78,17 +78,17 @@ export function closeVirtualKeyboard(): void {
 export function hideSearchKeyboard(): void {
   if (_vkTargetInputId !== 'searchInput') return;
   hidePanel();
-  releaseTarget();
+  detachFromField();
 }
 
 function hidePanel(): void {
-  find('virtualKeyboard')?.classList.remove('show');
+  findById('virtualKeyboard')?.classList.remove('show');
   document.body.classList.remove('vk-open');
 }
 
 /** A pressed key must not take the focus from the field, yet its click must come. */
 function keepFocusInField(): void {
-  const panel = find('virtualKeyboard');
+  const panel = findById('virtualKeyboard');
   if (_vkGuardsAttached || !panel) return;
   _vkGuardsAttached = true;
   const mark = ({ target }: Event) =>

@@ -1,17 +1,17 @@
 import { dropFocus } from '../../lib/focus.ts';
-import { openWindows } from '../../lib/windows.ts';
-import { definedWindows, dismiss, rulesOf } from './registry.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
+import { definedWindowIds, dismissWindow, windowRulesOf } from './window-registry.ts';
 
 /** Closes everything that Escape may close, from the lowest window up. */
-export function closeAll(): void {
+export function closeWindowsOnEscape(): void {
   dropFocus();
-  const open = openWindows().map(({ id }) => id);
-  const escapeOf = (id?: string) => rulesOf(id).escape;
-  if (escapeOf(open.at(-1)) === 'alone') dismiss(open.at(-1)!);
+  const open = listOpenWindows().map(({ id }) => id);
+  const escapeOf = (id?: string) => windowRulesOf(id).escape;
+  if (escapeOf(open.at(-1)) === 'alone') dismissWindow(open.at(-1)!);
   else {
-    const shut = definedWindows().filter((id) => escapeOf(id) === 'always' && !open.includes(id));
-    const reached = open.slice(open.findLastIndex((id) => escapeOf(id) === 'blocks') + 1);
-    for (const id of [...shut, ...reached]) if (escapeOf(id) !== 'never') dismiss(id);
+    const closedWindows = definedWindowIds().filter((id) => escapeOf(id) === 'always' && !open.includes(id));
+    const reachableWindows = open.slice(open.findLastIndex((id) => escapeOf(id) === 'blocks') + 1);
+    for (const id of [...closedWindows, ...reachableWindows]) if (escapeOf(id) !== 'never') dismissWindow(id);
     window.closeVirtualKeyboard?.();
   }
   window.focusSearchInput?.();

@@ -1,28 +1,29 @@
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
-import { defineWindow } from './registry.ts';
+import { isWindowOpen, listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { defineWindow } from './window-registry.ts';
 
-defineWindow('hotkeysHelpModal', { close: closeHotkeysHelp, closesBeside: true });
+defineWindow('hotkeysHelpModal', { close: closeHotkeysHelp, closesOnOutsideTouch: true });
 
 export function openHotkeysHelp(): void {
-  const help = find('hotkeysHelpModal');
+  const help = findById('hotkeysHelpModal');
   if (!help) return;
   // Under a question that must be answered first it could be neither read nor closed by a touch.
-  const covers = (other: Element) => help.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
-  if (openWindows().some(covers)) return;
+  const isAboveHelp = (other: Element) =>
+    help.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
+  if (listOpenWindows().some(isAboveHelp)) return;
   dropFocus();
   showWindow('hotkeysHelpModal');
 }
 
 export function closeHotkeysHelp(): void {
-  if (!find('hotkeysHelpModal')) return;
+  if (!findById('hotkeysHelpModal')) return;
   dropFocus();
   showWindow('hotkeysHelpModal', false);
   window.focusSearchInput?.();
 }
 
 export function toggleHotkeysHelp(): void {
-  if (isOpen('hotkeysHelpModal')) closeHotkeysHelp();
+  if (isWindowOpen('hotkeysHelpModal')) closeHotkeysHelp();
   else openHotkeysHelp();
 }

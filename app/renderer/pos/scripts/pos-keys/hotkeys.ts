@@ -1,22 +1,22 @@
 /** The keys of the sale screen itself. */
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { take } from '../../lib/keys.ts';
-import { refusedToLeave } from '../../lib/way-out.ts';
-import { openWindows } from '../../lib/windows.ts';
+import { consumeEvent } from '../../lib/keys.ts';
+import { refuseToLeavePage } from '../../lib/leave-page.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
 import { toggleHotkeysHelp } from './help.ts';
-import { forgetKeys } from './run.ts';
+import { forgetKeys } from './key-run.ts';
 
 /** "+" and "-" change the latest or selected line while nothing is typed or scanned; else they are characters. */
-export function stepKey(event: KeyboardEvent): boolean {
+export function handleQuantityKey(event: KeyboardEvent): boolean {
   if (event.key !== '+' && event.key !== '-') return false;
-  const coming = window.goodsUnderWay?.();
-  const text = find<HTMLInputElement>('searchInput')?.value;
+  const lookup = window.goodsUnderWay?.();
+  const text = findById<HTMLInputElement>('searchInput')?.value;
   // A typed code stays in sight while it is looked up.
-  const typing = (text && text !== coming?.query) || _scannerBuffer;
-  const shortcut = event.ctrlKey || event.altKey || event.metaKey;
-  if (shortcut || typing || openWindows().length > 0 || !(coming ?? cart[0])) return false;
-  take(event);
+  const hasText = (text && text !== lookup?.query) || _scannerBuffer;
+  const isShortcut = event.ctrlKey || event.altKey || event.metaKey;
+  if (isShortcut || hasText || listOpenWindows().length > 0 || !(lookup ?? cart[0])) return false;
+  consumeEvent(event);
   // The next code doesn't begin with it.
   forgetKeys();
   if (event.key === '+') window.increaseQuantity?.();
@@ -24,30 +24,30 @@ export function stepKey(event: KeyboardEvent): boolean {
   return true;
 }
 
-const anywhere: Record<string, () => void> = { F1: toggleHotkeysHelp, F5: reload };
+const globalHotkeys: Record<string, () => void> = { F1: toggleHotkeysHelp, F5: reloadIfAllowed };
 
-const onSaleScreen: Record<string, () => void> = {
-  F2: () => find('searchInput')?.focus(),
+const saleScreenHotkeys: Record<string, () => void> = {
+  F2: () => findById('searchInput')?.focus(),
   F4: openQtyModalFromHotkey,
   F12: () => window.openPaymentModal?.(),
 };
 
-export function hotkey(event: KeyboardEvent): void {
-  const free = openWindows().length === 0;
-  const action = anywhere[event.key] ?? (free ? onSaleScreen[event.key] : undefined);
+export function handleHotkey(event: KeyboardEvent): void {
+  const hasNoWindow = listOpenWindows().length === 0;
+  const action = globalHotkeys[event.key] ?? (hasNoWindow ? saleScreenHotkeys[event.key] : undefined);
   if (action) {
     event.preventDefault();
     action();
-  } else if (free) lineKey(event);
+  } else if (hasNoWindow) handleLineKey(event);
 }
 
-function lineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
+function handleLineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
   // Without Num Lock the number block's point is a Delete, too.
   if (ctrlKey || altKey || code === 'NumpadDecimal') return;
   const field = searchField();
-  const isLetter = field === document.activeElement && field!.selectionStart! < field!.value.length;
+  const deletesLetter = field === document.activeElement && field!.selectionStart! < field!.value.length;
   // Held down, it would empty the receipt.
-  if (key === 'Delete' && !repeat && !isLetter && cart.length > 0) window.deleteSelected?.();
+  if (key === 'Delete' && !repeat && !deletesLetter && cart.length > 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
   const next = (selectedIndex < 0 && step < 0 ? cart.length : selectedIndex) + step;
   if (step !== 0 && cart[next]) window.selectItem?.(next);
@@ -57,12 +57,12 @@ export function openQtyModalFromHotkey(): void {
   window.showQuantityModal?.();
 }
 
-function reload(): void {
-  if (!refusedToLeave()) reloadPosFromHotkey();
+function reloadIfAllowed(): void {
+  if (!refuseToLeavePage()) reloadPosFromHotkey();
 }
 
 export function reloadPosFromHotkey(): void {
-  const button = find('posReloadBtn');
+  const button = findById('posReloadBtn');
   if (button && !button.hidden && window.reloadPosInterface) window.reloadPosInterface();
   else window.showToast?.('Обновление недоступно — перезапустите приложение кассы', 'warning');
 }

@@ -5,17 +5,17 @@
 import { isDesktop } from '../../lib/context.ts';
 import { isVisible } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { openWindows } from '../../lib/windows.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
 
 const NF_HEAL_MIN_MS = 5000;
 
 let _nfHealAt = 0;
 
 /** The search field holds a cursor that receives nothing. */
-export function isDeaf(event: KeyboardEvent): boolean {
+export function isPageUnfocused(event: KeyboardEvent): boolean {
   if (document.hasFocus() || !isDesktop() || event.ctrlKey || event.altKey || event.metaKey) return false;
   const field = searchField();
-  return isVisible(field) && document.activeElement === field && openWindows().length === 0;
+  return isVisible(field) && document.activeElement === field && listOpenWindows().length === 0;
 }
 
 /** The keys are proof that the window has the system's focus, so no other program is disturbed. */

@@ -1,9 +1,9 @@
 /** The touch beside a window, and the second click of a double click. */
 import { isVisible } from '../../lib/dom.ts';
-import { HAND_MS, take } from '../../lib/keys.ts';
-import { openWindows } from '../../lib/windows.ts';
-import { dismiss, rulesOf } from './registry.ts';
-import { endKeyRun } from './run.ts';
+import { consumeEvent, HAND_KEY_MS } from '../../lib/keys.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
+import { endKeyRun } from './key-run.ts';
+import { dismissWindow, windowRulesOf } from './window-registry.ts';
 
 /**
  * Not the system's own count: that joins three touches, half a second apart, so a quick cashier who knows
@@ -20,39 +20,42 @@ interface Press {
   layers: Element[];
 }
 
-let first: Press | undefined;
+let firstPress: Press | undefined;
 /** Since the touch before on the same spot. */
-let afterMs = Number.POSITIVE_INFINITY;
+let sincePressMs = Number.POSITIVE_INFINITY;
 /** The first click closed what it fell on, or opened the window that is here now: this one was not meant for it. */
-let isStray = false;
+let isStrayClick = false;
 
 export function watchTouches(): void {
-  document.addEventListener('mousedown', pressed, { capture: true });
-  document.addEventListener('mouseup', released, { capture: true });
-  document.addEventListener('click', clicked, { capture: true });
+  document.addEventListener('mousedown', handlePress, { capture: true });
+  document.addEventListener('mouseup', handleRelease, { capture: true });
+  document.addEventListener('click', handleClick, { capture: true });
 }
 
 /** Two clicks with a key between them are no double click. */
 export function forgetTouch(): void {
-  first = undefined;
+  firstPress = undefined;
 }
 
 /** For a key that the first click of a double click has put under the finger within the same window. */
 export function isSecondTouch(click?: MouseEvent, withinMs = SECOND_TOUCH_MS): boolean {
   // When a key or a script clicks, no press went before.
-  return afterMs < withinMs && (click?.detail ?? 0) > 0;
+  return sincePressMs < withinMs && (click?.detail ?? 0) > 0;
 }
 
-function pressed(press: MouseEvent): void {
-  endKeyRun(HAND_MS);
-  afterMs = first ? pauseBetween(first, press) : Number.POSITIVE_INFINITY;
-  const layers = isOnTab(press) ? openWindows() : layersUnder(press.target);
-  isStray = first !== undefined && afterMs < SECOND_TOUCH_MS && hasChanged(first.layers, layers);
-  if (isStray) take(press);
-  else first = { x: press.x, y: press.y, at: press.timeStamp, layers };
+function handlePress(press: MouseEvent): void {
+  endKeyRun(HAND_KEY_MS);
+  sincePressMs = firstPress ? pauseAtSameSpot(firstPress, press) : Number.POSITIVE_INFINITY;
+  const layers = isOnHeaderTab(press) ? listOpenWindows() : layersUnder(press.target);
+  isStrayClick =
+    firstPress !== undefined &&
+    sincePressMs < SECOND_TOUCH_MS &&
+    haveLayersChanged(firstPress.layers, layers);
+  if (isStrayClick) consumeEvent(press);
+  else firstPress = { x: press.x, y: press.y, at: press.timeStamp, layers };
 }
 
-function hasChanged(before: Element[], now: Element[]): boolean {
+function haveLayersChanged(before: Element[], now: Element[]): boolean {
   const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
   // Each touch on a tile draws its minus anew.
   const isSameKey = (layer: Element) =>
@@ -60,7 +63,7 @@ function hasChanged(before: Element[], now: Element[]): boolean {
   return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameKey(layer));
 }
 
-function pauseBetween(earlier: Press, press: MouseEvent): number {
+function pauseAtSameSpot(earlier: Press, press: MouseEvent): number {
   const isNear = Math.hypot(press.x - earlier.x, press.y - earlier.y) <= SECOND_TOUCH_PX;
   return isNear ? press.timeStamp - earlier.at : Number.POSITIVE_INFINITY;
 }
@@ -68,25 +71,25 @@ function pauseBetween(earlier: Press, press: MouseEvent): number {
 /** Whatever floats over the page: windows, lists, the on-screen keyboard, a tile's minus. */
 function layersUnder(target: EventTarget | null): Element[] {
   if (!(target instanceof Element)) return [];
-  const floats = ['fixed', 'absolute'].includes(getComputedStyle(target).position);
-  return [...(floats ? [target] : []), ...layersUnder(target.parentElement)];
+  const isFloating = ['fixed', 'absolute'].includes(getComputedStyle(target).position);
+  return [...(isFloating ? [target] : []), ...layersUnder(target.parentElement)];
 }
 
 /** The header's tabs can be touched only while the open sheet holds no work: such a touch is meant for the sheet, too. */
-function isOnTab({ target }: MouseEvent): boolean {
+function isOnHeaderTab({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('.pos-tab') !== null;
 }
 
 /** With the focus on the key, the next Enter, a scanner's too, would press it again. */
-function released(): void {
+function handleRelease(): void {
   if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur();
 }
 
-function clicked(click: MouseEvent): void {
-  const repeats = isSecondTouch(click);
+function handleClick(click: MouseEvent): void {
+  const isRepeated = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
-  if (repeats && isStray) take(click);
-  else if (isOnTab(click)) for (const open of openWindows()) dismiss(open.id);
+  if (isRepeated && isStrayClick) consumeEvent(click);
+  else if (isOnHeaderTab(click)) for (const open of listOpenWindows()) dismissWindow(open.id);
   // A double click on the key that opens a window must not close it again.
-  else if (!repeats && rulesOf(id).closesBeside) dismiss(id);
+  else if (!isRepeated && windowRulesOf(id).closesOnOutsideTouch) dismissWindow(id);
 }

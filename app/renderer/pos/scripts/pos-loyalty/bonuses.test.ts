@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { LoyaltyMember } from '../../../../records/people.ts';
-import { accrual, loyFmt, mostToSpend, spread, sumOf } from './bonuses.ts';
+import { earnedBonuses, loyFmt, maxSpendableBonuses, spread, sumOf } from './bonuses.ts';
 import { _loyExactKey } from './codes.ts';
 
-const member = (own: object) =>
-  ({ status: 'active', balance: 1000, bonus_percent: 3, ...own }) as LoyaltyMember;
+const member = (fields: object) =>
+  ({ status: 'active', balance: 1000, bonus_percent: 3, ...fields }) as LoyaltyMember;
 
 test.each([
   [10, [7, 7, 7], [4, 3, 3]],
@@ -36,12 +36,12 @@ test.each([
   [{ balance: 200.9 }, 30, 200],
   [{ balance: -20 }, 30, 0],
   [{ status: 'blocked' }, 30, 0],
-])('%j may spend, at %s percent, %i', (own, max_bonus_payment_percent, most) => {
+])('%j may spend, at %s percent, %i', (fields, max_bonus_payment_percent, most) => {
   const lines = [
     { net: 850, bearsFee: false },
     { net: 200, bearsFee: true },
   ];
-  expect(mostToSpend(member(own), { enabled: true, max_bonus_payment_percent }, lines)).toBe(most);
+  expect(maxSpendableBonuses(member(fields), { enabled: true, max_bonus_payment_percent }, lines)).toBe(most);
 });
 
 test.each([
@@ -49,7 +49,7 @@ test.each([
   [{ accrue_on_bonus_paid: true }, 6],
   [{ accrue_with_discount: false }, 0],
 ])('under the rules %j a receipt earns %d', (rules, earned) => {
-  expect(accrual(member({}), { enabled: true, ...rules }, { paid: 150, discount: 10, spent: 50 })).toBe(
+  expect(earnedBonuses(member({}), { enabled: true, ...rules }, { paid: 150, discount: 10, spent: 50 })).toBe(
     earned,
   );
 });

@@ -8,12 +8,12 @@ export function isLoyaltyCardCode(text: string): boolean {
 export const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 /** The ten digits after +7, however the number is written. */
-export function phoneOf(text: string): string | null {
+export function phoneDigitsOf(text: string): string | null {
   return /^[78]?(\d{10})$/.exec(digitsOf(text))?.[1] ?? null;
 }
 
 /** What names one member, and no other: a card or a whole phone number. */
 export function _loyExactKey(text: string): string | null {
   if (isLoyaltyCardCode(text)) return text.trim();
-  return /^[\d\s()+-]+$/.test(text) ? phoneOf(text) : null;
+  return /^[\d\s()+-]+$/.test(text) ? phoneDigitsOf(text) : null;
 }

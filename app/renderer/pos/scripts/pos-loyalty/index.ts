@@ -35,7 +35,7 @@ export {
   loyaltyEstimateAccrual,
   loyaltyMaxSpend,
 } from './receipt.ts';
-export { loyaltyAttach, loyaltyOnSaleResponse, loyaltyReadAnew, loyaltyReceiptInfo } from './sale.ts';
+export { loyaltyAttach, loyaltyOnSaleResponse, loyaltyReceiptInfo, reloadLoyaltyMember } from './sale.ts';
 export { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 export {
   applyLoyaltySpend,
@@ -43,7 +43,7 @@ export {
   loySpendNumpad,
   openLoyaltySpendModal,
 } from './spend-window.ts';
-export { loyShowCreate, loySubmitCreate, onLoyaltyCreateKeydown } from './window/create.ts';
+export { loyShowCreate, loySubmitCreate, onLoyaltyCreateKeydown } from './window/create-member.ts';
 export { focusSoon, loyFollowFocus } from './window/fields.ts';
 export {
   clearLoyaltySearch,

@@ -1,14 +1,14 @@
 /** Members are asked of the shop server and, when it gives no usable answer, of this computer's copy. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
-import { lessUnsent, readUnsentSpends } from './unsent.ts';
+import { readUnsentSpends, withoutUnsentSpends } from './unsent-spends.ts';
 
 const CARD_TIMEOUT_MS = 4000;
 const SEARCH_TIMEOUT_MS = 5000;
 const LOY_PAGE_SIZE = 20;
-const MOST_FROM_COPY = 1000;
+const MAX_LOCAL_MEMBERS = 1000;
 
-export interface Found {
+export interface MemberSearchResult {
   /** Absent when nobody could be asked. */
   members?: LoyaltyMember[];
   page?: number;
@@ -17,53 +17,59 @@ export interface Found {
   refusal?: string;
 }
 
-type Fields = { member: LoyaltyMember; members: LoyaltyMember[]; pages: number };
+type MemberAnswer = { member: LoyaltyMember; members: LoyaltyMember[]; pages: number };
 
-async function ask(
-  what: string,
+async function askLoyaltyServer(
+  endpoint: string,
   query: Record<string, string>,
   timeoutMs: number,
-): Promise<Reply<Fields> | null> {
+): Promise<Reply<MemberAnswer> | null> {
   await readUnsentSpends();
   if (!isOnline) return null;
-  const reply = await askServer<Fields>(`/api/pos/loyalty/${what}?${new URLSearchParams(query)}`, {
+  const reply = await askServer<MemberAnswer>(`/api/pos/loyalty/${endpoint}?${new URLSearchParams(query)}`, {
     timeoutMs,
   });
   const { member, members } = reply.answer;
-  const answer = { ...reply.answer, member: member && lessUnsent(member), members: members?.map(lessUnsent) };
+  const answer = {
+    ...reply.answer,
+    member: member && withoutUnsentSpends(member),
+    members: members?.map(withoutUnsentSpends),
+  };
   return { ...reply, answer };
 }
 
 const refusalOf = ({ answer }: Reply) => ({ refusal: answer.error || 'Программа лояльности выключена' });
 
 /** Undefined when there is no copy to ask. */
-async function fromCopy(key: string): Promise<LoyaltyMember | null | undefined> {
+async function findInLocalCopy(key: string): Promise<LoyaltyMember | null | undefined> {
   return window.DesktopBridge?.getLoyaltyMemberByCodeOffline?.(key).catch(() => undefined);
 }
 
-export async function findByCard(code: string): Promise<{ member?: LoyaltyMember | null; refusal?: string }> {
-  const reply = await ask('by-code', { code }, CARD_TIMEOUT_MS);
+export async function findMemberByCard(
+  code: string,
+): Promise<{ member?: LoyaltyMember | null; refusal?: string }> {
+  const reply = await askLoyaltyServer('by-code', { code }, CARD_TIMEOUT_MS);
   if (reply?.ok && reply.answer.success) return { member: reply.answer.member };
   if (reply?.status === 404) return {};
-  return reply?.status === 409 ? refusalOf(reply) : { member: await fromCopy(code) };
+  return reply?.status === 409 ? refusalOf(reply) : { member: await findInLocalCopy(code) };
 }
 
-export async function findExactly(key: string): Promise<Found> {
-  const reply = await ask('search', { q: key }, SEARCH_TIMEOUT_MS);
+export async function findMemberByExactKey(key: string): Promise<MemberSearchResult> {
+  const reply = await askLoyaltyServer('search', { q: key }, SEARCH_TIMEOUT_MS);
   if (reply?.ok && reply.answer.success) return { members: (reply.answer.members ?? []).slice(0, 1) };
   if (reply?.status === 409) return refusalOf(reply);
-  const member = await fromCopy(key);
+  const member = await findInLocalCopy(key);
   return member === undefined ? {} : { members: member ? [member] : [] };
 }
 
-export async function findPage(text: string, wanted: number): Promise<Found> {
+export async function findMemberPage(text: string, wanted: number): Promise<MemberSearchResult> {
   const query = { q: text, page: String(wanted), page_size: String(LOY_PAGE_SIZE) };
-  const reply = await ask('search', query, SEARCH_TIMEOUT_MS);
+  const reply = await askLoyaltyServer('search', query, SEARCH_TIMEOUT_MS);
   if (reply?.ok && reply.answer.success) {
     return { members: reply.answer.members ?? [], page: wanted, pages: reply.answer.pages || 1 };
   }
   if (reply?.status === 409) return refusalOf(reply);
-  const all = await window.DesktopBridge?.searchLoyaltyMembersOffline?.(text, MOST_FROM_COPY).catch(
+  const all = await window.DesktopBridge?.searchLoyaltyMembersOffline?.(text, MAX_LOCAL_MEMBERS).catch(
     () => null,
   );
   if (!Array.isArray(all)) return {};

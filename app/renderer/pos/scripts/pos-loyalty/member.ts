@@ -1,19 +1,19 @@
 /** How a member comes onto the receipt and leaves it. He belongs to that one receipt. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
-import { amountOf } from '../../lib/amounts.ts';
-import { latestOnly } from '../../lib/latest.ts';
-import { renderCart, showReceiptTotal } from '../pos-cart/index.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
+import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { renderCart, showReceiptTotalToCustomer } from '../pos-cart/index.ts';
 import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { awaitBeforePayment } from '../pos-search/index.ts';
-import { isBlocked, loyFmt } from './bonuses.ts';
-import { findByCard } from './lookup.ts';
+import { isBlockedMember, loyFmt } from './bonuses.ts';
+import { findMemberByCard } from './lookup.ts';
 import { _loyRefreshPayment } from './payment.ts';
 import { _loyAllocate } from './receipt.ts';
 import { forgetServerResult } from './sale.ts';
 import { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 
 /** Every choice and every end of a receipt drops the answers under way: they would meet the next customer. */
-export const nextChoice = latestOnly();
+export const nextMemberChoice = createLatestTracker();
 
 function setMember(member: LoyaltyMember | null, spend = 0): void {
   endToasts('bonuses');
@@ -25,26 +25,26 @@ function setMember(member: LoyaltyMember | null, spend = 0): void {
 }
 
 /** His percent changes them all, on the customer's display too. */
-function drawSums(): void {
+function redrawSums(): void {
   renderCart();
   // Without goods it may show him what his delivery costs.
-  if (cart.length > 0) showReceiptTotal();
+  if (cart.length > 0) showReceiptTotalToCustomer();
   _loyRefreshPayment();
 }
 
 export function loyaltySelectMember(member?: LoyaltyMember | null): void {
   if (!member) return;
-  if (isBlocked(member)) {
+  if (isBlockedMember(member)) {
     const reason = member.blocked_reason ? ` — ${member.blocked_reason}` : '';
     showToast(`${member.name}: карта заблокирована${reason}`, 'warning', 4000);
     return;
   }
-  nextChoice();
+  nextMemberChoice();
   setMember(member);
-  drawSums();
+  redrawSums();
   window.closeLoyaltyModal?.();
   const discount =
-    amountOf(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
+    amountOrZero(member.discount_percent) > 0 ? `скидка ${loyFmt(member.discount_percent)}%, ` : '';
   showToast(`Клиент: ${member.name} — ${discount}бонусов ${loyFmt(member.balance)}`);
   focusSearchInput();
 }
@@ -53,9 +53,9 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
 export async function loyaltySelectByCode(code: string): Promise<void> {
   const card = String(code ?? '').trim();
   if (!card) return;
-  const isLatest = nextChoice();
+  const isLatest = nextMemberChoice();
   await awaitBeforePayment(
-    findByCard(card).then(({ member, refusal }) => {
+    findMemberByCard(card).then(({ member, refusal }) => {
       if (!isLatest() || isProcessingSale) return;
       if (member) loyaltySelectMember(member);
       else showToast(refusal ?? 'Карта клиента не найдена', 'warning');
@@ -64,7 +64,7 @@ export async function loyaltySelectByCode(code: string): Promise<void> {
 }
 
 export function loyaltyReset(): void {
-  nextChoice();
+  nextMemberChoice();
   setMember(null);
 }
 
@@ -80,9 +80,9 @@ export function loyaltyPutBack(member: LoyaltyMember, spend: number): void {
 }
 
 export function clearLoyaltyMember(): void {
-  const wasThere = Boolean(loyaltyMember);
+  const hadMember = Boolean(loyaltyMember);
   loyaltyReset();
-  if (!wasThere) return;
-  drawSums();
+  if (!hadMember) return;
+  redrawSums();
   showToast('Клиент снят с чека');
 }

@@ -1,10 +1,10 @@
 /** Bonuses in the payment window. They are spent only while it is open, so no spend outlives a change of the cart. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
-import { amountOf } from '../../lib/amounts.ts';
-import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
+import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { isOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, showWindow } from '../../lib/windows.ts';
 import { getCartTotal, renderCart } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import {
@@ -18,14 +18,14 @@ import {
   _loyAllocate,
   activeMember,
   getLoyaltySettings,
-  isSpendingBarred,
+  isSpendingForbidden,
   loyaltyMaxSpend,
 } from './receipt.ts';
-import { estimateText } from './screen.ts';
+import { estimatedBonusText } from './screen.ts';
 
 export function loyaltySetBonusSpend(value: unknown): void {
   endToasts('bonuses');
-  _loyAllocate(Math.min(amountOf(value), loyaltyMaxSpend()));
+  _loyAllocate(Math.min(amountOrZero(value), loyaltyMaxSpend()));
   renderCart();
   // When the shop has refused the bonuses, the money of before lies on the counter: the window says what is short.
   if (!isProcessingSale) renewExactAmount();
@@ -53,7 +53,7 @@ export function loyaltyOnPaymentClose(): void {
   if (loyaltyBonusSpend === 0) return;
   const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
   // He still reckons with them, until they are chosen again or his receipt ends.
-  if (!isOpen('paymentModal')) showToast(text, 'warning', 600_000, 'bonuses');
+  if (!isWindowOpen('paymentModal')) showToast(text, 'warning', 600_000, 'bonuses');
   _loyAllocate(0);
   renderCart();
 }
@@ -61,10 +61,10 @@ export function loyaltyOnPaymentClose(): void {
 export function _loyRefreshPayment(): void {
   const member = activeMember();
   setShown('paymentLoyaltyBlock', member !== null);
-  if (member) drawBlock(member);
-  if (!isOpen('paymentModal')) return;
+  if (member) drawMemberBlock(member);
+  if (!isWindowOpen('paymentModal')) return;
   const total = getCartTotal();
-  find('paymentTotal')?.replaceChildren(...withTenge(formatNumber(total), ''));
+  findById('paymentTotal')?.replaceChildren(...withTengeSign(formatNumber(total), ''));
   window.cdShowCartTotal?.(total);
   if (paymentMethod === 'cash') updatePaymentDisplay();
   if (paymentMethod !== 'mixed') return;
@@ -72,27 +72,27 @@ export function _loyRefreshPayment(): void {
   calculateMixedRemaining();
 }
 
-function drawBlock(member: LoyaltyMember): void {
-  const most = paymentMethod === 'debt' ? 0 : loyaltyMaxSpend();
-  const note = noteOn(member, most);
+function drawMemberBlock(member: LoyaltyMember): void {
+  const maxSpend = paymentMethod === 'debt' ? 0 : loyaltyMaxSpend();
+  const note = spendingNote(member, maxSpend);
   setText('payLoyName', member.name ?? '');
   setText('payLoyBalance', loyFmt(member.balance));
   setText('payLoySpend', formatNumber(loyaltyBonusSpend));
-  setText('payLoyAccrue', estimateText());
+  setText('payLoyAccrue', estimatedBonusText());
   setText('payLoyNote', note);
   setShown('payLoyNote', note !== '');
   setShown('payLoyResetBtn', loyaltyBonusSpend > 0);
-  setText('payLoyAllBtn', most > 0 ? `Все ${formatNumber(most)}` : 'Все');
-  const enable = (id: string, isEnabled: boolean) =>
-    Object.assign(find(id) ?? {}, { disabled: !isEnabled, title: most > 0 ? '' : note });
-  enable('payLoySumBtn', most > 0);
-  enable('payLoyAllBtn', most > 0 && loyaltyBonusSpend !== most);
+  setText('payLoyAllBtn', maxSpend > 0 ? `Все ${formatNumber(maxSpend)}` : 'Все');
+  const setButtonEnabled = (id: string, isEnabled: boolean) =>
+    Object.assign(findById(id) ?? {}, { disabled: !isEnabled, title: maxSpend > 0 ? '' : note });
+  setButtonEnabled('payLoySumBtn', maxSpend > 0);
+  setButtonEnabled('payLoyAllBtn', maxSpend > 0 && loyaltyBonusSpend !== maxSpend);
 }
 
-function noteOn(member: LoyaltyMember, most: number): string {
+function spendingNote(member: LoyaltyMember, maxSpend: number): string {
   if (paymentMethod === 'debt') return 'долг бонусами не платят';
-  if (isSpendingBarred()) return 'без интернета списание выключено';
-  if (amountOf(member.balance) <= 0) return 'бонусов пока нет';
-  if (most >= wholeBalance(member)) return '';
-  return `можно до ${formatNumber(most)} (${amountOf(getLoyaltySettings()?.max_bonus_payment_percent)}% чека)`;
+  if (isSpendingForbidden()) return 'без интернета списание выключено';
+  if (amountOrZero(member.balance) <= 0) return 'бонусов пока нет';
+  if (maxSpend >= wholeBalance(member)) return '';
+  return `можно до ${formatNumber(maxSpend)} (${amountOrZero(getLoyaltySettings()?.max_bonus_payment_percent)}% чека)`;
 }

@@ -1,13 +1,13 @@
 /** What the member of the open receipt gets off it, spends and earns. */
 import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
-import { amountOf } from '../../lib/amounts.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
 import { percentOf, promoPercent } from '../../lib/line.ts';
-import { isOpen } from '../../lib/windows.ts';
+import { isWindowOpen } from '../../lib/windows.ts';
 import { getItemDiscountAmount, getItemDiscountPercent } from '../pos-cart/index.ts';
 import { calcItemSum } from '../pos-core/index.ts';
-import { accrual, mostToSpend, type Net, roomOf, spread, sumOf } from './bonuses.ts';
+import { earnedBonuses, maxBonusesOn, maxSpendableBonuses, type NetLine, spread, sumOf } from './bonuses.ts';
 
 /** By the line itself: one that leaves the cart takes its share along. */
 let _loyBonusAlloc = new Map<CartLine, number>();
@@ -27,13 +27,13 @@ export function activeMember(): LoyaltyMember | null {
 
 export function getLoyaltyDiscountPercent(line: CartLine): number {
   if (promoPercent(line) > 0) return 0;
-  return Math.min(100, Math.max(0, amountOf(activeMember()?.discount_percent)));
+  return Math.min(100, Math.max(0, amountOrZero(activeMember()?.discount_percent)));
 }
 
 const grossOf = (line: CartLine) => calcItemSum(line) || 0;
 const _loyPctAmount = (line: CartLine) => percentOf(grossOf(line), getItemDiscountPercent(line));
 
-function _loyNet(line: CartLine): Net {
+function _loyNet(line: CartLine): NetLine {
   return { net: Math.max(0, grossOf(line) - _loyPctAmount(line)), bearsFee: line.service_fee === true };
 }
 
@@ -48,18 +48,20 @@ export function getItemBonusAmount(line: CartLine): number {
 }
 
 /** Two tills without the shop could spend the same bonuses; whether they may is the shop's choice. */
-export function isSpendingBarred(): boolean {
+export function isSpendingForbidden(): boolean {
   return (!isOnline || window.isOfflineMode === true) && getLoyaltySettings()?.allow_offline_redeem === false;
 }
 
 export function loyaltyMaxSpend(): number {
   const member = activeMember();
-  return member && !isSpendingBarred() ? mostToSpend(member, getLoyaltySettings()!, cart.map(_loyNet)) : 0;
+  return member && !isSpendingForbidden()
+    ? maxSpendableBonuses(member, getLoyaltySettings()!, cart.map(_loyNet))
+    : 0;
 }
 
 /** Lays so many bonuses on the lines, as far as they have room. */
 export function _loyAllocate(bonuses: number): void {
-  const shares = loyaltyMember && bonuses > 0 ? spread(bonuses, cart.map(_loyNet).map(roomOf)) : [];
+  const shares = loyaltyMember && bonuses > 0 ? spread(bonuses, cart.map(_loyNet).map(maxBonusesOn)) : [];
   _loyBonusAlloc = new Map(shares.map((share, at) => [cart[at]!, share]));
   loyaltyBonusSpend = sumOf(shares);
 }
@@ -68,9 +70,9 @@ export function _loyAllocate(bonuses: number): void {
 export function loyaltyEstimateAccrual(): number {
   const member = activeMember();
   // The method outlasts its window, and may be the last customer's.
-  if (!member || (paymentMethod === 'debt' && isOpen('paymentModal'))) return 0;
+  if (!member || (paymentMethod === 'debt' && isWindowOpen('paymentModal'))) return 0;
   const paid = sumOf(cart.map((line) => grossOf(line) - getItemDiscountAmount(line)));
-  return accrual(member, getLoyaltySettings()!, {
+  return earnedBonuses(member, getLoyaltySettings()!, {
     paid,
     discount: memberDiscount(),
     spent: loyaltyBonusSpend,

@@ -2,10 +2,10 @@
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { isRecord } from '../../../../records/result.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
-import { amountOf } from '../../lib/amounts.ts';
-import { hundredths } from '../../lib/money.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
+import { roundToHundredths } from '../../lib/money.ts';
 import type { SaleAnswer } from '../pos-sale/records.ts';
-import { findPage } from './lookup.ts';
+import { findMemberPage } from './lookup.ts';
 import { loyaltySetBonusSpend } from './payment.ts';
 import {
   _loyAllocate,
@@ -16,7 +16,7 @@ import {
   memberDiscount,
 } from './receipt.ts';
 import { _loyRenderButton } from './screen.ts';
-import { lessUnsent } from './unsent.ts';
+import { withoutUnsentSpends } from './unsent-spends.ts';
 
 let _loyServerResult: Record<string, unknown> | null = null;
 
@@ -41,8 +41,8 @@ export function loyaltyAttach(sale: { items: SaleItem[]; loyalty?: unknown }): v
     name: member.name || '',
     bonus_spent: loyaltyBonusSpend,
     bonus_accrued: loyaltyEstimateAccrual(),
-    discount_percent: amountOf(member.discount_percent),
-    balance_before: amountOf(member.balance),
+    discount_percent: amountOrZero(member.discount_percent),
+    balance_before: amountOrZero(member.balance),
   };
   // An upload and a terminal's precheck carry nothing but the lines.
   if (sale.items[0]) sale.items[0]._loyalty = sale.loyalty;
@@ -58,22 +58,22 @@ export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
     noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
   } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
     // The window stays open, and shows what can be spent after all.
-    renew(lessUnsent(answer.member as LoyaltyMember));
+    refreshMember(withoutUnsentSpends(answer.member as LoyaltyMember));
   }
 }
 
-function renew(member: LoyaltyMember): void {
+function refreshMember(member: LoyaltyMember): void {
   loyaltyMember = member;
   _loyRenderButton();
   loyaltySetBonusSpend(loyaltyBonusSpend);
 }
 
 /** A refund has moved bonuses, perhaps those of the member whose receipt is open: he exchanges goods. */
-export async function loyaltyReadAnew(): Promise<void> {
+export async function reloadLoyaltyMember(): Promise<void> {
   const member = loyaltyMember;
-  const found = member && (await findPage(member.card_code || member.phone || member.name, 1));
-  const fresh = found?.members?.find(({ id }) => id === member?.id);
-  if (fresh && loyaltyMember === member && !isProcessingSale) renew(fresh);
+  const found = member && (await findMemberPage(member.card_code || member.phone || member.name, 1));
+  const updatedMember = found?.members?.find(({ id }) => id === member?.id);
+  if (updatedMember && loyaltyMember === member && !isProcessingSale) refreshMember(updatedMember);
 }
 
 /** The member's block on the paper: the shop's figures where it has answered, else the page's own. */
@@ -85,16 +85,23 @@ export function loyaltyReceiptInfo(): object | null {
     bonus_spent: loyaltyBonusSpend,
     bonus_accrued: loyaltyEstimateAccrual(),
   };
-  const [bonus_spent, bonus_accrued] = [amountOf(figures.bonus_spent), amountOf(figures.bonus_accrued)];
-  const told = Number(figures.balance ?? Number.NaN);
+  const [bonus_spent, bonus_accrued] = [
+    amountOrZero(figures.bonus_spent),
+    amountOrZero(figures.bonus_accrued),
+  ];
+  const serverBalance = Number(figures.balance ?? Number.NaN);
   return {
     name: member.name || '',
     card_code: member.card_code || '',
-    discount_percent: amountOf(member.discount_percent),
-    discount_amount: amountOf(figures.discount_amount),
+    discount_percent: amountOrZero(member.discount_percent),
+    discount_amount: amountOrZero(figures.discount_amount),
     bonus_spent,
     bonus_accrued,
-    balance: hundredths(Number.isNaN(told) ? amountOf(member.balance) - bonus_spent + bonus_accrued : told),
+    balance: roundToHundredths(
+      Number.isNaN(serverBalance)
+        ? amountOrZero(member.balance) - bonus_spent + bonus_accrued
+        : serverBalance,
+    ),
     estimated: _loyServerResult === null,
   };
 }

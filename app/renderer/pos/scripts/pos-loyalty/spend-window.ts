@@ -1,8 +1,8 @@
 /** "Списать бонусы": nothing changes until the amount is confirmed. */
-import { find, setText } from '../../lib/dom.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { continued, markOwn } from '../../lib/own-number.ts';
+import { continueOrRestartNumber, setNumberOrigin } from '../../lib/number-origin.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { digitsOf } from './codes.ts';
@@ -23,33 +23,33 @@ defineWindow('loyaltySpendModal', {
   },
 });
 
-const field = () => find<HTMLInputElement>('loySpendInput');
-const typed = () => digitsOf(field()?.value ?? '');
+const spendField = () => findById<HTMLInputElement>('loySpendInput');
+const typedDigits = () => digitsOf(spendField()?.value ?? '');
 
-function show(digits: string): void {
-  const input = field();
+function showSpend(digits: string): void {
+  const input = spendField();
   if (input) input.value = digits && formatNumber(Math.min(Number(digits), loyaltyMaxSpend()));
 }
 
 export function openLoyaltySpendModal(): void {
   if (!activeMember()) return;
-  show(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
-  markOwn('loySpendInput');
+  showSpend(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
+  setNumberOrigin('loySpendInput');
   setText('loySpendMax', formatNumber(loyaltyMaxSpend()));
   dropFocus();
   showWindow('loyaltySpendModal');
 }
 
 export function loySpendNumpad(key: string): void {
-  const before = continued('loySpendInput', typed(), key);
+  const before = continueOrRestartNumber('loySpendInput', typedDigits(), key);
   const digits = key === 'clear' ? '' : key === 'back' ? before.slice(0, -1) : before + key;
-  show(digits);
-  if (Number(digits) > loyaltyMaxSpend()) markOwn('loySpendInput', 'most');
+  showSpend(digits);
+  if (Number(digits) > loyaltyMaxSpend()) setNumberOrigin('loySpendInput', 'most');
 }
 
 export function applyLoyaltySpend(): void {
   closeLoyaltySpendModal();
-  loyaltySetBonusSpend(typed());
+  loyaltySetBonusSpend(typedDigits());
 }
 
 export function closeLoyaltySpendModal(): void {

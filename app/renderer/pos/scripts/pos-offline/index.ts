@@ -3,24 +3,24 @@
  * online one. It loads first, so that the other scripts know where they run.
  */
 
-import { fullscreenKey } from '../../../lib/fullscreen-key.ts';
+import { listenToFullscreenKey } from '../../../lib/fullscreen-key.ts';
 import { shopRules } from '../../lib/context.ts';
 import { setText } from '../../lib/dom.ts';
-import { disableDebtTab } from '../../lib/rules.ts';
+import { disableDebtTab } from '../../lib/sale-screen-rules.ts';
 import { initSellerSelector } from '../pos-core/index.ts';
-import { readCashier } from './cashier.ts';
-import { readRules, startBankAccounts, startRestrictions } from './rules.ts';
-import { followLink, markOffline } from './status.ts';
+import { buildCurrentUser } from './current-user.ts';
+import { handleOnlineStatus, showOfflineMark } from './online-status.ts';
+import { loadBankAccounts, loadRestrictions, loadRules } from './shop-data.ts';
 import { initOfflineUniversalProduct } from './universal-product.ts';
 
 let offlineModeInitialized = false;
-let cashierKnown = false;
-let giveUser = () => {};
+let isCashierKnown = false;
+let resolveUserReady = () => {};
 
 Object.assign(globalThis, {
   isOfflineMode: true,
   offlineUserReady: new Promise<void>((resolve) => {
-    giveUser = resolve;
+    resolveUserReady = resolve;
   }),
   currentUser: { id: 0, username: 'offline', full_name: 'Оффлайн кассир', display_name: 'Оффлайн кассир' },
 } satisfies Partial<typeof globalThis>);
@@ -32,33 +32,33 @@ export async function initOfflineMode(): Promise<void> {
   if (offlineModeInitialized) return;
   offlineModeInitialized = true;
   try {
-    await start();
+    await startOfflinePage();
     console.log('Offline POS initialized:', currentUser?.id);
   } catch (error) {
     console.error('Error initializing offline mode', error);
   }
   // Without a cashier the shift check would wait for ever.
-  if (!cashierKnown) host.navigateTo?.('select_cashier');
+  if (!isCashierKnown) host.navigateTo?.('select_cashier');
 }
 
-async function start(): Promise<void> {
+async function startOfflinePage(): Promise<void> {
   const host = window.DesktopBridge!;
   const chosen = await host.getSelectedCashier!();
   if (!chosen) return;
   const config = await host.getConfig!();
-  const user = await readCashier(chosen, config);
+  const user = await buildCurrentUser(chosen, config);
   window.currentUser = user;
-  cashierKnown = true;
-  giveUser();
+  isCashierKnown = true;
+  resolveUserReady();
   if (config.cash_register_name) setText('posRegisterName', config.cash_register_name);
   setText('cashierName', user.display_name);
   setText('salaryCashierName', user.display_name);
 
-  await readRules();
+  await loadRules();
   initOfflineUniversalProduct();
   if (shopRules().debt_sales_enabled === false) disableDebtTab();
-  await startRestrictions();
-  await startBankAccounts();
+  await loadRestrictions();
+  await loadBankAccounts();
   if (shopRules().multi_cashier_enabled) {
     window.cashiersList = [];
     await initSellerSelector();
@@ -66,10 +66,10 @@ async function start(): Promise<void> {
   const version = await host.getAppVersion!();
   if (version) setText('appVersion', `v${version}`);
   setText('receiptNumber', `OFF-${String(Date.now()).slice(-6)}`);
-  markOffline();
-  host.onOnlineStatusChanged?.(followLink);
+  showOfflineMark();
+  host.onOnlineStatusChanged?.(handleOnlineStatus);
 }
 
-fullscreenKey();
+listenToFullscreenKey();
 document.addEventListener('DOMContentLoaded', initOfflineMode);
 window.addEventListener('DesktopBridgeReady', initOfflineMode);

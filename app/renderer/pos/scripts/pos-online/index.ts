@@ -1,13 +1,13 @@
 /** Brings what the server's document says onto the online page. It loads last, when all functions are there. */
 import type { BankAccount } from '../../../../records/people.ts';
-import { cashier, shopRules } from '../../lib/context.ts';
+import { currentCashier, shopRules } from '../../lib/context.ts';
 import { setShown, setText } from '../../lib/dom.ts';
-import { disableDebtTab, enableUniversalProduct } from '../../lib/rules.ts';
+import { disableDebtTab, enableUniversalProductButton } from '../../lib/sale-screen-rules.ts';
 import { initSellerSelector } from '../pos-core/index.ts';
 
-function start(): void {
+function applyDocumentData(): void {
   const rules = shopRules();
-  const user = cashier();
+  const user = currentCashier();
   if (user) setText('cashierName', user.display_name || user.username);
   if (typeof POS_REGISTER_NAME !== 'undefined' && POS_REGISTER_NAME) {
     setText('posRegisterName', POS_REGISTER_NAME);
@@ -19,11 +19,11 @@ function start(): void {
   setShown('supplyRequestBtn', Boolean(rules.pos_allow_cashier_supply_requests));
   setShown('cashOpsBtn', Boolean(rules.pos_allow_cash_operations));
   window.applyXReportAllowed?.(Boolean(rules.pos_allow_x_report));
-  if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProduct();
+  if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProductButton();
   if (rules.debt_sales_enabled === false) disableDebtTab();
   const accounts: BankAccount[] = (typeof POS_BANK_ACCOUNTS !== 'undefined' && POS_BANK_ACCOUNTS) || [];
   window.initBankAccounts?.(accounts, Boolean(rules.split_bank_accounts));
   initSellerSelector();
 }
 
-document.addEventListener('DOMContentLoaded', start);
+document.addEventListener('DOMContentLoaded', applyDocumentData);

@@ -1,39 +1,39 @@
 /** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
 
-import { find, setShown, withTenge } from '../../lib/dom.ts';
+import { findById, setShown, withTengeSign } from '../../lib/dom.ts';
 import { formatNumber, groupThousands } from '../../lib/format.ts';
 
 export type AmountInput = typeof currentPaymentInput;
 
-export const inputs: AmountInput[] = ['received', 'mixedCash', 'mixedCard'];
+export const amountInputs: AmountInput[] = ['received', 'mixedCash', 'mixedCard'];
 
-const field = (input: AmountInput) => find<HTMLInputElement>(`${input}Input`);
+const amountField = (input: AmountInput) => findById<HTMLInputElement>(`${input}Input`);
 
 export function typedText(input: AmountInput): string {
-  return field(input)?.value.replace(/\s/g, '') ?? '';
+  return amountField(input)?.value.replace(/\s/g, '') ?? '';
 }
 
 export function typedAmount(input: AmountInput): number {
   return Number.parseFloat(typedText(input)) || 0;
 }
 
-export function setTyped(input: AmountInput, text: string): void {
-  const target = field(input);
+export function setTypedText(input: AmountInput, text: string): void {
+  const target = amountField(input);
   if (target) target.value = text;
 }
 
 /** Whoever changes a field shows the payment's outcome afterwards, which draws the fields too. */
-export function drawFields(): void {
-  for (const input of inputs) {
+export function drawAmountFields(): void {
+  for (const input of amountInputs) {
     const [whole = '', decimals] = typedText(input).split('.');
     const grouped = groupThousands(whole);
-    const drawn = field(input)?.nextElementSibling;
+    const drawn = amountField(input)?.nextElementSibling;
     if (drawn) drawn.textContent = decimals === undefined ? grouped : `${grouped}.${decimals}`;
   }
 }
 
 /** What one key of the number pad makes of an amount. */
-export function typeKey(text: string, key: string): string {
+export function applyNumpadKey(text: string, key: string): string {
   if (key === 'clear') return '0';
   if (key === 'backspace') {
     const shorter = text.slice(0, -1);
@@ -46,12 +46,12 @@ export function typeKey(text: string, key: string): string {
 /** Before anything was typed nobody has made a mistake: the line then only says why nothing can be paid. */
 export function warnOfShortage(short: boolean, received: number): void {
   setShown('paymentWarning', short);
-  find('paymentWarning')?.classList.toggle('untouched', received === 0);
+  findById('paymentWarning')?.classList.toggle('untouched', received === 0);
 }
 
 /** The sums beside the fields. */
 export function showSum(id: string, amount: number): void {
-  const element = find(id);
-  element?.replaceChildren(...withTenge(formatNumber(amount), ''));
+  const element = findById(id);
+  element?.replaceChildren(...withTengeSign(formatNumber(amount), ''));
   element?.classList.toggle('long', amount >= 1_000_000);
 }

@@ -1,23 +1,28 @@
 /** Which of the shop's bank accounts receives the card money, and on the mixed tab the left part too. */
 import type { BankAccount } from '../../../../records/people.ts';
-import { make } from '../../../lib/elements.ts';
-import { getRelevantBankAccounts } from '../../lib/banks.ts';
-import { isCutOff } from '../../lib/context.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
-import { markLeft } from '../../lib/own-number.ts';
-import { key, markActive } from '../../lib/parts.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { getRelevantBankAccounts } from '../../lib/bank-accounts.ts';
+import { isTillOffline } from '../../lib/context.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { endNumberEntry } from '../../lib/number-origin.ts';
+import { makeButton, markActive } from '../../lib/small-elements.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 
 /** The two halves of the mixed tab, each with its tag, its arrow and the list that opens under it. */
-const left = {
+const leftHalf = {
   half: 'mixedCashHalf',
   tag: 'mixedCashBankTag',
   arrow: 'mixedCashBankArrow',
   list: 'bankDropdownLeft',
 };
-const right = { half: 'mixedCardHalf', tag: 'mixedBankTag', arrow: 'mixedBankArrow', list: 'bankDropdown' };
-type Half = typeof left;
+const rightHalf = {
+  half: 'mixedCardHalf',
+  tag: 'mixedBankTag',
+  arrow: 'mixedBankArrow',
+  list: 'bankDropdown',
+};
+type MixedHalf = typeof leftHalf;
 
 /** An open list ends this far from the window's edge, in pixels. */
 const LIST_MARGIN = 24;
@@ -29,18 +34,18 @@ export function initBankAccounts(accounts: BankAccount[] | null | undefined, ena
   selectedBankAccountIdLeft = null;
 }
 
-const isSplit = () => splitBankAccountsEnabled && bankAccounts.length > 0;
+const hasBankChoice = () => splitBankAccountsEnabled && bankAccounts.length > 0;
 
-const nameOf = (id: number | null) => bankAccounts.find((account) => account.id === id)?.name;
+const accountName = (id: number | null) => bankAccounts.find((account) => account.id === id)?.name;
 
 /** Sets up the account of the card money, on the card tab or (`onMixedTab`) on the mixed one. */
 export function showBankSelectIfNeeded(onMixedTab = false): void {
   const [only, second] = bankAccounts;
-  const choosesFromList = isSplit() && onMixedTab && second !== undefined;
-  closeLists();
-  setShown('bankSelectGroup', isSplit() && !onMixedTab);
+  const choosesFromList = hasBankChoice() && onMixedTab && second !== undefined;
+  closeBankLists();
+  setShown('bankSelectGroup', hasBankChoice() && !onMixedTab);
   if (!choosesFromList) hideMixedBankDropdown();
-  if (!isSplit()) selectedBankAccountId = null;
+  if (!hasBankChoice()) selectedBankAccountId = null;
   else if (choosesFromList) {
     const accounts = getRelevantBankAccounts();
     // What was chosen for another register must not stay.
@@ -51,21 +56,21 @@ export function showBankSelectIfNeeded(onMixedTab = false): void {
     renderBankSelectButtons();
   } else {
     selectedBankAccountId = only!.id;
-    find('bankSelectButtons')?.replaceChildren();
-    setText('bankSingleNote', singleNote(only!));
+    findById('bankSelectButtons')?.replaceChildren();
+    setText('bankSingleNote', singleAccountText(only!));
     setShown('bankSingleNote', true);
   }
 }
 
 function renderBankSelectButtons(): void {
   const accounts = getRelevantBankAccounts();
-  find('bankSelectButtons')?.replaceChildren(
+  findById('bankSelectButtons')?.replaceChildren(
     ...accounts.map((account) => {
-      const button = make(
+      const button = makeElement(
         'button',
         { type: 'button', className: 'bank-select-btn', onclick: () => selectBankAccount(account.id) },
-        make('b', {}, account.name),
-        make('small', {}, _bankAccountSubtitle(account)),
+        makeElement('b', {}, account.name),
+        makeElement('small', {}, _bankAccountSubtitle(account)),
       );
       button.dataset.account = String(account.id);
       return button;
@@ -79,7 +84,8 @@ function selectBankAccount(accountId: number): void {
   markActive('.bank-select-btn', (button) => button.dataset.account === String(accountId));
 }
 
-const singleNote = (account: BankAccount) => `Зачисление: ${account.name} · ${_bankAccountSubtitle(account)}`;
+const singleAccountText = (account: BankAccount) =>
+  `Зачисление: ${account.name} · ${_bankAccountSubtitle(account)}`;
 
 /** The link comes and goes while the payment window stands open. */
 export function renewBankSubtitles(): void {
@@ -87,7 +93,7 @@ export function renewBankSubtitles(): void {
     const subtitle = document.querySelector(`.bank-select-btn[data-account="${account.id}"] small`);
     if (subtitle) subtitle.textContent = _bankAccountSubtitle(account);
   }
-  if (bankAccounts.length === 1) setText('bankSingleNote', singleNote(bankAccounts[0]!));
+  if (bankAccounts.length === 1) setText('bankSingleNote', singleAccountText(bankAccounts[0]!));
 }
 
 /** Tells whether a card terminal will ask for the money by itself. */
@@ -95,15 +101,15 @@ export function _bankAccountSubtitle(account: BankAccount): string {
   const terminal = window.getTerminalForAccount?.(account.id);
   if (!terminal) return 'перевод / карта без терминала';
   const name = terminal.name || 'Kaspi Smart POS';
-  if (terminal.has_token && isCutOff()) return `терминал ${name} — сумму наберите на нём`;
+  if (terminal.has_token && isTillOffline()) return `терминал ${name} — сумму наберите на нём`;
   if (terminal.has_token) return `● терминал ${name} — сумма уйдёт сама`;
   return window.terminalNotReadyText?.(terminal) ?? `терминал ${terminal.name ?? ''} не зарегистрирован`;
 }
 
 /** Sets up the choice between cash and a second account. */
 export function showLeftBankDropdownIfNeeded(): void {
-  setShown(left.arrow, isSplit());
-  if (!isSplit()) selectedBankAccountIdLeft = null;
+  setShown(leftHalf.arrow, hasBankChoice());
+  if (!hasBankChoice()) selectedBankAccountIdLeft = null;
   updateLeftBankTag();
 }
 
@@ -115,67 +121,72 @@ export function hideBankSelect(): void {
 }
 
 function hideMixedBankDropdown(): void {
-  closeLists();
-  for (const id of [right.tag, right.arrow, left.arrow]) setShown(id, false);
+  closeBankLists();
+  for (const id of [rightHalf.tag, rightHalf.arrow, leftHalf.arrow]) setShown(id, false);
   selectedBankAccountIdLeft = null;
   updateLeftBankTag();
 }
 
-function closeLists(): void {
-  setShown(left.list, false);
-  setShown(right.list, false);
+function closeBankLists(): void {
+  setShown(leftHalf.list, false);
+  setShown(rightHalf.list, false);
 }
 
 function updateMixedBankTag(): void {
-  const name = nameOf(selectedBankAccountId);
-  setText(right.tag, name ?? '');
-  setShown(right.tag, name !== undefined);
-  setShown(right.arrow, true);
+  const name = accountName(selectedBankAccountId);
+  setText(rightHalf.tag, name ?? '');
+  setShown(rightHalf.tag, name !== undefined);
+  setShown(rightHalf.arrow, true);
 }
 
 function updateLeftBankTag(): void {
-  const name = nameOf(selectedBankAccountIdLeft);
+  const name = accountName(selectedBankAccountIdLeft);
   setText('mixedCashLabel', name === undefined ? 'Наличные' : '');
-  setText(left.tag, name ?? '');
-  setShown(left.tag, name !== undefined);
+  setText(leftHalf.tag, name ?? '');
+  setShown(leftHalf.tag, name !== undefined);
 }
 
 export function toggleBankDropdown(): void {
-  toggle(right, left, () =>
+  toggleBankList(rightHalf, leftHalf, () =>
     getRelevantBankAccounts().map(({ id, name }) =>
-      item(name, id === selectedBankAccountId, () => selectBankFromDropdown(id)),
+      bankListItem(name, id === selectedBankAccountId, () => selectBankFromDropdown(id)),
     ),
   );
 }
 
 export function toggleLeftBankDropdown(): void {
-  toggle(left, right, () => [
-    item('Наличные', selectedBankAccountIdLeft === null, () => selectLeftBank(null)),
+  toggleBankList(leftHalf, rightHalf, () => [
+    bankListItem('Наличные', selectedBankAccountIdLeft === null, () => selectLeftBank(null)),
     ...getRelevantBankAccounts().map(({ id, name }) =>
-      item(name, id === selectedBankAccountIdLeft, () => selectLeftBank(id)),
+      bankListItem(name, id === selectedBankAccountIdLeft, () => selectLeftBank(id)),
     ),
   ]);
 }
 
 /** Only one list is open at a time, right under its half. */
-function toggle(side: Half, other: Half, items: () => HTMLElement[]): void {
-  markLeft(`${currentPaymentInput}Input`);
+function toggleBankList(side: MixedHalf, other: MixedHalf, items: () => HTMLElement[]): void {
+  endNumberEntry(`${currentPaymentInput}Input`);
   setShown(other.list, false);
-  const list = find(side.list);
-  const half = find(side.half);
+  const list = findById(side.list);
+  const half = findById(side.half);
   if (!list || !half) return;
   list.hidden = !list.hidden;
   if (list.hidden) return;
-  const room = (half.offsetParent?.clientWidth ?? 0) - LIST_MARGIN - half.offsetLeft;
+  const freeWidth = (half.offsetParent?.clientWidth ?? 0) - LIST_MARGIN - half.offsetLeft;
   list.style.top = `${half.offsetTop + half.offsetHeight}px`;
   list.style.left = `${half.offsetLeft}px`;
-  list.style.width = `${Math.min(half.offsetWidth, room)}px`;
+  list.style.width = `${Math.min(half.offsetWidth, freeWidth)}px`;
   list.replaceChildren(...items());
 }
 
-function item(name: string, isChosen: boolean, onclick: () => void): HTMLButtonElement {
+function bankListItem(name: string, isChosen: boolean, onclick: () => void): HTMLButtonElement {
   const className = `bank-dropdown-item${isChosen ? ' active' : ''}`;
-  return key(className, onclick, make('span', {}, name), ...(isChosen ? [make('span', {}, '✓')] : []));
+  return makeButton(
+    className,
+    onclick,
+    makeElement('span', {}, name),
+    ...(isChosen ? [makeElement('span', {}, '✓')] : []),
+  );
 }
 
 function selectBankFromDropdown(accountId: number): void {
@@ -185,7 +196,7 @@ function selectBankFromDropdown(accountId: number): void {
   }
   selectedBankAccountId = accountId;
   updateMixedBankTag();
-  setShown(right.list, false);
+  setShown(rightHalf.list, false);
 }
 
 /** Null is cash. A bank gives no change, so the outcome is worked out again. */
@@ -196,7 +207,7 @@ function selectLeftBank(accountId: number | null): void {
   }
   selectedBankAccountIdLeft = accountId;
   updateLeftBankTag();
-  setShown(left.list, false);
+  setShown(leftHalf.list, false);
   _updateMixedAutoHint();
   calculateMixedRemaining();
 }

@@ -1,6 +1,6 @@
 /** What a shop's own page may call from its markup; no script does. */
 
-import { tenge } from '../../lib/amounts.ts';
+import { formatTenge } from '../../lib/amounts.ts';
 import { setShown, setText } from '../../lib/dom.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { typedAmount } from './amounts.ts';
@@ -9,7 +9,7 @@ import { _mixedRefill } from './mixed.ts';
 /** Writes the change and nothing else. */
 export function calculateChange(): void {
   const change = Math.max(0, typedAmount('received') - getCartTotal());
-  setText('paymentChange', tenge(change));
+  setText('paymentChange', formatTenge(change));
 }
 
 export function _autoFillMixedCard(): void {

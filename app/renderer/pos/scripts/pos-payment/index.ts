@@ -19,33 +19,33 @@ export {
   toggleBankDropdown,
   toggleLeftBankDropdown,
 } from './bank-accounts.ts';
+export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-markup.ts';
+export { ignoreKeyForNextCustomer } from './keys.ts';
 export {
   accountHasTerminal,
-  askByHand,
-  bankOf,
-  isRefundedByHand,
+  confirmDoneByHand,
+  confirmRefundByHand,
   noteTerminalAccounts,
+  quotedBankName,
   refundByHandText,
-} from './by-hand.ts';
-export { _autoFillMixedCard, _setMixedAutoHint, calculateChange } from './for-markup.ts';
-export { tellKeyForNext } from './keys.ts';
+} from './manual-card-money.ts';
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {
   clearPaymentAmount,
-  closePaidWindow,
   closePaymentModal,
+  endAmountEntry,
+  hidePaymentWindow,
+  isPaymentLocked,
   isPaymentWaiting,
-  leaveAmounts,
   markShort,
   openPaymentModal,
   paymentNumpadPress,
-  paymentStays,
   renewExactAmount,
   selectPaymentInput,
   selectPaymentMethod,
   setExactAmount,
   setPaymentQuickAmount,
-  showFixedPayment,
+  showResumedPayment,
   updateOfdButtonVisibility,
   updatePaymentDisplay,
 } from './window.ts';

@@ -2,36 +2,36 @@
  * While the payment window is open, typed digits are the amount received, and no scan joins the receipt: the sum
  * that the window shows would be wrong.
  */
-import { markOwn, ownOf } from '../../lib/own-number.ts';
+import { numberOriginOf, setNumberOrigin } from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { inputs, setTyped, typedText } from './amounts.ts';
+import { amountInputs, setTypedText, typedText } from './amounts.ts';
 import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
 import {
   closePaymentModal,
+  isPaymentLocked,
   paymentNumpadPress,
-  paymentStays,
   selectPaymentInput,
   updatePaymentDisplay,
 } from './window.ts';
 
-const amount: NumberField = {
+const paymentNumberField: NumberField = {
   get field() {
     return `${currentPaymentInput}Input`;
   },
   press: paymentNumpadPress,
   erase: () => paymentNumpadPress('backspace'),
   clear: () => paymentNumpadPress('clear'),
-  point: true,
-  pays: true,
-  remember,
+  allowsPoint: true,
+  isPayment: true,
+  remember: rememberAmounts,
   notice:
     'Похоже, отсканирован штрихкод — сумма «Получено» вернулась к прежней. Чтобы добавить товар или карту клиента, закройте окно оплаты',
 };
 
 defineWindow('paymentModal', {
   close: closePaymentModal,
-  stays: paymentStays,
+  isLocked: isPaymentLocked,
   enter() {
     if (!window._posTerminalBusy) window.completeSale?.();
   },
@@ -40,9 +40,9 @@ defineWindow('paymentModal', {
     if (paymentMethod === 'mixed' && !isProcessingSale)
       selectPaymentInput(isCash ? 'mixedCard' : 'mixedCash');
   },
-  keys: tellKeyForNext,
+  keys: ignoreKeyForNextCustomer,
   get number() {
-    return isProcessingSale ? undefined : amount;
+    return isProcessingSale ? undefined : paymentNumberField;
   },
   // While the sale waits for its card or its answer, the cashier already scans for the next customer.
   get scan() {
@@ -54,21 +54,23 @@ defineWindow('paymentModal', {
 });
 
 /** His goods have no line yet that it could change. */
-export function tellKeyForNext({ key }: KeyboardEvent): boolean {
+export function ignoreKeyForNextCustomer({ key }: KeyboardEvent): boolean {
   const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
   if (isForNext) window.tellNotNoted?.(key);
   return isForNext;
 }
 
 /** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */
-function remember(): () => void {
-  const texts = inputs.map((input) => [input, typedText(input), ownOf(`${input}Input`)] as const);
+function rememberAmounts(): () => void {
+  const texts = amountInputs.map(
+    (input) => [input, typedText(input), numberOriginOf(`${input}Input`)] as const,
+  );
   const marks = { _mixedExact, _mixedNote, _mixedCashManual, _mixedCardManual };
   return () => {
     Object.assign(globalThis, marks);
     for (const [input, text, own] of texts) {
-      setTyped(input, text);
-      markOwn(`${input}Input`, own);
+      setTypedText(input, text);
+      setNumberOrigin(`${input}Input`, own);
     }
     if (paymentMethod === 'cash') updatePaymentDisplay();
     if (paymentMethod !== 'mixed') return;

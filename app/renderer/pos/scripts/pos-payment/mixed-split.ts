@@ -1,4 +1,4 @@
-import { hundredths } from '../../lib/money.ts';
+import { roundToHundredths } from '../../lib/money.ts';
 
 /** The arithmetic of a payment in two parts: cash or a second bank account on the left, the card on the right. */
 export interface MixedSplit {
@@ -20,9 +20,9 @@ export interface MixedSplit {
 }
 
 /** Amounts as close as this are equal. */
-const CLOSE = 0.01;
+const TOLERANCE = 0.01;
 /** Change of tens of millions is a barcode in the wrong field, not a note. */
-const MOST_CHANGE = 10_000_000;
+const MAX_CHANGE = 10_000_000;
 
 export function splitPayment(total: number, cashIn: number, cardIn: number, leftIsBank: boolean): MixedSplit {
   const split: MixedSplit = {
@@ -38,19 +38,19 @@ export function splitPayment(total: number, cashIn: number, cardIn: number, left
     remaining: 0,
     over: 0,
   };
-  const difference = hundredths(cashIn + cardIn - total);
-  const over = (overReason: MixedSplit['overReason'], excess = difference): MixedSplit => ({
+  const difference = roundToHundredths(cashIn + cardIn - total);
+  const overpaidSplit = (overReason: MixedSplit['overReason'], excess = difference): MixedSplit => ({
     ...split,
     state: 'over',
     overReason,
     over: excess,
   });
-  if (difference < -CLOSE) return { ...split, state: 'short', remaining: -difference };
-  if (difference <= CLOSE) return split;
-  const cashShare = hundredths(total - cardIn);
-  if (cashShare < -CLOSE) return over('card', -cashShare);
-  if (cashShare <= CLOSE) return over('cardfull');
-  if (leftIsBank) return over('bank');
-  if (difference > MOST_CHANGE) return over('absurd');
-  return { ...split, state: 'change', cashAmount: cashShare, change: hundredths(cashIn - cashShare) };
+  if (difference < -TOLERANCE) return { ...split, state: 'short', remaining: -difference };
+  if (difference <= TOLERANCE) return split;
+  const cashShare = roundToHundredths(total - cardIn);
+  if (cashShare < -TOLERANCE) return overpaidSplit('card', -cashShare);
+  if (cashShare <= TOLERANCE) return overpaidSplit('cardfull');
+  if (leftIsBank) return overpaidSplit('bank');
+  if (difference > MAX_CHANGE) return overpaidSplit('absurd');
+  return { ...split, state: 'change', cashAmount: cashShare, change: roundToHundredths(cashIn - cashShare) };
 }

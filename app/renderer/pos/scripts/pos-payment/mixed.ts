@@ -1,15 +1,22 @@
 /** The mixed tab: two fields that fill each other up until the cashier has typed both. */
 
-import { tenge } from '../../lib/amounts.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
-import { hundredths } from '../../lib/money.ts';
-import { markOwn } from '../../lib/own-number.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { roundToHundredths } from '../../lib/money.ts';
+import { setNumberOrigin } from '../../lib/number-origin.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
-import { drawFields, setTyped, showSum, typedAmount, typedText, warnOfShortage } from './amounts.ts';
+import {
+  drawAmountFields,
+  setTypedText,
+  showSum,
+  typedAmount,
+  typedText,
+  warnOfShortage,
+} from './amounts.ts';
 import { type MixedSplit, splitPayment } from './mixed-split.ts';
-import { enablePay } from './pay-button.ts';
+import { enablePayButton } from './pay-button.ts';
 
-type Side = 'mixedCash' | 'mixedCard';
+type MixedInput = 'mixedCash' | 'mixedCard';
 
 /** What the window shows and what the sale records both come from here. */
 export function getMixedSplit(): MixedSplit {
@@ -17,17 +24,17 @@ export function getMixedSplit(): MixedSplit {
   return splitPayment(getCartTotal(), typedAmount('mixedCash'), typedAmount('mixedCard'), leftIsBank);
 }
 
-export function startMixed(): void {
-  emptyMixed();
+export function startMixedPayment(): void {
+  clearMixedAmounts();
   _mixedRefill();
   calculateMixedRemaining();
 }
 
-export function emptyMixed(): void {
+export function clearMixedAmounts(): void {
   _mixedCashManual = false;
   _mixedCardManual = false;
-  setTyped('mixedCash', '');
-  setTyped('mixedCard', '');
+  setTypedText('mixedCash', '');
+  setTypedText('mixedCard', '');
   _mixedExact = null;
   _mixedNote = '';
 }
@@ -36,19 +43,19 @@ export function emptyMixed(): void {
 export function _mixedRefill(typed?: string): void {
   // A note that was too little may be enough once bonuses are spent.
   const wasShort = _mixedNote !== '' && !_mixedCashManual;
-  const side = sideToFill(wasShort ? 'mixedCard' : typed);
-  if (side) fillWithRest(side);
+  const side = inputToFill(wasShort ? 'mixedCard' : typed);
+  if (side) fillWithRemainder(side);
   _updateMixedAutoHint();
 }
 
-function sideToFill(typed?: string): Side | null {
+function inputToFill(typed?: string): MixedInput | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
     // A part that doesn't reach the total is worked out anew, a note until the card's next digits make it do.
     if (_mixedCashManual) _mixedNote = typedText('mixedCash');
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
-      setTyped('mixedCash', _mixedNote);
+      setTypedText('mixedCash', _mixedNote);
       // While the card's part is typed anew, he has still given no more.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
@@ -59,15 +66,15 @@ function sideToFill(typed?: string): Side | null {
 }
 
 /** An amount of nothing is an empty field. */
-export function fillWithRest(side: Side): void {
+export function fillWithRemainder(side: MixedInput): void {
   const other = side === 'mixedCash' ? 'mixedCard' : 'mixedCash';
-  const rest = hundredths(getCartTotal() - typedAmount(other));
-  setTyped(side, rest <= 0 ? '' : Number.isInteger(rest) ? String(rest) : rest.toFixed(2));
-  markOwn(`${side}Input`, 'exact');
+  const rest = roundToHundredths(getCartTotal() - typedAmount(other));
+  setTypedText(side, rest <= 0 ? '' : Number.isInteger(rest) ? String(rest) : rest.toFixed(2));
+  setNumberOrigin(`${side}Input`, 'exact');
 }
 
 /** "БЕЗ СДАЧИ": a note that is too large shrinks to its share, else the card pays the rest. */
-export function setExactMixed(): void {
+export function setExactMixedAmount(): void {
   _mixedNote = '';
   const { state, overReason } = getMixedSplit();
   if (state === 'change' || (state === 'over' && overReason !== 'card')) {
@@ -78,22 +85,22 @@ export function setExactMixed(): void {
     _mixedCardManual = true;
   }
   // Where the typed part stays as it was, it is complete, too.
-  markOwn(`${currentPaymentInput}Input`);
-  fillWithRest(_mixedExact);
+  setNumberOrigin(`${currentPaymentInput}Input`);
+  fillWithRemainder(_mixedExact);
   _updateMixedAutoHint();
   calculateMixedRemaining();
 }
 
 /** Says which amount the window put in by itself. */
 export function _updateMixedAutoHint(): void {
-  const text = hintText();
+  const text = autoFillHint();
   if (text) setText('mixedAutoHint', text);
   setShown('mixedAutoHint', text !== null);
 }
 
-function hintText(): string | null {
-  const filled = _mixedCashManual !== _mixedCardManual;
-  if (!filled || typedAmount('mixedCash') <= 0 || typedAmount('mixedCard') <= 0) return null;
+function autoFillHint(): string | null {
+  const isFilled = _mixedCashManual !== _mixedCardManual;
+  if (!isFilled || typedAmount('mixedCash') <= 0 || typedAmount('mixedCard') <= 0) return null;
   if (_mixedCashManual) return 'Остаток на карту подставлен сам — чтобы поправить, нажмите на поле «Карта»';
   return selectedBankAccountIdLeft !== null
     ? 'Остаток в левое поле подставлен сам — чтобы поправить, нажмите на него'
@@ -103,31 +110,37 @@ function hintText(): string | null {
 /** Shows how the two amounts add up; only a sum that does can be paid. */
 export function calculateMixedRemaining(): void {
   const split = getMixedSplit();
-  drawFields();
+  drawAmountFields();
   showSum('paymentReceived', split.cashIn + split.cardIn);
   showSum('paymentChange', split.change);
-  const [kind, text] = outcome(split);
-  const line = find('mixedRemaining');
+  const [kind, text] = describeSplit(split);
+  const line = findById('mixedRemaining');
   if (line) {
     line.className = `mixed-remaining ${kind}`;
     line.textContent = text;
   }
   warnOfShortage(split.state === 'short', split.cashIn + split.cardIn);
-  enablePay(split.state === 'ok' || split.state === 'change', text);
+  enablePayButton(split.state === 'ok' || split.state === 'change', text);
 }
 
-function outcome({ state, overReason, remaining, over, change }: MixedSplit): [kind: string, text: string] {
+function describeSplit({
+  state,
+  overReason,
+  remaining,
+  over,
+  change,
+}: MixedSplit): [kind: string, text: string] {
   switch (state) {
     case 'short':
-      return ['warning', `Осталось: ${tenge(remaining)}`];
+      return ['warning', `Осталось: ${formatTenge(remaining)}`];
     case 'change':
-      return ['success', `Сдача с наличных: ${tenge(change)}`];
+      return ['success', `Сдача с наличных: ${formatTenge(change)}`];
     case 'ok':
       return ['success', 'Сумма введена полностью'];
   }
-  if (overReason === 'card') return ['error', `Карта больше суммы чека на ${tenge(over)} — уменьшите`];
+  if (overReason === 'card') return ['error', `Карта больше суммы чека на ${formatTenge(over)} — уменьшите`];
   if (overReason === 'cardfull') {
     return ['error', 'Карта закрывает весь чек — уменьшите карту или уберите наличные'];
   }
-  return ['error', `Превышено: ${tenge(over)}`];
+  return ['error', `Превышено: ${formatTenge(over)}`];
 }

@@ -2,83 +2,91 @@
 
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
 import { fieldText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { continued, markLeft, markOwn, type Own, ownOf, sumInReach, withNote } from '../../lib/own-number.ts';
-import { markActive } from '../../lib/parts.ts';
-import { sayWhy } from '../../lib/say-why.ts';
-import { isOpen, openWindows, showWindow } from '../../lib/windows.ts';
+import {
+  addBanknote,
+  clearOverlongSum,
+  continueOrRestartNumber,
+  endNumberEntry,
+  type NumberOrigin,
+  numberOriginOf,
+  setNumberOrigin,
+} from '../../lib/number-origin.ts';
+import { showReason } from '../../lib/show-reason.ts';
+import { markActive } from '../../lib/small-elements.ts';
+import { isWindowOpen, listOpenWindows, showWindow } from '../../lib/windows.ts';
 import {
   forgetLastSale,
   getCartTotal,
   isOfdEnabled,
-  refuseUnpayable,
-  showReceiptTotal,
+  refuseUnpayableCart,
+  showReceiptTotalToCustomer,
 } from '../pos-cart/index.ts';
 import { endToasts } from '../pos-core/index.ts';
 import { resetPaymentScanGuard } from '../pos-keys/index.ts';
 import type { Payment, Sale } from '../pos-sale/records.ts';
 import { _clearPosSearchInput, scansUnderWay } from '../pos-search/index.ts';
 import {
-  drawFields,
-  inputs,
-  setTyped,
+  amountInputs,
+  applyNumpadKey,
+  drawAmountFields,
+  setTypedText,
   showSum,
   typedAmount,
   typedText,
-  typeKey,
   warnOfShortage,
 } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
 import {
   _mixedRefill,
   calculateMixedRemaining,
-  emptyMixed,
-  fillWithRest,
-  setExactMixed,
-  startMixed,
+  clearMixedAmounts,
+  fillWithRemainder,
+  setExactMixedAmount,
+  startMixedPayment,
 } from './mixed.ts';
-import { enablePay } from './pay-button.ts';
+import { enablePayButton } from './pay-button.ts';
 
-let isWaiting = false;
+let isWaitingForScans = false;
 
 /** Goods scanned a moment before belong to this customer: the window opens with their lines in its total. */
 export function openPaymentModal(): void {
-  if (!isWaiting) openAfterScans();
+  if (!isWaitingForScans) openAfterScans();
 }
 
 function openAfterScans(): void {
   const scans = scansUnderWay();
-  if (!isWaiting) markOwn('receivedInput', null);
+  if (!isWaitingForScans) setNumberOrigin('receivedInput', null);
   // A sum that she has typed too early is lost, and Enter would pay as if it had never been there.
-  const mayBeSum = isWaiting ? /^\d+$/ : /^\d{3,7}$/;
-  if (!scans && mayBeSum.test(fieldText('searchInput'))) markOwn('receivedInput', 'taken');
-  showWaiting(scans !== undefined);
-  if (!scans) openWithReceipt();
+  const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
+  if (!scans && mayBeSum.test(fieldText('searchInput'))) setNumberOrigin('receivedInput', 'taken');
+  setWaitingForScans(scans !== undefined);
+  if (!scans) showPaymentWindow();
   // A scan may have asked something first, such as a weight.
-  else scans.then(() => (openWindows().length > 0 ? showWaiting(false) : openAfterScans()));
+  else scans.then(() => (listOpenWindows().length > 0 ? setWaitingForScans(false) : openAfterScans()));
 }
 
 /** For whatever a hand types now: she believes the window open. */
 export function isPaymentWaiting(): boolean {
-  return isWaiting;
+  return isWaitingForScans;
 }
 
-function showWaiting(waiting: boolean): void {
-  isWaiting = waiting;
-  find('payBtn')?.setAttribute('aria-busy', String(waiting));
+function setWaitingForScans(waiting: boolean): void {
+  isWaitingForScans = waiting;
+  findById('payBtn')?.setAttribute('aria-busy', String(waiting));
 }
 
-function openWithReceipt(): void {
-  if (_shiftLockActive || refuseUnpayable()) return;
+function showPaymentWindow(): void {
+  if (_shiftLockActive || refuseUnpayableCart()) return;
   forgetLastSale();
   // Over the next customer's payment it would speak of the one after him.
   if (!window.isPaidAgain?.()) endToasts('paid');
   window.cdShowCartTotal?.(getCartTotal());
-  setTyped('received', '0');
+  setTypedText('received', '0');
   resetPaymentScanGuard();
-  emptyMixed();
+  clearMixedAmounts();
   selectPaymentMethod('cash');
   updateOfdButtonVisibility();
   window.loyaltyOnPaymentOpen?.();
@@ -88,14 +96,14 @@ function openWithReceipt(): void {
 }
 
 /** The window as it stood when this payment was made, for a sale that another page began. */
-export function showFixedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
+export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
   const { payment_method: method, total, received, card_amount, change } = payment;
-  showTab(method);
+  showPaymentTab(method);
   setText('paymentDebtor', payment.customer?.name ?? '');
-  setTyped('received', String(received));
-  setTyped('mixedCash', String(received));
-  setTyped('mixedCard', String(card_amount));
-  drawFields();
+  setTypedText('received', String(received));
+  setTypedText('mixedCash', String(received));
+  setTypedText('mixedCard', String(card_amount));
+  drawAmountFields();
   showSum('paymentTotal', total);
   showSum('paymentReceived', received + card_amount);
   showSum('paymentChange', change);
@@ -103,100 +111,100 @@ export function showFixedPayment(payment: Payment & Pick<Sale, 'total' | 'custom
 }
 
 /** Behind a hidden window a sale would run unseen, and its receipt would look as if nobody had paid. */
-export function paymentStays(): boolean {
+export function isPaymentLocked(): boolean {
   if (!window.saleUnderWay?.()) return false;
-  sayWhy('Идёт оплата — дождитесь её завершения');
+  showReason('Идёт оплата — дождитесь её завершения');
   return true;
 }
 
 export function closePaymentModal(): void {
-  const wasOpen = isOpen('paymentModal');
-  if (wasOpen && paymentStays()) return;
-  closePaidWindow();
+  const wasOpen = isWindowOpen('paymentModal');
+  if (wasOpen && isPaymentLocked()) return;
+  hidePaymentWindow();
   // Bonuses are given back with the window, and the customer still saw his sum without them.
-  if (wasOpen) showReceiptTotal();
+  if (wasOpen) showReceiptTotalToCustomer();
 }
 
 /** The sale's own way out. The amounts and the method stay until the next opening. */
-export function closePaidWindow(): void {
+export function hidePaymentWindow(): void {
   dropFocus();
   endToasts('payment');
   // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
-  if (isOpen('paymentModal')) _clearPosSearchInput();
+  if (isWindowOpen('paymentModal')) _clearPosSearchInput();
   showWindow('paymentModal', false);
   window.loyaltyOnPaymentClose?.();
 }
 
 /** What each tab shows. The customers of the debt tab have a window of their own, and nobody hands money over. */
-const parts: Record<PaymentMethod, string[]> = {
+const tabParts: Record<PaymentMethod, string[]> = {
   cash: ['cashInputGroup', 'paymentQuickAmounts', 'paymentNumpad', 'paymentBody'],
   card: [],
   mixed: ['mixedInputGroup', 'paymentNumpad', 'paymentBody'],
   debt: ['debtorGroup'],
 };
-const allParts = new Set(Object.values(parts).flat());
+const allTabParts = new Set(Object.values(tabParts).flat());
 
 export function selectPaymentMethod(method: PaymentMethod): void {
   paymentMethod = method;
   endToasts('payment');
-  showTab(method);
-  start[method]();
+  showPaymentTab(method);
+  startTab[method]();
   window._loyRefreshPayment?.();
 }
 
-function showTab(method: PaymentMethod): void {
+function showPaymentTab(method: PaymentMethod): void {
   markActive('.payment-tabs .tab, .payment-method-btn', (button) => button.dataset.method === method);
-  for (const id of allParts) setShown(id, parts[method].includes(id));
+  for (const id of allTabParts) setShown(id, tabParts[method].includes(id));
   for (const id of ['paymentReceivedRow', 'paymentChangeRow', 'exactAmountBtn']) {
-    setShown(id, parts[method].includes('paymentBody'));
+    setShown(id, tabParts[method].includes('paymentBody'));
   }
 }
 
-const start: Record<PaymentMethod, () => void> = {
+const startTab: Record<PaymentMethod, () => void> = {
   cash() {
     selectPaymentInput('received');
-    markLeft('receivedInput');
+    endNumberEntry('receivedInput');
     hideBankSelect();
     updatePaymentDisplay();
   },
   card() {
     showBankSelectIfNeeded();
     setShown('paymentWarning', false);
-    enablePay(true);
+    enablePayButton(true);
   },
   mixed() {
     selectPaymentInput('mixedCash');
     showBankSelectIfNeeded(true);
     showLeftBankDropdownIfNeeded();
-    startMixed();
+    startMixedPayment();
   },
   debt() {
     hideBankSelect();
     showSum('paymentReceived', 0);
     showSum('paymentChange', 0);
     setShown('paymentWarning', false);
-    enablePay(true);
+    enablePayButton(true);
     window.openCustomerSelectModal?.();
   },
 };
 
 /** After a touch on a field or a try that has failed, the next digit begins a new sum. Notes still add up. */
-export function leaveAmounts(): void {
-  const fields = inputs.map((input) => `${input}Input`);
-  for (const field of fields) if ([null, 'short'].includes(ownOf(field))) markOwn(field);
+export function endAmountEntry(): void {
+  const fields = amountInputs.map((input) => `${input}Input`);
+  for (const field of fields) if ([null, 'short'].includes(numberOriginOf(field))) setNumberOrigin(field);
 }
 
 /** Told that it is too little, she types the right sum and erases nothing: 200, then 2000, was 2 002 000. */
 export function markShort(): void {
   const field = `${currentPaymentInput}Input`;
-  if (!ownOf(field)) markOwn(field, 'short');
+  if (!numberOriginOf(field)) setNumberOrigin(field, 'short');
 }
 
 /** The field that typed digits go into. */
 export function selectPaymentInput(input: typeof currentPaymentInput): void {
-  leaveAmounts();
+  endAmountEntry();
   currentPaymentInput = input;
-  const active = find(`${input}Input`);
+  const active = findById(`${input}Input`);
   for (const field of document.querySelectorAll('#paymentModal .amount-field')) {
     field.classList.toggle('active-input', field === active);
   }
@@ -206,14 +214,17 @@ export function selectPaymentInput(input: typeof currentPaymentInput): void {
 export function paymentNumpadPress(key: string): void {
   const input = currentPaymentInput;
   const field = `${input}Input`;
-  if (!find(field)) return;
+  if (!findById(field)) return;
   // Notes and an exact sum go as they have come: whole.
-  const own = ownOf(field);
-  const goesWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(own ?? '');
-  const typed = typeKey(continued(field, typedText(input), key), goesWhole ? 'clear' : key);
-  const text = sumInReach(typed);
-  setTyped(input, text || '0');
-  if (!text || (own === 'taken' && !Number(text))) markOwn(field, 'taken');
+  const own = numberOriginOf(field);
+  const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(own ?? '');
+  const typed = applyNumpadKey(
+    continueOrRestartNumber(field, typedText(input), key),
+    isClearedWhole ? 'clear' : key,
+  );
+  const text = clearOverlongSum(typed);
+  setTypedText(input, text || '0');
+  if (!text || (own === 'taken' && !Number(text))) setNumberOrigin(field, 'taken');
   if (input === 'received') {
     updatePaymentDisplay();
     return;
@@ -231,43 +242,44 @@ export function paymentNumpadPress(key: string): void {
 /** Buttons drop the focus, or the Enter that pays would press them again. */
 export function setPaymentQuickAmount(amount: number): void {
   dropFocus();
-  setReceived(withNote('receivedInput', typedAmount('received'), amount), 'notes');
+  setReceivedAmount(addBanknote('receivedInput', typedAmount('received'), amount), 'notes');
 }
 
 export function clearPaymentAmount(): void {
   dropFocus();
-  setReceived(0, ownOf('receivedInput') === 'taken' ? 'taken' : null);
+  setReceivedAmount(0, numberOriginOf('receivedInput') === 'taken' ? 'taken' : null);
 }
 
 export function setExactAmount(): void {
   dropFocus();
-  if (paymentStays()) return;
-  if (paymentMethod === 'mixed') setExactMixed();
-  else setReceived(getCartTotal(), 'exact');
+  if (isPaymentLocked()) return;
+  if (paymentMethod === 'mixed') setExactMixedAmount();
+  else setReceivedAmount(getCartTotal(), 'exact');
 }
 
 /** She has changed the total in this window, and the customer hands over what is due by now. */
 export function renewExactAmount(): void {
-  if (ownOf('receivedInput') === 'exact') setTyped('received', String(Math.round(getCartTotal())));
-  if (_mixedExact) fillWithRest(_mixedExact);
+  if (numberOriginOf('receivedInput') === 'exact')
+    setTypedText('received', String(Math.round(getCartTotal())));
+  if (_mixedExact) fillWithRemainder(_mixedExact);
 }
 
-function setReceived(amount: number, own: Own | null): void {
-  setTyped('received', String(Math.round(amount)));
-  markOwn('receivedInput', own);
+function setReceivedAmount(amount: number, own: NumberOrigin | null): void {
+  setTypedText('received', String(Math.round(amount)));
+  setNumberOrigin('receivedInput', own);
   updatePaymentDisplay();
 }
 
 export function updatePaymentDisplay(): void {
   const total = getCartTotal();
   const received = typedAmount('received');
-  drawFields();
+  drawAmountFields();
   showSum('paymentTotal', total);
   showSum('paymentReceived', received);
   showSum('paymentChange', Math.max(0, received - total));
-  const short = paymentMethod === 'cash' && received < total;
-  warnOfShortage(short, received);
-  enablePay(!short, 'Сумма недостаточна для оплаты покупки');
+  const isShort = paymentMethod === 'cash' && received < total;
+  warnOfShortage(isShort, received);
+  enablePayButton(!isShort, 'Сумма недостаточна для оплаты покупки');
 }
 
 /** Where only cashless sales go to the fiscal operator, a customer who pays cash may still ask for it. */

@@ -1,16 +1,16 @@
-import { make } from '../../../lib/elements.ts';
+import { makeElement } from '../../../lib/elements.ts';
 import type { CartLine } from '../../globals.ts';
-import { tenge } from '../../lib/amounts.ts';
+import { formatTenge } from '../../lib/amounts.ts';
 import { formatWeight } from '../../lib/format.ts';
-import { icon } from '../../lib/parts.ts';
-import type { Entry, SoldAs } from './shelf/shelf.ts';
+import { icon } from '../../lib/small-elements.ts';
+import type { LikelySale, ParkedEntry } from './shelf/parked-store.ts';
 
 /** People remember when they left their goods, not the number: the time stands first. */
-export function drawCard(entry: Entry): HTMLElement {
+export function drawParkedCard(entry: ParkedEntry): HTMLElement {
   const { id, is_offline, receipt_number, total_amount, probably_sold: sold, items = [] } = entry;
   const shown = items.slice(0, sold ? 2 : 3);
-  const more = items.length - shown.length;
-  const bin = make(
+  const hiddenCount = items.length - shown.length;
+  const deleteButton = makeElement(
     'button',
     {
       type: 'button',
@@ -20,25 +20,30 @@ export function drawCard(entry: Entry): HTMLElement {
     },
     icon('trash-2'),
   );
-  const card = make(
+  const card = makeElement(
     'div',
     { className: sold ? 'held-card sold' : 'held-card' },
-    make(
+    makeElement(
       'div',
       { className: 'held-head' },
-      make('b', {}, entry.created_at ?? ''),
-      make('span', { title: receipt_number }, receipt_number),
-      bin,
+      makeElement('b', {}, entry.created_at ?? ''),
+      makeElement('span', { title: receipt_number }, receipt_number),
+      deleteButton,
     ),
-    make('div', { className: 'held-lines' }, ...(sold ? [soldNote(sold)] : []), ...shown.map(drawLine)),
-    make('div', { className: 'held-more' }, more > 0 ? `... ещё ${more} поз.` : ''),
-    make(
+    makeElement(
+      'div',
+      { className: 'held-lines' },
+      ...(sold ? [soldNote(sold)] : []),
+      ...shown.map(drawCardLine),
+    ),
+    makeElement('div', { className: 'held-more' }, hiddenCount > 0 ? `... ещё ${hiddenCount} поз.` : ''),
+    makeElement(
       'div',
       { className: 'held-total' },
-      make('b', { className: total_amount >= 1_000_000 ? 'long' : '' }, tenge(total_amount)),
-      make('span', {}, `${entry.items_count ?? items.length} поз.`),
+      makeElement('b', { className: total_amount >= 1_000_000 ? 'long' : '' }, formatTenge(total_amount)),
+      makeElement('span', {}, `${entry.items_count ?? items.length} поз.`),
     ),
-    make(
+    makeElement(
       'button',
       {
         type: 'button',
@@ -52,12 +57,17 @@ export function drawCard(entry: Entry): HTMLElement {
   return card;
 }
 
-function soldNote({ receipt_number, time }: SoldAs): HTMLElement {
+function soldNote({ receipt_number, time }: LikelySale): HTMLElement {
   const text = `Уже продана: чек №${receipt_number ?? ''}${time ? ` в ${time}` : ''}`;
-  return make('b', { className: 'held-sold' }, text);
+  return makeElement('b', { className: 'held-sold' }, text);
 }
 
-function drawLine({ name, quantity, unit }: CartLine): HTMLElement {
+function drawCardLine({ name, quantity, unit }: CartLine): HTMLElement {
   const amount = `${formatWeight(Number(quantity))} ${unit || 'шт.'}`;
-  return make('div', { className: 'held-line' }, make('span', {}, name ?? ''), make('span', {}, amount));
+  return makeElement(
+    'div',
+    { className: 'held-line' },
+    makeElement('span', {}, name ?? ''),
+    makeElement('span', {}, amount),
+  );
 }

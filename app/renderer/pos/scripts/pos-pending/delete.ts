@@ -1,17 +1,17 @@
 import type { AdminAuth } from '../../../../records/people.ts';
-import { askAdminIfWanted } from '../../lib/admin.ts';
-import { tenge } from '../../lib/amounts.ts';
-import { find, setText } from '../../lib/dom.ts';
+import { askAdminIfRequired } from '../../lib/admin.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { dropEntry, loadPendingReceipts } from './load.ts';
-import { findEntry, hereOrAtShop, shelf } from './place.ts';
-import type { Entry } from './shelf/shelf.ts';
-import { remove, removeHere } from './shelf/take.ts';
+import { loadPendingReceipts, removeEntryFromList } from './load-list.ts';
+import { actOnTillOrServer, findEntry, parkedStore } from './page-store.ts';
+import type { ParkedEntry } from './shelf/parked-store.ts';
+import { deleteOnServer, deleteOnTill } from './shelf/restore-or-delete.ts';
 
-let _pendDelCtx: Entry | null = null;
+let _pendDelCtx: ParkedEntry | null = null;
 
 defineWindow('pendDeleteModal', { close: closePendDeleteModal });
 
@@ -19,18 +19,18 @@ defineWindow('pendDeleteModal', { close: closePendDeleteModal });
 export function deletePendingReceipt(id: number, isOffline = false): void {
   const entry = findEntry(id, isOffline);
   if (!entry) return;
-  askAdminIfWanted('delete_item', { name: `Отложка #${entry.receipt_number || id}` }, (admin) => {
-    if (admin || !find('pendDeleteModal')) deleteEntry(entry, admin);
-    else askToConfirm(entry);
+  askAdminIfRequired('delete_item', { name: `Отложка #${entry.receipt_number || id}` }, (admin) => {
+    if (admin || !findById('pendDeleteModal')) deleteParkedEntry(entry, admin);
+    else confirmDeletion(entry);
   });
 }
 
-function askToConfirm(entry: Entry): void {
+function confirmDeletion(entry: ParkedEntry): void {
   const { receipt_number, items_count, total_amount, created_at } = entry;
   _pendDelCtx = entry;
   setText(
     'pendDeleteInfo',
-    `${receipt_number} · ${items_count} поз. · ${tenge(total_amount)} · отложен в ${created_at}`,
+    `${receipt_number} · ${items_count} поз. · ${formatTenge(total_amount)} · отложен в ${created_at}`,
   );
   dropFocus();
   showWindow('pendDeleteModal');
@@ -39,7 +39,7 @@ function askToConfirm(entry: Entry): void {
 export async function pendDeleteConfirm(): Promise<void> {
   const entry = _pendDelCtx;
   closePendDeleteModal();
-  if (entry) await deleteEntry(entry, null);
+  if (entry) await deleteParkedEntry(entry, null);
 }
 
 export function closePendDeleteModal(): void {
@@ -54,17 +54,17 @@ export async function _doDeletePendingReceipt(
   admin: AdminAuth | null = null,
 ): Promise<void> {
   const entry = findEntry(id, isOffline);
-  if (entry) await deleteEntry(entry, admin);
+  if (entry) await deleteParkedEntry(entry, admin);
   else showToast('Отложка не найдена', 'error');
 }
 
-export async function deleteEntry(entry: Entry, admin: AdminAuth | null): Promise<void> {
-  const { error } = await hereOrAtShop(
+export async function deleteParkedEntry(entry: ParkedEntry, admin: AdminAuth | null): Promise<void> {
+  const { error } = await actOnTillOrServer(
     entry,
-    () => removeHere(shelf, entry),
-    () => remove(shelf, entry, admin?.admin_id),
+    () => deleteOnTill(parkedStore, entry),
+    () => deleteOnServer(parkedStore, entry, admin?.admin_id),
   );
   if (error) showToast(error, 'error');
   else showToast('Отложка удалена');
-  await (error ? loadPendingReceipts() : dropEntry(entry));
+  await (error ? loadPendingReceipts() : removeEntryFromList(entry));
 }

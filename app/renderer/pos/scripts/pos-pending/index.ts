@@ -2,13 +2,13 @@
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { closePendingModal, pendingGoPage } from './draw.ts';
-import { loadPendingReceipts } from './load.ts';
-import { USUAL_MAX } from './shelf/list.ts';
+import { closePendingModal, pendingGoPage } from './draw-list.ts';
+import { loadPendingReceipts } from './load-list.ts';
+import { DEFAULT_MAX_PARKED } from './shelf/list.ts';
 
 Object.assign(globalThis, {
   pendingReceipts: [],
-  pendingMax: USUAL_MAX,
+  pendingMax: DEFAULT_MAX_PARKED,
   _restoredPendingNumber: null,
   _restoredChainId: null,
 } satisfies Partial<typeof globalThis>);
@@ -22,16 +22,21 @@ export async function openPendingModal(): Promise<void> {
   await loadPendingReceipts();
 }
 
-export { adoptHolds, takeBackHoldsOf, unansweredHoldsOf } from './attempts.ts';
 export {
   _doDeletePendingReceipt,
   closePendDeleteModal,
   deletePendingReceipt,
   pendDeleteConfirm,
 } from './delete.ts';
-export { closePendingModal, pendingGoPage, updatePendingBadge, updatePendingModalState } from './draw.ts';
-export { hasHeldAndNewGoods, holdCurrentReceipt } from './hold.ts';
-export { loadPendingReceipts, loadPendingReceiptsOffline } from './load.ts';
+export {
+  closePendingModal,
+  pendingGoPage,
+  updatePendingBadge,
+  updatePendingModalState,
+} from './draw-list.ts';
+export { loadPendingReceipts, loadPendingReceiptsOffline } from './load-list.ts';
+export { hasHeldAndNewGoods, holdCurrentReceipt } from './park-receipt.ts';
+export { adoptHolds, takeBackHoldsOf, unansweredHoldsOf } from './parking-attempts.ts';
 export { resetRestoredPendingLink, restorePendingReceipt, restoreUnderWay } from './restore.ts';
 export {
   pendingSoldWarnCancel,

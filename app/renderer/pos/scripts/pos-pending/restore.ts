@@ -1,20 +1,25 @@
-import { forgetLastSale, renderCart, scrollCartToSelected, showReceiptTotal } from '../pos-cart/index.ts';
+import {
+  forgetLastSale,
+  renderCart,
+  scrollCartToSelected,
+  showReceiptTotalToCustomer,
+} from '../pos-cart/index.ts';
 import { posFlag, showToast } from '../pos-core/index.ts';
 import { saleUnderWay } from '../pos-sale/index.ts';
-import { _resetHoldIdentity } from './attempts.ts';
-import { closePendingModal, showWaiting } from './draw.ts';
-import { _pendingClosePaymentOnCartChange } from './late.ts';
-import { dropEntry, loadPendingReceipts } from './load.ts';
-import { findEntry, hereOrAtShop, shelf } from './place.ts';
-import type { Entry } from './shelf/shelf.ts';
-import { type Goods, restore, restoreHere } from './shelf/take.ts';
+import { _pendingClosePaymentOnCartChange } from './cart-changed.ts';
+import { closePendingModal, showParkingBusy } from './draw-list.ts';
+import { loadPendingReceipts, removeEntryFromList } from './load-list.ts';
+import { actOnTillOrServer, findEntry, parkedStore } from './page-store.ts';
+import { _resetHoldIdentity } from './parking-attempts.ts';
+import type { ParkedEntry } from './shelf/parked-store.ts';
+import { type RestoredReceipt, restoreFromServer, restoreFromTill } from './shelf/restore-or-delete.ts';
 import { openPendingSoldWarnModal } from './sold-warning.ts';
 
-let restoring: Promise<void> | undefined;
+let runningRestore: Promise<void> | undefined;
 
 /** Wait for it before leaving the page: the shop may have given the receipt away, and nobody else has it then. */
 export function restoreUnderWay(): Promise<void> | undefined {
-  return restoring;
+  return runningRestore;
 }
 
 export async function restorePendingReceipt(id: number, isOffline = false, force = false): Promise<void> {
@@ -23,22 +28,22 @@ export async function restorePendingReceipt(id: number, isOffline = false, force
   else showToast('Отложка не найдена', 'error');
 }
 
-async function restoreEntry(entry: Entry, force: boolean): Promise<void> {
-  if (restoring) return;
+async function restoreEntry(entry: ParkedEntry, force: boolean): Promise<void> {
+  if (runningRestore) return;
   if (cart.length > 0) return showToast('Сначала сохрани в отложку текущую корзину', 'warning');
-  showWaiting(true);
-  restoring = take(entry, force).finally(() => {
-    restoring = undefined;
-    showWaiting(false);
+  showParkingBusy(true);
+  runningRestore = restoreIntoCart(entry, force).finally(() => {
+    runningRestore = undefined;
+    showParkingBusy(false);
   });
-  await restoring;
+  await runningRestore;
 }
 
-async function take(entry: Entry, force: boolean): Promise<void> {
-  const { goods, sold, error } = await hereOrAtShop(
+async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void> {
+  const { goods, sold, error } = await actOnTillOrServer(
     entry,
-    () => restoreHere(shelf, entry, force),
-    () => restore(shelf, entry, force),
+    () => restoreFromTill(parkedStore, entry, force),
+    () => restoreFromServer(parkedStore, entry, force),
   );
   if (sold) return openPendingSoldWarnModal({ entry, sale: sold, restore: () => restoreEntry(entry, true) });
   if (!goods) {
@@ -54,11 +59,11 @@ async function take(entry: Entry, force: boolean): Promise<void> {
   if (isMerged) showToast(`${text} — добавлен к товарам в корзине`, 'warning');
   else showToast(text);
   closePendingModal();
-  dropEntry(entry);
+  removeEntryFromList(entry);
 }
 
 /** True when the goods have joined lines that were scanned meanwhile. */
-function _pendingApplyRestored({ items, receipt_number, chain_id }: Goods): boolean {
+function _pendingApplyRestored({ items, receipt_number, chain_id }: RestoredReceipt): boolean {
   const kept = posFlag('pending_cart_guard') ? cart : [];
   _resetHoldIdentity();
   forgetLastSale();
@@ -67,10 +72,10 @@ function _pendingApplyRestored({ items, receipt_number, chain_id }: Goods): bool
   window._restoredPendingNumber = receipt_number || null;
   window._restoredChainId = chain_id ?? null;
   renderCart();
-  showReceiptTotal();
+  showReceiptTotalToCustomer();
   scrollCartToSelected();
   _pendingClosePaymentOnCartChange();
-  if (kept.length > 0) shelf.track('pos.pending.cart_guard', { action: 'restore', kept: kept.length });
+  if (kept.length > 0) parkedStore.track('pos.pending.cart_guard', { action: 'restore', kept: kept.length });
   return kept.length > 0;
 }
 

@@ -1,33 +1,33 @@
 /** "Эта отложка уже продана". None of its three answers is the usual one, so Enter gives none. */
-import { askAdminIfWanted } from '../../lib/admin.ts';
-import { tenge } from '../../lib/amounts.ts';
-import { find, setText } from '../../lib/dom.ts';
+import { askAdminIfRequired } from '../../lib/admin.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { deleteEntry } from './delete.ts';
-import type { Entry, SoldAs } from './shelf/shelf.ts';
+import { deleteParkedEntry } from './delete.ts';
+import type { LikelySale, ParkedEntry } from './shelf/parked-store.ts';
 
-interface Question {
-  entry: Entry;
-  sale: SoldAs;
+interface SoldWarning {
+  entry: ParkedEntry;
+  sale: LikelySale;
   restore(): Promise<void>;
 }
 
-let _pendingSoldCtx: Question | null = null;
+let _pendingSoldCtx: SoldWarning | null = null;
 
 defineWindow('pendingSoldWarnModal', { close: pendingSoldWarnCancel });
 
-export function openPendingSoldWarnModal(question: Question): void {
+export function openPendingSoldWarnModal(question: SoldWarning): void {
   const { receipt_number, time, total_amount } = question.sale;
   const number = receipt_number ? ` №${receipt_number}` : '';
-  if (!find('pendingSoldWarnModal')) {
+  if (!findById('pendingSoldWarnModal')) {
     showToast(`Эта отложка уже продана${number && ` чеком${number}`}. Отложка не восстановлена.`, 'warning');
     return;
   }
   _pendingSoldCtx = question;
-  const sum = total_amount ? ` на ${tenge(total_amount)}` : '';
+  const sum = total_amount ? ` на ${formatTenge(total_amount)}` : '';
   setText('pendingSoldWarnText', `Её пробили чеком${number}${time ? ` в ${time}` : ''}${sum}.`);
   dropFocus();
   showWindow('pendingSoldWarnModal');
@@ -50,5 +50,7 @@ export function pendingSoldWarnDelete(): void {
   const entry = _pendingSoldCtx?.entry;
   pendingSoldWarnCancel();
   if (!entry) return;
-  askAdminIfWanted('delete_item', { name: 'Отложка (уже продана)' }, (admin) => deleteEntry(entry, admin));
+  askAdminIfRequired('delete_item', { name: 'Отложка (уже продана)' }, (admin) =>
+    deleteParkedEntry(entry, admin),
+  );
 }

@@ -1,12 +1,12 @@
 /** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
 
 import type { Product } from '../../../../records/product.ts';
-import { make } from '../../../lib/elements.ts';
-import { setAmount, tenge } from '../../lib/amounts.ts';
-import { cashier, shopRules } from '../../lib/context.ts';
-import { find, setText } from '../../lib/dom.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { formatTenge, setAmount } from '../../lib/amounts.ts';
+import { currentCashier, shopRules } from '../../lib/context.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
-import { promoPercent, totalAlone } from '../../lib/line.ts';
+import { promoPercent, totalWithPromotionsOnly } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { _isZeroPrice } from '../pos-cart/index.ts';
@@ -19,13 +19,13 @@ Object.assign(globalThis, { priceCheckMode: false } satisfies Partial<typeof glo
 
 let _priceCheckInterval: ReturnType<typeof setInterval> | undefined;
 
-defineWindow('priceCheckModal', { close: closePriceCheckModal, closesBeside: true });
+defineWindow('priceCheckModal', { close: closePriceCheckModal, closesOnOutsideTouch: true });
 
 /** While the mode is on, what is scanned or found shows its price and stays out of the receipt. */
 export function togglePriceCheckMode(): void {
   priceCheckMode = !priceCheckMode;
-  find('priceCheckBtn')?.classList.toggle('active', priceCheckMode);
-  const field = find<HTMLInputElement>('searchInput');
+  findById('priceCheckBtn')?.classList.toggle('active', priceCheckMode);
+  const field = findById<HTMLInputElement>('searchInput');
   if (field) {
     field.classList.toggle('price-check-mode', priceCheckMode);
     field.placeholder = priceCheckMode
@@ -42,7 +42,7 @@ export function showPriceCheckResult(product: Product): void {
   setText('priceCheckBarcode', product.barcode || '');
   showPrice(product);
   showWindow('priceCheckModal');
-  countDown();
+  startCountdown();
   window._clearPosSearchInput?.();
 }
 
@@ -54,35 +54,37 @@ function showPrice(product: Product): void {
     return;
   }
   const unit = (product.unit ?? '').replace(/\.$/, '');
-  const labelled = Number(product.weight_from_barcode) || 0;
-  const line = { ...product, quantity: labelled || 1, service_fee: Boolean(product.service_fee) };
+  const labelledWeight = Number(product.weight_from_barcode) || 0;
+  const line = { ...product, quantity: labelledWeight || 1, service_fee: Boolean(product.service_fee) };
   const promo = promoPercent(product);
-  setAmount('priceCheckPrice', totalAlone([line], shopRules()));
-  if (!labelled && isWeightUnit(unit)) {
-    find('priceCheckPrice')?.append('\u00a0', make('span', { className: 'tenge' }, `за ${unit}`));
+  setAmount('priceCheckPrice', totalWithPromotionsOnly([line], shopRules()));
+  if (!labelledWeight && isWeightUnit(unit)) {
+    findById('priceCheckPrice')?.append('\u00a0', makeElement('span', { className: 'tenge' }, `за ${unit}`));
   }
   const notes = [
-    labelled ? `${formatWeight(labelled)} ${unit} по ${tenge(product.price)}` : '',
-    promo ? `Акция −${promo}%, без неё ${tenge(totalAlone([{ ...line, promo: null }], shopRules()))}` : '',
+    labelledWeight ? `${formatWeight(labelledWeight)} ${unit} по ${formatTenge(product.price)}` : '',
+    promo
+      ? `Акция −${promo}%, без неё ${formatTenge(totalWithPromotionsOnly([{ ...line, promo: null }], shopRules()))}`
+      : '',
   ];
   setText('priceCheckNote', notes.filter(Boolean).join(' · '));
 }
 
 /** The latest product always has its full five seconds. */
-function countDown(): void {
+function startCountdown(): void {
   clearInterval(_priceCheckInterval);
-  let left = SHOWN_SECONDS;
-  showTimeLeft(left);
+  let secondsLeft = SHOWN_SECONDS;
+  showTimeLeft(secondsLeft);
   _priceCheckInterval = setInterval(() => {
-    left -= 1;
-    if (left > 0) showTimeLeft(left);
+    secondsLeft -= 1;
+    if (secondsLeft > 0) showTimeLeft(secondsLeft);
     else closePriceCheckModal();
   }, 1000);
 }
 
 function showTimeLeft(seconds: number): void {
   setText('priceCheckCountdown', `Закроется через ${seconds} сек`);
-  const bar = find('priceCheckProgress');
+  const bar = findById('priceCheckProgress');
   if (!bar) return;
   bar.style.transition = seconds === SHOWN_SECONDS ? 'none' : 'width 1s linear';
   bar.style.width = `${(seconds / SHOWN_SECONDS) * 100}%`;
@@ -103,7 +105,7 @@ export async function logPriceCheck(product: Product): Promise<void> {
         product_id: product.id,
         product_name: product.name,
         price: product.price,
-        cashier_id: cashier()?.id ?? 0,
+        cashier_id: currentCashier()?.id ?? 0,
         register_id: currentShift?.register_id ?? null,
         created_at: new Date().toISOString(),
       });

@@ -2,11 +2,11 @@
 export {
   addToQtyValue,
   applyQuantity,
-  askedLine,
   closeQtyModal,
   numpadClear,
   numpadPress,
   openQtyModalForItem,
+  qtyWindowLine,
   setQtyValue,
   showQuantityModal,
 } from './window.ts';

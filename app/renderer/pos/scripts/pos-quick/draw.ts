@@ -1,23 +1,23 @@
 import type { Product, QuickCategory } from '../../../../records/product.ts';
-import { byId, make } from '../../../lib/elements.ts';
+import { byId, makeElement } from '../../../lib/elements.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { drawPager, makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
 import { isSecondTouch } from '../pos-keys/index.ts';
 import { toggleQuickProduct, updateQuickSelectedCount } from './selection.ts';
 import type { QuickPage } from './source.ts';
 
-export type Group = Pick<QuickCategory, 'id' | 'name'>;
+export type QuickGroup = Pick<QuickCategory, 'id' | 'name'>;
 type OpenGroup = (id: number, name: string) => void;
 
 /** The tabs begin with this group. It changes only when it must: a tab stays under the finger. */
-let firstTab = 0;
+let firstTabIndex = 0;
 
 export function drawPage(page: QuickPage, open: OpenGroup): void {
   if ('note' in page) drawNote(...page.note);
   else {
     const tiles =
       'groups' in page ? page.groups.map((group) => groupTile(group, open)) : page.products.map(productTile);
-    byId('quickTiles').replaceChildren(make('div', { className: 'quick-page' }, ...tiles));
+    byId('quickTiles').replaceChildren(makeElement('div', { className: 'quick-page' }, ...tiles));
   }
   drawPager('quickPager', page);
   updateQuickSelectedCount();
@@ -30,35 +30,47 @@ export function drawNote(...lines: string[]): void {
 
 function groupTile({ id, name, color, icon }: QuickCategory, open: OpenGroup): HTMLElement {
   // A sign that insists on colours would pass our own font by.
-  const sign = make('span', { className: 'quick-sign' }, String(icon || '📦').replaceAll('\ufe0f', ''));
+  const sign = makeElement(
+    'span',
+    { className: 'quick-sign' },
+    String(icon || '📦').replaceAll('\ufe0f', ''),
+  );
   sign.style.backgroundColor = color ?? '';
-  return tile('quick-group', () => open(id, name), sign, tileName(name));
+  return makeTile('quick-group', () => open(id, name), sign, tileName(name));
 }
 
 function productTile(product: Product): HTMLElement {
-  const mark = make('span', { className: 'quick-mark' });
+  const mark = makeElement('span', { className: 'quick-mark' });
   mark.dataset.product = String(product.id);
   const price = tilePrice(formatNumber(product.price));
   // It would take the choice back, or choose what has come in the place of the touched group.
   const choose = (click: MouseEvent) => isSecondTouch(click) || toggleQuickProduct(product);
-  return tile('quick-product', choose, tileName(product.name), price, mark);
+  return makeTile('quick-product', choose, tileName(product.name), price, mark);
 }
 
 /** The open tab is the title; its neighbours save the way back through the groups. */
-export function drawTabs(groups: Group[], current: Group | null, open: OpenGroup): void {
-  const title = make('h2', { className: 'tab active', id: 'quickTitle' }, current?.name ?? 'Быстрые товары');
-  const tab = ({ id, name }: Group) =>
-    make('button', { type: 'button', className: 'tab', tabIndex: -1, onclick: () => open(id, name) }, name);
+export function drawTabs(groups: QuickGroup[], current: QuickGroup | null, open: OpenGroup): void {
+  const title = makeElement(
+    'h2',
+    { className: 'tab active', id: 'quickTitle' },
+    current?.name ?? 'Быстрые товары',
+  );
+  const tab = ({ id, name }: QuickGroup) =>
+    makeElement(
+      'button',
+      { type: 'button', className: 'tab', tabIndex: -1, onclick: () => open(id, name) },
+      name,
+    );
   const isListed = groups.some(({ id }) => id === current?.id);
   const tabs = isListed ? groups.map((group) => (group.id === current?.id ? title : tab(group))) : [title];
-  firstTab = Math.min(firstTab, tabs.indexOf(title));
-  byId('quickTabs').replaceChildren(...tabs.slice(firstTab));
+  firstTabIndex = Math.min(firstTabIndex, tabs.indexOf(title));
+  byId('quickTabs').replaceChildren(...tabs.slice(firstTabIndex));
   fitTabs();
 }
 
 /** Only a window that is shown can be measured. */
 export function fitPage(): void {
-  fitTiles(byId('quickTiles'));
+  shrinkLongTileTexts(byId('quickTiles'));
   fitTabs();
 }
 
@@ -68,6 +80,6 @@ function fitTabs(): void {
   const title = byId('quickTitle');
   while (title.previousElementSibling && title.offsetTop >= tabs.offsetTop + tabs.offsetHeight) {
     tabs.firstElementChild?.remove();
-    firstTab += 1;
+    firstTabIndex += 1;
   }
 }

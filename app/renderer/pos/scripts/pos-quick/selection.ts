@@ -1,6 +1,6 @@
 /** What is chosen in one visit, across groups and pages, and the three places that show it. */
 import type { Product } from '../../../../records/product.ts';
-import { byId, make } from '../../../lib/elements.ts';
+import { byId, makeElement } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 
 const TAG_LENGTH = 22;
@@ -17,13 +17,13 @@ export function takeSelection(): Product[] {
 }
 
 export function toggleQuickProduct(product: Product): void {
-  const at = placeOf(product.id);
+  const at = selectionIndexOf(product.id);
   if (at < 0) quickSelectedProducts.push(product);
   else quickSelectedProducts.splice(at, 1);
   updateQuickSelectedCount();
 }
 
-function placeOf(id: unknown): number {
+function selectionIndexOf(id: unknown): number {
   return quickSelectedProducts.findIndex((product) => String(product.id) === String(id));
 }
 
@@ -34,18 +34,23 @@ export function updateQuickSelectedCount(): void {
   byId('quickApplyBtn').classList.toggle('btn-main', count > 0);
 
   for (const mark of byId('quickTiles').querySelectorAll<HTMLElement>('.quick-mark')) {
-    const number = placeOf(mark.dataset.product) + 1;
+    const number = selectionIndexOf(mark.dataset.product) + 1;
     mark.textContent = number > 0 ? String(number) : '';
     mark.parentElement?.classList.toggle('chosen', number > 0);
   }
 
   const tray = byId('quickTray');
-  if (count > 0) tray.replaceChildren(...quickSelectedProducts.map(tag));
+  if (count > 0) tray.replaceChildren(...quickSelectedProducts.map(productTag));
   else tray.textContent = 'Нажмите на товар, чтобы выбрать. Повторное нажатие — снять.';
   if (count > 0) tray.scrollTop = tray.scrollHeight;
 }
 
-function tag({ name }: Product, at: number): HTMLElement {
-  const number = make('span', { className: 'count' }, String(at + 1));
-  return make('span', { className: 'quick-tag' }, number, [...(name ?? '')].slice(0, TAG_LENGTH).join(''));
+function productTag({ name }: Product, at: number): HTMLElement {
+  const number = makeElement('span', { className: 'count' }, String(at + 1));
+  return makeElement(
+    'span',
+    { className: 'quick-tag' },
+    number,
+    [...(name ?? '')].slice(0, TAG_LENGTH).join(''),
+  );
 }

@@ -1,7 +1,7 @@
 /** One page of groups or of a group's products: from the server, or from the till where that is away. */
 import type { Product, QuickCategory } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { askServer, troubleOf } from '../../lib/server.ts';
+import { askServer, replyError } from '../../lib/server.ts';
 import type { Paging } from '../../lib/tiles.ts';
 import { posFlag, posNetErrKind, posWaitNote, setOnlineStatus } from '../pos-core/index.ts';
 import { _localProductToPos } from '../pos-search/index.ts';
@@ -20,18 +20,18 @@ export type QuickPage = Paging & ({ groups: QuickCategory[] } | { products: Prod
 export async function fetchQuickPage(groupId: number | null, page: number): Promise<QuickPage> {
   const avoidsServer = remembersFailure() && performance.now() < _quickServerFailUntil;
   if (isDesktop() && (!isOnline || localSearchMode || avoidsServer)) {
-    return fromHere(groupId, page).catch(() => ({ note: ['Ошибка загрузки быстрых товаров'] }));
+    return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки быстрых товаров'] }));
   }
   const group = groupId === null ? '' : `category_id=${encodeURIComponent(groupId)}&`;
   const reply = await askServer<ServerPage>(`/api/pos/quick-products?${group}page=${page}`);
-  const answered = reply.ok && pageOf(reply.answer);
+  const answered = reply.ok && pageFromAnswer(reply.answer);
   if (answered) return answered;
 
-  posWaitNote(`quick_${reply.ok ? 'render' : posNetErrKind(troubleOf(reply))}`);
+  posWaitNote(`quick_${reply.ok ? 'render' : posNetErrKind(replyError(reply))}`);
   if (!isDesktop()) return { note: ['Недоступно'] };
   if (remembersFailure()) _quickServerFailUntil = performance.now() + QUICK_SERVER_FAIL_MEMO_MS;
   else if (isOnline) setOnlineStatus(false);
-  return fromHere(groupId, page).catch(() => ({ note: ['Ошибка загрузки'] }));
+  return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки'] }));
 }
 
 /** On the online page it is the host that decides whether the till is offline. */
@@ -42,7 +42,7 @@ function remembersFailure(): boolean {
 type ServerPage = Paging & { type?: string; items?: unknown };
 
 /** Null for an answer that can't be drawn. */
-function pageOf({ type, items, page, pages }: ServerPage): QuickPage | null {
+function pageFromAnswer({ type, items, page, pages }: ServerPage): QuickPage | null {
   if (!Array.isArray(items) || !items.every(Boolean)) return null;
   if (type !== 'categories')
     return { ...(items.length > 0 ? { products: items } : NO_PRODUCTS), page, pages };
@@ -50,7 +50,7 @@ function pageOf({ type, items, page, pages }: ServerPage): QuickPage | null {
   return { note: [NO_GROUPS, 'Настройте их в разделе Товары → Быстрые товары'] };
 }
 
-async function fromHere(groupId: number | null, asked: number): Promise<QuickPage> {
+async function loadLocalPage(groupId: number | null, asked: number): Promise<QuickPage> {
   const host = window.DesktopBridge!;
   if (groupId !== null) {
     const { success, items, page, pages } = await host.getQuickProductsOffline!(groupId, asked);

@@ -1,12 +1,12 @@
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { latestOnly } from '../../lib/latest.ts';
-import { openWindows, showWindow } from '../../lib/windows.ts';
+import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { listOpenWindows, showWindow } from '../../lib/windows.ts';
 import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { addChosen } from './add.ts';
-import { drawNote, drawPage, drawTabs, fitPage, type Group } from './draw.ts';
+import { addChosenProducts } from './add.ts';
+import { drawNote, drawPage, drawTabs, fitPage, type QuickGroup } from './draw.ts';
 import { takeSelection } from './selection.ts';
 import { fetchQuickPage } from './source.ts';
 
@@ -17,8 +17,8 @@ let quickCurrentCategoryId: number | null = null;
 let quickCurrentPage = 1;
 let quickTotalPages = 1;
 /** The page of groups that was shown last: they are the tabs. */
-let groups: Group[] = [];
-const newLoad = latestOnly();
+let groups: QuickGroup[] = [];
+const nextLoad = createLatestTracker();
 
 defineWindow('quickProductsModal', { close: closeQuickProductsModal });
 
@@ -26,14 +26,14 @@ export async function openQuickProductsModal(): Promise<void> {
   takeSelection();
   const isDrawn = await showGroup(null);
   // While a slow server answered, the cashier may have gone on to the payment.
-  if (!isDrawn || openWindows().length > 0) return;
+  if (!isDrawn || listOpenWindows().length > 0) return;
   dropFocus();
   showWindow('quickProductsModal');
   fitPage();
 }
 
 export function closeQuickProductsModal(): void {
-  newLoad();
+  nextLoad();
   dropFocus();
   showWindow('quickProductsModal', false);
   focusSearchInput();
@@ -41,7 +41,7 @@ export function closeQuickProductsModal(): void {
 }
 
 export function applyQuickProducts(): void {
-  addChosen(takeSelection());
+  addChosenProducts(takeSelection());
   closeQuickProductsModal();
 }
 
@@ -58,7 +58,7 @@ export function quickProductsPage(delta: number): void {
   loadQuickProducts();
 }
 
-function showGroup(group: Group | null): Promise<boolean> {
+function showGroup(group: QuickGroup | null): Promise<boolean> {
   quickCurrentCategoryId = group?.id ?? null;
   quickCurrentPage = 1;
   setShown('quickBackBtn', group !== null);
@@ -68,10 +68,10 @@ function showGroup(group: Group | null): Promise<boolean> {
 
 /** False when a later touch has asked for something else: the goods must belong to the open tab. */
 async function loadQuickProducts(): Promise<boolean> {
-  const isLatest = newLoad();
-  const noting = setTimeout(() => isLatest() && drawNote('Загрузка...'), LOADING_NOTE_MS);
+  const isLatest = nextLoad();
+  const noteTimer = setTimeout(() => isLatest() && drawNote('Загрузка...'), LOADING_NOTE_MS);
   const page = await fetchQuickPage(quickCurrentCategoryId, quickCurrentPage);
-  clearTimeout(noting);
+  clearTimeout(noteTimer);
   if (!isLatest()) return false;
   quickTotalPages = page.pages ?? 1;
   if ('groups' in page) groups = page.groups;

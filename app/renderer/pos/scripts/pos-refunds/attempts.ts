@@ -3,10 +3,10 @@
  * a request without an answer may have been recorded, and the server knows the next one by them. What has left for
  * the server is written down, for the page may die before the answer comes.
  */
-import { terminalNotes } from '../../lib/terminal-notes.ts';
+import { openTerminalNotes } from '../../lib/terminal-notes.ts';
 import { posClientToken } from '../pos-core/index.ts';
-import type { Attempt, Refund } from './records.ts';
-import type { RefundedSale } from './state.ts';
+import type { Refund, RefundAttempt } from './records.ts';
+import type { RefundedSale } from './window-state.ts';
 
 export interface SentRefund {
   amount: number;
@@ -14,46 +14,46 @@ export interface SentRefund {
   refund: Refund;
 }
 
-const attempts = new Map<string, Attempt>();
-const sent = new Map<string, SentRefund>();
+const attempts = new Map<string, RefundAttempt>();
+const sentByKey = new Map<string, SentRefund>();
 
-export const keyOf = ({ id, names }: RefundedSale) =>
+export const refundKey = ({ id, names }: RefundedSale) =>
   names.serverId ? `srv:${names.serverId}` : `loc:${id}`;
 
-const keepNotes = terminalNotes<SentRefund>('sent-refunds', (notes) => {
+const saveNotes = openTerminalNotes<SentRefund>('sent-refunds', (notes) => {
   for (const note of notes) {
     note.refund.attempt.wasUnanswered = true;
-    attempts.set(keyOf(note.refund), note.refund.attempt);
-    sent.set(keyOf(note.refund), note);
+    attempts.set(refundKey(note.refund), note.refund.attempt);
+    sentByKey.set(refundKey(note.refund), note);
   }
 });
 
-export function attemptFor(sale: RefundedSale): Attempt {
-  const attempt = attempts.get(keyOf(sale)) ?? {
+export function refundAttemptFor(sale: RefundedSale): RefundAttempt {
+  const attempt = attempts.get(refundKey(sale)) ?? {
     operation_id: posClientToken(),
     local_id: `REF-${Date.now()}`,
   };
-  attempts.set(keyOf(sale), attempt);
+  attempts.set(refundKey(sale), attempt);
   return attempt;
 }
 
-export function endAttempt(sale: RefundedSale): void {
-  attempts.delete(keyOf(sale));
-  forgetSent(sale);
+export function endRefundAttempt(sale: RefundedSale): void {
+  attempts.delete(refundKey(sale));
+  forgetSentRefund(sale);
 }
 
-export const sentRefunds = () => [...sent.values()];
+export const sentRefunds = () => [...sentByKey.values()];
 
-export const sentRefundOf = (sale: RefundedSale) => sent.get(keyOf(sale))?.refund;
+export const sentRefundOf = (sale: RefundedSale) => sentByKey.get(refundKey(sale))?.refund;
 
-export function noteSent(refund: Refund): void {
-  sent.set(keyOf(refund), { amount: refund.total, at: Date.now(), refund: withoutCheques(refund) });
-  keepNotes(sentRefunds());
+export function noteSentRefund(refund: Refund): void {
+  sentByKey.set(refundKey(refund), { amount: refund.total, at: Date.now(), refund: withoutCheques(refund) });
+  saveNotes(sentRefunds());
 }
 
 /** The server has said that it does not have this refund. */
-export function forgetSent(sale: RefundedSale): void {
-  if (sent.delete(keyOf(sale))) keepNotes(sentRefunds());
+export function forgetSentRefund(sale: RefundedSale): void {
+  if (sentByKey.delete(refundKey(sale))) saveNotes(sentRefunds());
 }
 
 /** The bank's cheques name the card. */

@@ -1,6 +1,6 @@
 import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
-import { cashier } from '../../lib/context.ts';
+import { currentCashier } from '../../lib/context.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { posClientToken } from '../pos-core/index.ts';
 
@@ -31,7 +31,7 @@ export async function logCancelledItem(
     await host.saveCancelledItem({
       ...item,
       product_name: line.name,
-      cashier_id: cashier()?.id || 0,
+      cashier_id: currentCashier()?.id || 0,
       register_id: currentShift?.register_id || null,
       created_at: new Date().toISOString(),
     });

@@ -1,22 +1,22 @@
 /** What comes back, how much of it, and why. A row that is taken off keeps its quantity. */
-import { make } from '../../../lib/elements.ts';
-import { find } from '../../lib/dom.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { thousandths } from '../../lib/line.ts';
+import { roundToThousandths } from '../../lib/line.ts';
 import { drawRefund } from './draw.ts';
-import { editableRows } from './state.ts';
-import { leastOf, possibleQuantity, type RefundRow, stepOf } from './sums.ts';
+import { minQuantity, possibleQuantity, quantityStep, type RefundRow } from './sums.ts';
+import { editableRows } from './window-state.ts';
 
-function change(index: number, changes: (row: RefundRow) => Partial<RefundRow>): void {
+function changeRow(index: number, changes: (row: RefundRow) => Partial<RefundRow>): void {
   const row = editableRows()[index];
   if (!row) return;
   Object.assign(row, changes(row));
   drawRefund();
 }
 
-export const restoreRefundItem = (index: number) => change(index, () => ({ selected: true }));
-export const removeRefundItem = (index: number) => change(index, () => ({ selected: false }));
-export const toggleRefundItem = (index: number) => change(index, (row) => ({ selected: !row.selected }));
+export const restoreRefundItem = (index: number) => changeRow(index, () => ({ selected: true }));
+export const removeRefundItem = (index: number) => changeRow(index, () => ({ selected: false }));
+export const toggleRefundItem = (index: number) => changeRow(index, (row) => ({ selected: !row.selected }));
 
 export function refundSelectAll(): void {
   for (const row of editableRows()) Object.assign(row, { selected: true, refundQuantity: row.quantity });
@@ -24,30 +24,30 @@ export function refundSelectAll(): void {
 }
 
 export function changeRefundQty(index: number, delta: number): void {
-  change(index, (row) => {
-    const refundQuantity = thousandths(row.refundQuantity + delta * stepOf(row));
-    return refundQuantity >= leastOf(row) && refundQuantity <= row.quantity ? { refundQuantity } : {};
+  changeRow(index, (row) => {
+    const refundQuantity = roundToThousandths(row.refundQuantity + delta * quantityStep(row));
+    return refundQuantity >= minQuantity(row) && refundQuantity <= row.quantity ? { refundQuantity } : {};
   });
 }
 
 export function setRefundQty(index: number, value: unknown): void {
-  change(index, (row) => ({ refundQuantity: possibleQuantity(row, value) }));
+  changeRow(index, (row) => ({ refundQuantity: possibleQuantity(row, value) }));
 }
 
-const reasons = () => find<HTMLSelectElement>('refundReason');
+const reasonSelect = () => findById<HTMLSelectElement>('refundReason');
 
-export const chosenReason = () => reasons()?.value.trim() ?? '';
+export const chosenReason = () => reasonSelect()?.value.trim() ?? '';
 
 export function refundPickReason(value: string): void {
-  const select = reasons();
+  const select = reasonSelect();
   if (select) select.value = value;
   dropFocus();
   _syncRefundReasonChips();
 }
 
 export function _syncRefundReasonChips(): void {
-  const chips = [...(reasons()?.options ?? [])].map(({ value, text, selected }) =>
-    make(
+  const chips = [...(reasonSelect()?.options ?? [])].map(({ value, text, selected }) =>
+    makeElement(
       'button',
       {
         type: 'button',
@@ -57,5 +57,5 @@ export function _syncRefundReasonChips(): void {
       text,
     ),
   );
-  find('refundReasonChips')?.replaceChildren(...chips);
+  findById('refundReasonChips')?.replaceChildren(...chips);
 }

@@ -1,5 +1,5 @@
 /** Money that goes back: the refund window and its road, the shift's refunds, the log of removed lines. */
-import { watchUnansweredRefunds } from './unanswered.ts';
+import { watchUnansweredRefunds } from './unanswered-refunds.ts';
 
 export { logCancelledItem } from './cancelled-items.ts';
 export {
@@ -20,8 +20,8 @@ export {
   refundNumpadConfirm,
   refundNumpadInput,
 } from './keypad.ts';
-export { closeRefundsModal, loadRefundsHistory, showRefundsModal } from './of-shift.ts';
+export { closeRefundsModal, loadRefundsHistory, showRefundsModal } from './shift-refunds.ts';
 export { submitRefund } from './submit.ts';
-export { closeRefundModal, openRefundModal, refundStays } from './window.ts';
+export { closeRefundModal, isRefundLocked, openRefundModal } from './window.ts';
 
 watchUnansweredRefunds();

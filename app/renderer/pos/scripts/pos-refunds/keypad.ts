@@ -1,24 +1,29 @@
 /** The keys for a row's quantity. They cover "Оформить возврат": nothing is sent while a number is half typed. */
-import { find, setShown } from '../../lib/dom.ts';
+import { findById, setShown } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
-import { continued, markOwn, type Own, ownOf } from '../../lib/own-number.ts';
+import {
+  continueOrRestartNumber,
+  type NumberOrigin,
+  numberOriginOf,
+  setNumberOrigin,
+} from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 import { removeRefundItem, setRefundQty } from './choice.ts';
-import { editableRows } from './state.ts';
+import { editableRows } from './window-state.ts';
 
 let activeNumpadIndex: number | null = null;
 let numpadBuffer = '';
 
 const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
 
-function show(buffer: string, own: Own | null = null): void {
+function showBuffer(buffer: string, own: NumberOrigin | null = null): void {
   numpadBuffer = buffer;
-  markOwn('numpadDisplay', own);
-  const display = find<HTMLInputElement>('numpadDisplay');
+  setNumberOrigin('numpadDisplay', own);
+  const display = findById<HTMLInputElement>('numpadDisplay');
   if (display) display.value = buffer;
 }
 
-function aimAt(index: number | null): void {
+function openKeypadAt(index: number | null): void {
   activeNumpadIndex = index;
   setShown('refundNumpadPopup', index !== null);
   for (const box of document.querySelectorAll<HTMLElement>('.refund-quantity')) {
@@ -30,27 +35,30 @@ export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
   // The touch that took it off had still found the old key.
   if (!row?.selected) return;
-  aimAt(index);
-  show(String(row.refundQuantity), 'till');
-  find('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
+  openKeypadAt(index);
+  showBuffer(String(row.refundQuantity), 'till');
+  findById('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
 }
 
 export function refundNumpadInput(key: string): void {
   const row = activeRow();
   if (!row) return;
   // ".5" of 2 kg is half a kilo, not 2.5.
-  const isAsOpened = ownOf('numpadDisplay') === 'till';
-  const before = isAsOpened ? '' : continued('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
+  const isAsOpened = numberOriginOf('numpadDisplay') === 'till';
+  const before = isAsOpened
+    ? ''
+    : continueOrRestartNumber('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
   // Scales never show the same weight twice: what is a little too much stays as it is typed, and less goes back.
-  const most = isWeightUnit(row.unit) ? row.quantity * 1.1 : row.quantity;
-  if (Number(typed) > most || ownOf('numpadDisplay') === 'most') show(String(row.quantity), 'most');
-  else show(typed);
+  const maxQuantity = isWeightUnit(row.unit) ? row.quantity * 1.1 : row.quantity;
+  if (Number(typed) > maxQuantity || numberOriginOf('numpadDisplay') === 'most')
+    showBuffer(String(row.quantity), 'most');
+  else showBuffer(typed);
 }
 
 export function refundNumpadClear(): void {
-  show('');
+  showBuffer('');
 }
 
 export function refundNumpadConfirm(): void {
@@ -62,23 +70,23 @@ export function refundNumpadConfirm(): void {
 }
 
 export function closeRefundNumpad(): void {
-  aimAt(null);
-  show('');
+  openKeypadAt(null);
+  showBuffer('');
 }
 
 /** The keyboard types here, too, while the keypad is open. */
-export function keypadNumber(): NumberField | undefined {
+export function keypadNumberField(): NumberField | undefined {
   const row = activeRow();
   return (
     row && {
       field: 'numpadDisplay',
       press: refundNumpadInput,
-      erase: () => show(continued('numpadDisplay', numpadBuffer, 'back').slice(0, -1)),
+      erase: () => showBuffer(continueOrRestartNumber('numpadDisplay', numpadBuffer, 'back').slice(0, -1)),
       clear: refundNumpadClear,
-      point: isWeightUnit(row.unit),
+      allowsPoint: isWeightUnit(row.unit),
       remember() {
-        const [buffer, own] = [numpadBuffer, ownOf('numpadDisplay')];
-        return () => show(buffer, own);
+        const [buffer, own] = [numpadBuffer, numberOriginOf('numpadDisplay')];
+        return () => showBuffer(buffer, own);
       },
     }
   );

@@ -2,13 +2,13 @@
 import type { PaperRefund } from '../../../../receipts/refund.ts';
 import type { RefundRecord } from '../../../../records/sale.ts';
 import type { SaleTerminalFields } from '../../../../records/terminal.ts';
-import { amountOf } from '../../lib/amounts.ts';
-import { cashier } from '../../lib/context.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
+import { currentCashier } from '../../lib/context.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
-import type { RefundedSale } from './state.ts';
 import { calcRefundItemSum, type RefundSums, refundMethodOf, refundSums } from './sums.ts';
+import type { RefundedSale } from './window-state.ts';
 
-export interface Attempt {
+export interface RefundAttempt {
   operation_id: string;
   local_id: string;
   wasUnanswered?: boolean;
@@ -16,7 +16,7 @@ export interface Attempt {
 
 /** `rows` are the chosen ones alone. */
 export interface Refund extends RefundedSale, RefundSums {
-  attempt: Attempt;
+  attempt: RefundAttempt;
   reason: string;
   sellerId: number | null;
   /** There once the card part has gone back; empty when the cashier has done that by hand. */
@@ -34,7 +34,7 @@ export interface RefundAnswer {
   from_debt: number;
 }
 
-export function fixRefund(opened: RefundedSale, reason: string, attempt: Attempt): Refund {
+export function captureRefund(opened: RefundedSale, reason: string, attempt: RefundAttempt): Refund {
   return {
     ...opened,
     ...refundSums(opened.rows, opened.sale),
@@ -88,7 +88,7 @@ export function refundRecord(refund: Refund): RefundRecord {
     card_amount: refund.right,
     bank_name_left: refund.sale.bank_name_left ?? undefined,
     reason: refund.reason,
-    cashier_id: refund.sellerId || cashier()?.id || 0,
+    cashier_id: refund.sellerId || currentCashier()?.id || 0,
     created_at: new Date().toISOString(),
     ...refund.terminal,
   };
@@ -96,7 +96,7 @@ export function refundRecord(refund: Refund): RefundRecord {
 
 /** The paper of a refund that the server does not have yet. */
 export function localRefundData({ sale, ...refund }: Refund): RefundData {
-  const user = cashier();
+  const user = currentCashier();
   return {
     refund_id: refund.attempt.local_id,
     original_receipt: sale.receipt_number || refund.id,
@@ -121,5 +121,5 @@ export function localRefundData({ sale, ...refund }: Refund): RefundData {
 
 /** A left part that was paid through a bank is no cash. */
 export function _refundDrawerOpts(data: RefundData, isNoCash: boolean): DrawerOpts {
-  return { cashDrawer: !isNoCash && amountOf(data.cash_amount) > 0 && !data.bank_name_left };
+  return { cashDrawer: !isNoCash && amountOrZero(data.cash_amount) > 0 && !data.bank_name_left };
 }

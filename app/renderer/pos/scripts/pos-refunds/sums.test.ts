@@ -10,7 +10,7 @@ import {
 } from './sums.ts';
 
 /** A row of which so much comes back; null leaves it with the customer. */
-function row(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
+function createRow(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
   const sold = refundRow({ product_id: 1, quantity: 1, price: 100, ...line });
   return { ...sold, selected: back !== null, refundQuantity: back ?? sold.quantity };
 }
@@ -28,32 +28,42 @@ test.each<[string, Partial<HistoryLine>, number, number]>([
   ['a discounted line without a total', { quantity: 2, price: 480, discount: 100 }, 2, 960],
   ['a line that the rounding made free', { quantity: 0.02, price: 480, total: 0 }, 0.02, 0],
 ])('%s goes back as it was paid', (_, line, back, total) => {
-  expect(refundSums([row(line, back)], {}).total).toBe(total);
+  expect(refundSums([createRow(line, back)], {}).total).toBe(total);
 });
 
-const bearing = { price: 1234, service_fee: true };
+const lineWithFee = { price: 1234, service_fee: true };
 
-test.each<[string, HistorySale, ReturnType<typeof row>[], number]>([
-  ['its share', { service_fee_amount: 150, service_fee_percent: 10 }, [row(bearing), row({}, null)], 123],
+test.each<[string, HistorySale, ReturnType<typeof createRow>[], number]>([
+  [
+    'its share',
+    { service_fee_amount: 150, service_fee_percent: 10 },
+    [createRow(lineWithFee), createRow({}, null)],
+    123,
+  ],
   [
     'no more than was taken',
     { service_fee_amount: 100, service_fee_percent: 10 },
-    [row(bearing), row({}, null)],
+    [createRow(lineWithFee), createRow({}, null)],
     100,
   ],
   [
     'none for other lines',
     { service_fee_amount: 123, service_fee_percent: 10 },
-    [row(bearing, null), row({})],
+    [createRow(lineWithFee, null), createRow({})],
     0,
   ],
   [
     'all of it for everything, the percent unknown',
     { service_fee_amount: 133 },
-    [row({ price: 1234 }), row({})],
+    [createRow({ price: 1234 }), createRow({})],
     133,
   ],
-  ['none for a part, the percent unknown', { service_fee_amount: 133 }, [row(bearing), row({}, null)], 0],
+  [
+    'none for a part, the percent unknown',
+    { service_fee_amount: 133 },
+    [createRow(lineWithFee), createRow({}, null)],
+    0,
+  ],
 ])('of the fee goes back %s', (_, sale, rows, fee) => {
   expect(refundSums(rows, sale).fee).toBe(fee);
 });
@@ -80,7 +90,7 @@ test('what two banks took goes back to them, and nothing of it leaves the drawer
 });
 
 test('a typed quantity stays between the least and what was sold, and an erased one as it was', () => {
-  const [weighed, pieces] = [row({ quantity: 0.35, unit: 'кг' }, 0.2), row({ quantity: 3 }, 2)];
+  const [weighed, pieces] = [createRow({ quantity: 0.35, unit: 'кг' }, 0.2), createRow({ quantity: 3 }, 2)];
   expect(['', '0.12345', '2'].map((typed) => possibleQuantity(weighed, typed))).toEqual([0.2, 0.123, 0.35]);
   expect(['x', '0.5', '5'].map((typed) => possibleQuantity(pieces, typed))).toEqual([2, 1, 3]);
 });

@@ -1,8 +1,8 @@
 /** The arithmetic of a refund. The server reckons in the same way: the two must agree. */
-import { amountOf } from '../../lib/amounts.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
 import { isWeightUnit } from '../../lib/format.ts';
-import { percentOf, thousandths } from '../../lib/line.ts';
-import { hundredths, wholeTenge } from '../../lib/money.ts';
+import { percentOf, roundToThousandths } from '../../lib/line.ts';
+import { roundToHundredths, roundToWholeTenge } from '../../lib/money.ts';
 import type { HistoryLine, HistorySale } from '../pos-history/records.ts';
 
 export interface RefundRow {
@@ -31,11 +31,11 @@ export interface RefundSums {
 }
 
 export function refundRow(line: HistoryLine): RefundRow {
-  const quantity = amountOf(line.quantity);
-  const price = amountOf(line.price);
+  const quantity = amountOrZero(line.quantity);
+  const price = amountOrZero(line.price);
   const cost = quantity * price;
   // A total of 0 may be a missing one, unless a discount made the line free, or the rounding to 10 ₸.
-  const isFree = Number.parseFloat(`${line.total}`) === 0 && (amountOf(line.discount) > 0 || cost < 10);
+  const isFree = Number.parseFloat(`${line.total}`) === 0 && (amountOrZero(line.discount) > 0 || cost < 10);
   return {
     product_id: line.product_id,
     sale_item_id: line.id,
@@ -44,7 +44,7 @@ export function refundRow(line: HistoryLine): RefundRow {
     quantity,
     refundQuantity: quantity,
     price,
-    originalTotal: isFree ? 0 : amountOf(line.total) || wholeTenge(cost),
+    originalTotal: isFree ? 0 : amountOrZero(line.total) || roundToWholeTenge(cost),
     selected: false,
     is_bundle: Boolean(line.is_bundle),
     chosen_components: line.chosen_components ?? null,
@@ -52,48 +52,49 @@ export function refundRow(line: HistoryLine): RefundRow {
   };
 }
 
-export const stepOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.1 : 1);
-export const leastOf = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.001 : 1);
+export const quantityStep = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.1 : 1);
+export const minQuantity = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.001 : 1);
 
 /** The nearest quantity that may go back; one that was erased stays as it was. */
 export function possibleQuantity(row: RefundRow, typed: unknown): number {
-  const wanted = amountOf(typed) || row.refundQuantity;
-  return thousandths(Math.min(row.quantity, Math.max(leastOf(row), wanted)));
+  const wanted = amountOrZero(typed) || row.refundQuantity;
+  return roundToThousandths(Math.min(row.quantity, Math.max(minQuantity(row), wanted)));
 }
 
 /** A share of what the line really cost, however that was rounded at the sale. */
 export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: RefundRow): number {
   if (refundQuantity === quantity) return originalTotal;
-  return wholeTenge((refundQuantity * originalTotal) / quantity);
+  return roundToWholeTenge((refundQuantity * originalTotal) / quantity);
 }
 
 /** Of all the sale's rows, chosen or not. */
 function calcRefundServiceFee(rows: RefundRow[], sale: HistorySale): number {
-  const taken = Math.max(0, amountOf(sale.service_fee_amount));
+  const taken = Math.max(0, amountOrZero(sale.service_fee_amount));
   // The copy of a sale may lack the percent, or the lines that bore it: everything back is the whole fee back.
   const isWhole = rows.length > 0 && rows.every((row) => row.selected && row.refundQuantity === row.quantity);
   if (isWhole) return taken;
-  const base = sumOf(rows.filter((row) => row.selected && row.service_fee));
-  return Math.min(taken, percentOf(base, amountOf(sale.service_fee_percent)));
+  const base = sumOfRows(rows.filter((row) => row.selected && row.service_fee));
+  return Math.min(taken, percentOf(base, amountOrZero(sale.service_fee_percent)));
 }
 
-const sumOf = (rows: RefundRow[]) => rows.reduce((sum, row) => sum + calcRefundItemSum(row), 0);
+const sumOfRows = (rows: RefundRow[]) => rows.reduce((sum, row) => sum + calcRefundItemSum(row), 0);
 
-export const hasSplit = (sale: HistorySale) => amountOf(sale.cash_amount) + amountOf(sale.card_amount) > 0;
+export const hasPaymentSplit = (sale: HistorySale) =>
+  amountOrZero(sale.cash_amount) + amountOrZero(sale.card_amount) > 0;
 
 /** By the ways and in the shares of the payment; neither way gives back more than it took. */
 export function getRefundSplit(total: number, sale: HistorySale): { left: number; right: number } {
   if (sale.payment_method === 'card') return { left: 0, right: total };
-  if (sale.payment_method !== 'mixed' || !hasSplit(sale)) return { left: total, right: 0 };
-  const [cash, card] = [amountOf(sale.cash_amount), amountOf(sale.card_amount)];
+  if (sale.payment_method !== 'mixed' || !hasPaymentSplit(sale)) return { left: total, right: 0 };
+  const [cash, card] = [amountOrZero(sale.cash_amount), amountOrZero(sale.card_amount)];
   const share = Math.min(card, Math.round((total * card) / (cash + card)));
-  const left = Math.min(cash, hundredths(total - share));
-  return { left, right: hundredths(total - left) };
+  const left = Math.min(cash, roundToHundredths(total - share));
+  return { left, right: roundToHundredths(total - left) };
 }
 
 export function refundSums(rows: RefundRow[], sale: HistorySale): RefundSums {
   const fee = calcRefundServiceFee(rows, sale);
-  const total = sumOf(rows.filter((row) => row.selected)) + fee;
+  const total = sumOfRows(rows.filter((row) => row.selected)) + fee;
   return { total, fee, ...getRefundSplit(total, sale) };
 }
 
@@ -111,8 +112,8 @@ export function refundWays(sale: HistorySale, { left, right }: RefundSums): [nam
 
 /** Of a refund that the server has: a bank's part, and what was written off a debt, stay in the drawer. */
 export function paidOutInCash(sale: HistorySale): number {
-  const [total, fromDebt] = [amountOf(sale.refund_amount), amountOf(sale.refund_from_debt)];
+  const [total, fromDebt] = [amountOrZero(sale.refund_amount), amountOrZero(sale.refund_from_debt)];
   if (fromDebt > 0) return Math.max(0, total - fromDebt);
   if (sale.bank_name_left || sale.refund_method === 'card') return 0;
-  return sale.refund_method === 'mixed' ? amountOf(sale.refund_cash_amount) : total;
+  return sale.refund_method === 'mixed' ? amountOrZero(sale.refund_cash_amount) : total;
 }

@@ -1,48 +1,53 @@
-import { askAdminIfWanted } from '../../lib/admin.ts';
-import { amountOf, tenge } from '../../lib/amounts.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
+import { askAdminIfRequired } from '../../lib/admin.ts';
+import { amountOrZero, formatTenge } from '../../lib/amounts.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { SHORTEST_BARCODE } from '../../lib/own-number.ts';
-import { REFUNDED, readLocalRefunds, refundOf, whyRefunded } from '../../lib/refunded.ts';
-import { sayWhy } from '../../lib/say-why.ts';
-import { isOpen, showWindow } from '../../lib/windows.ts';
+import {
+  ALREADY_REFUNDED_TEXT,
+  alreadyRefundedText,
+  findRefundIn,
+  readLocalRefunds,
+} from '../../lib/local-refunds.ts';
+import { MIN_BARCODE_LENGTH } from '../../lib/number-origin.ts';
+import { showReason } from '../../lib/show-reason.ts';
+import { isWindowOpen, showWindow } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
-import { closeHistoryModal, getPaymentText, historySaleNames } from '../pos-history/index.ts';
+import { closeHistoryModal, getPaymentText, historySaleIds } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { sentRefundOf } from './attempts.ts';
 import { refundPickReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
-import { closeRefundNumpad, keypadNumber, refundNumpadConfirm } from './keypad.ts';
+import { closeRefundNumpad, keypadNumberField, refundNumpadConfirm } from './keypad.ts';
 import type { Refund } from './records.ts';
-import { putIntoWindow, type RefundedSale, saleInWindow } from './state.ts';
 import { type RefundRow, refundRow } from './sums.ts';
+import { type RefundedSale, saleInWindow, setSaleInWindow } from './window-state.ts';
 
 defineWindow('refundModal', {
   close: closeRefundModal,
-  stays: refundStays,
+  isLocked: isRefundLocked,
   // Of the keypad alone: no key moves money.
   enter: refundNumpadConfirm,
   get number() {
-    return keypadNumber();
+    return keypadNumberField();
   },
   get scan() {
-    return isProcessingRefund ? 'ignored' : dropCode;
+    return isProcessingRefund ? 'ignored' : explainIgnoredScan;
   },
   get serial() {
-    return isProcessingRefund ? 'ignored' : dropCode;
+    return isProcessingRefund ? 'ignored' : explainIgnoredScan;
   },
 });
 
 /** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
-function dropCode(code: string, isFinished: boolean): void {
-  const isQuantity = code.length < SHORTEST_BARCODE && saleInWindow()?.rows.some((row) => row.selected);
-  if (isQuantity) sayWhy('Чтобы изменить количество, нажмите на него');
-  else if (isFinished) sayWhy('Отметьте в списке, что возвращают');
+function explainIgnoredScan(code: string, isFinished: boolean): void {
+  const isQuantity = code.length < MIN_BARCODE_LENGTH && saleInWindow()?.rows.some((row) => row.selected);
+  if (isQuantity) showReason('Чтобы изменить количество, нажмите на него');
+  else if (isFinished) showReason('Отметьте в списке, что возвращают');
 }
 
 /** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
-export function refundStays(): boolean {
-  if (isProcessingRefund) sayWhy('Возврат оформляется — дождитесь ответа');
+export function isRefundLocked(): boolean {
+  if (isProcessingRefund) showReason('Возврат оформляется — дождитесь ответа');
   return isProcessingRefund;
 }
 
@@ -51,31 +56,32 @@ export async function openRefundModal(): Promise<void> {
   if (!currentHistorySaleData || currentHistorySaleId === null) return showToast('Нет данных чека', 'error');
   const wanted: RefundedSale = {
     id: currentHistorySaleId,
-    names: historySaleNames(),
+    names: historySaleIds(),
     isLocal: currentHistoryIsOfflineUnsynced,
     sale: structuredClone(currentHistorySaleData),
     rows: currentSaleItems.map(refundRow),
   };
-  const own = refundOf(await readLocalRefunds(), wanted.names);
-  if (own || wanted.sale.has_refund) return sayWhy(own ? whyRefunded(own) : REFUNDED);
+  const localRefund = findRefundIn(await readLocalRefunds(), wanted.names);
+  if (localRefund || wanted.sale.has_refund)
+    return showReason(localRefund ? alreadyRefundedText(localRefund) : ALREADY_REFUNDED_TEXT);
   const name = `Чек #${wanted.sale.receipt_number || wanted.id}`;
-  askAdminIfWanted('refund', { name }, () => _doOpenRefundModal(wanted));
+  askAdminIfRequired('refund', { name }, () => _doOpenRefundModal(wanted));
 }
 
 function _doOpenRefundModal(wanted: RefundedSale): void {
-  if (isOpen('refundModal')) return;
+  if (isWindowOpen('refundModal')) return;
   const { sale } = wanted;
   // Above this refund it would be taken for this one's.
   endToasts('refund');
-  putIntoWindow(wanted);
+  setSaleInWindow(wanted);
   setText('refundSaleId', sale.receipt_number || wanted.id);
   const chip = [dateText(sale.created_at), getPaymentText(sale.payment_method)].filter(Boolean).join(' · ');
   setText('refundHeadChip', chip);
   setShown('refundHeadChip', chip !== '');
-  setShown('refundDelivery', amountOf(sale.delivery_cost) > 0);
+  setShown('refundDelivery', amountOrZero(sale.delivery_cost) > 0);
   setText(
     'refundDelivery',
-    `Доставка ${tenge(sale.delivery_cost)} не входит — наличными её возвращают через «Внос / Вынос»`,
+    `Доставка ${formatTenge(sale.delivery_cost)} не входит — наличными её возвращают через «Внос / Вынос»`,
   );
   // This computer's own copy of a sale doesn't know what of it is paid: all would read as cash to hand out.
   setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
@@ -83,17 +89,17 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
   setText('refundMethodLabel', `Способ возврата — как в чеке${mixed}`);
   const sent = sentRefundOf(wanted);
-  if (sent) chooseAsSent(wanted, sent);
+  if (sent) chooseSentRows(wanted, sent);
   refundPickReason(sent?.reason ?? '');
   closeRefundNumpad();
   drawRefund();
   showWindow('refundModal');
-  find('refundItemsList')?.scrollTo(0, 0);
+  findById('refundItemsList')?.scrollTo(0, 0);
   closeHistoryModal();
 }
 
 /** The server may have that refund. Other rows under its id would be paid out here, and never recorded there. */
-function chooseAsSent(opened: RefundedSale, sent: Refund): void {
+function chooseSentRows(opened: RefundedSale, sent: Refund): void {
   for (const was of sent.rows) {
     const alike = opened.rows.filter(
       (row) => !row.selected && row.product_id === was.product_id && row.quantity === was.quantity,
@@ -115,13 +121,13 @@ function dateText(created?: string | null): string {
 }
 
 export function closeRefundModal(): void {
-  if (!refundStays()) endRefundWindow();
+  if (!isRefundLocked()) hideRefundWindow();
 }
 
-export function endRefundWindow(): void {
+export function hideRefundWindow(): void {
   dropFocus();
   closeRefundNumpad();
-  putIntoWindow(null);
+  setSaleInWindow(null);
   showWindow('refundModal', false);
   focusSearchInput();
 }

@@ -1,9 +1,9 @@
 /** The operation id of the open receipt, and how long it lives. */
 import type { CartLine } from '../../globals.ts';
-import { endCharge, orphanCharge, reclaimCharge } from './charge-memory.ts';
-import { tellIfRecorded } from './in-doubt.ts';
-import { dropGivenUpSale, givenUpSale } from './kept.ts';
+import { dropUnansweredSale, unansweredSale } from './kept-sale.ts';
 import { generateOperationId, getCartHash } from './names.ts';
+import { watchEmptiedSale } from './unanswered-sale.ts';
+import { orphanChargeAndWarn, reclaimCharge, turnIntoOrphanCharge } from './unrecorded-charge.ts';
 
 let _lastOperationId: string | null = null;
 let _lastCartHash: string | null = null;
@@ -16,8 +16,8 @@ export function getOperationId(): string {
   const hash = getCartHash(cart);
   if (hash === _lastCartHash && _lastOperationId) return _lastOperationId;
   _lastCartHash = hash;
-  orphanCharge();
-  const unanswered = givenUpSale();
+  turnIntoOrphanCharge();
+  const unanswered = unansweredSale();
   if (unanswered && getCartHash(unanswered.lines) === hash) {
     // It was changed, and then changed back.
     _lastOperationId = unanswered.sale.operation_id;
@@ -31,7 +31,7 @@ export function getOperationId(): string {
 export const isPaidAgain = () => _lastOperationId !== null;
 
 /** These lines were already sent under this id, by a page that is gone. */
-export function adoptOperation(id: string, lines: CartLine[]): void {
+export function adoptOperationId(id: string, lines: CartLine[]): void {
   _lastOperationId = id;
   _lastCartHash = getCartHash(lines);
 }
@@ -40,8 +40,8 @@ export function adoptOperation(id: string, lines: CartLine[]): void {
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;
-  endCharge();
-  const emptied = givenUpSale();
-  if (emptied && !emptied.onTill) tellIfRecorded(emptied);
-  dropGivenUpSale();
+  orphanChargeAndWarn();
+  const emptied = unansweredSale();
+  if (emptied && !emptied.onTill) watchEmptiedSale(emptied);
+  dropUnansweredSale();
 }

@@ -3,9 +3,9 @@
  * that, however the receipt on the screen has changed by then.
  */
 import type { OfflineSale, OnlineSaleMirror, SaleItem } from '../../../../records/sale.ts';
-import { type SaleTerminalFields, terminalFieldsOf } from '../../../../records/terminal.ts';
+import { type SaleTerminalFields, saleTerminalFields } from '../../../../records/terminal.ts';
 import type { CartLine, PaymentMethod } from '../../globals.ts';
-import type { Charge } from './charge-memory.ts';
+import type { Charge } from './unrecorded-charge.ts';
 
 /** The card terminal's part; null where no terminal took money. */
 const terminalFields = [
@@ -93,7 +93,7 @@ interface PrintedLine {
 }
 
 /** How a recorded sale is called from now on; `_local` is one that only this computer has. */
-export interface Recorded {
+export interface RecordedSale {
   receipt_number: string;
   change: number;
   sale_id?: number;
@@ -143,11 +143,12 @@ export function salePayload(sale: Sale): SalePayload {
     ...sale.banks,
     customer_id: sale.customer?.id,
     force_ofd: sale.force_ofd,
-    ...terminalPart(sale),
+    ...cardTerminalFields(sale),
   };
 }
 
-const terminalPart = ({ charge }: Sale) => charge && terminalFieldsOf(charge.result, charge.terminalId);
+const cardTerminalFields = ({ charge }: Sale) =>
+  charge && saleTerminalFields(charge.result, charge.terminalId);
 
 export function offlineSale(
   sale: Sale,
@@ -165,7 +166,7 @@ export function offlineSale(
     payment_method: sale.payment_method,
     cash_received: sale.received,
     change_amount: sale.change,
-    ...whose(sale, register_id),
+    ...saleOwnerFields(sale, register_id),
     ...sale.held,
     ...sale.seller,
     ...sale.banks,
@@ -174,7 +175,7 @@ export function offlineSale(
   };
 }
 
-export function onlineSaleMirror(sale: Sale, recorded: Recorded, register_id: number): OnlineSaleMirror {
+export function onlineSaleMirror(sale: Sale, recorded: RecordedSale, register_id: number): OnlineSaleMirror {
   return {
     server_sale_id: recorded.sale_id!,
     receipt_number: recorded.receipt_number,
@@ -185,13 +186,13 @@ export function onlineSaleMirror(sale: Sale, recorded: Recorded, register_id: nu
     change_amount: recorded.change,
     ...sale.fee,
     ...sale.banks,
-    ...terminalPart(sale),
-    ...whose(sale, register_id),
+    ...cardTerminalFields(sale),
+    ...saleOwnerFields(sale, register_id),
   };
 }
 
 /** What the receipt came to, who sold it and who owes it. */
-function whose({ total, cashier, customer, payment_method }: Sale, register_id: number) {
+function saleOwnerFields({ total, cashier, customer, payment_method }: Sale, register_id: number) {
   return {
     total,
     ...cashier,
@@ -201,7 +202,7 @@ function whose({ total, cashier, customer, payment_method }: Sale, register_id: 
   };
 }
 
-export function saleData(sale: Sale, { change, ...recorded }: Recorded): SaleData {
+export function saleData(sale: Sale, { change, ...recorded }: RecordedSale): SaleData {
   return {
     ...recorded,
     items: sale.printed,

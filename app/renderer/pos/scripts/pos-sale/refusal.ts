@@ -1,20 +1,20 @@
-import { isShopsWord } from '../../../../records/result.ts';
+import { isConclusiveAnswer } from '../../../../records/result.ts';
 import { showToast } from '../pos-core/index.ts';
-import { renewShift } from '../pos-shifts/index.ts';
+import { replaceClosedShift } from '../pos-shifts/index.ts';
 import type { SaleAnswer } from './records.ts';
 
 /**
  * Whether the shop itself has spoken. After a gateway's JSON the sale may be recorded; a 500 with a reason is the shop's
  * refusal.
  */
-export function isAnswered(status: number, answer: SaleAnswer): boolean {
-  return isShopsWord(status, answer) || (status <= 500 && Boolean(answer.error || answer.items));
+export function isAnsweredByServer(status: number, answer: SaleAnswer): boolean {
+  return isConclusiveAnswer(status, answer) || (status <= 500 && Boolean(answer.error || answer.items));
 }
 
 /** The server will not sell this receipt: says why, line by line where it can. */
 export function _showSaleRejectToast(status: number, answer?: SaleAnswer | null): void {
   showToast(refusalText(status, answer ?? {}), 'error');
-  renewShift('Нажмите «Оплата» ещё раз');
+  replaceClosedShift('Нажмите «Оплата» ещё раз');
 }
 
 export function refusalText(status: number, { code, items, error }: SaleAnswer): string {

@@ -1,9 +1,9 @@
 /** The register that a sale is booked to. */
 import { pause } from '../../../lib/pause.ts';
-import { cashier } from '../../lib/context.ts';
+import { currentCashier } from '../../lib/context.ts';
 
 /** A sale never waits longer for this computer's answer. */
-const WAIT_MS = 300;
+const REGISTER_WAIT_MS = 300;
 
 let _deviceRegisterId: number | null = null;
 
@@ -21,14 +21,14 @@ async function _loadDeviceRegisterId(): Promise<void> {
 /** The register that gets the money. 0 when none is known: the server then goes by the cashier's shift. */
 export function _saleRegisterId(): number {
   const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : POS_REGISTER_ID;
-  const known = [currentShift?.register_id, _deviceRegisterId, fromDocument, cashier()?.register_id];
+  const known = [currentShift?.register_id, _deviceRegisterId, fromDocument, currentCashier()?.register_id];
   return known.map(Number).find((id) => id > 0) ?? 0;
 }
 
 /** The same, but right after the page's start it may have to be read first. */
 export async function _saleRegisterIdForLocal(): Promise<number> {
   if (!(Number(currentShift?.register_id) > 0) && !_deviceRegisterId) {
-    await Promise.race([_loadDeviceRegisterId(), pause(WAIT_MS)]);
+    await Promise.race([_loadDeviceRegisterId(), pause(REGISTER_WAIT_MS)]);
   }
   return _saleRegisterId();
 }

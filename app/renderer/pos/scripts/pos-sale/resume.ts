@@ -1,14 +1,14 @@
-import { tenge } from '../../lib/amounts.ts';
-import { cashier, isDesktop } from '../../lib/context.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { currentCashier, isDesktop } from '../../lib/context.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
-import { showFixedPayment } from '../pos-payment/index.ts';
-import { rememberCharge } from './charge-memory.ts';
-import { sendSale } from './complete.ts';
-import { type KeptSale, keepGivenUp, readKeptSale } from './kept.ts';
-import { adoptOperation } from './operation.ts';
+import { showResumedPayment } from '../pos-payment/index.ts';
+import { recordSale } from './complete-sale.ts';
+import { type KeptSale, markSaleUnanswered, readKeptSale } from './kept-sale.ts';
+import { adoptOperationId } from './operation.ts';
 import type { Sale } from './records.ts';
-import { whileSelling } from './under-way.ts';
+import { runSaleAttempt } from './sale-under-way.ts';
+import { rememberCharge } from './unrecorded-charge.ts';
 
 const NOTICE_MS = 8000;
 
@@ -21,25 +21,26 @@ export async function resumeSale(): Promise<void> {
     console.error('[sale] what was kept is not read:', error),
   );
   if (!kept) return;
-  const sale = putBack(kept);
-  const total = tenge(sale.total);
+  const sale = restoreKeptSale(kept);
+  const total = formatTenge(sale.total);
   if (kept.isGivenUp) {
-    keepGivenUp(kept);
+    markSaleUnanswered(kept);
     const text = `Чек на ${total} остался без ответа сервера — повторите оплату, дважды он не запишется`;
     showToast(text, 'warning', NOTICE_MS);
     return;
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
-  showFixedPayment(sale);
+  showResumedPayment(sale);
   // Should the shop refuse it now, it may have booked the attempt before.
-  if (!isDesktop()) keepGivenUp(kept);
+  if (!isDesktop()) markSaleUnanswered(kept);
   // The server would book it to whoever is signed in now; the till's own record names its cashier.
-  const isAnothers = sale.cashier.cashier_id !== cashier()?.id;
-  const onTill = isDesktop() && (kept.onTill || isAnothers || window.isOfflineMode === true || !isOnline);
-  await whileSelling(() => sendSale(sale, onTill));
+  const isOtherCashiers = sale.cashier.cashier_id !== currentCashier()?.id;
+  const onTill =
+    isDesktop() && (kept.onTill || isOtherCashiers || window.isOfflineMode === true || !isOnline);
+  await runSaleAttempt(() => recordSale(sale, onTill));
 }
 
-function putBack({ sale, lines: kept, discounts, holds = [], loyalty, isGivenUp }: KeptSale): Sale {
+function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, isGivenUp }: KeptSale): Sale {
   // Copies: the receipt may grow, what was sent stays what it was.
   const lines = kept.map((line) => ({ ...line }));
   const sold = new Map(lines.map((line) => [line, line.quantity]));
@@ -49,7 +50,7 @@ function putBack({ sale, lines: kept, discounts, holds = [], loyalty, isGivenUp 
   itemDiscounts = discounts.products;
   window._restoredPendingNumber = sale.held.source_pending_receipt;
   window._restoredChainId = sale.held.source_chain_id;
-  adoptOperation(sale.operation_id, lines);
+  adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
   // Bonuses are spent only while the payment window stands.

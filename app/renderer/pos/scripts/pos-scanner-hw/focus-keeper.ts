@@ -1,7 +1,7 @@
 /** A scanner types where the cursor stands, so the cursor goes back to the search whenever no field needs it. */
-import { find, isVisible } from '../../lib/dom.ts';
+import { findById, isVisible } from '../../lib/dom.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
-import { focusKeeperEnabled, storeFocusKeeper } from './state.ts';
+import { isFocusKeeperOn, storeFocusKeeper } from './state.ts';
 import { renderStatus } from './status.ts';
 
 const FOCUS_TICK_MS = 800;
@@ -11,7 +11,7 @@ const AFTER_TAP_MS = 30;
 function focusKeeperTick(): void {
   const focused = document.activeElement as HTMLElement | null;
   if (focused?.matches('input, textarea, select') || focused?.isContentEditable) return;
-  if (focusKeeperEnabled() && isVisible(find('searchInput'))) focusSearchInput();
+  if (isFocusKeeperOn() && isVisible(findById('searchInput'))) focusSearchInput();
 }
 
 export function startFocusKeeper(): void {

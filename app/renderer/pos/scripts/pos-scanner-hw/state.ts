@@ -1,16 +1,16 @@
 import { DEFAULT_BAUD, type ScannerConfig } from '../../../../devices/scanner/records.ts';
 import type { Host } from '../../../lib/bridge.ts';
-import { readText, writeText } from '../../lib/storage.ts';
+import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 
-export const WINDOW = 'scannerHwModal';
+export const SCANNER_WINDOW = 'scannerHwModal';
 /** A longer pause between two characters begins another scan. */
 export const BURST_GAP_MS = 400;
 const FOCUS_KEEPER_KEY = 'torvel_scanner_focus_keeper';
 
-export type Scanner = Required<Host['scanner']>;
+export type ScannerBridge = Required<Host['scanner']>;
 
 /** The page's copy of the host's settings, as of the window's last opening. */
-export const settings: ScannerConfig = {
+export const scannerSettings: ScannerConfig = {
   mode: 'trap',
   port: '',
   baud: DEFAULT_BAUD,
@@ -19,12 +19,12 @@ export const settings: ScannerConfig = {
 };
 
 /** Without it the window only checks scans. */
-export function scanner(): Scanner | undefined {
+export function scannerBridge(): ScannerBridge | undefined {
   const group = window.DesktopBridge?.scanner;
-  return group?.status ? (group as Scanner) : undefined;
+  return group?.status ? (group as ScannerBridge) : undefined;
 }
 
-export const focusKeeperEnabled = () => readText(FOCUS_KEEPER_KEY) !== 'off';
-export const storeFocusKeeper = (on: boolean) => writeText(FOCUS_KEEPER_KEY, on ? 'on' : 'off');
+export const isFocusKeeperOn = () => readStoredText(FOCUS_KEEPER_KEY) !== 'off';
+export const storeFocusKeeper = (on: boolean) => writeStoredText(FOCUS_KEEPER_KEY, on ? 'on' : 'off');
 
-export const oneDecimal = (number: number) => Math.round(number * 10) / 10;
+export const roundToOneDecimal = (number: number) => Math.round(number * 10) / 10;

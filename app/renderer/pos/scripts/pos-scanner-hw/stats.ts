@@ -1,10 +1,10 @@
 /** Today's scans at this page. Only one day is kept: the first scan of the next one replaces it. */
 import { localDay } from '../../lib/format.ts';
-import { readJson, writeJson } from '../../lib/storage.ts';
+import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
 
 const STATS_KEY = 'torvel_scanner_stats';
 
-const nothingYet = {
+const emptyStats = {
   keyboard: 0,
   serial: 0,
   last_at: null as number | null,
@@ -25,20 +25,20 @@ const nothingYet = {
   max_gap: 0,
 };
 
-export type ScanDayStats = typeof nothingYet & { date: string };
+export type ScanDayStats = typeof emptyStats & { date: string };
 
 const today = () => localDay(new Date());
 
 export function loadStats(): ScanDayStats {
   const date = today();
-  const stored = readJson<Partial<ScanDayStats>>(STATS_KEY);
-  return { ...nothingYet, ...(stored?.date === date && stored), date };
+  const stored = readStoredJson<Partial<ScanDayStats>>(STATS_KEY);
+  return { ...emptyStats, ...(stored?.date === date && stored), date };
 }
 
 export function changeStats(change: (stats: ScanDayStats) => void): void {
   const stats = loadStats();
   change(stats);
-  writeJson(STATS_KEY, stats);
+  writeStoredJson(STATS_KEY, stats);
 }
 
 export function agoText(time: number | null): string {
@@ -49,6 +49,6 @@ export function agoText(time: number | null): string {
   return minutes < 60 ? `${minutes} мин назад` : `${Math.round(minutes / 60)} ч назад`;
 }
 
-export function countsText({ keyboard, serial }: ScanDayStats): string {
+export function scanCountsText({ keyboard, serial }: ScanDayStats): string {
   return `${keyboard + serial} (клавиатура ${keyboard}, COM ${serial})`;
 }

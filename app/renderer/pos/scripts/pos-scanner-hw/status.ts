@@ -1,43 +1,43 @@
 import { byId } from '../../../lib/elements.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { setText } from '../../lib/dom.ts';
-import { setState } from '../../lib/state-line.ts';
-import { isOpen } from '../../lib/windows.ts';
-import { focusKeeperEnabled, oneDecimal, WINDOW } from './state.ts';
-import { agoText, countsText, loadStats } from './stats.ts';
+import { showStateLine } from '../../lib/state-line.ts';
+import { isWindowOpen } from '../../lib/windows.ts';
+import { isFocusKeeperOn, roundToOneDecimal, SCANNER_WINDOW } from './state.ts';
+import { agoText, loadStats, scanCountsText } from './stats.ts';
 
 /** Of the last scan that was typed into the search field. */
 let lastSpeed: number | undefined;
 
-export function rememberSpeed(perChar: number): void {
-  lastSpeed = oneDecimal(perChar);
+export function rememberScanSpeed(perChar: number): void {
+  lastSpeed = roundToOneDecimal(perChar);
 }
 
 /** Only while it is seen: every scan passes here on its way to the receipt. */
 export function renderStatus(): void {
-  if (!isOpen(WINDOW)) return;
+  if (!isWindowOpen(SCANNER_WINDOW)) return;
   const stats = loadStats();
   const speed = lastSpeed === undefined ? [] : [`${lastSpeed} мс/символ`];
   const parts = [
     `Последний скан: ${agoText(stats.last_at)}`,
     ...speed,
-    `сегодня принято: ${countsText(stats)}`,
+    `сегодня принято: ${scanCountsText(stats)}`,
   ];
   setText('shwStatusLine', parts.join(' · '));
 
-  const isOn = focusKeeperEnabled();
+  const isOn = isFocusKeeperOn();
   byId<HTMLInputElement>('shwFocusKeeper').checked = isOn;
   if (!isDesktop()) {
-    setState(
+    showStateLine(
       'shwFocusState',
       'В браузере курсор не удерживаем — на планшетах это поднимает экранную клавиатуру.',
     );
   } else if (isOn) {
     const text =
       '✓ Курсор держится в поле поиска — скан попадает в кассу напрямую, как в любой другой программе.';
-    setState('shwFocusState', text, 'success');
+    showStateLine('shwFocusState', text, 'success');
   } else {
-    setState(
+    showStateLine(
       'shwFocusState',
       'Выключено: сканы будет подбирать аварийная ловушка (как до обновления).',
       'warning',

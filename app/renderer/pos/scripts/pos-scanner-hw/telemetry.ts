@@ -1,5 +1,5 @@
-import { track } from '../../lib/track.ts';
-import { focusKeeperEnabled, oneDecimal, settings } from './state.ts';
+import { trackEvent } from '../../lib/track-event.ts';
+import { isFocusKeeperOn, roundToOneDecimal, scannerSettings } from './state.ts';
 import { loadStats } from './stats.ts';
 
 const SUMMARY_FIRST_MS = 2 * 60_000;
@@ -10,20 +10,20 @@ export const lastTapAt = () => tapAt;
 
 export function trackScan(event: string, details: Record<string, unknown>): void {
   const register = window.posScannerRegister ?? '';
-  track(`pos.scan.${event}`, { register, focus_keeper: focusKeeperEnabled(), ...details });
+  trackEvent(`pos.scan.${event}`, { register, focus_keeper: isFocusKeeperOn(), ...details });
 }
 
 export function startTelemetry(): void {
-  const noteTap = () => {
+  const rememberTap = () => {
     tapAt = Date.now();
   };
-  document.addEventListener('pointerdown', noteTap, { capture: true });
-  learnRegister().catch(() => {});
+  document.addEventListener('pointerdown', rememberTap, { capture: true });
+  loadRegisterName().catch(() => {});
   setTimeout(sendScanSummary, SUMMARY_FIRST_MS);
   setInterval(sendScanSummary, SUMMARY_EVERY_MS);
 }
 
-async function learnRegister(): Promise<void> {
+async function loadRegisterName(): Promise<void> {
   const config = await window.DesktopBridge?.getConfig?.();
   if (config) window.posScannerRegister = String(config.cash_register_name || config.cash_register_id || '');
 }
@@ -35,7 +35,7 @@ function sendScanSummary(): void {
   if (total === 0) return;
   const heap = (performance as { memory?: { usedJSHeapSize: number } }).memory?.usedJSHeapSize;
   trackScan('summary', {
-    mode: settings.mode || 'trap',
+    mode: scannerSettings.mode || 'trap',
     total,
     native: stats.native,
     trap: stats.trap,
@@ -46,7 +46,7 @@ function sendScanSummary(): void {
     nofocus_rescued: stats.nofocus_rescued,
     repeat_dropped: stats.rep_dropped,
     repeat_ok: stats.rep_ok,
-    avg_ms_per_char: stats.ms_n ? oneDecimal(stats.ms_sum / stats.ms_n) : null,
+    avg_ms_per_char: stats.ms_n ? roundToOneDecimal(stats.ms_sum / stats.ms_n) : null,
     max_gap_ms: stats.max_gap,
     uptime_min: Math.round(performance.now() / 60_000),
     heap_mb: heap ? Math.round(heap / 1_048_576) : null,

@@ -4,14 +4,14 @@ import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { dropBurst, posScannerHwKeydown } from './check/capture.ts';
-import { renderHistory, showTest } from './check/history.ts';
-import { prepareBlock, revealDirectMode } from './direct/block.ts';
-import { scanner, WINDOW } from './state.ts';
+import { renderHistory, showTestState } from './check/history.ts';
+import { loadControls, revealDirectMode } from './direct/controls.ts';
+import { SCANNER_WINDOW, scannerBridge } from './state.ts';
 import { renderStatus } from './status.ts';
 
-defineWindow(WINDOW, {
+defineWindow(SCANNER_WINDOW, {
   close: closeScannerHwModal,
-  closesBeside: true,
+  closesOnOutsideTouch: true,
   keys: posScannerHwKeydown,
   scan: 'ignored',
   serial: 'ignored',
@@ -19,21 +19,21 @@ defineWindow(WINDOW, {
 
 export async function openScannerHwModal(): Promise<void> {
   window.closeExtraFunctionsModal?.();
-  const host = scanner();
+  const host = scannerBridge();
   setShown('shwWebHint', !host);
   setShown('shwModeBlock', Boolean(host));
-  if (host) await prepareBlock(host);
+  if (host) await loadControls(host);
   renderHistory();
-  showTest('idle');
+  showTestState('idle');
   dropFocus();
-  showWindow(WINDOW);
+  showWindow(SCANNER_WINDOW);
   renderStatus();
   revealDirectMode();
 }
 
 export function closeScannerHwModal(): void {
-  showWindow(WINDOW, false);
-  showTest('idle');
+  showWindow(SCANNER_WINDOW, false);
+  showTestState('idle');
   dropBurst();
   dropFocus();
 }

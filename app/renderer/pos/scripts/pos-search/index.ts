@@ -1,18 +1,19 @@
-export { takeAhead } from './ahead.ts';
+export { parseDataMatrix, trackMarkScanMiss } from './data-matrix.ts';
+export { keepEarlyProduct } from './early-lookup.ts';
 export {
   awaitBeforePayment,
+  checkRepeatedScan,
   goodsUnderWay,
   handleSearchKeydown,
   leaveGoodsUnderWay,
-  repeatOf,
+  lookUpWaitingScans,
   scansUnderWay,
-  takeKeptScans,
-} from './enter.ts';
+} from './enter-key.ts';
 export {
   _clearPosSearchInput,
   clearProductSearch,
   clearProductSearchInput,
-  isCodeOf,
+  isCodeOfLine,
   noteScanned,
 } from './field.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
@@ -23,6 +24,5 @@ export {
   getProductsByIds,
   searchProducts,
 } from './lookup.ts';
-export { parseDataMatrix, trackMarkScanMiss } from './marks.ts';
-export { handleSearch } from './typing.ts';
+export { handleSearch } from './typed-search.ts';
 export { parseWeightBarcode } from './weight-sticker.ts';

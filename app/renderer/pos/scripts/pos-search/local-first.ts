@@ -4,15 +4,15 @@
  */
 
 import { isDesktop } from '../../lib/context.ts';
-import { find } from '../../lib/dom.ts';
-import { readText, writeText } from '../../lib/storage.ts';
+import { findById } from '../../lib/dom.ts';
+import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote, showToast } from '../pos-core/index.ts';
 
 const SCAN_LOCAL_AFTER_FAILS = 2;
 const SCAN_LOCAL_WINDOW_MS = 180_000;
 /** A failure this long after the first one begins a new run. */
-const RUN_MS = 30_000;
-const KEY = 'localSearchMode';
+const FAILURE_RUN_MS = 30_000;
+const MODE_KEY = 'localSearchMode';
 
 Object.assign(globalThis, { localSearchMode: false } satisfies Partial<typeof globalThis>);
 
@@ -52,34 +52,34 @@ export function _posScanServerOk(startedAt: number): void {
 export function _posScanServerFail(error: unknown): void {
   const kind = posNetErrKind(error);
   if (!isDesktop() || (kind !== 'to' && kind !== 'net')) return;
-  if (now() - _posScanFirstFailAt > RUN_MS) _posScanSrvFails = 0;
+  if (now() - _posScanFirstFailAt > FAILURE_RUN_MS) _posScanSrvFails = 0;
   if (_posScanSrvFails === 0) _posScanFirstFailAt = now();
   _posScanSrvFails += 1;
-  const opens = _posScanSrvFails >= SCAN_LOCAL_AFTER_FAILS;
-  if (opens) {
+  const startsLocalWindow = _posScanSrvFails >= SCAN_LOCAL_AFTER_FAILS;
+  if (startsLocalWindow) {
     _posScanSrvFails = 0;
     _posScanLocalUntil = now() + SCAN_LOCAL_WINDOW_MS;
     posWaitNote('scan_lwin');
   }
   // One slow answer says nothing about the link.
-  if (kind === 'net' || opens) posConnDoubt(error, 'scan');
+  if (kind === 'net' || startsLocalWindow) posConnDoubt(error, 'scan');
 }
 
 /** Takes up the cashier's choice from before the reload. */
 export function initLocalSearchMode(): void {
   if (!isDesktop()) return;
-  localSearchMode = readText(KEY) === 'true';
+  localSearchMode = readStoredText(MODE_KEY) === 'true';
   updateLocalSearchToggle();
 }
 
 export function updateLocalSearchToggle(): void {
-  find('localSearchToggle')?.classList.toggle('active', localSearchMode);
+  findById('localSearchToggle')?.classList.toggle('active', localSearchMode);
 }
 
 export function toggleLocalSearch(): void {
   if (!isDesktop()) return;
   localSearchMode = !localSearchMode;
-  writeText(KEY, String(localSearchMode));
+  writeStoredText(MODE_KEY, String(localSearchMode));
   updateLocalSearchToggle();
   if (localSearchMode) showToast('Локальный поиск включён');
   else showToast('Локальный поиск выключен', 'warning');

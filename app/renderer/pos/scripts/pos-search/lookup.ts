@@ -2,10 +2,10 @@
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { askServer, type Reply, troubleOf } from '../../lib/server.ts';
-import { track } from '../../lib/track.ts';
+import { askServer, type Reply, replyError } from '../../lib/server.ts';
+import { trackEvent } from '../../lib/track-event.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
-import { askLocally } from './ahead.ts';
+import { askLocalCatalogue } from './early-lookup.ts';
 import {
   _posLocalFallbackTimeout,
   _posScanServerFail,
@@ -23,7 +23,7 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   const code = sticker?.baseBarcode ?? barcode;
   if (looksLocallyFirst()) {
     if (avoidsSlowServer()) posWaitNote('scan_lw');
-    const local = await localProduct(code, sticker);
+    const local = await findLocalProduct(code, sticker);
     if (local || !isOnline) return local;
     const product = await _serverHasProductByBarcode(code, _posLocalFallbackTimeout());
     if (!product) return null;
@@ -37,19 +37,19 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
     });
     // The next scan of this code finds it here.
     window.DesktopBridge?.upsertProductsOffline?.([product]).catch(() => undefined);
-    return weighed(product, sticker);
+    return withStickerWeight(product, sticker);
   }
 
   const startedAt = performance.now();
   posWaitNote('scan_n');
   try {
-    const reply = await askForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
+    const reply = await askServerForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
     if (reply.ok || reply.status === 404) _posScanServerOk(startedAt);
-    return weighed(productOf(reply), sticker);
+    return withStickerWeight(productFromReply(reply), sticker);
   } catch (error) {
     posWaitNote(`scan_${posNetErrKind(error)}`);
     _posScanServerFail(error);
-    return isDesktop() ? localProduct(code, sticker) : null;
+    return isDesktop() ? findLocalProduct(code, sticker) : null;
   }
 }
 
@@ -57,7 +57,7 @@ export async function searchProducts(query: string): Promise<Product[]> {
   const sticker = parseWeightBarcode(query);
   const text = sticker?.baseBarcode ?? query;
   if (looksLocallyFirst()) {
-    const local = await localProducts(text, sticker);
+    const local = await searchLocalProducts(text, sticker);
     if (local.length > 0 || !isOnline) return local;
     const products = await _serverSearchProducts(text, _posLocalFallbackTimeout());
     if (!products?.length) return [];
@@ -67,15 +67,15 @@ export async function searchProducts(query: string): Promise<Product[]> {
       server_result_count: products.length,
       source: 'local_text_search',
     });
-    return products.map((product) => weighed(product, sticker));
+    return products.map((product) => withStickerWeight(product, sticker));
   }
   try {
-    const products = await askForProducts(text);
-    return products.map((product) => weighed(product, sticker));
+    const products = await askServerForProducts(text);
+    return products.map((product) => withStickerWeight(product, sticker));
   } catch (error) {
     posWaitNote(`search_${posNetErrKind(error)}`);
     posConnDoubt(error, 'search');
-    return isDesktop() ? localProducts(text, sticker) : [];
+    return isDesktop() ? searchLocalProducts(text, sticker) : [];
   }
 }
 
@@ -92,24 +92,24 @@ export async function getProductsByIds(ids: number[], timeoutMs?: number): Promi
     const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', question);
     return answer.products ?? [];
   };
-  const fromHere = async (wanted: number[]) => {
+  const fromTill = async (wanted: number[]) => {
     const asked = wanted.map((id) => window.DesktopBridge?.getProductByIdOffline?.(id).catch(() => null));
     const answers = await Promise.all(asked);
     return answers.flatMap((answer) => (answer?.product ? [_localProductToPos(answer.product, null)] : []));
   };
   const isLocalFirst = looksLocallyFirst();
-  const found = await (isLocalFirst ? fromHere : fromServer)(ids);
+  const found = await (isLocalFirst ? fromTill : fromServer)(ids);
   const missing = ids.filter((id) => !found.some((product) => product.id === id));
-  if (!isLocalFirst) return [...found, ...(await fromHere(missing))];
+  if (!isLocalFirst) return [...found, ...(await fromTill(missing))];
   return isOnline ? [...found, ...(await fromServer(missing))] : found;
 }
 
-async function localProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
-  const answer = await askLocally(barcode);
+async function findLocalProduct(barcode: string, sticker: WeightSticker | null): Promise<Product | null> {
+  const answer = await askLocalCatalogue(barcode);
   return answer.success && answer.product ? _localProductToPos(answer.product, sticker) : null;
 }
 
-async function localProducts(text: string, sticker: WeightSticker | null): Promise<Product[]> {
+async function searchLocalProducts(text: string, sticker: WeightSticker | null): Promise<Product[]> {
   const answer = await window.DesktopBridge!.searchProductsOffline!(text);
   return answer.success ? (answer.products ?? []).map((row) => _localProductToPos(row, sticker)) : [];
 }
@@ -117,7 +117,7 @@ async function localProducts(text: string, sticker: WeightSticker | null): Promi
 /** A row of the local database as the server would have sent it; purchase costs stay behind. */
 export function _localProductToPos(row: ProductRow, sticker: WeightSticker | null): Product {
   const { cost_price, name_lower, quick_name, stock_updated_at, updated_at, ...product } = row;
-  return weighed(
+  return withStickerWeight(
     {
       ...product,
       unit: row.unit || 'шт.',
@@ -131,47 +131,50 @@ export function _localProductToPos(row: ProductRow, sticker: WeightSticker | nul
 }
 
 /** The weight that the sticker tells goes with the product into the receipt. */
-function weighed<Found extends Product | null>(product: Found, sticker: WeightSticker | null): Found {
+function withStickerWeight<Found extends Product | null>(
+  product: Found,
+  sticker: WeightSticker | null,
+): Found {
   if (!product) return product;
   return { ...product, weight_from_barcode: sticker?.weight ?? product.weight_from_barcode ?? null };
 }
 
-function askForProduct(barcode: string, timeoutMs?: number): Promise<Reply<Product>> {
+function askServerForProduct(barcode: string, timeoutMs?: number): Promise<Reply<Product>> {
   return askServer(`/api/pos/product/${encodeURIComponent(barcode)}`, { timeoutMs });
 }
 
 /** Null when the server does not have it. A status of failure is no answer about the product. */
-function productOf(reply: Reply<Product>): Product | null {
+function productFromReply(reply: Reply<Product>): Product | null {
   if (reply.status === 404) return null;
-  if (!reply.ok) throw troubleOf(reply);
+  if (!reply.ok) throw replyError(reply);
   return reply.answer.error ? null : (reply.answer as Product);
 }
 
-async function askForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
+async function askServerForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
   const path = `/api/pos/search?q=${encodeURIComponent(text)}`;
   const reply = await askServer<{ products: Product[] }>(path, { timeoutMs });
-  if (!reply.ok) throw troubleOf(reply);
+  if (!reply.ok) throw replyError(reply);
   return reply.answer.products ?? [];
 }
 
 /** Null also when the server gave no answer. */
 async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): Promise<Product | null> {
   try {
-    return productOf(await askForProduct(barcode, timeoutMs));
+    return productFromReply(await askServerForProduct(barcode, timeoutMs));
   } catch {
     return null;
   }
 }
 
 async function _serverSearchProducts(text: string, timeoutMs: number): Promise<Product[] | null> {
-  return askForProducts(text, timeoutMs).catch(() => null);
+  return askServerForProducts(text, timeoutMs).catch(() => null);
 }
 
 /** The server knew what the local database lacked: the shop's support sees which catalogue has a hole. */
 async function reportLocalMiss(details: Record<string, unknown>): Promise<void> {
   if (!window.posDebugTrack) return;
   const database = await _collectDbInfoForDebug();
-  track('pos.search.local_miss_server_has', {
+  trackEvent('pos.search.local_miss_server_has', {
     ...details,
     served_from_server: true,
     ...database,

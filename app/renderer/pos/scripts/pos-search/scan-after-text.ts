@@ -2,8 +2,8 @@
  * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
  * name ends. What stood there before must not spoil the code.
  */
-import { codeAtEnd, isCode } from '../../lib/barcode.ts';
-import { HAND_MS } from '../../lib/keys.ts';
+import { codeAtEndOfText, isProductCode } from '../../lib/barcode.ts';
+import { HAND_KEY_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
 const PAUSE_MS = 300;
@@ -11,26 +11,26 @@ const PAUSE_MS = 300;
 const SCAN_MIN_LENGTH = 7;
 
 /** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
-let searched = { text: '', at: 0 };
+let lastSearched = { text: '', at: 0 };
 /** What stood in the field before the latest run of keys, and that run's first key. */
-let earlier = '';
-let first = 0;
-let isFast = false;
+let textBeforeRun = '';
+let firstKey = 0;
+let isFastRun = false;
 
-export function noteSearched(text: string): void {
-  searched = { text, at: performance.now() };
+export function noteSearchedText(text: string): void {
+  lastSearched = { text, at: performance.now() };
 }
 
 /** Every key of the search field, with the text that it meets there. */
-export function noteKey(key: string, text: string): void {
+export function noteSearchKey(key: string, text: string): void {
   if (key.length !== 1) return;
   const run = keyRun();
   // A computer that stops for a moment cuts no code in two.
-  if (run.text.length === 1 && !(isFast && keyRunFrom(first).first === first)) {
-    first = run.first;
-    earlier = text === searched.text && performance.now() - searched.at >= PAUSE_MS ? text : '';
+  if (run.text.length === 1 && !(isFastRun && keyRunFrom(firstKey).firstKey === firstKey)) {
+    firstKey = run.firstKey;
+    textBeforeRun = text === lastSearched.text && performance.now() - lastSearched.at >= PAUSE_MS ? text : '';
   }
-  isFast = keyRunFrom(first).perKey < HAND_MS;
+  isFastRun = keyRunFrom(firstKey).perKey < HAND_KEY_MS;
 }
 
 /**
@@ -38,13 +38,13 @@ export function noteKey(key: string, text: string): void {
  * emptied the field in the middle of the code.
  */
 export function enteredText(text: string): string {
-  const run = keyRunFrom(first).text;
+  const run = keyRunFrom(firstKey).text;
   // Some scanners are no quicker than a hand.
-  const isScan = isCode(run) || (isFast && run.length >= SCAN_MIN_LENGTH);
-  const isBehind = earlier !== '' && text === earlier + run;
-  const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEnd(text, run) : text;
-  isFast = false;
+  const isScan = isProductCode(run) || (isFastRun && run.length >= SCAN_MIN_LENGTH);
+  const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
+  const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEndOfText(text, run) : text;
+  isFastRun = false;
   // It may stay in the field while it is looked up, and the next code comes behind it at once.
-  searched = { text, at: Number.NEGATIVE_INFINITY };
+  lastSearched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();
 }

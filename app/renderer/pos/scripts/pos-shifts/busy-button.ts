@@ -1,8 +1,8 @@
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 
 /** The button's own label waits on the button; a second busy call must not take the first one's text for it. */
 export function _setShiftBtnBusy(btnId: string, busyText: string): void {
-  const button = find<HTMLButtonElement>(btnId);
+  const button = findById<HTMLButtonElement>(btnId);
   if (!button) return;
   button.dataset.label ??= button.textContent?.trim() ?? '';
   button.disabled = true;
@@ -10,7 +10,7 @@ export function _setShiftBtnBusy(btnId: string, busyText: string): void {
 }
 
 export function _restoreShiftBtn(btnId: string): void {
-  const button = find<HTMLButtonElement>(btnId);
+  const button = findById<HTMLButtonElement>(btnId);
   if (!button) return;
   button.disabled = false;
   if (button.dataset.label === undefined) return;

@@ -3,13 +3,13 @@
  * shift is closed. The server knows how long is left, the page counts down between its answers.
  */
 
-import { find } from '../../lib/dom.ts';
-import { latestOnly } from '../../lib/latest.ts';
-import { smallIcon } from '../../lib/parts.ts';
+import { findById } from '../../lib/dom.ts';
+import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { askServer } from '../../lib/server.ts';
-import { badge } from './badge.ts';
+import { smallIcon } from '../../lib/small-elements.ts';
+import { findOrCreateReminder } from './close-reminder.ts';
+import { _ofdLeftText } from './duration-texts.ts';
 import { renderStaleShiftBadge } from './stale-shift.ts';
-import { _ofdLeftText } from './texts.ts';
 
 const OFD_TIMER_POLL_MS = 300_000;
 const OFD_TIMER_TICK_MS = 20_000;
@@ -20,7 +20,7 @@ const WARN_SECONDS = 10_800;
 let _ofdTimer: { expired: boolean; secondsLeft: number; warnSeconds: number; at: number } | null = null;
 let _ofdTimerShiftId: number | null = null;
 let _ofdTimerLoops = false;
-const nextQuestion = latestOnly();
+const nextTimerRequest = createLatestTracker();
 
 /** Called whenever a shift was set: each has a timer of its own. */
 export function syncOfdShiftTimer(): void {
@@ -42,7 +42,7 @@ export async function refreshOfdShiftTimer(): Promise<void> {
     renderOfdShiftBadge();
     return;
   }
-  const isLatest = nextQuestion();
+  const isLatest = nextTimerRequest();
   const {
     ok,
     answer: { timer },
@@ -68,30 +68,30 @@ function _ofdSecondsLeft(): number | null {
 }
 
 function _ofdBadgeState(): 'warn' | 'hour' | 'expired' | null {
-  const left = _ofdSecondsLeft();
-  if (!_ofdTimer || left === null || !currentShift || window.isOfflineMode) return null;
-  if (_ofdTimer.expired || left <= 0) return 'expired';
-  if (left > _ofdTimer.warnSeconds) return null;
-  return left <= OFD_HOUR_SECONDS ? 'hour' : 'warn';
+  const secondsLeft = _ofdSecondsLeft();
+  if (!_ofdTimer || secondsLeft === null || !currentShift || window.isOfflineMode) return null;
+  if (_ofdTimer.expired || secondsLeft <= 0) return 'expired';
+  if (secondsLeft > _ofdTimer.warnSeconds) return null;
+  return secondsLeft <= OFD_HOUR_SECONDS ? 'hour' : 'warn';
 }
 
 export function renderOfdShiftBadge(): void {
   const state = _ofdBadgeState();
   renderStaleShiftBadge(state !== null);
   if (!state) {
-    find('ofdShiftBadge')?.remove();
+    findById('ofdShiftBadge')?.remove();
     return;
   }
-  const mark = badge('ofdShiftBadge');
+  const reminder = findOrCreateReminder('ofdShiftBadge');
   const expired = state === 'expired';
   const className = `pos-ofd-shift${state === 'warn' ? '' : ` ${state}`}`;
   const text = expired
     ? 'Фискализация недоступна — закройте смену'
     : `Закройте смену — осталось ${_ofdLeftText(_ofdSecondsLeft() ?? 0)}`;
-  if (!mark || (mark.className === className && mark.textContent === text)) return;
-  mark.className = className;
-  mark.title = expired
+  if (!reminder || (reminder.className === className && reminder.textContent === text)) return;
+  reminder.className = className;
+  reminder.title = expired
     ? 'Смена в ОФД открыта больше 24 часов — чеки не уходят в налоговую. Закройте смену и откройте новую'
     : 'Смена в ОФД работает не дольше 24 часов. Закройте смену и откройте новую';
-  mark.replaceChildren(smallIcon(expired ? 'triangle-alert' : 'clock'), text);
+  reminder.replaceChildren(smallIcon(expired ? 'triangle-alert' : 'clock'), text);
 }

@@ -1,9 +1,9 @@
 import { errorText } from '../../../../records/result.ts';
 import { pause } from '../../../lib/pause.ts';
 
-const LONGEST_WAIT_MS = 5000;
+const MAX_WAIT_MS = 5000;
 
-type Step =
+type HostStep =
   | 'clearSyncedSales'
   | 'clearLastOnlineCashier'
   | 'closeLocalShift'
@@ -13,9 +13,9 @@ type Step =
   | 'forceSyncAll';
 
 /** The cashier goes on whether the host does its part, fails, or never answers. */
-export async function askHost(step: Step): Promise<void> {
+export async function runHostStep(step: HostStep): Promise<void> {
   try {
-    await Promise.race([window.DesktopBridge?.[step]?.(), pause(LONGEST_WAIT_MS)]);
+    await Promise.race([window.DesktopBridge?.[step]?.(), pause(MAX_WAIT_MS)]);
   } catch (error) {
     console.warn(`${step}:`, errorText(error));
   }

@@ -1,9 +1,9 @@
 /** The cashier's shift from its beginning to its end, and the cash that moves in between. */
 
-import { leadRemindersTo } from './badge.ts';
-import { checkCurrentShift } from './check.ts';
+import { checkCurrentShift } from './check-shift.ts';
 import { showCloseShiftModal } from './close/wizard.ts';
-import { recheckBy } from './recheck.ts';
+import { setReminderAction } from './close-reminder.ts';
+import { setShiftRecheck } from './recheck.ts';
 
 export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
@@ -14,8 +14,9 @@ export {
   setCashOpsMode,
   submitCashOps,
 } from './cash/window.ts';
-export { checkCurrentShift, renewShift } from './check.ts';
-export { closeShift } from './close/close.ts';
+export { checkCurrentShift, replaceClosedShift } from './check-shift.ts';
+export { closeShift } from './close/close-shift.ts';
+export { printShiftReceiptAgain } from './close/closed-shift-window.ts';
 export {
   amountNumpadPress,
   billNext,
@@ -24,22 +25,21 @@ export {
   selectAmountInput,
   selectBillInput,
   switchShiftTab,
-} from './close/count.ts';
+} from './close/count-cash.ts';
 export {
   closePendBlockModal,
   pendBlockOpenPending,
-} from './close/held-block.ts';
-export { salaryNumpadPress, selectSalaryInput } from './close/salary.ts';
+} from './close/parked-receipts-window.ts';
+export { salaryNumpadPress, selectSalaryInput } from './close/salary-form.ts';
 export { skipSalaryStep, submitSalaryAndNext } from './close/salary-step.ts';
-export { printShiftReceiptAgain } from './close/screen.ts';
-export { closeCloseShiftModal } from './close/steps.ts';
 export { showCloseShiftModal } from './close/wizard.ts';
+export { closeCloseShiftModal } from './close/wizard-steps.ts';
+export { isShiftClosing } from './close-progress.ts';
 export { refreshOfdShiftTimer } from './fiscal-timer.ts';
-export { isShiftClosing } from './handover.ts';
-export { closeShiftReceiptModal, exitPosAfterShift, restoreAdminSessionAndRedirect } from './leaving.ts';
-export { _isLocalShiftMode } from './local.ts';
+export { closeShiftReceiptModal, exitPosAfterShift, restoreAdminSessionAndRedirect } from './leave-pos.ts';
+export { _isLocalShiftMode } from './local-shift.ts';
 export { lockPOS, unlockPOS } from './lock.ts';
-export { closeOpenShiftModal, openShift, showOpenShiftModal } from './opening.ts';
+export { closeOpenShiftModal, openShift, showOpenShiftModal } from './open-shift.ts';
 export { reopenShiftChoice } from './reopen.ts';
 export {
   applyXReportAllowed,
@@ -48,5 +48,5 @@ export {
   printXReportFromModal,
 } from './x-report.ts';
 
-recheckBy(() => checkCurrentShift({ quiet: true }));
-leadRemindersTo(showCloseShiftModal);
+setShiftRecheck(() => checkCurrentShift({ quiet: true }));
+setReminderAction(showCloseShiftModal);

@@ -1,9 +1,9 @@
 /** Without a shift nothing is sold: the till shows why, and lets the receipt rest behind the notice. */
 
-import { make } from '../../../lib/elements.ts';
-import { find, setShown } from '../../lib/dom.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById, setShown } from '../../lib/dom.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
-import { _goCashierLogin } from './leaving.ts';
+import { _goCashierLogin } from './leave-pos.ts';
 import { _scheduleShiftRecheck } from './recheck.ts';
 
 Object.assign(globalThis, { _shiftLockActive: false });
@@ -14,21 +14,24 @@ interface LockOptions {
   login?: boolean;
 }
 
-const ASK_SOMEBODY = 'Обратитесь к администратору или дождитесь закрытия текущей смены';
+const ASK_ADMIN_TEXT = 'Обратитесь к администратору или дождитесь закрытия текущей смены';
 
-export function lockPOS(message: string, { subtitle = ASK_SOMEBODY, login = false }: LockOptions = {}): void {
+export function lockPOS(
+  message: string,
+  { subtitle = ASK_ADMIN_TEXT, login = false }: LockOptions = {},
+): void {
   _shiftLockActive = true;
-  enableSelling(false);
+  setSellingEnabled(false);
   const button = { type: 'button', className: 'btn btn-main', onclick: _goCashierLogin } as const;
-  find('tillLock')?.remove();
-  find('cartItems')?.after(
-    make(
+  findById('tillLock')?.remove();
+  findById('cartItems')?.after(
+    makeElement(
       'div',
       { id: 'tillLock', className: 'cart-lock' },
-      make('span', { className: 'cart-lock-sign icon icon-lock' }),
-      make('h2', {}, message),
-      make('p', {}, subtitle),
-      ...(login ? [make('button', button, 'Войти заново')] : []),
+      makeElement('span', { className: 'cart-lock-sign icon icon-lock' }),
+      makeElement('h2', {}, message),
+      makeElement('p', {}, subtitle),
+      ...(login ? [makeElement('button', button, 'Войти заново')] : []),
     ),
   );
 }
@@ -37,8 +40,8 @@ export function unlockPOS(): void {
   // Without a lock the receipt alone decides whether it can be paid.
   if (!_shiftLockActive) return;
   _shiftLockActive = false;
-  find('tillLock')?.remove();
-  enableSelling(true);
+  findById('tillLock')?.remove();
+  setSellingEnabled(true);
   try {
     window.renderCart?.();
   } catch (error) {
@@ -47,13 +50,13 @@ export function unlockPOS(): void {
   focusSearchInput();
 }
 
-function enableSelling(enabled: boolean): void {
-  const pay = find<HTMLButtonElement>('payBtn');
-  const search = find<HTMLInputElement>('searchInput');
-  if (pay) pay.disabled = !enabled;
+function setSellingEnabled(enabled: boolean): void {
+  const payButton = findById<HTMLButtonElement>('payBtn');
+  const search = findById<HTMLInputElement>('searchInput');
+  if (payButton) payButton.disabled = !enabled;
   if (search) search.disabled = !enabled;
   // A redraw of the receipt may enable the button again and fill the list: neither can be reached.
-  if (pay) pay.inert = !enabled;
+  if (payButton) payButton.inert = !enabled;
   setShown('cartItems', enabled);
   // A scan goes only into a search that can be seen.
   const searchBox = search?.closest<HTMLElement>('.pos-search-wrapper');

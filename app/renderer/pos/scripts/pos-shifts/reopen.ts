@@ -1,13 +1,13 @@
 /** Who has just handed in his shift is asked before a new one begins: the working day may be over. */
-import { find, setShown, setText } from '../../lib/dom.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leaving.ts';
+import { _minutesAgoText } from './duration-texts.ts';
+import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leave-pos.ts';
 import { lockPOS } from './lock.ts';
-import { autoOpenShift } from './opening.ts';
-import type { RecentClose } from './server.ts';
-import { _minutesAgoText } from './texts.ts';
+import { autoOpenShift } from './open-shift.ts';
+import type { RecentClose } from './shift-requests.ts';
 
 let _reopenChoiceBusy = false;
 
@@ -16,9 +16,9 @@ defineWindow('reopenShiftModal', { escape: 'never', scan: 'ignored', serial: 'ig
 
 /** False on a page without the question's window. */
 export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boolean {
-  if (!find('reopenShiftModal')) return false;
-  const when = `${closed_at || '—'} (${_minutesAgoText(minutes_ago)})`;
-  setText('reopenShiftText', `Вы сдали смену на этой кассе в ${when}. Начать новую смену?`);
+  if (!findById('reopenShiftModal')) return false;
+  const closedAtText = `${closed_at || '—'} (${_minutesAgoText(minutes_ago)})`;
+  setText('reopenShiftText', `Вы сдали смену на этой кассе в ${closedAtText}. Начать новую смену?`);
   setShown('reopenExitBtn', _canExitApp());
   setText('reopenToCashiersBtn', cashiersButtonText());
   const subtitle = 'Ответьте на вопрос: начать новую смену или закрыть программу';
@@ -29,14 +29,14 @@ export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boole
 
 export async function reopenShiftChoice(choice: 'exit' | 'cashiers' | 'open'): Promise<void> {
   if (_reopenChoiceBusy) return;
-  if (choice === 'exit') return whileBusy(exitPosAfterShift);
+  if (choice === 'exit') return runReopenChoice(exitPosAfterShift);
   showWindow('reopenShiftModal', false);
   dropFocus();
   if (choice === 'cashiers') return _leavePosToCashiers();
-  return whileBusy(() => autoOpenShift(false));
+  return runReopenChoice(() => autoOpenShift(false));
 }
 
-async function whileBusy(work: () => Promise<void>): Promise<void> {
+async function runReopenChoice(work: () => Promise<void>): Promise<void> {
   _reopenChoiceBusy = true;
   try {
     await work();

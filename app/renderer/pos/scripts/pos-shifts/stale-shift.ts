@@ -1,16 +1,16 @@
 /** A shift that was never closed counts its takings from an old date: the till reminds, but sells on. */
 
-import { make } from '../../../lib/elements.ts';
+import { makeElement } from '../../../lib/elements.ts';
 import type { CurrentShift } from '../../globals.ts';
-import { find } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { badge, followReminder } from './badge.ts';
-import { _staleShiftAgeText } from './texts.ts';
+import { findOrCreateReminder, runReminderAction } from './close-reminder.ts';
+import { _staleShiftAgeText } from './duration-texts.ts';
 
 const STALE_SHIFT_HOURS = 72;
-const WHAT_TO_DO = 'Закройте смену и откройте новую';
+const REOPEN_SHIFT_TEXT = 'Закройте смену и откройте новую';
 
 /** Once a page. */
 let _staleShiftNoticeShown = false;
@@ -28,41 +28,41 @@ export function maybeWarnStaleShift(shift: CurrentShift): void {
   if (!hours || _staleShiftNoticeShown) return;
   _staleShiftNoticeShown = true;
   document.body.append(
-    make(
+    makeElement(
       'div',
       { id: 'staleShiftModal', className: 'modal-overlay modal-top' },
-      make(
+      makeElement(
         'div',
         { className: 'modal' },
-        make(
+        makeElement(
           'div',
           { className: 'modal-header' },
-          make(
+          makeElement(
             'div',
             {},
-            make('h2', {}, `Смена открыта ${_staleShiftAgeText(hours)}`),
-            make('p', { className: 'muted' }, WHAT_TO_DO),
+            makeElement('h2', {}, `Смена открыта ${_staleShiftAgeText(hours)}`),
+            makeElement('p', { className: 'muted' }, REOPEN_SHIFT_TEXT),
           ),
         ),
-        make(
+        makeElement(
           'div',
           { className: 'modal-body' },
-          make(
+          makeElement(
             'p',
             {},
             'Иначе выручка и остаток в кассе считаются от старой даты, и отчёт по смене будет неверным.',
           ),
-          make(
+          makeElement(
             'p',
             { className: 'muted' },
             'Продавать можно и сейчас — это напоминание, а не блокировка. Пока смена не закрыта, отметка останется в шапке кассы.',
           ),
         ),
-        make(
+        makeElement(
           'div',
           { className: 'modal-footer' },
-          answer('staleShiftLater', 'btn', 'Не сейчас', false),
-          answer('staleShiftClose', 'btn btn-main', 'Закрыть смену', true),
+          noticeButton('staleShiftLater', 'btn', 'Не сейчас', false),
+          noticeButton('staleShiftClose', 'btn btn-main', 'Закрыть смену', true),
         ),
       ),
     ),
@@ -70,28 +70,28 @@ export function maybeWarnStaleShift(shift: CurrentShift): void {
   showWindow('staleShiftModal');
 }
 
-function answer(id: string, className: string, text: string, close: boolean): HTMLElement {
+function noticeButton(id: string, className: string, text: string, close: boolean): HTMLElement {
   const onclick = () => {
     showWindow('staleShiftModal', false);
     setTimeout(() => {
-      find('staleShiftModal')?.remove();
+      findById('staleShiftModal')?.remove();
       dropFocus();
-      if (close) followReminder();
+      if (close) runReminderAction();
     }, 200);
   };
-  return make('button', { type: 'button', id, className, onclick }, text);
+  return makeElement('button', { type: 'button', id, className, onclick }, text);
 }
 
 /** A lapsed fiscal shift matters more, and asks for the same. */
 export function renderStaleShiftBadge(fiscalWarns: boolean): void {
   const hours = staleHours(currentShift);
   if (!hours || fiscalWarns) {
-    find('staleShiftBadge')?.remove();
+    findById('staleShiftBadge')?.remove();
     return;
   }
-  const mark = badge('staleShiftBadge');
-  if (!mark) return;
-  mark.className = 'pos-stale-shift';
-  mark.title = WHAT_TO_DO;
-  mark.textContent = `⚠ Смена открыта ${_staleShiftAgeText(hours)} — закройте`;
+  const reminder = findOrCreateReminder('staleShiftBadge');
+  if (!reminder) return;
+  reminder.className = 'pos-stale-shift';
+  reminder.title = REOPEN_SHIFT_TEXT;
+  reminder.textContent = `⚠ Смена открыта ${_staleShiftAgeText(hours)} — закройте`;
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { groupDigits, typeAmount } from './typed-amount.ts';
+import { applyAmountKey, groupDigits } from './typed-amount.ts';
 
-const typed = (keys: string[]) => groupDigits(keys.reduce(typeAmount, ''));
+const typeKeys = (keys: string[]) => groupDigits(keys.reduce(applyAmountKey, ''));
 
 test.each([
   [['0', '5'], '5'],
@@ -13,5 +13,5 @@ test.each([
   [[...'4870004110251'], '487 000 411'],
   [[...'1234567', '000'], '1 234 567'],
 ])('%j makes %s', (keys, text) => {
-  expect(typed(keys).replaceAll('\u00a0', ' ')).toBe(text);
+  expect(typeKeys(keys).replaceAll('\u00a0', ' ')).toBe(text);
 });

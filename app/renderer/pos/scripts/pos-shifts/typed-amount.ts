@@ -1,13 +1,13 @@
-import { fieldAmount } from '../../lib/fields.ts';
+import { fieldAmountText } from '../../lib/fields.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { continued } from '../../lib/own-number.ts';
+import { continueOrRestartNumber } from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
 
 /** The largest amount is 999 999 999. */
 const MAX_DIGITS = 9;
 
 /** Whole tenge as the number keys make them; a key that would make the amount too long changes nothing. */
-export function typeAmount(text: string, key: string): string {
+export function applyAmountKey(text: string, key: string): string {
   const digits = text.replace(/\s/g, '');
   if (key === 'clear') return '';
   if (key === 'backspace') return digits.slice(0, -1);
@@ -16,8 +16,8 @@ export function typeAmount(text: string, key: string): string {
 }
 
 /** The same for a field, where a new amount may begin. */
-export function typeInto(field: string, key: string): string {
-  return typeAmount(continued(field, fieldAmount(field), key), key);
+export function applyKeyToField(field: string, key: string): string {
+  return applyAmountKey(continueOrRestartNumber(field, fieldAmountText(field), key), key);
 }
 
 export function groupDigits(digits: string): string {
@@ -25,12 +25,12 @@ export function groupDigits(digits: string): string {
 }
 
 /** The amount of a field, 0 when it is empty. */
-export function amountIn(id: string): number {
-  return Number(fieldAmount(id)) || 0;
+export function amountInField(id: string): number {
+  return Number(fieldAmountText(id)) || 0;
 }
 
 /** An amount that the keyboard types through the function of its number keys. */
-export function amountField(field: string, press: (key: string) => void): NumberField {
+export function amountNumberField(field: string, press: (key: string) => void): NumberField {
   const [erase, clear] = [() => press('backspace'), () => press('clear')];
-  return { field, press, erase, clear, digits: MAX_DIGITS, money: true };
+  return { field, press, erase, clear, maxDigits: MAX_DIGITS, isMoney: true };
 }

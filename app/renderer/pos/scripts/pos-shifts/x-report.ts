@@ -1,19 +1,19 @@
 /** The interim report of the open shift. It closes nothing and does not go to the fiscal operator. */
 
 import type { PaperXReport } from '../../../../receipts/x-report.ts';
-import { find, setShown, setText } from '../../lib/dom.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { clock } from '../../lib/format.ts';
-import { latestOnly } from '../../lib/latest.ts';
+import { formatClockTime } from '../../lib/format.ts';
+import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { sendMoney } from './close/unsent.ts';
-import { amount as _xrFmt, type Amount, bankRow, setMoney, setRow } from './figures.ts';
-import { isRefusedWithoutServer } from './gates.ts';
+import { uploadMoneyRecords } from './close/unsent-records.ts';
+import { formatAmount as _xrFmt, type Amount, bankRow, setMoney, setMoneyRow } from './figures.ts';
+import { refuseWithoutServer } from './refuse-without-server.ts';
 
-const FAILED = 'Не удалось получить X-отчёт';
+const FAILED_TEXT = 'Не удалось получить X-отчёт';
 
 interface XReport extends PaperXReport {
   sales?: PaperXReport['sales'] & {
@@ -23,30 +23,30 @@ interface XReport extends PaperXReport {
 }
 
 let _lastXReportData: XReport | null = null;
-const nextQuestion = latestOnly();
+const nextReportLoad = createLatestTracker();
 
-defineWindow('xReportModal', { close: closeXReportModal, closesBeside: true });
+defineWindow('xReportModal', { close: closeXReportModal, closesOnOutsideTouch: true });
 
 export async function openXReportModal(): Promise<void> {
-  if (!find('xReportModal') || (await isRefusedWithoutServer('xReport'))) return;
+  if (!findById('xReportModal') || (await refuseWithoutServer('xReport'))) return;
   if (!currentShift) {
     showToast('Нет открытой смены', 'warning');
     return;
   }
   window.closeExtraFunctionsModal?.();
-  showPart('xrLoading');
+  showReportPart('xrLoading');
   showWindow('xReportModal');
   loadXReport();
 }
 
-function showPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
+function showReportPart(shown: 'xrLoading' | 'xrError' | 'xrBody'): void {
   for (const id of ['xrLoading', 'xrError', 'xrBody']) setShown(id, id === shown);
   setShown('xrPrintBtn', shown === 'xrBody');
 }
 
 async function loadXReport(): Promise<void> {
-  const isLatest = nextQuestion();
-  await sendMoney();
+  const isLatest = nextReportLoad();
+  await uploadMoneyRecords();
   const { ok, status, answer, failure } = await askServer<{ report: XReport }>('/api/shift/x-report', {
     timeoutMs: NO_TIMEOUT,
   });
@@ -56,24 +56,24 @@ async function loadXReport(): Promise<void> {
     _renderXReport(answer.report);
   } else if (failure && status < 400) {
     console.error('X-отчёт:', failure);
-    showError('Ошибка соединения. Попробуйте позже.');
+    showReportError('Ошибка соединения. Попробуйте позже.');
   } else {
     // A refusal may come without a readable word.
-    showError(answer.error || FAILED);
+    showReportError(answer.error || FAILED_TEXT);
   }
 }
 
-function showError(text: string): void {
+function showReportError(text: string): void {
   setText('xrError', text);
-  showPart('xrError');
+  showReportPart('xrError');
 }
 
 function _renderXReport(report: XReport): void {
-  showPart('xrBody');
+  showReportPart('xrBody');
   const { sales = {}, refunds = {}, cash = {} } = report;
   setText('xrRegisterName', report.shift?.register_name || 'Касса');
   setText('xrCashier', report.cashier?.name || 'Кассир');
-  if (report.generated_at) setText('xrGeneratedAt', screenMoment(report.generated_at));
+  if (report.generated_at) setText('xrGeneratedAt', formatReportTime(report.generated_at));
   const revenue = (sales.total || 0) - (refunds.total || 0);
 
   setText('xrSalesCount', sales.count ?? 0);
@@ -84,17 +84,19 @@ function _renderXReport(report: XReport): void {
   const banks = (sales.split_bank_accounts && sales.by_bank) || [];
   setShown('xrSalesCardRowSimple', banks.length === 0);
   setMoney('xrSalesCardRow', sales.card);
-  find('xrBankRows')?.replaceChildren(...banks.map(({ name, total }) => bankRow(name || 'Безнал', total)));
-  setRow('xrSalesDebtRow', 'xrSalesDebt', sales.debt);
-  setRow('xrDiscountsRow', 'xrDiscounts', sales.discounts, '−');
+  findById('xrBankRows')?.replaceChildren(
+    ...banks.map(({ name, total }) => bankRow(name || 'Безнал', total)),
+  );
+  setMoneyRow('xrSalesDebtRow', 'xrSalesDebt', sales.debt);
+  setMoneyRow('xrDiscountsRow', 'xrDiscounts', sales.discounts, '−');
   setMoney('xrSalesTotalRow', sales.total);
-  setRow('xrRefundsTotalRow', 'xrRefundsTotalAmt', refunds.total, '−');
+  setMoneyRow('xrRefundsTotalRow', 'xrRefundsTotalAmt', refunds.total, '−');
   setMoney('xrNetRevenue', revenue);
   setShown('xrRefundsHeader', (refunds.count ?? 0) > 0);
   setShown('xrRefundsCountRow', (refunds.count ?? 0) > 0);
   setText('xrRefundsCount', refunds.count ?? 0);
-  setRow('xrRefundsCashFlowRow', 'xrRefundsCashAmt', refunds.cash);
-  setRow('xrRefundsCardRow', 'xrRefundsCardAmt', refunds.card);
+  setMoneyRow('xrRefundsCashFlowRow', 'xrRefundsCashAmt', refunds.cash);
+  setMoneyRow('xrRefundsCardRow', 'xrRefundsCardAmt', refunds.card);
 
   setMoney('xrOpeningCash', cash.opening_cash);
   setMoney('xrCashSales', cash.sales_cash);
@@ -108,15 +110,15 @@ function _renderXReport(report: XReport): void {
     ['xrTransfersOut', cash.transfers_out_cash, '−'],
     ['xrOtherExpenses', cash.other_expenses_cash, '−'],
   ];
-  for (const [id, value, sign] of rows) setRow(`${id}Row`, id, value, sign);
-  setRow('xrRefundsRow', 'xrRefundsCash', cash.refunds_cash, '−');
+  for (const [id, value, sign] of rows) setMoneyRow(`${id}Row`, id, value, sign);
+  setMoneyRow('xrRefundsRow', 'xrRefundsCash', cash.refunds_cash, '−');
   setMoney('xrExpectedCash', cash.expected_cash);
-  setRow('xrDebtHint', 'xrDebtHintAmount', sales.debt);
+  setMoneyRow('xrDebtHint', 'xrDebtHintAmount', sales.debt);
 }
 
-function screenMoment(text: string): string {
+function formatReportTime(text: string): string {
   const date = new Date(text);
-  return Number.isNaN(date.getTime()) ? text : `${date.toLocaleDateString('ru-RU')} ${clock(date)}`;
+  return Number.isNaN(date.getTime()) ? text : `${date.toLocaleDateString('ru-RU')} ${formatClockTime(date)}`;
 }
 
 export function printXReportFromModal(): void {

@@ -1,39 +1,39 @@
 /** The slip beside the goods: what is ordered, and under it what goes back in exchange. */
-import { make } from '../../../lib/elements.ts';
-import { find, setShown, setText, withTenge } from '../../lib/dom.ts';
-import { icon, sayIn, signKey } from '../../lib/parts.ts';
-import { drawFrame } from './frame.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
+import { icon, makeIconButton, showAreaNote } from '../../lib/small-elements.ts';
 import { exchangeLines, lineAmount, orderLines, orderTotal, type SupplyCartEntry, state } from './state.ts';
-import { _formatMoney, money, quantityText } from './texts.ts';
+import { _formatMoney, formatTengeAndTiyn, quantityText } from './texts.ts';
+import { drawWizardFrame } from './wizard-frame.ts';
 
 /** A longer sum fits the slip only in smaller figures, and one in millions with tiyn in the smallest. */
-const sizeOf = ({ length }: string) => (length > 10 ? ' longer' : length > 7 ? ' long' : '');
+const sizeClassOf = ({ length }: string) => (length > 10 ? ' longer' : length > 7 ? ' long' : '');
 
 export function _renderCart(): void {
   const [order, exchange] = [orderLines(), exchangeLines()];
   setText('csrCartCount', order.length);
   setShown('csrCartExchChip', exchange.length > 0);
-  find('csrCartExchChip')?.replaceChildren(icon('arrow-left-right'), `${exchange.length} на обмен`);
-  if (state.cart.size) find('csrCartList')?.replaceChildren(...[...order, ...exchange].map(row));
-  else sayIn('csrCartList', 'Тапните по товару слева');
+  findById('csrCartExchChip')?.replaceChildren(icon('arrow-left-right'), `${exchange.length} на обмен`);
+  if (state.cart.size) findById('csrCartList')?.replaceChildren(...[...order, ...exchange].map(cartRow));
+  else showAreaNote('csrCartList', 'Тапните по товару слева');
   const total = _formatMoney(orderTotal());
-  const sum = make('div', { className: `sum${sizeOf(total)}` }, ...withTenge(total));
-  find('csrCartTotal')?.replaceChildren(make('b', {}, 'Итого: '), sum);
+  const sum = makeElement('div', { className: `sum${sizeClassOf(total)}` }, ...withTengeSign(total));
+  findById('csrCartTotal')?.replaceChildren(makeElement('b', {}, 'Итого: '), sum);
 }
 
-function row(line: SupplyCartEntry): HTMLElement {
+function cartRow(line: SupplyCartEntry): HTMLElement {
   const { product, isExchange } = line;
   const title = isExchange ? 'Убрать из обмена' : 'Отметить «на обмен»';
-  const toggle = signKey('arrow-left-right', title, () => csrToggleExchange(product.id));
-  toggle.classList.toggle('active', isExchange);
-  const amount = isExchange ? [icon('arrow-left-right'), ' обмен'] : [money(lineAmount(line))];
-  return make(
+  const exchangeButton = makeIconButton('arrow-left-right', title, () => csrToggleExchange(product.id));
+  exchangeButton.classList.toggle('active', isExchange);
+  const amount = isExchange ? [icon('arrow-left-right'), ' обмен'] : [formatTengeAndTiyn(lineAmount(line))];
+  return makeElement(
     'div',
     { className: `slip-row csr-row${isExchange ? ' exchange' : ''}` },
-    make('b', { className: 'slip-name' }, product.name),
-    make('small', {}, `${quantityText(line)} `, make('b', {}, ...amount)),
-    toggle,
-    signKey('x', 'Удалить', () => window.csrRemoveFromCart?.(product.id)),
+    makeElement('b', { className: 'slip-name' }, product.name),
+    makeElement('small', {}, `${quantityText(line)} `, makeElement('b', {}, ...amount)),
+    exchangeButton,
+    makeIconButton('x', 'Удалить', () => window.csrRemoveFromCart?.(product.id)),
   );
 }
 
@@ -42,5 +42,5 @@ export function csrToggleExchange(id: number): void {
   if (!line) return;
   line.isExchange = !line.isExchange;
   _renderCart();
-  drawFrame();
+  drawWizardFrame();
 }

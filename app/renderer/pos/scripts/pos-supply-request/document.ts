@@ -1,7 +1,7 @@
 /** The request as one sheet that fits the screen: a photo of it is enough for the supplier. */
-import { make } from '../../../lib/elements.ts';
-import { cashier } from '../../lib/context.ts';
-import { icon } from '../../lib/parts.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { currentCashier } from '../../lib/context.ts';
+import { icon } from '../../lib/small-elements.ts';
 import {
   _resolveDateISO,
   exchangeLines,
@@ -11,11 +11,11 @@ import {
   type SupplyCartEntry,
   state,
 } from './state.ts';
-import { _formatDateLabel, money, quantityText } from './texts.ts';
+import { _formatDateLabel, formatTengeAndTiyn, quantityText } from './texts.ts';
 
-export function requestDocument(): HTMLElement[] {
+export function createRequestDocument(): HTMLElement[] {
   const [order, exchange] = [orderLines(), exchangeLines()];
-  const head = make(
+  const head = makeElement(
     'div',
     { className: 'csr-doc-head' },
     ...headRow('Магазин:', _csrShopName()),
@@ -23,21 +23,21 @@ export function requestDocument(): HTMLElement[] {
     ...headRow('Поставщик:', state.selectedSupplier?.name || '—'),
     ...headRow('Привезти:', _formatDateLabel(_resolveDateISO())),
   );
-  const lines = make(
+  const lines = makeElement(
     'div',
     { className: `csr-doc-lines${order.length > 20 ? ' tight' : ''}` },
     ...order.map(orderRow),
   );
   lines.style.columnCount = String(order.length > 30 ? 3 : order.length > 14 ? 2 : 1);
   return [
-    make('h2', { className: 'csr-doc-title' }, 'ЗАЯВКА НА ТОВАР'),
+    makeElement('h2', { className: 'csr-doc-title' }, 'ЗАЯВКА НА ТОВАР'),
     head,
     lines,
     ...(exchange.length ? [exchangeBlock(exchange)] : []),
-    make(
+    makeElement(
       'p',
       { className: 'csr-doc-total' },
-      `Итого к заказу: ${money(orderTotal())} · позиций: ${order.length}`,
+      `Итого к заказу: ${formatTengeAndTiyn(orderTotal())} · позиций: ${order.length}`,
     ),
   ];
 }
@@ -50,33 +50,40 @@ function _csrShopName(): string | undefined {
 }
 
 function _csrCashierName(): string | undefined {
-  const user = cashier();
+  const user = currentCashier();
   return user?.display_name || user?.full_name || user?.username;
 }
 
 function headRow(label: string, value?: string): HTMLElement[] {
   return value
-    ? [make('p', {}, make('span', { className: 'muted' }, `${label} `), make('b', {}, value))]
+    ? [
+        makeElement(
+          'p',
+          {},
+          makeElement('span', { className: 'muted' }, `${label} `),
+          makeElement('b', {}, value),
+        ),
+      ]
     : [];
 }
 
 function orderRow(line: SupplyCartEntry, at: number): HTMLElement {
-  return make(
+  return makeElement(
     'p',
     {},
-    make('span', { className: 'muted' }, `${at + 1}. `),
-    make('span', {}, `${line.product.name} `),
-    make('b', {}, `${quantityText(line)} `),
-    make('span', {}, money(lineAmount(line))),
+    makeElement('span', { className: 'muted' }, `${at + 1}. `),
+    makeElement('span', {}, `${line.product.name} `),
+    makeElement('b', {}, `${quantityText(line)} `),
+    makeElement('span', {}, formatTengeAndTiyn(lineAmount(line))),
   );
 }
 
 function exchangeBlock(lines: SupplyCartEntry[]): HTMLElement {
-  const hint = make('span', { className: 'muted' }, ' (вернуть поставщику)');
-  return make(
+  const hint = makeElement('span', { className: 'muted' }, ' (вернуть поставщику)');
+  return makeElement(
     'div',
     { className: 'csr-doc-exchange' },
-    make('div', {}, icon('arrow-left-right'), make('b', {}, ' На обмен'), hint),
-    ...lines.map((line) => make('p', {}, `• ${line.product.name} — ${quantityText(line)}`)),
+    makeElement('div', {}, icon('arrow-left-right'), makeElement('b', {}, ' На обмен'), hint),
+    ...lines.map((line) => makeElement('p', {}, `• ${line.product.name} — ${quantityText(line)}`)),
   );
 }

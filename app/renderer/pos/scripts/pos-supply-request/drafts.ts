@@ -1,16 +1,16 @@
 /** The cashier's requests. She may change or delete one until the administrator begins to work on it. */
-import { make } from '../../../lib/elements.ts';
-import { changeOnce } from '../../lib/change-once.ts';
-import { find, isVisible, setShown, setText } from '../../lib/dom.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { findById, isVisible, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { icon, key, signKey } from '../../lib/parts.ts';
+import { changeIdempotently } from '../../lib/idempotent-change.ts';
+import { icon, makeButton, makeIconButton } from '../../lib/small-elements.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { showView } from './frame.ts';
-import { ask, complain, REQUESTS } from './server.ts';
-import { _formatDateLabel, money } from './texts.ts';
-import { csrEditDraft, csrStartNewDraft } from './wizard.ts';
+import { askSupplyServer, REQUESTS_PATH, showReplyError } from './server-requests.ts';
+import { csrEditDraft, csrStartNewDraft } from './start-wizard.ts';
+import { _formatDateLabel, formatTengeAndTiyn } from './texts.ts';
+import { showRequestView } from './wizard-frame.ts';
 
 interface DraftRow {
   id: number;
@@ -22,23 +22,26 @@ interface DraftRow {
   has_payments?: boolean;
 }
 
-const LOCKED = 'Заявка уже в работе у администратора';
+const LOCKED_TEXT = 'Заявка уже в работе у администратора';
 
 let drafts: DraftRow[] = [];
 let _pendingDeleteId: number | undefined;
 
 defineWindow('csrDeleteConfirmModal', { keys: 'own' });
 
-const numberOf = ({ id, number }: DraftRow) => `№${number || id}`;
+const draftNumberText = ({ id, number }: DraftRow) => `№${number || id}`;
 
-async function readDrafts(): Promise<DraftRow[] | null> {
-  const { ok, answer } = await ask<{ drafts: DraftRow[] }>('load drafts', `${REQUESTS}/list`);
+async function fetchDrafts(): Promise<DraftRow[] | null> {
+  const { ok, answer } = await askSupplyServer<{ drafts: DraftRow[] }>(
+    'load drafts',
+    `${REQUESTS_PATH}/list`,
+  );
   return ok && Array.isArray(answer.drafts) ? answer.drafts : null;
 }
 
 /** A list that can't be had stops no new request. */
 export async function loadDrafts(): Promise<DraftRow[]> {
-  return (await readDrafts()) ?? [];
+  return (await fetchDrafts()) ?? [];
 }
 
 /** Without any the wizard begins at once. */
@@ -46,36 +49,43 @@ export function showDrafts(rows: DraftRow[]): void {
   drafts = rows;
   setText('csrDraftsCount', rows.length);
   setShown('csrDraftsEmpty', rows.length === 0);
-  find('csrDraftsList')?.replaceChildren(...rows.map(row));
-  if (rows.length) showView('drafts');
+  findById('csrDraftsList')?.replaceChildren(...rows.map(draftRow));
+  if (rows.length) showRequestView('drafts');
   else csrStartNewDraft();
 }
 
-function row(draft: DraftRow): HTMLElement {
+function draftRow(draft: DraftRow): HTMLElement {
   const isLocked = Boolean(draft.has_payments);
   const day = draft.date ? _formatDateLabel(draft.date) : '—';
-  const summary = `${draft.items_count ?? 0} поз. · ${money(draft.total_amount)}${isLocked ? ' · в работе' : ''}`;
-  const open = key(
+  const summary = `${draft.items_count ?? 0} поз. · ${formatTengeAndTiyn(draft.total_amount)}${isLocked ? ' · в работе' : ''}`;
+  const openButton = makeButton(
     'csr-draft-open',
     () => csrEditDraft(draft.id),
     icon(isLocked ? 'lock' : 'pencil'),
-    make('span', {}, make('b', {}, numberOf(draft)), make('small', {}, `на ${day}`)),
-    make('span', {}, draft.supplier_name || '—'),
-    make('span', {}, summary),
+    makeElement(
+      'span',
+      {},
+      makeElement('b', {}, draftNumberText(draft)),
+      makeElement('small', {}, `на ${day}`),
+    ),
+    makeElement('span', {}, draft.supplier_name || '—'),
+    makeElement('span', {}, summary),
   );
-  open.title = isLocked ? `${LOCKED} — нельзя редактировать` : 'Открыть для редактирования';
-  const remove = signKey('x', isLocked ? `${LOCKED} — удалить нельзя` : 'Удалить черновик', () =>
-    csrDeleteDraft(draft.id),
+  openButton.title = isLocked ? `${LOCKED_TEXT} — нельзя редактировать` : 'Открыть для редактирования';
+  const deleteButton = makeIconButton(
+    'x',
+    isLocked ? `${LOCKED_TEXT} — удалить нельзя` : 'Удалить черновик',
+    () => csrDeleteDraft(draft.id),
   );
-  for (const part of [open, remove]) part.disabled = isLocked;
-  return make('div', { className: `csr-draft${isLocked ? ' locked' : ''}` }, open, remove);
+  for (const part of [openButton, deleteButton]) part.disabled = isLocked;
+  return makeElement('div', { className: `csr-draft${isLocked ? ' locked' : ''}` }, openButton, deleteButton);
 }
 
 export function csrDeleteDraft(id: number): void {
   const draft = drafts.find((known) => known.id === id);
   if (!draft) return;
   _pendingDeleteId = id;
-  setText('csrDeleteConfirmText', `Заявка ${numberOf(draft)} будет удалена. Действие необратимо.`);
+  setText('csrDeleteConfirmText', `Заявка ${draftNumberText(draft)} будет удалена. Действие необратимо.`);
   showWindow('csrDeleteConfirmModal');
 }
 
@@ -83,15 +93,17 @@ export async function csrConfirmDelete(): Promise<void> {
   const id = _pendingDeleteId;
   csrCloseDeleteConfirm();
   if (id === undefined) return;
-  const isGone = async () => {
-    const known = await readDrafts();
+  const isDeleted = async () => {
+    const known = await fetchDrafts();
     return known && !known.some((draft) => draft.id === id);
   };
-  const reply = await changeOnce(isGone, () => ask('delete', `${REQUESTS}/${id}`, { method: 'DELETE' }));
-  if (!reply.ok || !reply.answer.success) return complain(reply, 'Не удалось удалить');
+  const reply = await changeIdempotently(isDeleted, () =>
+    askSupplyServer('delete', `${REQUESTS_PATH}/${id}`, { method: 'DELETE' }),
+  );
+  if (!reply.ok || !reply.answer.success) return showReplyError(reply, 'Не удалось удалить');
   showToast('Черновик удалён');
   // The cashier may have begun another request meanwhile.
-  if (isVisible(find('csrDraftsView'))) showDrafts(drafts.filter((draft) => draft.id !== id));
+  if (isVisible(findById('csrDraftsView'))) showDrafts(drafts.filter((draft) => draft.id !== id));
 }
 
 export function csrCloseDeleteConfirm(): void {

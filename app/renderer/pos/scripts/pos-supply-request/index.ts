@@ -1,6 +1,6 @@
 /** The cashier asks a supplier for goods. The request is kept on the shop server, so only its page has this. */
 export { csrToggleExchange } from './cart.ts';
-export { csrCustomDateChanged, csrSelectDate } from './date.ts';
+export { csrCustomDateChanged, csrSelectDate } from './date-step.ts';
 export { csrCloseDeleteConfirm, csrConfirmDelete, csrDeleteDraft } from './drafts.ts';
 export {
   csrFilterProducts,
@@ -15,7 +15,8 @@ export {
   csrSubmitFromPreview,
   csrSubmitRequest,
 } from './preview.ts';
-export { csrCloseQtyModal, csrQtyAppend, csrQtyBackspace, csrQtyConfirm } from './quantity.ts';
+export { csrCloseQtyModal, csrQtyAppend, csrQtyBackspace, csrQtyConfirm } from './quantity-window.ts';
+export { csrEditDraft, csrStartNewDraft } from './start-wizard.ts';
 export { csrBackStep, csrGoToStep, csrNextStep } from './steps.ts';
 export {
   csrClearSupplierInput,
@@ -24,6 +25,5 @@ export {
   csrPickerFilter,
   csrPickSupplier,
   csrSupplierSearchInput,
-} from './supplier.ts';
+} from './supplier-step.ts';
 export { closeSupplyRequestModal, csrAskToClose, openSupplyRequestModal } from './window.ts';
-export { csrEditDraft, csrStartNewDraft } from './wizard.ts';

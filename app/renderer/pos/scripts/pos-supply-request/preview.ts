@@ -1,43 +1,43 @@
 /** The last look at the request, and the only place from which it is sent. */
-import { find, setText } from '../../lib/dom.ts';
+import { findById, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { tokenKeeper } from '../../lib/unanswered.ts';
+import { createTokenKeeper } from '../../lib/unanswered-requests.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
-import { requestDocument } from './document.ts';
-import { ask, complain, REQUESTS } from './server.ts';
-import { _resolveDateISO, missingBefore, orderLines, state } from './state.ts';
+import { createRequestDocument } from './document.ts';
+import { askSupplyServer, REQUESTS_PATH, showReplyError } from './server-requests.ts';
+import { _resolveDateISO, missingTextForStep, orderLines, state } from './state.ts';
 import { closeSupplyRequestModal } from './window.ts';
 
-const SENDING = 4;
-const creating = {
+const SENDING_STEP = 4;
+const createOptions = {
   method: 'POST',
   label: 'Создать заявку',
   done: 'создана',
   refused: 'Не удалось создать заявку',
 } as const;
-const saving = {
+const updateOptions = {
   method: 'PUT',
   label: 'Сохранить',
   done: 'сохранена',
   refused: 'Не удалось сохранить',
 } as const;
 
-const tokens = tokenKeeper(() => posClientToken());
+const tokens = createTokenKeeper(() => posClientToken());
 let _submitInflight = false;
 
 defineWindow('csrPreviewModal', { keys: 'own' });
 
-const sending = () => (state.editingId === null ? creating : saving);
+const currentSendOptions = () => (state.editingId === null ? createOptions : updateOptions);
 
 export function csrOpenPreview(): void {
-  if (missingBefore(SENDING)) return;
+  if (missingTextForStep(SENDING_STEP)) return;
   closeShownKeyboard();
   dropFocus();
-  find('csrPreviewBody')?.replaceChildren(...requestDocument());
-  setText('csrPreviewSubmitBtn', sending().label);
+  findById('csrPreviewBody')?.replaceChildren(...createRequestDocument());
+  setText('csrPreviewSubmitBtn', currentSendOptions().label);
   showWindow('csrPreviewModal');
 }
 
@@ -52,20 +52,23 @@ export async function csrSubmitFromPreview(click?: MouseEvent): Promise<void> {
 }
 
 export async function csrSubmitRequest(): Promise<void> {
-  if (_submitInflight || missingBefore(SENDING)) return;
-  const { method, done, refused } = sending();
+  if (_submitInflight || missingTextForStep(SENDING_STEP)) return;
+  const { method, done, refused } = currentSendOptions();
   const { editingId, cart: sentCart } = state;
   const body = {
     supplier_id: state.selectedSupplier?.id,
     requested_date: _resolveDateISO(),
     items: orderLines().map(({ product, qty }) => ({ product_id: product.id, quantity: qty })),
   };
-  setBusy(true);
-  const path = editingId === null ? REQUESTS : `${REQUESTS}/${editingId}`;
+  setSubmitting(true);
+  const path = editingId === null ? REQUESTS_PATH : `${REQUESTS_PATH}/${editingId}`;
   const client_token = tokens.tokenFor(path, body);
-  const reply = await ask<{ number: string }>('submit', path, { method, body: { ...body, client_token } });
-  setBusy(false);
-  if (!reply.ok || !reply.answer.success) return complain(reply, refused);
+  const reply = await askSupplyServer<{ number: string }>('submit', path, {
+    method,
+    body: { ...body, client_token },
+  });
+  setSubmitting(false);
+  if (!reply.ok || !reply.answer.success) return showReplyError(reply, refused);
   tokens.forget();
   showToast(`Заявка №${reply.answer.number} ${done}`);
   // Each request has a cart of its own: one that was begun meanwhile stays.
@@ -74,7 +77,7 @@ export async function csrSubmitRequest(): Promise<void> {
   closeSupplyRequestModal();
 }
 
-function setBusy(isBusy: boolean): void {
+function setSubmitting(isBusy: boolean): void {
   _submitInflight = isBusy;
-  find('csrPreviewSubmitBtn')?.toggleAttribute('disabled', isBusy);
+  findById('csrPreviewSubmitBtn')?.toggleAttribute('disabled', isBusy);
 }

@@ -1,5 +1,5 @@
 /** The request that is being made. Closing the window keeps it; the next opening begins anew. */
-import { amountOf } from '../../lib/amounts.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
 import { localDay } from '../../lib/format.ts';
 
 export interface SupplierSuggestion {
@@ -24,11 +24,11 @@ export interface SupplyCartEntry {
   isExchange: boolean;
 }
 
-export type Step = 1 | 2 | 3;
+export type WizardStep = 1 | 2 | 3;
 export type DateMode = 'today' | 'tomorrow' | 'custom';
 
 export interface SupplyWizardState {
-  step: Step;
+  step: WizardStep;
   selectedDate: DateMode | null;
   customDateStr: string;
   allSuppliers: SupplierSuggestion[];
@@ -40,7 +40,7 @@ export interface SupplyWizardState {
   editingId: number | null;
 }
 
-export const freshRequest = (): Omit<SupplyWizardState, 'allSuppliers'> => ({
+export const createEmptyRequest = (): Omit<SupplyWizardState, 'allSuppliers'> => ({
   step: 1,
   selectedDate: null,
   customDateStr: '',
@@ -51,13 +51,13 @@ export const freshRequest = (): Omit<SupplyWizardState, 'allSuppliers'> => ({
   editingId: null,
 });
 
-export const state: SupplyWizardState = { ...freshRequest(), allSuppliers: [] };
+export const state: SupplyWizardState = { ...createEmptyRequest(), allSuppliers: [] };
 
-const lines = () => [...state.cart.values()].sort((a, b) => a.product.id - b.product.id);
-export const orderLines = () => lines().filter((line) => !line.isExchange);
-export const exchangeLines = () => lines().filter((line) => line.isExchange);
+const cartLines = () => [...state.cart.values()].sort((a, b) => a.product.id - b.product.id);
+export const orderLines = () => cartLines().filter((line) => !line.isExchange);
+export const exchangeLines = () => cartLines().filter((line) => line.isExchange);
 
-export const lineAmount = ({ product, qty }: SupplyCartEntry) => amountOf(product.purchase_price) * qty;
+export const lineAmount = ({ product, qty }: SupplyCartEntry) => amountOrZero(product.purchase_price) * qty;
 export const orderTotal = () => orderLines().reduce((sum, line) => sum + lineAmount(line), 0);
 
 export const _todayLocalISO = () => localDay(new Date());
@@ -75,7 +75,7 @@ export function _resolveDateISO(): string {
 }
 
 /** What must still be said before a step can be reached, 4 being the sending; empty when nothing. */
-export function missingBefore(step: number): string {
+export function missingTextForStep(step: number): string {
   if (step > 1 && !_resolveDateISO()) return 'Выберите дату';
   if (step > 2 && !state.selectedSupplier) return 'Выберите поставщика';
   return step > 3 && orderLines().length === 0 ? 'Добавьте товары в заявку' : '';

@@ -1,13 +1,13 @@
 import { closeShownKeyboard } from '../../lib/fields.ts';
-import { drawFrame } from './frame.ts';
 import { _loadSupplierProducts } from './goods.ts';
-import { missingBefore, type Step, state } from './state.ts';
+import { missingTextForStep, state, type WizardStep } from './state.ts';
+import { drawWizardFrame } from './wizard-frame.ts';
 
-export function csrGoToStep(step: Step): void {
-  if (missingBefore(step)) return;
+export function csrGoToStep(step: WizardStep): void {
+  if (missingTextForStep(step)) return;
   closeShownKeyboard();
   state.step = step;
-  drawFrame();
+  drawWizardFrame();
   // So a load that failed is tried again by going back and on.
   if (step === 3 && state.supplierProducts.length === 0) _loadSupplierProducts();
 }

@@ -5,11 +5,11 @@ import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { openDeliveryConfirm } from '../pos-delivery/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { loadDrafts, showDrafts } from './drafts.ts';
-import { showView } from './frame.ts';
 import { findScannedGoods } from './goods.ts';
+import { _resetWizardState } from './start-wizard.ts';
 import { state } from './state.ts';
-import { loadSuppliers } from './supplier.ts';
-import { _resetWizardState } from './wizard.ts';
+import { loadSuppliers } from './supplier-step.ts';
+import { showRequestView } from './wizard-frame.ts';
 
 // A request of forty lines is not lost to one Escape, and what is scanned for it is not sold.
 defineWindow('supplyRequestModal', { keys: 'own', scan: findScannedGoods, serial: findScannedGoods });
@@ -18,7 +18,7 @@ export async function openSupplyRequestModal(): Promise<void> {
   if (window.isOnline === false) return showToast('Создание заявок доступно только в онлайн-режиме', 'error');
   window.closeExtraFunctionsModal?.();
   const isCurrent = _resetWizardState();
-  showView('waiting');
+  showRequestView('waiting');
   showWindow('supplyRequestModal');
   const drafts = await loadDrafts();
   if (!isCurrent()) return;

@@ -10,7 +10,7 @@ import {
   updateSyncSalesBadge,
 } from './panels/tiles.ts';
 
-defineWindow('extraFunctionsModal', { close: closeExtraFunctionsModal, closesBeside: true });
+defineWindow('extraFunctionsModal', { close: closeExtraFunctionsModal, closesOnOutsideTouch: true });
 
 export function openExtraFunctionsModal(): void {
   showWindow('extraFunctionsModal');

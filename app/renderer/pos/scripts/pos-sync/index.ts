@@ -1,9 +1,8 @@
 /** Staying current: the extra functions with their two panels, updates of the program and the page, the way out. */
-import { watchPage } from './reload/start.ts';
-import { startMinVersionCheck } from './update/min-version.ts';
-import { watchUpdates } from './update/notices.ts';
+import { watchPageVersion } from './reload/watch-page.ts';
+import { startMinVersionCheck } from './update/check-min-version.ts';
+import { watchUpdates } from './update/update-notices.ts';
 
-export { closeExtraFunctionsModal, openExtraFunctionsModal } from './extra-functions.ts';
 export {
   _doExitPos,
   askBeforeLosingReceipt,
@@ -11,23 +10,24 @@ export {
   exitConfirmGo,
   exitConfirmHold,
   exitPos,
-} from './leaving.ts';
+} from './exit-pos.ts';
+export { closeExtraFunctionsModal, openExtraFunctionsModal } from './extra-functions.ts';
 export * from './panels/products.ts';
 export * from './panels/sales.ts';
 export * from './panels/tiles.ts';
 export * from './panels/times.ts';
 export { migrateServerDomain } from './reload/address-move.ts';
-export { updatePosReloadVisibility } from './reload/button.ts';
-export * from './reload/reload.ts';
-export { checkPosStaticVersion } from './reload/version-watch.ts';
+export { checkPosStaticVersion } from './reload/page-version.ts';
+export { updatePosReloadVisibility } from './reload/reload-button.ts';
+export * from './reload/reload-page.ts';
+export { checkMinCashierVersion, deferMinVersion, showMinVersionModal } from './update/check-min-version.ts';
 export { checkForAppUpdates, startDownload } from './update/download.ts';
 export { runInstaller, syncBeforeInstall } from './update/install.ts';
-export { checkMinCashierVersion, deferMinVersion, showMinVersionModal } from './update/min-version.ts';
-export { _minVerLocked, comparePosVersions, getMinCashierVersion } from './update/minimum.ts';
-export { runUpdateCheck, snoozeUpdate } from './update/notices.ts';
-export { showUpdateModal } from './update/states.ts';
+export { _minVerLocked, comparePosVersions, getMinCashierVersion } from './update/min-version-storage.ts';
+export { runUpdateCheck, snoozeUpdate } from './update/update-notices.ts';
 export { _updateUiBusy, closeUpdateModal } from './update/window.ts';
+export { showUpdateModal } from './update/window-states.ts';
 
 watchUpdates();
 startMinVersionCheck();
-watchPage();
+watchPageVersion();

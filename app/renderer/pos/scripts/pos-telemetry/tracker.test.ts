@@ -4,7 +4,7 @@ import { startTracker } from './tracker.ts';
 
 afterEach(restorePage);
 
-function start(desktop: boolean) {
+function startTestTracker(desktop: boolean) {
   const sent: { event_type: string; details: object }[] = [];
   const noteError = vi.fn();
   const bridge = { getAppVersion: async () => '3.1.4' };
@@ -20,7 +20,7 @@ function start(desktop: boolean) {
 }
 
 test('the same event goes out once in half a minute, with what support needs', async () => {
-  const { tracker, sent, page } = start(true);
+  const { tracker, sent, page } = startTestTracker(true);
   await vi.advanceTimersByTimeAsync(0);
   page.storage.set('localSearchMode', 'true');
   tracker.track('pos.scan', { code: 1 });
@@ -39,7 +39,7 @@ test('the same event goes out once in half a minute, with what support needs', a
 });
 
 test('offline the first twenty events wait for the link', async () => {
-  const { tracker, sent } = start(true);
+  const { tracker, sent } = startTestTracker(true);
   vi.stubGlobal('isOnline', false);
   for (let count = 0; count < 25; count += 1) tracker.track('pos.event', { count });
   tracker.flush();
@@ -53,14 +53,14 @@ test('offline the first twenty events wait for the link', async () => {
 });
 
 test('a browser sends while its network is there, and adds nothing of the program', () => {
-  const { tracker, sent } = start(false);
+  const { tracker, sent } = startTestTracker(false);
   vi.stubGlobal('isOnline', false);
   tracker.track('pos.event');
   expect(sent.map((event) => event.details)).toEqual([{}]);
 });
 
 test('every sync error may have caused the drop, unless the server had answered', () => {
-  const { tracker, noteError, sent } = start(true);
+  const { tracker, noteError, sent } = startTestTracker(true);
   for (let count = 0; count < 3; count += 1) tracker.track('pos.sync.timeout', { error: 'slow' });
   tracker.track('pos.sync.failed', { stage: 'offline_sales_rejected', error: 'no' });
   expect(noteError).toHaveBeenCalledTimes(3);

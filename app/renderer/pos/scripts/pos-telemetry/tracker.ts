@@ -1,5 +1,5 @@
 import { isDesktop } from '../../lib/context.ts';
-import { readText } from '../../lib/storage.ts';
+import { readStoredText } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-debug-event';
 /** An event like one sent less than this ago is dropped. */
@@ -32,22 +32,22 @@ export function startTracker(): Tracker {
   let desktopVersion = '';
 
   function track(eventType: string, details: Details = {}): void {
-    if (!eventType || readText('posDebugDisabled') === '1') return;
+    if (!eventType || readStoredText('posDebugDisabled') === '1') return;
     noteDropCause(eventType, details);
-    if (isRepeat(eventType, details)) return;
+    if (isRecentRepeat(eventType, details)) return;
     const payload = {
       event_type: eventType,
-      details: complete(details),
+      details: addTillDetails(details),
       app_version: appVersion,
       user_agent: navigator.userAgent || '',
     };
-    if (isOffline()) keep(payload);
-    else send(payload).then((sent) => sent || keep(payload));
+    if (isOffline()) keepForLater(payload);
+    else sendEvent(payload).then((sent) => sent || keepForLater(payload));
   }
 
-  function isRepeat(eventType: string, details: Details): boolean {
+  function isRecentRepeat(eventType: string, details: Details): boolean {
     const now = Date.now();
-    const key = fingerprint(eventType, details);
+    const key = eventFingerprint(eventType, details);
     const last = lastSent.get(key);
     if (last !== undefined && now - last < DEBOUNCE_MS) return true;
     lastSent.set(key, now);
@@ -57,14 +57,15 @@ export function startTracker(): Tracker {
     return false;
   }
 
-  function complete(details: Details): Details {
+  function addTillDetails(details: Details): Details {
     const all = { ...details };
     if (desktopVersion && !all.desktop_version) all.desktop_version = desktopVersion;
-    if (isDesktop() && !('local_search' in all)) all.local_search = readText('localSearchMode') === 'true';
+    if (isDesktop() && !('local_search' in all))
+      all.local_search = readStoredText('localSearchMode') === 'true';
     return all;
   }
 
-  function keep(payload: TelemetryPayload): void {
+  function keepForLater(payload: TelemetryPayload): void {
     if (buffer.length < MAX_BUFFER) buffer.push(payload);
   }
 
@@ -73,9 +74,9 @@ export function startTracker(): Tracker {
     flushScheduled = true;
     setTimeout(() => {
       flushScheduled = false;
-      const waiting = buffer;
+      const waitingEvents = buffer;
       buffer = [];
-      for (const payload of waiting) send(payload);
+      for (const payload of waitingEvents) sendEvent(payload);
     }, FLUSH_DELAY_MS);
   }
 
@@ -95,7 +96,7 @@ export function startTracker(): Tracker {
   return { track, flush };
 }
 
-function fingerprint(eventType: string, details: Details): string {
+function eventFingerprint(eventType: string, details: Details): string {
   try {
     return `${eventType}|${JSON.stringify(details)}`;
   } catch {
@@ -114,7 +115,7 @@ function noteDropCause(eventType: string, details: Details): void {
 }
 
 /** A beacon leaves even while the page unloads. */
-async function send(payload: TelemetryPayload): Promise<boolean> {
+async function sendEvent(payload: TelemetryPayload): Promise<boolean> {
   try {
     const body = JSON.stringify(payload);
     if (navigator.sendBeacon?.(ENDPOINT, new Blob([body], { type: 'application/json' }))) return true;

@@ -2,29 +2,21 @@
  * The card terminals of Kaspi and Halyk. Their answers can be lost while the money moves, so nothing counts as paid
  * without the terminal's word or the cashier's, and nothing is sent again while an earlier end is unknown.
  */
-import { lookLater } from './halyk/left-open.ts';
-import { watchLeftOpen } from './kaspi/left-open.ts';
-import { initTerminals } from './list.ts';
-import { leftOpenBefore } from './memory/open.ts';
+import { checkHalykAttemptLater } from './halyk/earlier-attempts.ts';
+import { watchKaspiAttempt } from './kaspi/earlier-attempts.ts';
+import { attemptsOfLastPage } from './memory/open-attempts.ts';
+import { initTerminals } from './terminals.ts';
 
 Object.assign(globalThis, { _posTerminalBusy: false } satisfies Partial<typeof globalThis>);
 
-export {
-  getTerminalForAccount,
-  getTerminals,
-  initTerminals,
-  terminalBankLabel,
-  terminalMethodLabel,
-  terminalNotReadyText,
-} from './list.ts';
-export { terminalReceiptParked } from './memory/open.ts';
+export { terminalReceiptParked } from './memory/open-attempts.ts';
 export {
   claimTerminalRefund,
   releaseUnclaimedPayment,
   terminalCartChanged,
   unclaimedPaymentSum,
   unclaimedRefundSums,
-} from './memory/unclaimed.ts';
+} from './memory/unclaimed-operations.ts';
 export { terminalReceiptBack } from './operation.ts';
 export {
   aimTerminalKeypad,
@@ -39,12 +31,20 @@ export {
   startTerminalPayment,
   startTerminalRefund,
   terminalOperationAlive,
-} from './start.ts';
+} from './start-operation.ts';
+export {
+  getTerminalForAccount,
+  getTerminals,
+  initTerminals,
+  terminalBankLabel,
+  terminalMethodLabel,
+  terminalNotReadyText,
+} from './terminals.ts';
 export { cancelTerminalOperation } from './windows/wait.ts';
 
 document.addEventListener('DOMContentLoaded', () => {
   if (typeof POS_TERMINALS !== 'undefined') initTerminals(POS_TERMINALS);
-  leftOpenBefore.then((left) => {
-    for (const attempt of left) void (attempt.isHalyk ? lookLater : watchLeftOpen)(attempt);
+  attemptsOfLastPage.then((left) => {
+    for (const attempt of left) void (attempt.isHalyk ? checkHalykAttemptLater : watchKaspiAttempt)(attempt);
   });
 });

@@ -1,13 +1,13 @@
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
-import type { Entry } from '../pos-pending/shelf/shelf.ts';
+import type { ParkedEntry } from '../pos-pending/shelf/parked-store.ts';
 
-export type Kind = 'payment' | 'refund';
+export type OperationKind = 'payment' | 'refund';
 
 /** What is needed to learn later how a payment or refund has ended. */
-export interface Attempt {
+export interface TerminalAttempt {
   terminalId: number;
   isHalyk: boolean;
-  operation: Kind;
+  operation: OperationKind;
   /** Whole tenge. */
   amount: number;
   /** Kaspi's `processId`, or the `uniqueId` of a Halyk payment; empty while there is none. */
@@ -36,13 +36,13 @@ export interface Attempt {
   /** Still asked about, but in nobody's way. */
   isQuiet?: boolean;
   /** One record by hand stands for one charge, whichever of the attempts that share it turns out to be that. */
-  cover?: { isUsed: boolean };
+  manualRecord?: { isUsed: boolean };
   /** Its money is with a sale or refund, or the cashier has been told that it is not. */
   isAccounted?: boolean;
 }
 
 /** From the first window to the cashier's last choice. */
-export interface Operation extends Attempt {
+export interface Operation extends TerminalAttempt {
   terminal: TerminalRecord;
   /** At "echo" nothing that moves money has been sent; at "request" its answer is waited for. */
   stage: 'echo' | 'request' | 'after';
@@ -52,13 +52,13 @@ export interface Operation extends Attempt {
   /** The money may have moved without the till knowing. */
   unknownOutcome: boolean;
   /** An unrecorded success that the cashier would not take for this one. */
-  declinedUnclaimed?: Unclaimed;
+  declinedUnclaimed?: UnclaimedOperation;
   finished?: TerminalResult;
 }
 
 /** Went through on the terminal, and is not recorded at the till. */
-export interface Unclaimed
-  extends Pick<Attempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn' | 'receiptSeq'> {
+export interface UnclaimedOperation
+  extends Pick<TerminalAttempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn' | 'receiptSeq'> {
   result: TerminalResult;
   /** How the terminal describes it. */
   text: string;
@@ -66,26 +66,32 @@ export interface Unclaimed
 }
 
 /** One operation at a time, of either bank: a second one would take the first one's windows and answers. */
-export const now = { operation: null as Operation | null, latestSeq: 0, cartSeq: 0, receiptSeq: 0 };
+export const terminalContext = {
+  operation: null as Operation | null,
+  latestSeq: 0,
+  cartSeq: 0,
+  receiptSeq: 0,
+};
 
-type Receipt = Pick<Attempt, 'cartSeq' | 'receiptSeq'>;
+type ReceiptSeqs = Pick<TerminalAttempt, 'cartSeq' | 'receiptSeq'>;
 
 /** By number, token and chain: another till may have parked it anew. A reload forgets them. */
-export const parked = new Map<string, Receipt>();
+export const parkedReceiptSeqs = new Map<string, ReceiptSeqs>();
 
-export const isParked = ({ receiptSeq }: Receipt) =>
-  [...parked.values()].some((one) => one.receiptSeq === receiptSeq);
+export const isReceiptParked = ({ receiptSeq }: ReceiptSeqs) =>
+  [...parkedReceiptSeqs.values()].some((one) => one.receiptSeq === receiptSeq);
 
 /** From now on it is the receipt that it was: its customer may have paid, and nobody else is asked about that. */
-export function terminalReceiptBack(entry: Entry): void {
+export function terminalReceiptBack(entry: ParkedEntry): void {
   const { receipt_number, origin_offline_number, client_token } = entry;
-  const names = [receipt_number, origin_offline_number, client_token, globalThis._restoredChainId];
-  const receipt = names.map((name) => parked.get(name ?? '')).find(Boolean);
-  for (const [name, one] of parked) if (one.receiptSeq === receipt?.receiptSeq) parked.delete(name);
-  Object.assign(now, receipt);
+  const receiptKeys = [receipt_number, origin_offline_number, client_token, globalThis._restoredChainId];
+  const receipt = receiptKeys.map((name) => parkedReceiptSeqs.get(name ?? '')).find(Boolean);
+  for (const [name, one] of parkedReceiptSeqs)
+    if (one.receiptSeq === receipt?.receiptSeq) parkedReceiptSeqs.delete(name);
+  Object.assign(terminalContext, receipt);
 }
 
-export function newOperation(terminal: TerminalRecord, operation: Kind, amount: number): Operation {
+export function newOperation(terminal: TerminalRecord, operation: OperationKind, amount: number): Operation {
   return {
     terminal,
     terminalId: terminal.id,
@@ -97,8 +103,8 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
     fallbackMethod: '',
     baseline: null,
     startedAt: Date.now(),
-    cartSeq: now.cartSeq,
-    receiptSeq: now.receiptSeq,
+    cartSeq: terminalContext.cartSeq,
+    receiptSeq: terminalContext.receiptSeq,
     isPart: globalThis.paymentMethod === 'mixed',
     isRestored: Boolean(globalThis._restoredPendingNumber),
     stage: 'echo',
@@ -108,10 +114,10 @@ export function newOperation(terminal: TerminalRecord, operation: Kind, amount: 
   };
 }
 
-export const isRefund = ({ operation }: { operation: Kind }) => operation === 'refund';
+export const isRefund = ({ operation }: { operation: OperationKind }) => operation === 'refund';
 
 /** The same money for the same goods. The amount alone is not enough: the next customer may pay the same. */
-export function isSameDeal(one: Attempt, other: Attempt): boolean {
+export function isSameSumAndGoods(one: TerminalAttempt, other: TerminalAttempt): boolean {
   const isSameGoods = isRefund(one) ? one.refundRrn === other.refundRrn : one.cartSeq === other.cartSeq;
   return (
     one.terminalId === other.terminalId &&
@@ -122,20 +128,21 @@ export function isSameDeal(one: Attempt, other: Attempt): boolean {
 }
 
 /** Longer than either bank's terminal works on one request. */
-export const RUNNING_MS = 300_000;
+export const MAX_OPERATION_MS = 300_000;
 
 /** It may still be running. The computer's clock may have been set back since. */
-export const isYoung = ({ startedAt }: Attempt) => Math.abs(Date.now() - startedAt) < RUNNING_MS;
+export const mayStillRun = ({ startedAt }: TerminalAttempt) =>
+  Math.abs(Date.now() - startedAt) < MAX_OPERATION_MS;
 
 /** So soon after a reload it is his receipt that is rung up anew, perhaps with other goods. */
-const STAYS_MS = 300_000;
+const SAME_CUSTOMER_MS = 300_000;
 
 /** Enough for a warning, never for taking one's money as the other's. */
-export function mayBeSameCustomer(earlier: Attempt, op: Attempt): boolean {
+export function mayBeSameCustomer(earlier: TerminalAttempt, op: TerminalAttempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
   // A held receipt that this page has not parked comes back as a new one, and may grow before it is paid.
-  if (earlier.receiptSeq === op.receiptSeq || (op.isRestored && !isParked(earlier))) return true;
+  if (earlier.receiptSeq === op.receiptSeq || (op.isRestored && !isReceiptParked(earlier))) return true;
   if (earlier.receiptSeq !== undefined) return false;
-  return earlier.amount === op.amount || op.startedAt - earlier.startedAt < STAYS_MS;
+  return earlier.amount === op.amount || op.startedAt - earlier.startedAt < SAME_CUSTOMER_MS;
 }

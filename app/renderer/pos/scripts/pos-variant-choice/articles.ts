@@ -1,28 +1,28 @@
 /** The list of models with its search. */
 import type { ArticleSummary, Product } from '../../../../records/product.ts';
-import { byId, make } from '../../../lib/elements.ts';
+import { byId, makeElement } from '../../../lib/elements.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber, formatWeight } from '../../lib/format.ts';
-import { latestOnly } from '../../lib/latest.ts';
-import { drawPager, fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { drawPager, makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { addToCart } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
-import { startChoice } from './choice.ts';
-import { photoOf } from './photo.ts';
+import { startVariantChoice } from './choice.ts';
+import { photoElements } from './photo.ts';
 import { _vcFetchArticles, _vcFetchVariants, _vcLocalApi } from './source.ts';
 import { closeVariantChoice, showVariants } from './variants.ts';
 
 const SEARCH_DELAY_MS = 300;
-const FIELD = 'articlesSearchInput';
+const SEARCH_FIELD = 'articlesSearchInput';
 
 let _artPage = 1;
 let _artPages = 1;
 let _artQuery = '';
 let _artSearchTimer: ReturnType<typeof setTimeout> | undefined;
-const newList = latestOnly();
-const newCard = latestOnly();
+const nextListLoad = createLatestTracker();
+const nextCardLoad = createLatestTracker();
 
 defineWindow('articlesModal', { close: closeArticlesModal });
 
@@ -30,7 +30,7 @@ export async function openArticlesModal(): Promise<void> {
   window.closeExtraFunctionsModal?.();
   _artPage = 1;
   _artQuery = '';
-  byId<HTMLInputElement>(FIELD).value = '';
+  byId<HTMLInputElement>(SEARCH_FIELD).value = '';
   drawPager('articlesPager', {});
   dropFocus();
   showWindow('articlesModal');
@@ -38,23 +38,23 @@ export async function openArticlesModal(): Promise<void> {
 }
 
 export function closeArticlesModal(): void {
-  leaveField();
+  leaveSearchField();
   clearTimeout(_artSearchTimer);
   // A model that answers after this must neither open nor be sold.
-  newCard();
+  nextCardLoad();
   showWindow('articlesModal', false);
   focusSearchInput();
 }
 
-function leaveField(): void {
-  if (_vkTargetInputId === FIELD) window.closeVirtualKeyboard?.();
+function leaveSearchField(): void {
+  if (_vkTargetInputId === SEARCH_FIELD) window.closeVirtualKeyboard?.();
   dropFocus();
 }
 
 export function searchArticles(): void {
   clearTimeout(_artSearchTimer);
   _artSearchTimer = setTimeout(() => {
-    const query = byId<HTMLInputElement>(FIELD).value.trim();
+    const query = byId<HTMLInputElement>(SEARCH_FIELD).value.trim();
     // The on-screen keyboard reports the same text once more as it closes.
     if (query === _artQuery) return;
     _artQuery = query;
@@ -69,20 +69,20 @@ export function articlesPage(delta: number): void {
 }
 
 async function loadArticles(): Promise<void> {
-  const isLatest = newList();
+  const isLatest = nextListLoad();
   const area = byId('articlesTiles');
   area.replaceChildren(tileNote('Загрузка...'));
   const list = await _vcFetchArticles(_artPage, _artQuery);
   if (!isLatest()) return;
   _artPages = list?.pages ?? 1;
   drawPager('articlesPager', list ?? {});
-  if (!list) area.replaceChildren(failureNote());
+  if (!list) area.replaceChildren(loadFailureNote());
   else if (list.items?.length) area.replaceChildren(...list.items.map(articleTile));
   else area.replaceChildren(tileNote(_artQuery ? 'Ничего не найдено' : 'Артикулов нет'));
-  fitTiles(area);
+  shrinkLongTileTexts(area);
 }
 
-function failureNote(): HTMLElement {
+function loadFailureNote(): HTMLElement {
   if (isOnline || _vcLocalApi()) return tileNote('Не удалось загрузить артикулы');
   return tileNote(
     'Артикулы доступны после обновления кассы или при связи с сервером.',
@@ -92,24 +92,24 @@ function failureNote(): HTMLElement {
 
 function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSummary): HTMLElement {
   const prices = price_min === price_max ? [price_min] : [price_min, price_max];
-  const words = make(
+  const texts = makeElement(
     'span',
     { className: 'article-words' },
     tileName(name),
     tilePrice(prices.map((price) => formatNumber(price)).join('–')),
-    make('small', {}, stock > 0 ? `в наличии ${formatWeight(Number(stock))}` : 'нет в наличии'),
+    makeElement('small', {}, stock > 0 ? `в наличии ${formatWeight(Number(stock))}` : 'нет в наличии'),
   );
-  return tile(
+  return makeTile(
     `article ${stock > 0 ? '' : 'sold-out'}`,
     // A model with one variant is sold at a touch, and the list comes up under the finger.
     (click) => isSecondTouch(click) || openVariantChoice(id),
-    ...photoOf(photo),
-    words,
+    ...photoElements(photo),
+    texts,
   );
 }
 
 async function openVariantChoice(articleId: number): Promise<void> {
-  const isLatest = newCard();
+  const isLatest = nextCardLoad();
   const card = await _vcFetchVariants(articleId);
   if (!isLatest()) return;
   if (!card?.success || !card.article) {
@@ -120,9 +120,9 @@ async function openVariantChoice(articleId: number): Promise<void> {
   const others = card.others ?? [];
   const [only, second] = [...variants.map(({ product }) => product), ...others];
   if (only && !second) return _vcSell(only);
-  leaveField();
+  leaveSearchField();
   showVariants(
-    startChoice({ article: card.article, attributes: card.attributes ?? [], variants, others }),
+    startVariantChoice({ article: card.article, attributes: card.attributes ?? [], variants, others }),
     _vcSell,
   );
 }

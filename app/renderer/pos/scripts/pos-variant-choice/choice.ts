@@ -1,6 +1,6 @@
 /** The way through a model's attributes: a row of values for each but the last, whose variants are tiles. */
 import type { ArticleAttribute, ArticleCard, ArticleVariant, Product } from '../../../../records/product.ts';
-import { tenge } from '../../lib/amounts.ts';
+import { formatTenge } from '../../lib/amounts.ts';
 
 export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'> & {
   /** One value for each row, from the first. */
@@ -8,7 +8,7 @@ export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'varian
 };
 
 /** Rows at the beginning that leave no choice are picked already. */
-export function startChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
+export function startVariantChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
   const attributes = card.attributes.filter(({ values }) => values?.length > 0);
   const choice: VariantChoice = { ...card, attributes, picks: [] };
   for (let row = 0; row < attributes.length - 1; row++) {
@@ -32,7 +32,7 @@ export function _vcPresentValues(choice: VariantChoice, row: number): string[] {
 }
 
 /** The first row without a pick; none when the tiles are due. */
-export function askedRow({ attributes, picks }: VariantChoice): ArticleAttribute | undefined {
+export function attributeToPick({ attributes, picks }: VariantChoice): ArticleAttribute | undefined {
   return attributes.slice(0, -1)[picks.length];
 }
 
@@ -44,7 +44,7 @@ export function _vcAttrLabel({ name }: ArticleAttribute): string {
 export function _vcPriceLabel(variants: ArticleVariant[]): string {
   const prices = new Set(variants.map(({ product }) => Number(product.price)).filter((price) => price > 0));
   if (prices.size === 0) return '';
-  return `${prices.size > 1 ? 'от ' : ''}${tenge(Math.min(...prices))}`;
+  return `${prices.size > 1 ? 'от ' : ''}${formatTenge(Math.min(...prices))}`;
 }
 
 export function isInStock({ stock_quantity }: Product): boolean {

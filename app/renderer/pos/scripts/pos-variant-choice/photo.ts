@@ -1,9 +1,9 @@
-import { make } from '../../../lib/elements.ts';
+import { makeElement } from '../../../lib/elements.ts';
 
 /** No photo, or one that can't be had without the server, leaves no hole. */
-export function photoOf(address: unknown): HTMLElement[] {
+export function photoElements(address: unknown): HTMLElement[] {
   if (typeof address !== 'string' || !address) return [];
-  const photo = make('img', { className: 'tile-photo', alt: '', loading: 'lazy', draggable: false });
+  const photo = makeElement('img', { className: 'tile-photo', alt: '', loading: 'lazy', draggable: false });
   photo.onerror = () => photo.remove();
   photo.src = address;
   return [photo];

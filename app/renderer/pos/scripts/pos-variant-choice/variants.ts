@@ -1,10 +1,10 @@
 /** The variant window, over the list of models. */
 import type { ArticleAttribute, Product } from '../../../../records/product.ts';
-import { byId, make } from '../../../lib/elements.ts';
+import { byId, makeElement } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber, formatWeight } from '../../lib/format.ts';
-import { fitTiles, tile, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
+import { makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import {
@@ -13,19 +13,19 @@ import {
   _vcMatching,
   _vcPresentValues,
   _vcPriceLabel,
-  askedRow,
+  attributeToPick,
   isInStock,
   type VariantChoice,
 } from './choice.ts';
-import { photoOf } from './photo.ts';
+import { photoElements } from './photo.ts';
 
-type Shown = VariantChoice & { sell(product: Product): void };
+type ShownChoice = VariantChoice & { sell(product: Product): void };
 
-let _vcState: Shown | null = null;
+let _vcState: ShownChoice | null = null;
 
-defineWindow('variantChoiceModal', { close: closeVariantChoice, closesBeside: true });
+defineWindow('variantChoiceModal', { close: closeVariantChoice, closesOnOutsideTouch: true });
 
-export function showVariants(choice: VariantChoice, sell: Shown['sell']): void {
+export function showVariants(choice: VariantChoice, sell: ShownChoice['sell']): void {
   _vcState = { ...choice, sell };
   setText('variantTitle', choice.article.name);
   dropFocus();
@@ -39,32 +39,35 @@ export function closeVariantChoice(): void {
   showWindow('variantChoiceModal', false);
 }
 
-function _vcRender(choice: Shown): void {
+function _vcRender(choice: ShownChoice): void {
   const rows = choice.attributes.slice(0, -1).slice(0, choice.picks.length + 1);
-  byId('variantRows').replaceChildren(...rows.map((attribute, row) => valueRow(choice, attribute, row)));
-  byId('variantPrompt').replaceChildren(...prompt(choice));
-  byId('variantPhoto').replaceChildren(...photoOf(_vcHeadPhoto(choice)));
-  byId('variantTiles').replaceChildren(...tiles(choice));
-  fitTiles(byId('variantTiles'));
+  byId('variantRows').replaceChildren(...rows.map((attribute, row) => attributeRow(choice, attribute, row)));
+  byId('variantPrompt').replaceChildren(...promptContent(choice));
+  byId('variantPhoto').replaceChildren(...photoElements(_vcHeadPhoto(choice)));
+  byId('variantTiles').replaceChildren(...variantTiles(choice));
+  shrinkLongTileTexts(byId('variantTiles'));
 }
 
-function prompt(choice: VariantChoice): (string | HTMLElement)[] {
-  const asked = askedRow(choice);
-  if (asked) return [make('b', {}, `Выберите ${_vcAttrLabel(asked)}`)];
-  const last = choice.attributes.at(-1);
+function promptContent(choice: VariantChoice): (string | HTMLElement)[] {
+  const attribute = attributeToPick(choice);
+  if (attribute) return [makeElement('b', {}, `Выберите ${_vcAttrLabel(attribute)}`)];
+  const lastAttribute = choice.attributes.at(-1);
   const picked = choice.picks.length > 0 ? `${choice.picks.join(', ')} — ` : '';
-  return [picked, make('b', {}, `выберите ${last ? _vcAttrLabel(last) : 'вариант'}`)];
+  return [
+    picked,
+    makeElement('b', {}, `выберите ${lastAttribute ? _vcAttrLabel(lastAttribute) : 'вариант'}`),
+  ];
 }
 
-function valueRow(choice: Shown, attribute: ArticleAttribute, row: number): HTMLElement {
+function attributeRow(choice: ShownChoice, attribute: ArticleAttribute, row: number): HTMLElement {
   const values = _vcPresentValues(choice, row).map((value) => {
     const picks = [...choice.picks.slice(0, row), value];
     const variants = _vcMatching(choice, picks);
     return { value, picks, variants, price: _vcPriceLabel(variants) };
   });
   const pricesDiffer = new Set(values.map(({ price }) => price)).size > 1;
-  const keys = values.map(({ value, picks, variants, price }) =>
-    make(
+  const buttons = values.map(({ value, picks, variants, price }) =>
+    makeElement(
       'button',
       {
         type: 'button',
@@ -72,17 +75,17 @@ function valueRow(choice: Shown, attribute: ArticleAttribute, row: number): HTML
         ariaPressed: String(choice.picks[row] === value),
         onclick: () => _vcRender(Object.assign(choice, { picks })),
       },
-      ...photoOf(attribute.photos?.[value]),
-      make('span', {}, value, ...(pricesDiffer && price ? [make('small', {}, price)] : [])),
+      ...photoElements(attribute.photos?.[value]),
+      makeElement('span', {}, value, ...(pricesDiffer && price ? [makeElement('small', {}, price)] : [])),
     ),
   );
-  const label = make('span', { className: 'label' }, _vcAttrLabel(attribute));
-  return make('div', { className: 'variant-row' }, label, make('div', {}, ...keys));
+  const label = makeElement('span', { className: 'label' }, _vcAttrLabel(attribute));
+  return makeElement('div', { className: 'variant-row' }, label, makeElement('div', {}, ...buttons));
 }
 
-function tiles(choice: Shown): HTMLElement[] {
-  const asked = askedRow(choice);
-  const variants = (asked ? [] : _vcMatching(choice, choice.picks)).map(({ values, product, photo }) => {
+function variantTiles(choice: ShownChoice): HTMLElement[] {
+  const attribute = attributeToPick(choice);
+  const variants = (attribute ? [] : _vcMatching(choice, choice.picks)).map(({ values, product, photo }) => {
     const label = values.slice(choice.picks.length).join(', ');
     return { product, photo, label: label || product.name, look: label ? '' : 'other' };
   });
@@ -93,20 +96,25 @@ function tiles(choice: Shown): HTMLElement[] {
     look: 'other',
   }));
   const offers = [...variants, ...others];
-  if (offers.length === 0) return [tileNote(asked ? `Нажмите ${_vcAttrLabel(asked)} выше` : 'Нет вариантов')];
+  if (offers.length === 0)
+    return [tileNote(attribute ? `Нажмите ${_vcAttrLabel(attribute)} выше` : 'Нет вариантов')];
 
   // One photo on every tile would tell nothing.
   const photosDiffer = new Set(offers.map(({ photo }) => photo || '')).size > 1;
   return offers.map(({ product, photo, label, look }) =>
-    tile(
+    makeTile(
       `variant ${look} ${isInStock(product) ? '' : 'sold-out'}`,
       (click) => _vcPick(product, click),
-      ...(photosDiffer ? photoOf(photo) : []),
+      ...(photosDiffer ? photoElements(photo) : []),
       tileName(label),
       Number(product.price) > 0
         ? tilePrice(formatNumber(product.price))
-        : make('small', {}, 'цена не задана'),
-      make('small', {}, isInStock(product) ? `ост. ${formatWeight(Number(product.stock_quantity))}` : 'нет'),
+        : makeElement('small', {}, 'цена не задана'),
+      makeElement(
+        'small',
+        {},
+        isInStock(product) ? `ост. ${formatWeight(Number(product.stock_quantity))}` : 'нет',
+      ),
     ),
   );
 }

@@ -1,14 +1,14 @@
 /** The last answers, kept for the browser's tab, so that the header doesn't jump from page to page. */
 
-export interface Entry {
+export interface CacheEntry {
   key: string;
   lifeMs: number;
 }
 
-export const BOOTSTRAP: Entry = { key: 'torvel_bootstrap_v1', lifeMs: 60_000 };
-export const UNFISCALIZED: Entry = { key: 'torvel_unfisc_v1', lifeMs: 5 * 60_000 };
+export const BOOTSTRAP_ENTRY: CacheEntry = { key: 'torvel_bootstrap_v1', lifeMs: 60_000 };
+export const UNFISCALIZED_ENTRY: CacheEntry = { key: 'torvel_unfisc_v1', lifeMs: 5 * 60_000 };
 
-export function readCache<Answer>({ key, lifeMs }: Entry): Answer | undefined {
+export function readCache<Answer>({ key, lifeMs }: CacheEntry): Answer | undefined {
   try {
     const { t, v } = JSON.parse(sessionStorage.getItem(key) ?? '{}');
     return typeof t === 'number' && Date.now() - t <= lifeMs ? v : undefined;
@@ -17,7 +17,7 @@ export function readCache<Answer>({ key, lifeMs }: Entry): Answer | undefined {
   }
 }
 
-export function writeCache({ key }: Entry, answer: unknown): void {
+export function writeCache({ key }: CacheEntry, answer: unknown): void {
   try {
     sessionStorage.setItem(key, JSON.stringify({ t: Date.now(), v: answer }));
   } catch {
@@ -27,7 +27,7 @@ export function writeCache({ key }: Entry, answer: unknown): void {
 
 export function invalidate(): void {
   try {
-    for (const { key } of [BOOTSTRAP, UNFISCALIZED]) sessionStorage.removeItem(key);
+    for (const { key } of [BOOTSTRAP_ENTRY, UNFISCALIZED_ENTRY]) sessionStorage.removeItem(key);
   } catch {
     // A storage that can't be reached holds nothing stale.
   }

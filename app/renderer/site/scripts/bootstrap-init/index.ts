@@ -1,7 +1,7 @@
 /** Fills the site's header with one request: hands each piece of the answer to the page's function for it. */
 
 import { invalidate } from './cache.ts';
-import { fetchBootstrap, init } from './start.ts';
+import { fetchBootstrap, initHeader } from './fetch-bootstrap.ts';
 
 export const TorvelBootstrap = {
   invalidate,
@@ -12,5 +12,5 @@ export const TorvelBootstrap = {
   },
 };
 
-if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', init);
-else init();
+if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', initHeader);
+else initHeader();

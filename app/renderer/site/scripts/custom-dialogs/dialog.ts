@@ -1,5 +1,5 @@
 import { createDialogHTML } from './markup.ts';
-import { type DialogOptions, withDefaults } from './options.ts';
+import { type DialogOptions, withDefaultOptions } from './options.ts';
 
 interface Dialog {
   id: number;
@@ -10,17 +10,17 @@ interface Dialog {
   settle(confirmed: boolean): void;
 }
 
-const CANCELLING = '.dialog-cancel-btn, .modal-close';
+const CANCEL_SELECTOR = '.dialog-cancel-btn, .modal-close';
 
 /** Those that still wait for their answer, the topmost last. */
 const dialogs = new Map<number, Dialog>();
 let lastId = 0;
 
-const topmost = () => [...dialogs.values()].at(-1);
+const topmostDialog = () => [...dialogs.values()].at(-1);
 
 /** Settles when the dialog has left the page: true if it was confirmed. */
 export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean> {
-  const options = withDefaults(given);
+  const options = withDefaultOptions(given);
   const id = ++lastId;
   document.body.insertAdjacentHTML('beforeend', createDialogHTML(id, options));
   const overlay = document.getElementById(`dialog-overlay-${id}`)!;
@@ -29,13 +29,14 @@ export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean>
     // The first click of the two has put the dialog under the pointer, or has answered it already.
     if (event.detail > 1) return;
     const target = event.target as Element;
-    if (target.closest('.dialog-confirm-btn')) answer(id, true);
-    else if (target.closest(CANCELLING) || (target === overlay && options.closeOnOverlay)) answer(id, false);
+    if (target.closest('.dialog-confirm-btn')) answerDialog(id, true);
+    else if (target.closest(CANCEL_SELECTOR) || (target === overlay && options.closeOnOverlay))
+      answerDialog(id, false);
   });
   setTimeout(() => overlay.classList.add('show'), 10);
   setTimeout(() => {
     // Who has gone to "Отмена" meanwhile must not find his Enter on the other button.
-    if (topmost()?.id !== id || overlay.contains(document.activeElement)) return;
+    if (topmostDialog()?.id !== id || overlay.contains(document.activeElement)) return;
     overlay.querySelector<HTMLElement>('.dialog-confirm-btn')?.focus();
   }, 300);
 
@@ -44,7 +45,7 @@ export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean>
   });
 }
 
-function answer(id: number, confirmed: boolean): void {
+function answerDialog(id: number, confirmed: boolean): void {
   const dialog = dialogs.get(id);
   if (!dialog) return;
   dialogs.delete(id);
@@ -70,8 +71,8 @@ export function closeAllDialogs(): void {
 }
 
 /** Only the topmost dialog hears a key; neither the dialogs under it nor the page do. */
-export function hearKey(event: KeyboardEvent): void {
-  const dialog = topmost();
+export function handleDialogKey(event: KeyboardEvent): void {
+  const dialog = topmostDialog();
   if (!dialog || !['Enter', 'Escape', 'Tab'].includes(event.key)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -82,17 +83,19 @@ export function hearKey(event: KeyboardEvent): void {
   // A key that is still held has answered something else: it may be the one that opened this dialog.
   if (event.repeat) return;
   if (event.key === 'Escape') {
-    if (dialog.options.closeOnEscape) answer(dialog.id, false);
+    if (dialog.options.closeOnEscape) answerDialog(dialog.id, false);
   } else if (!event.shiftKey) {
     const focused = document.activeElement;
-    answer(dialog.id, !(dialog.overlay.contains(focused) && focused?.matches(CANCELLING)));
+    answerDialog(dialog.id, !(dialog.overlay.contains(focused) && focused?.matches(CANCEL_SELECTOR)));
   }
 }
 
 /** The focus stays inside: on a button of the page behind, Enter would seem to mean that button. */
 function moveFocus(overlay: HTMLElement, backwards: boolean): void {
-  const stops = [...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea')];
-  if (backwards) stops.reverse();
-  const at = stops.indexOf(document.activeElement as HTMLElement);
-  stops[(at + 1) % stops.length]?.focus();
+  const focusableElements = [
+    ...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea'),
+  ];
+  if (backwards) focusableElements.reverse();
+  const at = focusableElements.indexOf(document.activeElement as HTMLElement);
+  focusableElements[(at + 1) % focusableElements.length]?.focus();
 }

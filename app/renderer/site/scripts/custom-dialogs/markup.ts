@@ -1,10 +1,10 @@
-import { cross, drawing } from '../../lib/drawings.ts';
+import { crossMarkup, iconMarkup } from '../../lib/icons.ts';
 import type { DialogOptions } from './options.ts';
 
 function getDialogIcon({ icon, type }: DialogOptions): string {
   if (icon === false) return '';
   const kind = icon || type || 'info';
-  return `<div class="dialog-icon icon-${kind}">${drawing(kind)}</div>`;
+  return `<div class="dialog-icon icon-${kind}">${iconMarkup(kind)}</div>`;
 }
 
 export function createDialogHTML(id: number, options: DialogOptions): string {
@@ -15,7 +15,7 @@ export function createDialogHTML(id: number, options: DialogOptions): string {
       aria-labelledby="dialog-title-${id}" aria-describedby="dialog-message-${id}">
       <div class="modal-header${type ? ` modal-header-${type}` : ''}">
         <h3 class="modal-title" id="dialog-title-${id}">${title}</h3>
-        <button type="button" class="modal-close" aria-label="Закрыть">${cross(20)}</button>
+        <button type="button" class="modal-close" aria-label="Закрыть">${crossMarkup(20)}</button>
       </div>
       <div class="modal-body">
         ${getDialogIcon(options)}

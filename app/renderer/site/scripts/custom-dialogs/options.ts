@@ -33,7 +33,7 @@ const DEFAULTS: DialogOptions = {
   onCancel: null,
 };
 
-export function withDefaults(given: Partial<DialogOptions>): DialogOptions {
-  const stated = Object.entries(given).filter(([, value]) => value !== undefined);
-  return { ...DEFAULTS, ...Object.fromEntries(stated) };
+export function withDefaultOptions(given: Partial<DialogOptions>): DialogOptions {
+  const givenOptions = Object.entries(given).filter(([, value]) => value !== undefined);
+  return { ...DEFAULTS, ...Object.fromEntries(givenOptions) };
 }

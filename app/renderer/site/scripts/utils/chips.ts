@@ -1,6 +1,6 @@
-import { make } from '../../../lib/elements.ts';
-import { crossButton } from '../../lib/cross-button.ts';
-import { callPage } from '../../lib/page-function.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { makeCrossButton } from '../../lib/cross-button.ts';
+import { callPageFunction } from '../../lib/page-function.ts';
 
 function findChip(container: Element, filter: string): HTMLElement | undefined {
   return [...container.querySelectorAll<HTMLElement>('.filter-chip')].find(
@@ -9,8 +9,8 @@ function findChip(container: Element, filter: string): HTMLElement | undefined {
 }
 
 function appendChip(container: Element, label: string, filter: string, close: () => void): void {
-  const button = crossButton('filter-chip-close', 'Убрать фильтр', close);
-  const chip = make('div', { className: 'filter-chip' }, make('span', {}, label), button);
+  const button = makeCrossButton('filter-chip-close', 'Убрать фильтр', close);
+  const chip = makeElement('div', { className: 'filter-chip' }, makeElement('span', {}, label), button);
   chip.dataset.filter = filter;
   container.append(chip);
 }
@@ -26,7 +26,7 @@ export function removeFilterChip(containerId: string, filter: string): void {
   const container = document.getElementById(containerId);
   if (!container) return;
   findChip(container, filter)?.remove();
-  callPage('onFilterRemove', filter);
+  callPageFunction('onFilterRemove', filter);
 }
 
 export function updateDateFilterChip({
@@ -43,7 +43,7 @@ export function updateDateFilterChip({
   findChip(container, 'date')?.remove();
   if (!from && !to) return;
   const label = from ? `С ${from}${to ? ` по ${to}` : ''}` : `По ${to}`;
-  appendChip(container, label, 'date', () => callPage(clearCallback));
+  appendChip(container, label, 'date', () => callPageFunction(clearCallback));
 }
 
 /** "2026-03-08 14:30" is "08.03.2026, 14:30". */

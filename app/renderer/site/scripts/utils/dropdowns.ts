@@ -1,6 +1,6 @@
-export function closeDropdowns(but?: Element): void {
+export function closeDropdowns(except?: Element): void {
   for (const menu of document.querySelectorAll('.dropdown-menu.show')) {
-    if (menu !== but) menu.classList.remove('show');
+    if (menu !== except) menu.classList.remove('show');
   }
 }
 

@@ -1,12 +1,12 @@
-type Value = number | string | null | undefined;
+type NumberInput = number | string | null | undefined;
 
-function toNumber(value: Value): number | null {
+function toNumber(value: NumberInput): number | null {
   const number = String(value ?? '').trim() === '' ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : null;
 }
 
 /** Rounds the decimal that a person reads, not the binary fraction behind it, and never writes "-0". */
-function grouped(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
+function groupThousands(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
   const text = number.toLocaleString('en-US', {
     minimumFractionDigits: leastDecimals,
     maximumFractionDigits: mostDecimals,
@@ -15,24 +15,24 @@ function grouped(number: number, leastDecimals: number, mostDecimals = leastDeci
   return text.replaceAll(',', ' ');
 }
 
-export function formatNumber(value: Value, decimals = 0): string {
+export function formatNumber(value: NumberInput, decimals = 0): string {
   const number = toNumber(value);
-  return number === null ? '0' : grouped(number, decimals);
+  return number === null ? '0' : groupThousands(number, decimals);
 }
 
-export function formatMoney(value: Value, currency = '₸'): string {
+export function formatMoney(value: NumberInput, currency = '₸'): string {
   return `${formatNumber(value)} ${currency}`;
 }
 
 /** Tiyn only where there are some. */
-export function formatMoneyAdaptive(value: Value, withCurrency = false): string {
+export function formatMoneyAdaptive(value: NumberInput, withCurrency = false): string {
   const number = toNumber(value);
   if (number === null) return '0';
-  return grouped(number, Number.isInteger(number) ? 0 : 2) + (withCurrency ? ' ₸' : '');
+  return groupThousands(number, Number.isInteger(number) ? 0 : 2) + (withCurrency ? ' ₸' : '');
 }
 
-export function formatWeight(value: Value): string {
-  return grouped(toNumber(value) ?? 0, 0, 3);
+export function formatWeight(value: NumberInput): string {
+  return groupThousands(toNumber(value) ?? 0, 0, 3);
 }
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' };

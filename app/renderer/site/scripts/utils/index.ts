@@ -16,9 +16,9 @@ export {
   handleModalCodeInput,
   removeModalCode,
 } from './new-product/extra-codes.ts';
-export { loadQuickCategoriesForAdd, toggleAddProductQuickCategory } from './new-product/quick.ts';
+export { loadQuickCategoriesForAdd, toggleAddProductQuickCategory } from './new-product/quick-categories.ts';
 export { applyGlobalSuggestion, checkGlobalProductSuggestion } from './new-product/suggestion.ts';
-export { onModalUnitChange } from './new-product/weighed.ts';
+export { onModalUnitChange } from './new-product/weight-barcode.ts';
 export * from './new-product/window.ts';
 export * from './search.ts';
 export * from './tables.ts';

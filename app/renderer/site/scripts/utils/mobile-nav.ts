@@ -1,23 +1,23 @@
 /** The main menu on a narrow screen: it slides in, and its submenus open as an accordion. */
 
 const MOBILE_NAV_OVERLAY_RELEASE_MS = 220;
-const WIDEST_MOBILE = 992;
+const MAX_MOBILE_WIDTH = 992;
 
 let mobileNavOverlayHideTimer: number | undefined;
 
-const parts = () => ({
+const findNavElements = () => ({
   burger: document.getElementById('burgerMenuBtn'),
   menu: document.querySelector('.main-nav'),
   overlay: document.getElementById('navOverlay'),
 });
 
-function keepToItself(event: Event): void {
+function consumeEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }
 
 export function initMobileNav(): void {
-  const { burger, menu, overlay } = parts();
+  const { burger, menu, overlay } = findNavElements();
   if (!burger || !menu) return;
   burger.addEventListener('click', (event) => {
     event.stopPropagation();
@@ -26,14 +26,14 @@ export function initMobileNav(): void {
   overlay?.addEventListener('click', closeMobileNav);
   for (const kind of ['pointerdown', 'click']) {
     menu.querySelector('.main-nav-close')?.addEventListener(kind, (event) => {
-      keepToItself(event);
+      consumeEvent(event);
       closeMobileNav();
     });
   }
   for (const parent of menu.querySelectorAll('.has-submenu')) {
     parent.querySelector('.menu-link')?.addEventListener('click', (event) => {
-      if (innerWidth > WIDEST_MOBILE) return;
-      keepToItself(event);
+      if (innerWidth > MAX_MOBILE_WIDTH) return;
+      consumeEvent(event);
       closeSubmenus(menu, parent);
       parent.classList.toggle('submenu-open');
     });
@@ -43,14 +43,14 @@ export function initMobileNav(): void {
   }
 }
 
-function closeSubmenus(menu: Element, but?: Element): void {
+function closeSubmenus(menu: Element, except?: Element): void {
   for (const parent of menu.querySelectorAll('.submenu-open')) {
-    if (parent !== but) parent.classList.remove('submenu-open');
+    if (parent !== except) parent.classList.remove('submenu-open');
   }
 }
 
 export function toggleMobileNav(): void {
-  const { burger, menu, overlay } = parts();
+  const { burger, menu, overlay } = findNavElements();
   if (!burger || !menu) return;
   if (menu.classList.contains('open')) {
     closeMobileNav();
@@ -65,7 +65,7 @@ export function toggleMobileNav(): void {
 }
 
 export function closeMobileNav(): void {
-  const { burger, menu, overlay } = parts();
+  const { burger, menu, overlay } = findNavElements();
   if (!menu) return;
   menu.classList.remove('open');
   burger?.classList.remove('active');

@@ -9,6 +9,6 @@ export function loadPartial({ pathname, search }: URL, target: Element): void {
 }
 
 /** The address that an element names for the loader: `data-partial-get`. */
-export function declaredAddress(element: HTMLElement): string | undefined {
+export function partialAddressOf(element: HTMLElement): string | undefined {
   return element.dataset.partialGet;
 }

@@ -1,4 +1,4 @@
-import { declaredAddress, hasPartialLoader, loadPartial } from './partial-loader.ts';
+import { hasPartialLoader, loadPartial, partialAddressOf } from './partial-loader.ts';
 
 interface SearchOptions {
   /** The element that shows the list. */
@@ -15,7 +15,7 @@ export function handleSearchInput(field: HTMLInputElement, options: SearchOption
   showClearButton(field);
   clearTimeout(searchTimeout);
   if (!options.targetId || !hasPartialLoader()) return;
-  searchTimeout = setTimeout(() => search(field, options), options.delay ?? 300);
+  searchTimeout = setTimeout(() => loadSearchResults(field, options), options.delay ?? 300);
 }
 
 export function clearSearch(given?: HTMLInputElement | null, options: SearchOptions = {}): void {
@@ -32,14 +32,17 @@ function showClearButton(field: HTMLInputElement): void {
   field.parentElement?.querySelector('.search-clear-btn')?.classList.toggle('hidden', !field.value);
 }
 
-function search(field: HTMLInputElement, { targetId = '', url, minLength = 2 }: SearchOptions): void {
+function loadSearchResults(
+  field: HTMLInputElement,
+  { targetId = '', url, minLength = 2 }: SearchOptions,
+): void {
   const { value } = field;
   const isLongEnough = value.length >= minLength;
   const target = document.getElementById(targetId);
-  const list = url || declaredAddress(field) || field.dataset.searchUrl;
-  if ((value && !isLongEnough) || !target || !list) return;
+  const listAddress = url || partialAddressOf(field) || field.dataset.searchUrl;
+  if ((value && !isLongEnough) || !target || !listAddress) return;
 
-  const address = new URL(list, location.origin);
+  const address = new URL(listAddress, location.origin);
   address.searchParams.set('search', value);
   address.searchParams.set('page', '1');
   loadPartial(address, target);

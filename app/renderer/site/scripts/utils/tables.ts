@@ -1,15 +1,15 @@
-import { callPage } from '../../lib/page-function.ts';
+import { callPageFunction } from '../../lib/page-function.ts';
 import { hasPartialLoader, loadPartial } from './partial-loader.ts';
 
-const boxes = (selector: string) => [...document.querySelectorAll<HTMLInputElement>(selector)];
+const findCheckboxes = (selector: string) => [...document.querySelectorAll<HTMLInputElement>(selector)];
 
 export function toggleSelectAll(master: HTMLInputElement, selector: string): void {
-  for (const box of boxes(selector)) box.checked = master.checked;
-  callPage('onSelectionChange');
+  for (const box of findCheckboxes(selector)) box.checked = master.checked;
+  callPageFunction('onSelectionChange');
 }
 
 export function getSelectedIds(selector: string): string[] {
-  return boxes(selector)
+  return findCheckboxes(selector)
     .filter((box) => box.checked)
     .map((box) => box.value);
 }

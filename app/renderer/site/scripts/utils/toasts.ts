@@ -1,8 +1,8 @@
-import { make } from '../../../lib/elements.ts';
-import { crossButton } from '../../lib/cross-button.ts';
-import { drawing } from '../../lib/drawings.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import { makeCrossButton } from '../../lib/cross-button.ts';
+import { iconMarkup } from '../../lib/icons.ts';
 
-const MOST_TOASTS = 5;
+const MAX_TOASTS = 5;
 const SLIDE_MS = 300;
 const COLOURS = new Map([
   ['success', '#10b981'],
@@ -18,34 +18,34 @@ const STYLES = `
 .toast-notification .toast-message { min-width: 0; overflow-wrap: anywhere }
 .toast-notification .toast-close { padding: 4px; border: 0; background: none; cursor: pointer }`;
 
-const bottomOf = (place: number) => `${20 + 60 * place}px`;
+const bottomOfPlace = (place: number) => `${20 + 60 * place}px`;
 
 /** Above the others. No toast moves, so after one has left that place may be held: then the lowest free one. */
-function freePlace(shown: HTMLElement[]): string {
-  const held = new Set(shown.filter((toast) => toast.isConnected).map((toast) => toast.style.bottom));
-  const places = [shown.length, ...shown.keys()].map(bottomOf);
-  return places.find((place) => !held.has(place))!;
+function findFreeBottom(shown: HTMLElement[]): string {
+  const takenBottoms = new Set(shown.filter((toast) => toast.isConnected).map((toast) => toast.style.bottom));
+  const possibleBottoms = [shown.length, ...shown.keys()].map(bottomOfPlace);
+  return possibleBottoms.find((place) => !takenBottoms.has(place))!;
 }
 
 export function showToast(message: unknown, type = 'info', duration = 3000): HTMLElement {
   const shown = [...document.querySelectorAll<HTMLElement>('.toast-notification')];
-  if (shown.length >= MOST_TOASTS) shown[0]!.remove();
+  if (shown.length >= MAX_TOASTS) shown[0]!.remove();
 
   const colour = COLOURS.get(type);
-  const toast: HTMLElement = make(
+  const toast: HTMLElement = makeElement(
     'div',
     { className: `toast-notification toast-${type}`, role: 'status' },
-    make('span', { className: 'toast-icon', innerHTML: drawing(colour ? type : 'info', 20) }),
-    make('span', { className: 'toast-message' }, String(message ?? '')),
-    crossButton('toast-close', 'Закрыть', () => toast.remove()),
+    makeElement('span', { className: 'toast-icon', innerHTML: iconMarkup(colour ? type : 'info', 20) }),
+    makeElement('span', { className: 'toast-message' }, String(message ?? '')),
+    makeCrossButton('toast-close', 'Закрыть', () => toast.remove()),
   );
-  toast.style.cssText = `position: fixed; right: 20px; bottom: ${freePlace(shown)}; z-index: 10000;
+  toast.style.cssText = `position: fixed; right: 20px; bottom: ${findFreeBottom(shown)}; z-index: 10000;
     display: flex; align-items: center; gap: 10px; box-sizing: border-box; max-width: 400px; padding: 10px 16px;
     border-radius: 8px; background: ${colour ?? '#3b82f6'}; color: #fff; font-size: 14px; font-weight: 500;
     line-height: 18px; box-shadow: 0 4px 12px rgb(0 0 0 / 15%); animation: toastSlideIn ${SLIDE_MS}ms ease`;
 
   if (!document.getElementById('toast-styles'))
-    document.head.append(make('style', { id: 'toast-styles' }, STYLES));
+    document.head.append(makeElement('style', { id: 'toast-styles' }, STYLES));
   document.body.append(toast);
   setTimeout(() => {
     toast.style.animation = `toastSlideOut ${SLIDE_MS}ms ease forwards`;

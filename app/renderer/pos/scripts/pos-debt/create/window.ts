@@ -1,54 +1,55 @@
 /** A customer whom the shop does not know yet is created on the server, from either of the two lists. */
-import { changeOnce } from '../../../lib/change-once.ts';
-import { find } from '../../../lib/dom.ts';
+
+import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { latestOnly } from '../../../lib/latest.ts';
+import { changeIdempotently } from '../../../lib/idempotent-change.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
-import { tokenKeeper } from '../../../lib/unanswered.ts';
+import { createTokenKeeper } from '../../../lib/unanswered-requests.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { refreshOwnList } from '../link.ts';
-import { debtors, openDebtPaymentModal } from '../repay/window.ts';
-import { buyers } from '../sale/picker.ts';
+import { debtorList, openDebtPaymentModal } from '../repay/window.ts';
+import { buyerList } from '../sale/buyer-window.ts';
+import { syncLocalCustomers } from '../server-access.ts';
 import {
   closeCustomerDupWarn,
   type Duplicates,
-  isKnown,
+  isExistingCustomer,
   openCustomerDupWarn,
-  scheduleHint,
+  scheduleDuplicateHint,
 } from './duplicates.ts';
-import { startName, typedName, typeName } from './name.ts';
+import { handleNameKey, resetNameKeyboard, typedName } from './name-keyboard.ts';
 
 let ccSource: 'sale' | 'debt' = 'sale';
 /** A request may outlive its window, and must leave the next name alone. */
-const ask = latestOnly();
-const tokens = tokenKeeper(() => posClientToken());
+const nextSubmit = createLatestTracker();
+const tokens = createTokenKeeper(() => posClientToken());
 
 defineWindow('createCustomerModal', {
   close: closeCreateCustomerModal,
-  keys: typeName,
+  keys: handleNameKey,
   scan: 'ignored',
   serial: 'ignored',
 });
 
 export function openCreateCustomerModal(source?: string): void {
   ccSource = source === 'debt' ? 'debt' : 'sale';
-  (ccSource === 'debt' ? debtors : buyers).leave();
-  startName();
-  showBusy(false);
+  (ccSource === 'debt' ? debtorList : buyerList).endSearch();
+  resetNameKeyboard();
+  setSubmitBusy(false);
   showWindow('createCustomerModal');
 }
 
 export function closeCreateCustomerModal(): void {
-  ask();
-  scheduleHint('');
+  nextSubmit();
+  scheduleDuplicateHint('');
   closeCustomerDupWarn();
   showWindow('createCustomerModal', false);
 }
 
-function showBusy(isBusy: boolean): void {
-  find<HTMLButtonElement>('ccSubmitBtn')!.disabled = isBusy;
+function setSubmitBusy(isBusy: boolean): void {
+  findById<HTMLButtonElement>('ccSubmitBtn')!.disabled = isBusy;
 }
 
 export async function submitCreateCustomer(force = false): Promise<void> {
@@ -58,26 +59,28 @@ export async function submitCreateCustomer(force = false): Promise<void> {
     showToast('Введите имя клиента', 'error');
     return;
   }
-  const isShown = ask();
-  showBusy(true);
+  const isStillOpen = nextSubmit();
+  setSubmitBusy(true);
   const body = { name, ...(force && { force }) };
-  const create = () =>
+  const createCustomer = () =>
     askServer<Duplicates & { code: string }>('/api/customers/create', {
       body: { ...body, client_token: tokens.tokenFor(body) },
       timeoutMs: NO_TIMEOUT,
     });
-  const { answer, failure } = await (force ? create() : changeOnce(() => isKnown(name), create));
-  if (isShown()) showBusy(false);
+  const { answer, failure } = await (force
+    ? createCustomer()
+    : changeIdempotently(() => isExistingCustomer(name), createCustomer));
+  if (isStillOpen()) setSubmitBusy(false);
   if (answer.success) {
     tokens.forget();
     showToast(`Клиент «${name}» создан`);
-    refreshOwnList();
-    if (!isShown()) return;
+    syncLocalCustomers();
+    if (!isStillOpen()) return;
     closeCreateCustomerModal();
-    await (ccSource === 'debt' ? openDebtPaymentModal() : buyers.load(1));
+    await (ccSource === 'debt' ? openDebtPaymentModal() : buyerList.loadPage(1));
   } else if (answer.code !== 'duplicate_name') {
     showToast(failure ? 'Ошибка соединения с сервером' : answer.error || 'Ошибка создания клиента', 'error');
-  } else if (isShown()) openCustomerDupWarn(answer);
+  } else if (isStillOpen()) openCustomerDupWarn(answer);
   else showToast('Клиент с таким именем уже существует', 'error');
 }
 
@@ -90,5 +93,5 @@ export function forceCreateCustomer(): Promise<void> {
 export function pickExistingCustomer(id: number, name: string): void {
   closeCreateCustomerModal();
   if (ccSource === 'debt') openDebtPaymentModal({ id, name });
-  else buyers.start({ id, name });
+  else buyerList.openList({ id, name });
 }

@@ -1,26 +1,26 @@
 /** The dialog that cancels a repayment or switches its method. It sends nothing itself. */
-import { amountOf, tenge } from '../../../lib/amounts.ts';
-import { find, setShown, setText } from '../../../lib/dom.ts';
+import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { sayWhy } from '../../../lib/say-why.ts';
+import { showReason } from '../../../lib/show-reason.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { getPaymentText } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { choice, drawBanks } from '../parts.ts';
-import { correctionHint, type FixMode, isCash } from './hint.ts';
+import { choiceButton, drawBankChoices } from '../debt-elements.ts';
+import { type CorrectionMode, correctionHint, isCashPayment } from './correction-hint.ts';
 
 const DEBT_CANCEL_REASONS = ['Ошиблись суммой', 'Ошиблись клиентом', 'Другое'];
 
 export interface Correction {
-  mode: FixMode;
+  mode: CorrectionMode;
   payment: HistoryDebtPayment;
   reason: string;
   bankId: number | null;
   authId: string | number | null;
 }
 
-export interface Corrected {
+export interface CorrectionAnswer {
   amount: number;
   payment_method: string;
   new_method: string;
@@ -28,92 +28,101 @@ export interface Corrected {
   current_debt: number;
 }
 
-let shown: Correction | null = null;
+let formCorrection: Correction | null = null;
 
 defineWindow('debtCancelModal', { close: closeDebtCancelModal, scan: 'ignored', serial: 'ignored' });
 
 /** What the form holds; null once it is closed or done. */
-export const shownCorrection = () => shown;
+export const shownCorrection = () => formCorrection;
 
 export function showCorrection(correction: Correction): void {
-  shown = { ...correction };
+  formCorrection = { ...correction };
   const { mode, payment } = correction;
-  const cancels = mode === 'cancel';
-  const amount = amountOf(payment.total_amount);
-  const newMethod = isCash(payment) ? 'Безнал' : 'Наличные';
-  setText('debtCancelTitle', cancels ? 'Отменить погашение долга?' : 'Исправить способ оплаты?');
+  const isCancel = mode === 'cancel';
+  const amount = amountOrZero(payment.total_amount);
+  const newMethod = isCashPayment(payment) ? 'Безнал' : 'Наличные';
+  setText('debtCancelTitle', isCancel ? 'Отменить погашение долга?' : 'Исправить способ оплаты?');
   setText(
     'debtCancelSubtitle',
-    cancels ? 'Долг клиенту вернётся' : 'Долг не изменится — поменяется только способ оплаты',
+    isCancel ? 'Долг клиенту вернётся' : 'Долг не изменится — поменяется только способ оплаты',
   );
   setText('debtCancelCustomer', payment.customer_name || 'Клиент');
   setText('debtCancelDate', payment.created_at || '—');
-  setText('debtCancelAmount', tenge(amount));
+  setText('debtCancelAmount', formatTenge(amount));
   setText('debtCancelMethod', getPaymentText(payment.payment_method || 'cash'));
-  setText('debtCancelAfterLabel', cancels ? 'Долг станет' : 'Станет');
-  setText('debtCancelAfter', cancels ? tenge(amountOf(payment.customer_current_debt) + amount) : newMethod);
+  setText('debtCancelAfterLabel', isCancel ? 'Долг станет' : 'Станет');
+  setText(
+    'debtCancelAfter',
+    isCancel ? formatTenge(amountOrZero(payment.customer_current_debt) + amount) : newMethod,
+  );
   const hint = correctionHint(payment, mode);
   setText('debtCancelHintText', hint);
   setShown('debtCancelHint', hint !== '');
-  setShown('debtCancelReasons', cancels);
+  setShown('debtCancelReasons', isCancel);
   chooseReason(correction.reason);
   chooseBank(correction.bankId);
-  find('debtCancelSubmitBtn')!.className = `btn ${cancels ? 'btn-danger' : 'btn-main'}`;
-  showState('open');
+  findById('debtCancelSubmitBtn')!.className = `btn ${isCancel ? 'btn-danger' : 'btn-main'}`;
+  setFormState('open');
   showView('form');
   dropFocus();
   showWindow('debtCancelModal');
 }
 
-export const nameOf = ({ mode }: Correction) =>
+export const correctionName = ({ mode }: Correction) =>
   mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты';
 
 export function closeDebtCancelModal(): void {
   // It can't be called back, and is booked all the same.
-  const isUnderWay = shown && find<HTMLButtonElement>('debtCancelSubmitBtn')?.disabled;
-  if (shown && isUnderWay) sayWhy(`Касса заканчивает ${nameOf(shown)}`);
-  shown = null;
+  const isUnderWay = formCorrection && findById<HTMLButtonElement>('debtCancelSubmitBtn')?.disabled;
+  if (formCorrection && isUnderWay) showReason(`Касса заканчивает ${correctionName(formCorrection)}`);
+  formCorrection = null;
   dropFocus();
   showWindow('debtCancelModal', false);
 }
 
 function chooseReason(reason: string): void {
-  if (!shown) return;
-  shown.reason = reason;
+  if (!formCorrection) return;
+  formCorrection.reason = reason;
   setText('debtCancelError', '');
-  find('debtCancelReasons')?.replaceChildren(
-    ...DEBT_CANCEL_REASONS.map((one) => choice(one, 'pos-chip-btn', one === reason, () => chooseReason(one))),
+  findById('debtCancelReasons')?.replaceChildren(
+    ...DEBT_CANCEL_REASONS.map((other) =>
+      choiceButton(other, 'pos-chip-btn', other === reason, () => chooseReason(other)),
+    ),
   );
 }
 
 function chooseBank(id: number | null): void {
-  if (!shown) return;
+  if (!formCorrection) return;
   const row = { id: 'debtFixBanks', className: 'pos-chip-btn', choose: chooseBank };
-  shown.bankId = drawBanks(row, shown.mode === 'change_method' && isCash(shown.payment), id);
+  formCorrection.bankId = drawBankChoices(
+    row,
+    formCorrection.mode === 'change_method' && isCashPayment(formCorrection.payment),
+    id,
+  );
 }
 
 /** An unanswered correction can only be repeated as it was, so its chips are out of reach too. */
-export function showState(state: 'open' | 'sending' | 'unanswered', error = ''): void {
-  const button = find<HTMLButtonElement>('debtCancelSubmitBtn')!;
-  const label = shown?.mode === 'cancel' ? 'Отменить погашение' : 'Исправить';
+export function setFormState(state: 'open' | 'sending' | 'unanswered', error = ''): void {
+  const button = findById<HTMLButtonElement>('debtCancelSubmitBtn')!;
+  const label = formCorrection?.mode === 'cancel' ? 'Отменить погашение' : 'Исправить';
   button.disabled = state === 'sending';
   button.textContent = button.disabled ? 'Сохраняем…' : label;
-  for (const id of ['debtCancelReasons', 'debtFixBanks']) find(id)!.inert = state !== 'open';
+  for (const id of ['debtCancelReasons', 'debtFixBanks']) findById(id)!.inert = state !== 'open';
   setText('debtCancelError', error);
 }
 
-export const doneTitle = ({ new_method }: Partial<Corrected>) =>
+export const doneTitle = ({ new_method }: Partial<CorrectionAnswer>) =>
   new_method ? 'Способ оплаты исправлен' : 'Погашение отменено';
 
-export function showDone(answer: Partial<Corrected>): void {
-  shown = null;
+export function showCorrectionDone(answer: Partial<CorrectionAnswer>): void {
+  formCorrection = null;
   const methods = [answer.payment_method, answer.new_method]
     .filter(Boolean)
-    .map((one) => getPaymentText(one));
+    .map((method) => getPaymentText(method));
   setText('debtCancelDoneTitle', doneTitle(answer));
-  setText('debtCancelDoneSubtitle', `${tenge(answer.amount)} · ${methods.join(' → ')}`);
+  setText('debtCancelDoneSubtitle', `${formatTenge(answer.amount)} · ${methods.join(' → ')}`);
   setText('debtCancelDoneCustomer', answer.customer_name || 'Клиент');
-  setText('debtCancelDoneDebt', tenge(answer.current_debt));
+  setText('debtCancelDoneDebt', formatTenge(answer.current_debt));
   showView('done');
 }
 

@@ -1,54 +1,59 @@
 /** The repayment window in its two steps: the list of debtors, and the form of one. */
-import { make } from '../../../../lib/elements.ts';
+import { makeElement } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
-import { find, setShown } from '../../../lib/dom.ts';
+import { findById, setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { latestOnly } from '../../../lib/latest.ts';
-import { markOwn, ownOf, SHORTEST_BARCODE } from '../../../lib/own-number.ts';
-import { sayWhy } from '../../../lib/say-why.ts';
-import { isOpen, showWindow } from '../../../lib/windows.ts';
-import { showReceiptTotal } from '../../pos-cart/index.ts';
-import { defineWindow, isSecondTouch, resetPaymentScanGuard, tellIgnored } from '../../pos-keys/index.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
+import { MIN_BARCODE_LENGTH, numberOriginOf, setNumberOrigin } from '../../../lib/number-origin.ts';
+import { showReason } from '../../../lib/show-reason.ts';
+import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { showReceiptTotalToCustomer } from '../../pos-cart/index.ts';
+import {
+  defineWindow,
+  isSecondTouch,
+  resetPaymentScanGuard,
+  showIgnoredScanNotice,
+} from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
-import { type Debtor, lessUnsentRepayments } from '../customers.ts';
-import { nameOf, phoneOf } from '../parts.ts';
-import { createSheet, type Picked } from '../sheet.ts';
-import { amountField, fillForm, readForm } from './form.ts';
+import { createCustomerList, type PickedCustomer } from '../customer-list.ts';
+import { type Debtor, subtractUnsentRepayments } from '../customers.ts';
+import { nameElement, phoneElements } from '../debt-elements.ts';
+import { readRepaymentForm, repaymentNumberField, showRepaymentForm } from './repayment-form.ts';
 
 export const WAIT_TEXT = 'Погашение записывается — дождитесь ответа';
-const WINDOW = 'debtPaymentModal';
-const AMOUNT = 'debtPaymentAmount';
-const step = latestOnly();
+const WINDOW_ID = 'debtPaymentModal';
+const AMOUNT_FIELD = 'debtPaymentAmount';
+const nextStep = createLatestTracker();
 /** The customers whose repayment is being recorded, and whether from the form. It stops nobody else's. */
-const recording = new Map<number, boolean>();
+const recordingFromForm = new Map<number, boolean>();
 /** What she sees must stay what she has sent: the notice speaks of it. */
-const isFormSent = () => recording.get(readForm()?.id ?? 0) === true;
+const isFormBeingRecorded = () => recordingFromForm.get(readRepaymentForm()?.id ?? 0) === true;
 
-defineWindow(WINDOW, {
+defineWindow(WINDOW_ID, {
   close: closeDebtPaymentModal,
   enter() {
-    if (readForm()) window.confirmDebtPayment?.();
+    if (readRepaymentForm()) window.confirmDebtPayment?.();
   },
   get number() {
-    return readForm() && !isFormSent() ? amountField : undefined;
+    return readRepaymentForm() && !isFormBeingRecorded() ? repaymentNumberField : undefined;
   },
   get scan() {
-    return wayOfCodes();
+    return scanTarget();
   },
   get serial() {
-    return wayOfCodes();
+    return scanTarget();
   },
 });
 
 /** Also for what a hand types then. */
-const wayOfCodes = () => (isFormSent() ? tellWhileSent : 'ignored');
+const scanTarget = () => (isFormBeingRecorded() ? explainIgnoredScan : 'ignored');
 
-function tellWhileSent(code: string): void {
-  if (code.length < SHORTEST_BARCODE) sayWhy(WAIT_TEXT);
-  else tellIgnored(code);
+function explainIgnoredScan(code: string): void {
+  if (code.length < MIN_BARCODE_LENGTH) showReason(WAIT_TEXT);
+  else showIgnoredScanNotice(code);
 }
 
-export const debtors = createSheet<Debtor>({
+export const debtorList = createCustomerList<Debtor>({
   ids: {
     field: 'debtCustomerSearchInput',
     clear: 'debtCustomerSearchClear',
@@ -65,108 +70,109 @@ export const debtors = createSheet<Debtor>({
   readLocal: () => window.DesktopBridge?.getCustomersWithDebtOffline?.(),
   fromLocal: (customers) => ({ customers, page: 1, total_pages: 1 }),
   readUnsent: async () => (await window.DesktopBridge?.getUnsyncedDebtPayments?.())?.payments,
-  withUnsent: lessUnsentRepayments,
+  withUnsent: subtractUnsentRepayments,
   tile: (debtor) =>
-    make(
+    makeElement(
       'button',
       {
         type: 'button',
         className: 'customer-tile debtor',
-        onclick: (click: MouseEvent) => touchDebtor(debtor, click),
+        onclick: (click: MouseEvent) => handleDebtorTouch(debtor, click),
       },
-      make('span', {}, nameOf(debtor), make('small', {}, ...phoneOf(debtor))),
-      make(
+      makeElement('span', {}, nameElement(debtor), makeElement('small', {}, ...phoneElements(debtor))),
+      makeElement(
         'span',
         { className: 'customer-sum' },
         'Долг: ',
-        make('b', {}, ...tengeNodes(debtor.current_debt)),
+        makeElement('b', {}, ...tengeNodes(debtor.current_debt)),
       ),
     ),
 });
 
-export const loadDebtPaymentCustomers = debtors.load;
-export const onDebtCustomerSearch = debtors.onInput;
-export const onDebtCustomerSearchKeydown = debtors.onKeydown;
-export const clearDebtCustomerSearch = debtors.clear;
+export const loadDebtPaymentCustomers = debtorList.loadPage;
+export const onDebtCustomerSearch = debtorList.onInput;
+export const onDebtCustomerSearchKeydown = debtorList.onKeydown;
+export const clearDebtCustomerSearch = debtorList.clear;
 
-export async function openDebtPaymentModal(picked?: Picked): Promise<void> {
+export async function openDebtPaymentModal(picked?: PickedCustomer): Promise<void> {
   closeExtraFunctionsModal();
-  showStep(null);
-  showWindow(WINDOW);
-  await debtors.start(picked);
+  showRepaymentStep(null);
+  showWindow(WINDOW_ID);
+  await debtorList.openList(picked);
 }
 
 export function closeDebtPaymentModal(): void {
   window.tellRepaymentSent?.();
-  debtors.leave();
-  if (readForm()) showReceiptTotal();
-  showStep(null);
-  showWindow(WINDOW, false);
+  debtorList.endSearch();
+  if (readRepaymentForm()) showReceiptTotalToCustomer();
+  showRepaymentStep(null);
+  showWindow(WINDOW_ID, false);
 }
 
 /** A double touch must neither choose who comes up under the finger, nor press a key of his form. */
-function touchDebtor(debtor: Debtor, click: MouseEvent): void {
+function handleDebtorTouch(debtor: Debtor, click: MouseEvent): void {
   if (isSecondTouch(click)) return;
   selectDebtCustomer(debtor);
-  const swallow = (next: MouseEvent) => isSecondTouch(next) && next.stopPropagation();
-  find(WINDOW)?.addEventListener('click', swallow, { capture: true, once: true });
+  const stopSecondTouch = (next: MouseEvent) => isSecondTouch(next) && next.stopPropagation();
+  findById(WINDOW_ID)?.addEventListener('click', stopSecondTouch, { capture: true, once: true });
 }
 
 export function selectDebtCustomer(customer: Debtor): void {
-  debtors.leave();
+  debtorList.endSearch();
   resetPaymentScanGuard();
-  showStep(customer);
+  showRepaymentStep(customer);
 }
 
 export function backToCustomerSelect(): void {
   window.tellRepaymentSent?.();
-  showStep(null);
+  showRepaymentStep(null);
 }
 
-function showStep(debtor: Debtor | null): void {
-  step();
+function showRepaymentStep(debtor: Debtor | null): void {
+  nextStep();
   dropFocus();
-  fillForm(debtor);
+  showRepaymentForm(debtor);
   setShown('debtPaymentList', !debtor);
   setShown('debtPaymentForm', Boolean(debtor));
-  find(WINDOW)?.classList.toggle('sheet', !debtor);
-  find(WINDOW)?.classList.toggle('docked', Boolean(debtor));
-  drawBusy();
+  findById(WINDOW_ID)?.classList.toggle('sheet', !debtor);
+  findById(WINDOW_ID)?.classList.toggle('docked', Boolean(debtor));
+  updateBusyState();
 }
 
-export const isRecording = (id: number) => recording.has(id);
+export const isRepaymentRecording = (id: number) => recordingFromForm.has(id);
 
-export async function whileRecording<Result>(
+export async function runRecording<Result>(
   id: number,
   record: () => Promise<Result>,
   isFromForm = true,
 ): Promise<Result> {
-  recording.set(id, isFromForm);
-  drawBusy();
+  recordingFromForm.set(id, isFromForm);
+  updateBusyState();
   try {
     return await record();
   } finally {
     // Refused, it is typed anew: 500, then 300, is no 500 300.
-    if (isFormSent() && !ownOf(AMOUNT)) markOwn(AMOUNT);
-    recording.delete(id);
-    drawBusy();
+    if (isFormBeingRecorded() && !numberOriginOf(AMOUNT_FIELD)) setNumberOrigin(AMOUNT_FIELD);
+    recordingFromForm.delete(id);
+    updateBusyState();
   }
 }
 
-function drawBusy(): void {
-  const form = readForm();
-  const button = find<HTMLButtonElement>('debtPaymentConfirmBtn')!;
-  button.disabled = form !== null && recording.has(form.id);
+function updateBusyState(): void {
+  const form = readRepaymentForm();
+  const button = findById<HTMLButtonElement>('debtPaymentConfirmBtn')!;
+  button.disabled = form !== null && recordingFromForm.has(form.id);
   button.title = button.disabled ? WAIT_TEXT : '';
-  for (const part of document.querySelectorAll<HTMLElement>('.repay-choice')) part.inert = isFormSent();
+  for (const part of document.querySelectorAll<HTMLElement>('.repay-choice'))
+    part.inert = isFormBeingRecorded();
 }
 
 /** This customer's debt has changed under the open window: the sum that it shows must not be paid once more. */
-export async function renewDebt(id: number): Promise<void> {
-  if (!isOpen(WINDOW)) return;
-  const isHis = readForm()?.id === id;
-  if (isHis) showStep(null);
-  const isUntouched = step();
-  const debtor = (await debtors.reload())?.find((row) => row.id === id);
-  if (isHis && debtor && isUntouched()) selectDebtCustomer(debtor);
+export async function refreshDebt(id: number): Promise<void> {
+  if (!isWindowOpen(WINDOW_ID)) return;
+  const isInForm = readRepaymentForm()?.id === id;
+  if (isInForm) showRepaymentStep(null);
+  const isUntouched = nextStep();
+  const debtor = (await debtorList.reload())?.find((row) => row.id === id);
+  if (isInForm && debtor && isUntouched()) selectDebtCustomer(debtor);
 }

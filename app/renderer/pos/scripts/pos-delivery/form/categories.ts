@@ -1,14 +1,14 @@
 /** Goods without typing. A catalogue is too long for one grid, so products come only with their category. */
 import type { Product } from '../../../../../records/product.ts';
-import { make } from '../../../../lib/elements.ts';
-import { counted } from '../../../../lib/plural.ts';
-import { find, setShown, setText } from '../../../lib/dom.ts';
-import { latestOnly } from '../../../lib/latest.ts';
-import { icon, key, markActive, sayIn } from '../../../lib/parts.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { countWithNoun } from '../../../../lib/plural.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { askServer } from '../../../lib/server.ts';
-import { askDelivery, WAIT_MS } from '../order.ts';
+import { icon, makeButton, markActive, showAreaNote } from '../../../lib/small-elements.ts';
+import { ANSWER_TIMEOUT_MS, askDeliveryServer } from '../order.ts';
 import { _clearProductSearch } from './goods.ts';
-import { showTiles } from './tiles.ts';
+import { showProductTiles } from './product-tiles.ts';
 
 interface Category {
   id: number;
@@ -18,18 +18,21 @@ interface Category {
   icon?: string;
 }
 
-const CHIPS = 'deliveryCats';
-const GRID = 'deliveryProductsGrid';
-const FAILED = 'Ошибка загрузки';
+const CHIPS_AREA = 'deliveryCats';
+const PRODUCTS_AREA = 'deliveryProductsGrid';
+const FAILED_TEXT = 'Ошибка загрузки';
 
 let _deliveryProductSource: 'all' | 'quick' = 'all';
 let categories: Category[] = [];
-const askCategories = latestOnly();
-const askProducts = latestOnly();
+const nextCategoriesLoad = createLatestTracker();
+const nextProductsLoad = createLatestTracker();
 
-const askQuick = <Item>(query: string) =>
-  askServer<{ type: string; items: Item[] }>(`/api/pos/quick-products?${query}`, { timeoutMs: WAIT_MS });
-const labelOf = (category: Category) => (category.icon ? `${category.icon} ${category.name}` : category.name);
+const requestQuickProducts = <Item>(query: string) =>
+  askServer<{ type: string; items: Item[] }>(`/api/pos/quick-products?${query}`, {
+    timeoutMs: ANSWER_TIMEOUT_MS,
+  });
+const categoryLabel = (category: Category) =>
+  category.icon ? `${category.icon} ${category.name}` : category.name;
 
 export function setDeliveryProductSource(source: 'all' | 'quick'): Promise<void> {
   _deliveryProductSource = source;
@@ -37,43 +40,43 @@ export function setDeliveryProductSource(source: 'all' | 'quick'): Promise<void>
   _clearProductSearch();
   markActive('.dlv-source-tab', ({ id }) => id === (source === 'quick' ? 'dlvSourceQuick' : 'dlvSourceAll'));
   // The two sources number their categories apart: a chip of the one must not be asked of the other.
-  sayIn(CHIPS, 'Загрузка...');
+  showAreaNote(CHIPS_AREA, 'Загрузка...');
   selectDeliveryCategory();
   return source === 'quick' ? loadDeliveryQuickCategories() : loadDeliveryCategories();
 }
 
 export async function loadDeliveryCategories(): Promise<void> {
-  const isLatest = askCategories();
-  const { answer, failure } = await askDelivery<{ categories: Category[] }>('categories');
+  const isLatest = nextCategoriesLoad();
+  const { answer, failure } = await askDeliveryServer<{ categories: Category[] }>('categories');
   if (!isLatest()) return;
-  if (failure) sayIn(CHIPS, FAILED, true);
-  else if (!answer.success) sayIn(CHIPS, 'Не удалось загрузить категории');
+  if (failure) showAreaNote(CHIPS_AREA, FAILED_TEXT, true);
+  else if (!answer.success) showAreaNote(CHIPS_AREA, 'Не удалось загрузить категории');
   // 0 stands for all products at once.
-  else showChips((answer.categories ?? []).filter(({ id }) => id !== 0));
+  else showCategoryChips((answer.categories ?? []).filter(({ id }) => id !== 0));
 }
 
 async function loadDeliveryQuickCategories(): Promise<void> {
-  const isLatest = askCategories();
-  const { answer, failure } = await askQuick<Category>('page=1');
+  const isLatest = nextCategoriesLoad();
+  const { answer, failure } = await requestQuickProducts<Category>('page=1');
   if (!isLatest()) return;
-  if (failure) sayIn(CHIPS, FAILED, true);
-  else if (answer.type !== 'categories') sayIn(CHIPS, 'Нет быстрых категорий');
-  else if (answer.items?.length) showChips(answer.items);
+  if (failure) showAreaNote(CHIPS_AREA, FAILED_TEXT, true);
+  else if (answer.type !== 'categories') showAreaNote(CHIPS_AREA, 'Нет быстрых категорий');
+  else if (answer.items?.length) showCategoryChips(answer.items);
   else {
-    sayIn(CHIPS, 'Нет быстрых категорий. Настройте на странице «/products/quick»');
+    showAreaNote(CHIPS_AREA, 'Нет быстрых категорий. Настройте на странице «/products/quick»');
     showPlaceholder('Нет быстрых категорий');
   }
 }
 
-function showChips(loaded: Category[]): void {
+function showCategoryChips(loaded: Category[]): void {
   categories = loaded;
-  find(CHIPS)?.replaceChildren(
+  findById(CHIPS_AREA)?.replaceChildren(
     ...loaded.map((category) => {
-      const count = make('small', {}, String(category.count ?? ''));
-      const chip = key(
+      const count = makeElement('small', {}, String(category.count ?? ''));
+      const chip = makeButton(
         'delivery-cat-tab',
         () => selectDeliveryCategory(category.id),
-        labelOf(category),
+        categoryLabel(category),
         count,
       );
       chip.dataset.category = String(category.id);
@@ -84,36 +87,41 @@ function showChips(loaded: Category[]): void {
 }
 
 function showPlaceholder(message = 'Выберите категорию выше'): void {
-  const hint = make('small', {}, 'или введите название/штрихкод в поиск');
-  find(GRID)?.replaceChildren(make('p', { className: 'area-note' }, icon('folder-open'), message, hint));
+  const hint = makeElement('small', {}, 'или введите название/штрихкод в поиск');
+  findById(PRODUCTS_AREA)?.replaceChildren(
+    makeElement('p', { className: 'area-note' }, icon('folder-open'), message, hint),
+  );
 }
 
 export async function selectDeliveryCategory(id?: number | null): Promise<void> {
-  const isLatest = askProducts();
+  const isLatest = nextProductsLoad();
   const category = categories.find((known) => known.id === id);
   markActive('.delivery-cat-tab', (chip) => Number(chip.dataset.category) === id);
   setShown('dlvCatBreadcrumb', Boolean(category));
   setText('dlvProductsTotal', '—');
   if (!category) return showPlaceholder();
-  setText('dlvCatCurrentName', labelOf(category));
-  sayIn(GRID, 'Загрузка...');
+  setText('dlvCatCurrentName', categoryLabel(category));
+  showAreaNote(PRODUCTS_AREA, 'Загрузка...');
 
   const isQuick = _deliveryProductSource === 'quick';
-  const products = await (isQuick ? quickProducts(category.id) : catalogueProducts(category.id));
+  const products = await (isQuick ? fetchQuickProducts(category.id) : fetchCatalogueProducts(category.id));
   if (!isLatest()) return;
-  if (!products) sayIn(GRID, FAILED, true);
+  if (!products) showAreaNote(PRODUCTS_AREA, FAILED_TEXT, true);
   else if (products.length) {
-    showTiles(GRID, products);
-    setText('dlvProductsTotal', counted(products.length, 'товар', 'товара', 'товаров'));
-  } else sayIn(GRID, isQuick ? 'В этой быстрой категории нет товаров' : 'Нет товаров в категории');
+    showProductTiles(PRODUCTS_AREA, products);
+    setText('dlvProductsTotal', countWithNoun(products.length, 'товар', 'товара', 'товаров'));
+  } else
+    showAreaNote(PRODUCTS_AREA, isQuick ? 'В этой быстрой категории нет товаров' : 'Нет товаров в категории');
 }
 
-async function catalogueProducts(id: number): Promise<Product[] | null> {
-  const { answer, failure } = await askDelivery<{ items: Product[] }>(`products?category_id=${id}&limit=300`);
+async function fetchCatalogueProducts(id: number): Promise<Product[] | null> {
+  const { answer, failure } = await askDeliveryServer<{ items: Product[] }>(
+    `products?category_id=${id}&limit=300`,
+  );
   return failure ? null : (answer.items ?? []);
 }
 
-async function quickProducts(id: number): Promise<Product[] | null> {
-  const { answer } = await askQuick<Product>(`category_id=${id}`);
+async function fetchQuickProducts(id: number): Promise<Product[] | null> {
+  const { answer } = await requestQuickProducts<Product>(`category_id=${id}`);
   return answer.type === 'products' ? (answer.items ?? []) : null;
 }

@@ -1,7 +1,7 @@
 /** The order that is being typed. It has nothing to do with the receipt on the sale screen. */
 import type { ChosenComponent } from '../../../../../records/product.ts';
-import { hundredths } from '../../../lib/money.ts';
-import type { SentOrder } from './sent.ts';
+import { roundToHundredths } from '../../../lib/money.ts';
+import type { SentOrder } from './unanswered-order.ts';
 
 export interface DeliveryCartLine {
   product_id: number;
@@ -13,7 +13,7 @@ export interface DeliveryCartLine {
 }
 
 /** All that the form says at one moment. */
-export interface Form {
+export interface OrderForm {
   recipient_name: string;
   recipient_phone: string;
   delivery_address: string;
@@ -26,20 +26,20 @@ export interface Form {
   lines: DeliveryCartLine[];
 }
 
-export const draft = {
+export const orderDraft = {
   lines: [] as DeliveryCartLine[],
   /** The entry of the address book that was taken. */
   customerId: null as number | null,
   cost: 0,
   /** What has left of it without the shop's own word. It may be made, so a corrected one goes under its token. */
-  inDoubt: undefined as SentOrder | undefined,
+  unconfirmedOrder: undefined as SentOrder | undefined,
 };
 
-export const lineTotal = ({ price, quantity }: DeliveryCartLine) => hundredths(price * quantity);
+export const lineTotal = ({ price, quantity }: DeliveryCartLine) => roundToHundredths(price * quantity);
 
-export const totalOf = ({ lines, delivery_cost }: Form) =>
-  hundredths(lines.reduce((sum, line) => sum + lineTotal(line), delivery_cost));
+export const formTotal = ({ lines, delivery_cost }: OrderForm) =>
+  roundToHundredths(lines.reduce((sum, line) => sum + lineTotal(line), delivery_cost));
 
 /** Lines with a choice stay apart: each has its own. */
-export const plainLineOf = (productId: number) =>
-  draft.lines.find((line) => line.product_id === productId && !line.chosen_components);
+export const findLineWithoutChoice = (productId: number) =>
+  orderDraft.lines.find((line) => line.product_id === productId && !line.chosen_components);

@@ -1,27 +1,27 @@
 /** The search for goods, and the tap on a tile. */
 
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
-import { find, isVisible, setShown } from '../../../lib/dom.ts';
+import { findById, isVisible, setShown } from '../../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../../lib/fields.ts';
-import { barcodeOfPack } from '../../../lib/mark-code.ts';
-import { sayIn } from '../../../lib/parts.ts';
-import type { ScanWay } from '../../../lib/window-rules.ts';
-import { needsChoice } from '../../pos-cart/index.ts';
-import { _addProductToDeliveryCart } from './cart.ts';
+import { barcodeFromMarkCode } from '../../../lib/mark-code.ts';
+import { showAreaNote } from '../../../lib/small-elements.ts';
+import type { ScanTarget } from '../../../lib/window-rules.ts';
+import { needsBundleChoice } from '../../pos-cart/index.ts';
+import { _addProductToDeliveryCart } from './delivery-cart.ts';
+import { _deliveryProductsCache, showProductTiles } from './product-tiles.ts';
 import { showDeliveryPart } from './recipient.ts';
-import { _deliveryProductsCache, showTiles } from './tiles.ts';
-import { typedSearch } from './typed-search.ts';
+import { createTypedSearch } from './typed-search.ts';
 
-const FIELD = 'deliveryProductSearch';
-const RESULTS = 'deliveryProductResults';
+const SEARCH_FIELD = 'deliveryProductSearch';
+const RESULTS_AREA = 'deliveryProductResults';
 /** So long a second touch on a found product means the same one. */
-const STAY_MS = 1000;
+const RESULTS_STAY_MS = 1000;
 
-let timer: ReturnType<typeof setTimeout> | undefined;
+let searchEndTimer: ReturnType<typeof setTimeout> | undefined;
 
-const search = typedSearch<{ products: Product[] }>('/api/pos/search', ({ products }) => {
-  if (products?.length) showTiles(RESULTS, products);
-  else sayIn(RESULTS, 'Ничего не найдено');
+const searchProducts = createTypedSearch<{ products: Product[] }>('/api/pos/search', ({ products }) => {
+  if (products?.length) showProductTiles(RESULTS_AREA, products);
+  else showAreaNote(RESULTS_AREA, 'Ничего не найдено');
 });
 
 export function setDeliverySource(mode: 'cats' | 'search'): void {
@@ -30,15 +30,15 @@ export function setDeliverySource(mode: 'cats' | 'search'): void {
 }
 
 export function searchProductForDelivery(text: string): void {
-  search(barcodeOfPack(text));
-  if (!text) find(RESULTS)?.replaceChildren();
+  searchProducts(barcodeFromMarkCode(text));
+  if (!text) findById(RESULTS_AREA)?.replaceChildren();
   setDeliverySource(text ? 'search' : 'cats');
 }
 
 /** Who scans over a new order means the order: behind the orders the goods would wait unseen for the next customer. */
-export function wayOfScans(): ScanWay {
-  if (!isVisible(find('deliveryFormView'))) return 'ignored';
-  const field = find<HTMLInputElement>(FIELD)!;
+export function deliveryScanTarget(): ScanTarget {
+  if (!isVisible(findById('deliveryFormView'))) return 'ignored';
+  const field = findById<HTMLInputElement>(SEARCH_FIELD)!;
   return (code, finished) => {
     if (!isVisible(field)) {
       // Keys that missed the recipient's fields.
@@ -54,25 +54,25 @@ export function wayOfScans(): ScanWay {
 }
 
 export function _clearProductSearch(): void {
-  setFieldText(FIELD, '');
+  setFieldText(SEARCH_FIELD, '');
   searchProductForDelivery('');
 }
 
 /** The categories would come back under the finger. */
 function endProductSearchSoon(): void {
-  setFieldText(FIELD, '');
-  search('');
-  clearTimeout(timer);
-  timer = setTimeout(() => fieldText(FIELD) || searchProductForDelivery(''), STAY_MS);
+  setFieldText(SEARCH_FIELD, '');
+  searchProducts('');
+  clearTimeout(searchEndTimer);
+  searchEndTimer = setTimeout(() => fieldText(SEARCH_FIELD) || searchProductForDelivery(''), RESULTS_STAY_MS);
 }
 
 export function addProductToDelivery(productId: number): void {
   const product = _deliveryProductsCache.get(productId);
   if (!product) return;
-  const add = (chosen: ChosenComponent[]) => {
+  const addWithChoice = (chosen: ChosenComponent[]) => {
     _addProductToDeliveryCart(product, 1, chosen);
     endProductSearchSoon();
   };
-  if (!needsChoice(product) || !window.openBundleChoiceModal) add([]);
-  else window.openBundleChoiceModal(product, (chosen) => chosen && add(chosen));
+  if (!needsBundleChoice(product) || !window.openBundleChoiceModal) addWithChoice([]);
+  else window.openBundleChoiceModal(product, (chosen) => chosen && addWithChoice(chosen));
 }

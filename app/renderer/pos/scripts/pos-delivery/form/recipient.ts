@@ -1,17 +1,22 @@
 /** Who gets the order and where. The address book is not the list of customers who buy on debt. */
-import { make } from '../../../../lib/elements.ts';
-import { counted } from '../../../../lib/plural.ts';
-import { find, setShown, setText } from '../../../lib/dom.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { countWithNoun } from '../../../../lib/plural.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, isKeyboardShown, setFieldText } from '../../../lib/fields.ts';
-import { HAND_MS } from '../../../lib/keys.ts';
-import { continued, markOwn, ownOf, SHORTEST_BARCODE } from '../../../lib/own-number.ts';
-import { icon, key, markActive } from '../../../lib/parts.ts';
-import { sayWhy } from '../../../lib/say-why.ts';
+import { HAND_KEY_MS } from '../../../lib/keys.ts';
+import {
+  continueOrRestartNumber,
+  MIN_BARCODE_LENGTH,
+  numberOriginOf,
+  setNumberOrigin,
+} from '../../../lib/number-origin.ts';
+import { showReason } from '../../../lib/show-reason.ts';
+import { icon, makeButton, markActive } from '../../../lib/small-elements.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { keyRun } from '../../pos-keys/index.ts';
-import { draft } from './draft.ts';
-import { formatPhone } from './typed.ts';
-import { typedSearch } from './typed-search.ts';
+import { orderDraft } from './draft.ts';
+import { formatPhone } from './phone-and-cost.ts';
+import { createTypedSearch } from './typed-search.ts';
 
 interface DeliveryCustomer {
   id: number;
@@ -22,15 +27,17 @@ interface DeliveryCustomer {
   last_order_at?: string | null;
 }
 
-const SEARCH = 'deliveryCustomerSearch';
-const RESULTS = 'deliveryCustomerResults';
+const SEARCH_FIELD = 'deliveryCustomerSearch';
+const RESULTS_AREA = 'deliveryCustomerResults';
 
-const search = typedSearch<{ customers: DeliveryCustomer[] }>(
+const searchCustomers = createTypedSearch<{ customers: DeliveryCustomer[] }>(
   '/api/pos/delivery/customers/search',
   (answer) => {
     const hint = 'Заполните данные ниже — отметьте «Сохранить клиента», чтобы добавить в базу.';
-    const none = make('p', {}, make('b', {}, 'Не найдено.'), ` ${hint}`);
-    find(RESULTS)?.replaceChildren(...(answer.customers?.length ? answer.customers.map(entry) : [none]));
+    const none = makeElement('p', {}, makeElement('b', {}, 'Не найдено.'), ` ${hint}`);
+    findById(RESULTS_AREA)?.replaceChildren(
+      ...(answer.customers?.length ? answer.customers.map(customerEntry) : [none]),
+    );
   },
 );
 
@@ -42,41 +49,41 @@ export function showDeliveryPart(part: 'goods' | 'recipient'): void {
 }
 
 export function drawRecipientCrumb(): void {
-  const said = ['deliveryRecipientName', 'deliveryAddress'].map((id) => fieldText(id).trim());
-  setText('dlvRecipientMeta', said.filter(Boolean).join(', ') || '—');
+  const recipientTexts = ['deliveryRecipientName', 'deliveryAddress'].map((id) => fieldText(id).trim());
+  setText('dlvRecipientMeta', recipientTexts.filter(Boolean).join(', ') || '—');
 }
 
 export function searchDeliveryCustomer(text: string): void {
-  search(text);
-  if (!text) find(RESULTS)?.replaceChildren();
+  searchCustomers(text);
+  if (!text) findById(RESULTS_AREA)?.replaceChildren();
 }
 
-export function clearCustomerSearch(): void {
-  setFieldText(SEARCH, '');
+export function clearAddressBookSearch(): void {
+  setFieldText(SEARCH_FIELD, '');
   searchDeliveryCustomer('');
 }
 
-function entry(customer: DeliveryCustomer): HTMLElement {
+function customerEntry(customer: DeliveryCustomer): HTMLElement {
   const { name, phone, address, total_orders, last_order_at } = customer;
   const history = [
-    total_orders && counted(total_orders, 'заказ', 'заказа', 'заказов'),
+    total_orders && countWithNoun(total_orders, 'заказ', 'заказа', 'заказов'),
     last_order_at && `посл. ${last_order_at}`,
   ].filter(Boolean);
-  return key(
+  return makeButton(
     '',
     () => selectDeliveryCustomer(customer),
-    make('div', {}, make('b', {}, name ?? ''), phone ? ` · ${phone}` : ''),
-    ...(address ? [make('div', {}, icon('map-pin'), ` ${address}`)] : []),
-    ...(history.length ? [make('small', {}, history.join(' · '))] : []),
+    makeElement('div', {}, makeElement('b', {}, name ?? ''), phone ? ` · ${phone}` : ''),
+    ...(address ? [makeElement('div', {}, icon('map-pin'), ` ${address}`)] : []),
+    ...(history.length ? [makeElement('small', {}, history.join(' · '))] : []),
   );
 }
 
 export function selectDeliveryCustomer({ id, name, phone, address }: DeliveryCustomer): void {
-  draft.customerId = id;
+  orderDraft.customerId = id;
   setFieldText('deliveryRecipientName', name ?? '');
   setFieldText('deliveryRecipientPhone', phone ?? '');
   setFieldText('deliveryAddress', address ?? '');
-  clearCustomerSearch();
+  clearAddressBookSearch();
   drawRecipientCrumb();
   showToast(`Выбран: ${name ?? ''}`);
 }
@@ -87,40 +94,41 @@ export function applyPhoneMask(fieldId: string): void {
 }
 
 /** The on-screen keyboard follows the touched field, and a touch beside the found customers puts them away. */
-export function watchForm(): void {
-  const follow = ({ target }: Event) => {
+export function addFormListeners(): void {
+  const moveKeyboardToField = ({ target }: Event) => {
     if (!(target instanceof HTMLElement) || !target.matches('.pos-touch-input') || !isKeyboardShown()) return;
     if (target.id !== _vkTargetInputId) window.openVirtualKeyboardFor?.(target.id);
     target.scrollIntoView({ block: 'nearest' });
   };
-  const form = find('deliveryFormView');
-  form?.addEventListener('focusin', follow);
-  form?.addEventListener('click', follow);
+  const form = findById('deliveryFormView');
+  form?.addEventListener('focusin', moveKeyboardToField);
+  form?.addEventListener('click', moveKeyboardToField);
   form?.addEventListener('input', drawRecipientCrumb);
   // The digits stand at the right, and a touch beside them puts the cursor in front: Backspace found none.
-  const cost = find<HTMLInputElement>('deliveryCostInput');
-  cost?.addEventListener('click', () => {
-    cost.select();
-    markOwn(cost.id);
+  const costInput = findById<HTMLInputElement>('deliveryCostInput');
+  costInput?.addEventListener('click', () => {
+    costInput.select();
+    setNumberOrigin(costInput.id);
   });
-  let before = '';
-  cost?.addEventListener('beforeinput', () => {
-    if (keyRun().text.length < 2) before = cost.value;
+  let costBeforeRun = '';
+  costInput?.addEventListener('beforeinput', () => {
+    if (keyRun().text.length < 2) costBeforeRun = costInput.value;
   });
   // Ahead of the field's own listener, which reckons the order's total.
-  const giveBack = ({ timeStamp }: Event) => {
+  const restoreCostAfterScan = ({ timeStamp }: Event) => {
     const { text, lastAt } = keyRun();
     // The keys of a screen are in no run: the latest one is older than they.
-    if (text.length < SHORTEST_BARCODE || timeStamp - lastAt > HAND_MS) return;
-    cost!.value = before;
-    sayWhy('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
+    if (text.length < MIN_BARCODE_LENGTH || timeStamp - lastAt > HAND_KEY_MS) return;
+    costInput!.value = costBeforeRun;
+    showReason('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
   };
-  cost?.addEventListener('input', giveBack, { capture: true });
+  costInput?.addEventListener('input', restoreCostAfterScan, { capture: true });
   form?.addEventListener('beforeinput', ({ target, data }) => {
-    if (!(target instanceof HTMLInputElement) || !ownOf(target.id)) return;
-    target.value = continued(target.id, target.value, data ?? '');
+    if (!(target instanceof HTMLInputElement) || !numberOriginOf(target.id)) return;
+    target.value = continueOrRestartNumber(target.id, target.value, data ?? '');
   });
-  find('deliveryModal')?.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && !target.closest('.dlv-address-book')) find(RESULTS)?.replaceChildren();
+  findById('deliveryModal')?.addEventListener('click', ({ target }) => {
+    if (target instanceof Element && !target.closest('.dlv-address-book'))
+      findById(RESULTS_AREA)?.replaceChildren();
   });
 }

@@ -1,6 +1,6 @@
-import { latestOnly } from '../../../lib/latest.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { type Answer, askServer } from '../../../lib/server.ts';
-import { WAIT_MS } from '../order.ts';
+import { ANSWER_TIMEOUT_MS } from '../order.ts';
 
 const TYPING_PAUSE_MS = 250;
 
@@ -8,17 +8,19 @@ const TYPING_PAUSE_MS = 250;
  * Call the result with a field's text at every change. The server is asked once the typing pauses, and only the
  * answer to the last text is shown. An empty text asks nothing and drops what is under way.
  */
-export function typedSearch<Fields>(
+export function createTypedSearch<Fields>(
   path: string,
   show: (answer: Answer<Fields>) => void,
 ): (text: string) => void {
-  const ask = latestOnly();
+  const nextSearch = createLatestTracker();
   return (text) => {
-    const isLatest = ask();
+    const isLatest = nextSearch();
     if (!text) return;
     setTimeout(async () => {
       if (!isLatest()) return;
-      const reply = await askServer<Fields>(`${path}?q=${encodeURIComponent(text)}`, { timeoutMs: WAIT_MS });
+      const reply = await askServer<Fields>(`${path}?q=${encodeURIComponent(text)}`, {
+        timeoutMs: ANSWER_TIMEOUT_MS,
+      });
       if (isLatest() && !reply.failure) show(reply.answer);
     }, TYPING_PAUSE_MS);
   };

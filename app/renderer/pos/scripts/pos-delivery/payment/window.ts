@@ -1,14 +1,14 @@
 import { setAmount } from '../../../lib/amounts.ts';
-import { getRelevantBankAccounts } from '../../../lib/banks.ts';
-import { find, setEnabled, setShown, setText } from '../../../lib/dom.ts';
+import { getRelevantBankAccounts } from '../../../lib/bank-accounts.ts';
+import { findById, setEnabled, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { key, markActive } from '../../../lib/parts.ts';
+import { makeButton, markActive } from '../../../lib/small-elements.ts';
 import { showWindow } from '../../../lib/windows.ts';
-import { showReceiptTotal } from '../../pos-cart/index.ts';
+import { showReceiptTotalToCustomer } from '../../pos-cart/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { PAYING, running } from './under-way.ts';
+import { PAYMENT_SENT_TEXT, runningPayments } from './running-payments.ts';
 
-export interface Payment {
+export interface OrderPayment {
   orderId: number;
   total: number;
   method: 'cash' | 'card';
@@ -16,57 +16,57 @@ export interface Payment {
   openedAt: number;
 }
 
-let shown: Payment | undefined;
+let currentPayment: OrderPayment | undefined;
 
 defineWindow('deliveryPaymentModal', { close: closeDeliveryPaymentModal });
 
 /** A copy: the window may show another order by the time the server answers. */
-export const shownPayment = (): Payment | undefined => shown && { ...shown };
+export const shownPayment = (): OrderPayment | undefined => currentPayment && { ...currentPayment };
 
 export function openDeliveryPayment(orderId: number, total: number): void {
   const bankId = getRelevantBankAccounts()[0]?.id ?? null;
-  shown = { orderId, total, method: 'cash', bankId, openedAt: performance.now() };
+  currentPayment = { orderId, total, method: 'cash', bankId, openedAt: performance.now() };
   drawPayment();
   window.cdShowCartTotal?.(total);
   dropFocus();
   showWindow('deliveryPaymentModal');
 }
 
-export function setDeliveryPaymentMethod(method: Payment['method']): void {
-  change({ method });
+export function setDeliveryPaymentMethod(method: OrderPayment['method']): void {
+  changePayment({ method });
 }
 
 /** Nothing when the window has gone on to another order. */
-export function correctTotal(orderId: number, total: number): void {
-  if (shown?.orderId !== orderId) return;
-  change({ total });
+export function updatePaymentTotal(orderId: number, total: number): void {
+  if (currentPayment?.orderId !== orderId) return;
+  changePayment({ total });
   window.cdShowCartTotal?.(total);
 }
 
-function change(changes: Partial<Payment>): void {
-  if (shown) Object.assign(shown, changes);
+function changePayment(changes: Partial<OrderPayment>): void {
+  if (currentPayment) Object.assign(currentPayment, changes);
   drawPayment();
 }
 
 export function drawPayment(): void {
-  if (!shown) return;
-  const { orderId, total, method, bankId } = shown;
+  if (!currentPayment) return;
+  const { orderId, total, method, bankId } = currentPayment;
   const accounts = getRelevantBankAccounts();
   setText('deliveryPaymentInfo', `Заказ #${orderId}`);
   setAmount('deliveryPaymentAmount', total);
   markActive('.dlv-method-btn', (button) => button.dataset.method === method);
   setShown('deliveryBankSelectGroup', method === 'card' && splitBankAccountsEnabled && accounts.length > 0);
-  find('deliveryBankButtons')?.replaceChildren(
+  findById('deliveryBankButtons')?.replaceChildren(
     ...accounts.map(({ id, name }) =>
-      key(`choice${id === bankId ? ' active' : ''}`, () => change({ bankId: id }), name),
+      makeButton(`choice${id === bankId ? ' active' : ''}`, () => changePayment({ bankId: id }), name),
     ),
   );
-  setEnabled('deliveryPaymentSubmitBtn', !running.has(orderId), PAYING);
+  setEnabled('deliveryPaymentSubmitBtn', !runningPayments.has(orderId), PAYMENT_SENT_TEXT);
 }
 
 export function closeDeliveryPaymentModal(): void {
   dropFocus();
   showWindow('deliveryPaymentModal', false);
-  showReceiptTotal();
-  shown = undefined;
+  showReceiptTotalToCustomer();
+  currentPayment = undefined;
 }

@@ -1,10 +1,10 @@
-import { fontOf } from '../../../../../printing/escpos/doc.ts';
+import { fontNumber } from '../../../../../printing/escpos/doc.ts';
 import { charsPerLine } from '../../../../../receipts/wrap.ts';
 
 export type Geometry = ReturnType<typeof _rsGeom>;
 
 /** The grid of the printer's own fonts, so that what is laid out for them fits. A letter is 0.6 of its size wide. */
-const GRIDS = [
+const FONT_GRIDS = [
   { cell: 12, size: 20, lineHeight: 26 },
   { cell: 9, size: 15, lineHeight: 20 },
 ] as const;
@@ -13,6 +13,6 @@ const GRIDS = [
 export function _rsGeom(paperWidth: unknown, font: unknown) {
   const dots = Number(paperWidth) >= 80 ? 576 : 384;
   const cols = charsPerLine(paperWidth, font);
-  const grid = GRIDS[fontOf(font)];
+  const grid = FONT_GRIDS[fontNumber(font)];
   return { ...grid, dots, stride: dots / 8, cols, left: Math.floor((dots - cols * grid.cell) / 2) };
 }

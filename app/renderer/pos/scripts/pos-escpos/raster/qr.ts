@@ -1,25 +1,27 @@
-import { qrCodeOf } from '../../../../../receipts/qr.ts';
+import { createQrCode } from '../../../../../receipts/qr.ts';
 import type { Geometry } from './geometry.ts';
 
 /** Modules of white on every side. */
-const QUIET = 4;
+const QUIET_ZONE = 4;
 
 /** The code as rows of dots: a printer in its Chinese mode skips the command for it. Throws where none fits. */
-export function qrRows(data: string, { dots, stride }: Geometry): Uint8Array {
-  const code = qrCodeOf(data);
+export function drawQrCode(data: string, { dots, stride }: Geometry): Uint8Array {
+  const code = createQrCode(data);
   const count = code.getModuleCount();
-  const wanted = Math.round(dots * (dots > 400 ? 0.55 : 0.62));
-  const module = Math.min(8, Math.max(3, Math.floor(wanted / (count + 2 * QUIET))));
-  const height = (count + 2 * QUIET) * module;
+  const wantedSize = Math.round(dots * (dots > 400 ? 0.55 : 0.62));
+  const moduleSize = Math.min(8, Math.max(3, Math.floor(wantedSize / (count + 2 * QUIET_ZONE))));
+  const height = (count + 2 * QUIET_ZONE) * moduleSize;
   if (height > dots) throw new Error('QR не влезает в ленту');
-  const left = Math.floor((dots - count * module) / 2);
+  const left = Math.floor((dots - count * moduleSize) / 2);
   const rows = new Uint8Array(height * stride);
-  for (let down = 0; down < count; down++) {
+  for (let moduleRow = 0; moduleRow < count; moduleRow++) {
     const row = new Uint8Array(stride);
-    for (let x = 0; x < count * module; x++) {
-      if (code.isDark(down, Math.floor(x / module))) row[(left + x) >> 3]! |= 0x80 >> ((left + x) & 7);
+    for (let x = 0; x < count * moduleSize; x++) {
+      if (code.isDark(moduleRow, Math.floor(x / moduleSize)))
+        row[(left + x) >> 3]! |= 0x80 >> ((left + x) & 7);
     }
-    for (let step = 0; step < module; step++) rows.set(row, ((QUIET + down) * module + step) * stride);
+    for (let step = 0; step < moduleSize; step++)
+      rows.set(row, ((QUIET_ZONE + moduleRow) * moduleSize + step) * stride);
   }
   return rows;
 }

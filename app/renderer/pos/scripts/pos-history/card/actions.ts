@@ -1,26 +1,26 @@
 /** A second copy of the paper, and the late way to the fiscal operator. */
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
-import { changeOnce } from '../../../lib/change-once.ts';
 import { setShown } from '../../../lib/dom.ts';
+import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { printReceipt } from '../../pos-print/index.ts';
 import type { HistoryDebtPayment, HistorySale } from '../records.ts';
-import { setFiscalStatus } from './facts.ts';
-import { showSending } from './keys.ts';
+import { showSendingToOfd } from './buttons.ts';
+import { setFiscalStatus } from './detail-rows.ts';
 
 /** The drawer stays shut. */
 export function printCurrentHistoryReceipt(): void {
   if (currentDebtPaymentData) {
     if (window.printDebtPaymentReceipt)
-      window.printDebtPaymentReceipt(repaymentAsItStands(currentDebtPaymentData));
+      window.printDebtPaymentReceipt(toPaperRepayment(currentDebtPaymentData));
     else showToast('Функция печати недоступна', 'error');
   } else if (currentHistorySaleData) printReceipt(currentHistorySaleData);
   else showToast('Нет данных для печати', 'error');
 }
 
 /** A customer takes the paper for valid, whatever was put right since the first copy. */
-function repaymentAsItStands(repayment: HistoryDebtPayment): PaperRepayment {
+function toPaperRepayment(repayment: HistoryDebtPayment): PaperRepayment {
   const { customer_name, created_at, cashier_name, payment_method } = repayment;
   return {
     ...{ customer_name, created_at, cashier_name, payment_method },
@@ -32,31 +32,31 @@ function repaymentAsItStands(repayment: HistoryDebtPayment): PaperRepayment {
 }
 
 /** The cashier may look at other receipts meanwhile, and come back. */
-const beingSent = new Set<number>();
+const salesBeingFiscalized = new Set<number>();
 
-export const isBeingSent = (saleId: number) => beingSent.has(saleId);
+export const isBeingFiscalized = (saleId: number) => salesBeingFiscalized.has(saleId);
 
-const isOnCard = (saleId: number) => currentHistorySaleId === saleId && !currentHistoryIsOfflineUnsynced;
+const isSaleOnCard = (saleId: number) => currentHistorySaleId === saleId && !currentHistoryIsOfflineUnsynced;
 
 export async function sendToOfd(): Promise<void> {
   const saleId = currentHistorySaleId;
-  if (!saleId || !isOnCard(saleId)) return showToast('Нет данных чека', 'error');
-  if (isBeingSent(saleId)) return;
+  if (!saleId || !isSaleOnCard(saleId)) return showToast('Нет данных чека', 'error');
+  if (isBeingFiscalized(saleId)) return;
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
-  beingSent.add(saleId);
-  showSending(true);
-  const isFiscal = async () => {
+  salesBeingFiscalized.add(saleId);
+  showSendingToOfd(true);
+  const isFiscalized = async () => {
     const { sale } = (await askServer<{ sale: HistorySale }>(path)).answer;
     return sale ? Boolean(sale.fiscal_number) : null;
   };
-  const { answer, failure } = await changeOnce(isFiscal, () =>
+  const { answer, failure } = await changeIdempotently(isFiscalized, () =>
     askServer<{ fiscal_number: string; fiscal_qr_url: string }>(`${path}/fiscalize`, {
       method: 'POST',
       timeoutMs: NO_TIMEOUT,
     }),
   );
-  beingSent.delete(saleId);
-  if (isOnCard(saleId)) showSending(false);
+  salesBeingFiscalized.delete(saleId);
+  if (isSaleOnCard(saleId)) showSendingToOfd(false);
   if (!answer.success) {
     return showToast(
       failure ? 'Ошибка соединения с сервером' : answer.error || 'Ошибка отправки в ОФД',
@@ -64,16 +64,17 @@ export async function sendToOfd(): Promise<void> {
     );
   }
   showToast('Чек успешно отправлен в ОФД', 'success');
-  if (!isOnCard(saleId)) return;
+  if (!isSaleOnCard(saleId)) return;
   setFiscalStatus('success', 'Отправлен');
   setShown('btnSendToOfd', false);
   const { fiscal_number, fiscal_qr_url } = answer;
   currentHistorySaleData = { ...currentHistorySaleData, fiscal_number, fiscal_qr_url };
 
   // The paper needs the whole fiscal block.
-  const again = await askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT });
-  if (again.failure) console.warn('Не удалось перезагрузить данные чека после фискализации:', again.failure);
-  if (!again.answer.sale || !isOnCard(saleId)) return;
-  currentHistorySaleData = again.answer.sale;
-  currentSaleItems = again.answer.sale.items ?? currentSaleItems;
+  const reloadReply = await askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT });
+  if (reloadReply.failure)
+    console.warn('Не удалось перезагрузить данные чека после фискализации:', reloadReply.failure);
+  if (!reloadReply.answer.sale || !isSaleOnCard(saleId)) return;
+  currentHistorySaleData = reloadReply.answer.sale;
+  currentSaleItems = reloadReply.answer.sale.items ?? currentSaleItems;
 }

@@ -5,12 +5,12 @@ import { localSale } from './local-sale.ts';
 
 vi.stubGlobal('window', { bankAccounts: [{ id: 1, name: 'Алатау' }] });
 
-const mixed = { total: 1500, payment_method: 'mixed', change_amount: 0, bank_account_id: 1 };
+const mixedPayment = { total: 1500, payment_method: 'mixed', change_amount: 0, bank_account_id: 1 };
 
 test.each<[string, object, [string, number][]]>([
   [
     'in cash with change, and by card',
-    { ...mixed, cash_received: 2000, change_amount: 700 },
+    { ...mixedPayment, cash_received: 2000, change_amount: 700 },
     [
       ['Наличными', 1300],
       ['Карта · Алатау', 200],
@@ -18,7 +18,7 @@ test.each<[string, object, [string, number][]]>([
   ],
   [
     'through two banks, one of which has gone since',
-    { ...mixed, cash_received: 1300, bank_account_id_left: 2 },
+    { ...mixedPayment, cash_received: 1300, bank_account_id_left: 2 },
     [
       ['Карта · счёт 2', 1300],
       ['Карта · Алатау', 200],

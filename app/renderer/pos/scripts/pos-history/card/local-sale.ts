@@ -1,12 +1,15 @@
 /** A sale of this computer in the form in which the server tells of its own. */
-import { amountOf } from '../../../lib/amounts.ts';
-import { hundredths } from '../../../lib/money.ts';
+import { amountOrZero } from '../../../lib/amounts.ts';
+import { roundToHundredths } from '../../../lib/money.ts';
 import type { HistoryLine, HistoryLoyalty, HistorySale, LocalSaleRow } from '../records.ts';
 
 /** With its fee and its split: a refund gives back what was paid, each part by its own way. */
 export function localSale(row: LocalSaleRow): HistorySale {
-  const total = amountOf(row.total);
-  const cash = Math.min(total, Math.max(0, amountOf(row.cash_received) - amountOf(row.change_amount)));
+  const total = amountOrZero(row.total);
+  const cash = Math.min(
+    total,
+    Math.max(0, amountOrZero(row.cash_received) - amountOrZero(row.change_amount)),
+  );
   return {
     receipt_number: row.receipt_number,
     created_at: row.created_at,
@@ -26,15 +29,15 @@ export function localSale(row: LocalSaleRow): HistorySale {
     bank_account_id_left: row.bank_account_id_left,
     ...(row.payment_method === 'mixed' && {
       cash_amount: cash,
-      card_amount: hundredths(total - cash),
-      bank_name: bankName(row.bank_account_id),
-      bank_name_left: bankName(row.bank_account_id_left),
+      card_amount: roundToHundredths(total - cash),
+      bank_name: bankAccountName(row.bank_account_id),
+      bank_name_left: bankAccountName(row.bank_account_id_left),
     }),
   };
 }
 
 /** An account that has gone from the list was no cash drawer all the same. */
-function bankName(id?: number): string | null {
+function bankAccountName(id?: number): string | null {
   return id ? (window.bankAccounts?.find((account) => account.id === id)?.name ?? `счёт ${id}`) : null;
 }
 
@@ -42,6 +45,6 @@ function _historyLoyaltyFromOffline({ items = [] }: LocalSaleRow): HistoryLoyalt
   const member = items.find((item) => item._loyalty)?._loyalty as HistoryLoyalty | undefined;
   if (!member) return null;
   const { name, card_code, bonus_spent, bonus_accrued, discount_percent } = member;
-  const discount_amount = items.reduce((sum, item) => sum + amountOf(item.loyalty_discount), 0);
+  const discount_amount = items.reduce((sum, item) => sum + amountOrZero(item.loyalty_discount), 0);
   return { name, card_code, bonus_spent, bonus_accrued, discount_percent, discount_amount, estimated: true };
 }

@@ -1,4 +1,4 @@
-import { amountOf, tenge } from '../../../lib/amounts.ts';
+import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import type { HistoryDebtPayment, HistoryLoyalty, HistorySale } from '../records.ts';
 import { getPaymentText } from '../texts.ts';
@@ -9,12 +9,13 @@ const KASPI_METHODS = new Map([
   ['alaqan', 'Alaqan'],
 ]);
 
-const joined = (parts: unknown[]) => parts.filter(Boolean).join(' · ');
-const bonuses = (amount: unknown) => window.loyFmt?.(amountOf(amount)) ?? formatNumber(amountOf(amount));
+const joinTexts = (parts: unknown[]) => parts.filter(Boolean).join(' · ');
+const formatBonuses = (amount: unknown) =>
+  window.loyFmt?.(amountOrZero(amount)) ?? formatNumber(amountOrZero(amount));
 
 /** " 2,5%", or nothing. */
 export function percentText(percent: unknown): string {
-  return amountOf(percent) > 0 ? ` ${String(amountOf(percent)).replace('.', ',')}%` : '';
+  return amountOrZero(percent) > 0 ? ` ${String(amountOrZero(percent)).replace('.', ',')}%` : '';
 }
 
 /** With a member there is no share of the whole: his percent and his bonuses don't add up to one. */
@@ -23,31 +24,31 @@ export function historyDiscountText(
   discount: number,
   loyalty?: HistoryLoyalty | null,
 ): string {
-  const member = amountOf(loyalty?.discount_amount);
-  const spent = amountOf(loyalty?.bonus_spent);
-  if (member > 0 || spent > 0) {
-    const rest = Math.round(discount - member - spent);
-    return joined([
-      member > 0 && `клиент${percentText(loyalty?.discount_percent)} −${tenge(member)}`,
-      spent > 0 && `бонусами −${bonuses(spent)}`,
-      rest >= 1 && `прочая −${tenge(rest)}`,
+  const memberDiscount = amountOrZero(loyalty?.discount_amount);
+  const spentBonuses = amountOrZero(loyalty?.bonus_spent);
+  if (memberDiscount > 0 || spentBonuses > 0) {
+    const otherDiscount = Math.round(discount - memberDiscount - spentBonuses);
+    return joinTexts([
+      memberDiscount > 0 && `клиент${percentText(loyalty?.discount_percent)} −${formatTenge(memberDiscount)}`,
+      spentBonuses > 0 && `бонусами −${formatBonuses(spentBonuses)}`,
+      otherDiscount >= 1 && `прочая −${formatTenge(otherDiscount)}`,
     ]);
   }
-  const share = total + discount > 0 ? Math.round((discount / (total + discount)) * 100) : 0;
-  return joined([share && `${share}%`, `−${tenge(discount)}`]);
+  const sharePercent = total + discount > 0 ? Math.round((discount / (total + discount)) * 100) : 0;
+  return joinTexts([sharePercent && `${sharePercent}%`, `−${formatTenge(discount)}`]);
 }
 
 export function loyaltyText(loyalty?: HistoryLoyalty | null): string {
   if (!loyalty?.name) return '';
-  const ifAny = (amount: unknown, before: string, after = '') =>
-    amountOf(amount) > 0 && before + bonuses(amount) + after;
-  return joined([
+  const textIfPositive = (amount: unknown, before: string, after = '') =>
+    amountOrZero(amount) > 0 && before + formatBonuses(amount) + after;
+  return joinTexts([
     loyalty.name,
-    amountOf(loyalty.discount_amount) > 0 && `скидка −${tenge(loyalty.discount_amount)}`,
-    ifAny(loyalty.bonus_spent, 'бонусами −'),
-    ifAny(loyalty.bonus_accrued, 'начислено +', loyalty.estimated ? ' (после синхронизации)' : ''),
-    ifAny(loyalty.bonus_returned, 'возврат: вернули '),
-    ifAny(loyalty.bonus_reversed, 'сняли '),
+    amountOrZero(loyalty.discount_amount) > 0 && `скидка −${formatTenge(loyalty.discount_amount)}`,
+    textIfPositive(loyalty.bonus_spent, 'бонусами −'),
+    textIfPositive(loyalty.bonus_accrued, 'начислено +', loyalty.estimated ? ' (после синхронизации)' : ''),
+    textIfPositive(loyalty.bonus_returned, 'возврат: вернули '),
+    textIfPositive(loyalty.bonus_reversed, 'сняли '),
   ]);
 }
 
@@ -64,17 +65,19 @@ export function terminalText({
 
 export function refundText(sale: HistorySale): string {
   const { refund_id, refund_date = '', refund_amount } = sale;
-  return `Возврат #${refund_id} от ${refund_date} на ${tenge(refund_amount)} (${refundWay(sale)})`;
+  return `Возврат #${refund_id} от ${refund_date} на ${formatTenge(refund_amount)} (${refundMethodText(sale)})`;
 }
 
-function refundWay(sale: HistorySale): string {
-  const fromDebt = amountOf(sale.refund_from_debt);
-  const paidOut = amountOf(sale.refund_amount) - fromDebt;
+function refundMethodText(sale: HistorySale): string {
+  const fromDebt = amountOrZero(sale.refund_from_debt);
+  const paidOut = amountOrZero(sale.refund_amount) - fromDebt;
   if (fromDebt > 0)
-    return paidOut > 0 ? `с долга ${tenge(fromDebt)} + наличными ${tenge(paidOut)}` : 'списано с долга';
-  const cash = sale.bank_name_left ? 0 : amountOf(sale.refund_cash_amount);
-  const card = amountOf(sale.refund_card_amount);
-  if (cash > 0 && card > 0) return `наличными ${tenge(cash)} + картой ${tenge(card)}`;
+    return paidOut > 0
+      ? `с долга ${formatTenge(fromDebt)} + наличными ${formatTenge(paidOut)}`
+      : 'списано с долга';
+  const cash = sale.bank_name_left ? 0 : amountOrZero(sale.refund_cash_amount);
+  const card = amountOrZero(sale.refund_card_amount);
+  if (cash > 0 && card > 0) return `наличными ${formatTenge(cash)} + картой ${formatTenge(card)}`;
   return card <= 0 && (cash > 0 || sale.refund_method === 'cash') ? 'наличными' : 'картой';
 }
 
@@ -82,9 +85,9 @@ function refundWay(sale: HistorySale): string {
 export function repaymentNote(repayment: HistoryDebtPayment): [title: string, text: string] | null {
   const { cancel_info: cancel, original_info: original } = repayment;
   if (repayment.cancelled) {
-    const ways = `${getPaymentText(repayment.payment_method)} → ${getPaymentText(cancel?.new_method)}`;
+    const methodChange = `${getPaymentText(repayment.payment_method)} → ${getPaymentText(cancel?.new_method)}`;
     const title =
-      cancel?.kind === 'change_method' ? `Способ оплаты исправлен: ${ways}` : 'Погашение отменено';
+      cancel?.kind === 'change_method' ? `Способ оплаты исправлен: ${methodChange}` : 'Погашение отменено';
     return [title, cancel?.comment ?? ''];
   }
   const date = original?.created_at;

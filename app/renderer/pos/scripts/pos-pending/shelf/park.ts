@@ -1,17 +1,17 @@
 import type { HeldReceipt } from '../../../../../records/sale.ts';
-import { DOUBT_MS, isWithoutWord, NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
-import { copyOf, restoredNow, saveRow, withRows } from './rows.ts';
-import type { Registered, Shelf } from './shelf.ts';
+import { isInconclusiveReply, LATE_BOOKING_MS, NO_TIMEOUT, type Reply } from '../../../lib/reply.ts';
+import type { ParkedStore, RegisteredReceipt } from './parked-store.ts';
+import { restoreReason, saveRow, serverCopyOf, withLockedRows } from './rows.ts';
 
 /** One wish to park these goods, however often it is sent. */
-export interface Hold {
+export interface ParkingRequest {
   /** As it would lie on this computer. */
   row: HeldReceipt & { client_token: string };
   /** It was parked or taken back: an answer that comes now changes nothing. */
-  isOver?: boolean;
+  isEnded?: boolean;
 }
 
-export interface Parked {
+export interface ParkingResult {
   /** Absent when nothing was parked. */
   number?: string;
   chain_id?: string | null;
@@ -22,55 +22,62 @@ export interface Parked {
   error?: string;
 }
 
-export async function postHold(
-  shelf: Shelf,
-  row: Hold['row'],
+export async function postParking(
+  store: ParkedStore,
+  row: ParkingRequest['row'],
   timeoutMs: number,
-): Promise<Reply<{ pending: Registered }>> {
+): Promise<Reply<{ pending: RegisteredReceipt }>> {
   const body = {
     items: row.items ?? [],
     note: '',
     client_token: row.client_token,
-    origin_offline_number: shelf.host ? row.receipt_number : undefined,
+    origin_offline_number: store.host ? row.receipt_number : undefined,
     source_chain_id: row.chain_id ?? undefined,
     source_pending_number: row.source_pending_number ?? undefined,
   };
-  shelf.sending.set(row.client_token, Number.POSITIVE_INFINITY);
-  const reply = await shelf.ask<{ pending: Registered }>('/api/pos/hold-receipt', { body, timeoutMs });
+  store.mayArriveUntil.set(row.client_token, Number.POSITIVE_INFINITY);
+  const reply = await store.ask<{ pending: RegisteredReceipt }>('/api/pos/hold-receipt', { body, timeoutMs });
   // A gateway's JSON tells nothing of the receipt.
-  if (isWithoutWord(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
-  if (reply.failure) mayArriveLate(shelf, row);
-  else shelf.sending.delete(row.client_token);
+  if (isInconclusiveReply(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
+  if (reply.failure) noteLateArrival(store, row);
+  else store.mayArriveUntil.delete(row.client_token);
   return reply;
 }
 
-export function mayArriveLate({ sending }: Shelf, { client_token }: Hold['row']): void {
-  sending.set(client_token, performance.now() + DOUBT_MS);
+export function noteLateArrival(
+  { mayArriveUntil }: ParkedStore,
+  { client_token }: ParkingRequest['row'],
+): void {
+  mayArriveUntil.set(client_token, performance.now() + LATE_BOOKING_MS);
 }
 
-export async function parkHere(shelf: Shelf, { row }: Hold): Promise<Parked> {
-  const { success, error } = await withRows(shelf, () => saveRow(shelf, row));
+export async function parkOnTill(store: ParkedStore, { row }: ParkingRequest): Promise<ParkingResult> {
+  const { success, error } = await withLockedRows(store, () => saveRow(store, row));
   return success ? { number: row.receipt_number, isHere: true } : { error: error || 'Ошибка сохранения' };
 }
 
 /** Without an answer the program keeps the receipt under the same token, by which the shop will know it. */
-export async function park(shelf: Shelf, hold: Hold, timeoutMs = NO_TIMEOUT): Promise<Parked> {
-  const { ok, answer, failure } = await postHold(shelf, hold.row, timeoutMs);
-  if (hold.isOver) return {};
+export async function parkOnServer(
+  store: ParkedStore,
+  request: ParkingRequest,
+  timeoutMs = NO_TIMEOUT,
+): Promise<ParkingResult> {
+  const { ok, answer, failure } = await postParking(store, request.row, timeoutMs);
+  if (request.isEnded) return {};
   if (failure) {
-    const kept = shelf.host && (await parkHere(shelf, hold));
+    const kept = store.host && (await parkOnTill(store, request));
     return { isUnanswered: true, ...(kept?.number ? kept : { error: 'Ошибка сервера' }) };
   }
   const { success, pending, error } = answer;
   if (!ok || !success || !pending) return { error: error || 'Ошибка при создании отложки' };
-  if (shelf.host) await withRows(shelf, () => saveRow(shelf, copyOf(hold.row, pending)));
+  if (store.host) await withLockedRows(store, () => saveRow(store, serverCopyOf(request.row, pending)));
   return { number: pending.receipt_number, chain_id: pending.chain_id };
 }
 
 /** Its goods were paid for, or parked anew: whatever the shop has made of this hold must go, with the next flush. */
-export async function takeBack(shelf: Shelf, hold: Hold): Promise<void> {
-  hold.isOver = true;
-  const tombstone: HeldReceipt = { ...hold.row, synced: 2, tomb_reason: restoredNow() };
-  if (shelf.host) await withRows(shelf, () => saveRow(shelf, tombstone));
-  else shelf.owed.add(tombstone);
+export async function takeBackParking(store: ParkedStore, request: ParkingRequest): Promise<void> {
+  request.isEnded = true;
+  const tombstone: HeldReceipt = { ...request.row, synced: 2, tomb_reason: restoreReason() };
+  if (store.host) await withLockedRows(store, () => saveRow(store, tombstone));
+  else store.browserTombstones.add(tombstone);
 }

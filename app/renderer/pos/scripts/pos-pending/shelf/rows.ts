@@ -4,14 +4,15 @@ import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { IpcResult } from '../../../../../records/result.ts';
 import type { HeldReceipt } from '../../../../../records/sale.ts';
 import { formatTime } from '../../../lib/format.ts';
-import type { Entry, Registered, Shelf } from './shelf.ts';
+import type { ParkedEntry, ParkedStore, RegisteredReceipt } from './parked-store.ts';
 
 export const isTombstone = (row: HeldReceipt) => row.synced === 2;
 const hasOfflineNumber = (row: HeldReceipt) => String(row.receipt_number).startsWith('OFF-');
-export const isOwn = (row: HeldReceipt) => (row.synced == null ? hasOfflineNumber(row) : row.synced === 0);
-export const waitsForUpload = (row: HeldReceipt) => !isTombstone(row) && hasOfflineNumber(row);
+export const isUnsentRow = (row: HeldReceipt) =>
+  row.synced == null ? hasOfflineNumber(row) : row.synced === 0;
+export const needsUpload = (row: HeldReceipt) => !isTombstone(row) && hasOfflineNumber(row);
 
-async function answerOf<Answer>(call: Promise<Answer> | undefined): Promise<Partial<Answer> & IpcResult> {
+async function callHost<Answer>(call: Promise<Answer> | undefined): Promise<Partial<Answer> & IpcResult> {
   try {
     return { success: false, ...(await call) } as Answer & IpcResult;
   } catch (error) {
@@ -21,32 +22,32 @@ async function answerOf<Answer>(call: Promise<Answer> | undefined): Promise<Part
 }
 
 /** Null when they can't be read. */
-export async function readRows({ host }: Shelf): Promise<HeldReceipt[] | null> {
-  const { success, receipts } = await answerOf(host?.getPendingReceiptsOffline?.());
+export async function readRows({ host }: ParkedStore): Promise<HeldReceipt[] | null> {
+  const { success, receipts } = await callHost(host?.getPendingReceiptsOffline?.());
   return success ? (receipts ?? []) : null;
 }
 
 /** Takes the place of a row with the same token, in one step: no crash leaves both, or neither. */
-export function saveRow({ host }: Shelf, row: HeldReceipt): Promise<IpcResult> {
-  return answerOf(host?.savePendingReceiptOffline?.(row));
+export function saveRow({ host }: ParkedStore, row: HeldReceipt): Promise<IpcResult> {
+  return callHost(host?.savePendingReceiptOffline?.(row));
 }
 
-export function deleteRow({ host }: Shelf, row: HeldReceipt): Promise<IpcResult> {
-  return answerOf(host?.deletePendingReceiptOffline?.(row.id!));
+export function deleteRow({ host }: ParkedStore, row: HeldReceipt): Promise<IpcResult> {
+  return callHost(host?.deletePendingReceiptOffline?.(row.id!));
 }
 
 /** Nobody else changes a row between this reading and the end of `change`, which must not wait for the shop. */
-export function withRows<Result>(
-  shelf: Shelf,
+export function withLockedRows<Result>(
+  store: ParkedStore,
   change: (rows: HeldReceipt[]) => Promise<Result>,
 ): Promise<Result> {
-  const done = shelf.turn.then(async () => change((await readRows(shelf)) ?? []));
-  shelf.turn = done.catch(() => undefined);
+  const done = store.lastRowChange.then(async () => change((await readRows(store)) ?? []));
+  store.lastRowChange = done.catch(() => undefined);
   return done;
 }
 
 /** Also a row that has become a copy since the card was drawn. */
-export function isRowOf(entry: Entry, row: HeldReceipt): boolean {
+export function isRowOfEntry(entry: ParkedEntry, row: HeldReceipt): boolean {
   if (!entry.is_offline) {
     const numbers = [entry.receipt_number, entry.origin_offline_number];
     return (
@@ -54,7 +55,7 @@ export function isRowOf(entry: Entry, row: HeldReceipt): boolean {
     );
   }
   if (entry.client_token) return row.client_token === entry.client_token;
-  return row.id === entry.id && numberOf(row) === entry.receipt_number;
+  return row.id === entry.id && rowReceiptNumber(row) === entry.receipt_number;
 }
 
 /** The shop may have it: as a copy's original, or because only the answer to its hold was lost. */
@@ -62,22 +63,25 @@ function _needsTombstone(row: HeldReceipt): boolean {
   return row.synced === 1 ? Boolean(row.server_id) : Boolean(row.client_token) && hasOfflineNumber(row);
 }
 
-export const restoredNow = () => `restore@${Date.now()}`;
+export const restoreReason = () => `restore@${Date.now()}`;
 
 /** The row leaves the list, into a cart or for good. */
-export async function useUp(
-  shelf: Shelf,
+export async function consumeRow(
+  store: ParkedStore,
   row: HeldReceipt,
   action: 'restore' | 'delete',
 ): Promise<IpcResult> {
-  const mark = shelf.host?.markPendingConsumedOffline;
-  if (!mark || !_needsTombstone(row)) return deleteRow(shelf, row);
-  const marked = await answerOf(mark(row.id!, action === 'restore' ? restoredNow() : action));
-  if (marked.success) shelf.track('pos.pending.tombstone', { action, number: row.receipt_number ?? '' });
+  const markConsumed = store.host?.markPendingConsumedOffline;
+  if (!markConsumed || !_needsTombstone(row)) return deleteRow(store, row);
+  const marked = await callHost(markConsumed(row.id!, action === 'restore' ? restoreReason() : action));
+  if (marked.success) store.track('pos.pending.tombstone', { action, number: row.receipt_number ?? '' });
   return marked;
 }
 
-export function copyOf(row: HeldReceipt, { id, receipt_number, chain_id }: Registered): HeldReceipt {
+export function serverCopyOf(
+  row: HeldReceipt,
+  { id, receipt_number, chain_id }: RegisteredReceipt,
+): HeldReceipt {
   return {
     receipt_number,
     items: row.items ?? [],
@@ -91,26 +95,30 @@ export function copyOf(row: HeldReceipt, { id, receipt_number, chain_id }: Regis
 }
 
 /** The shop has an own row now. */
-export async function replaceByCopy(shelf: Shelf, row: HeldReceipt, registered: Registered): Promise<void> {
-  const { success } = await saveRow(shelf, copyOf(row, registered));
-  if (success && !row.client_token) await deleteRow(shelf, row);
+export async function replaceByServerCopy(
+  store: ParkedStore,
+  row: HeldReceipt,
+  registered: RegisteredReceipt,
+): Promise<void> {
+  const { success } = await saveRow(store, serverCopyOf(row, registered));
+  if (success && !row.client_token) await deleteRow(store, row);
 }
 
-export function totalOf(items: (CartLine & { total?: number })[]): number {
+export function itemsTotal(items: (CartLine & { total?: number })[]): number {
   return items.reduce((sum, { total, price, quantity }) => sum + (total ?? price * (quantity || 1)), 0) || 0;
 }
 
-const numberOf = (row: HeldReceipt) => row.receipt_number || `OFFLINE-${row.id}`;
+const rowReceiptNumber = (row: HeldReceipt) => row.receipt_number || `OFFLINE-${row.id}`;
 
-export function entryOf(row: HeldReceipt): Entry {
+export function entryFromRow(row: HeldReceipt): ParkedEntry {
   const items = (row.items ?? []) as CartLine[];
   return {
     id: row.id!,
     is_offline: true,
-    receipt_number: numberOf(row),
+    receipt_number: rowReceiptNumber(row),
     items,
     items_count: items.length,
-    total_amount: Number(row.total_amount) || totalOf(items),
+    total_amount: Number(row.total_amount) || itemsTotal(items),
     created_at: formatTime(row.created_at),
     client_token: row.client_token,
   };

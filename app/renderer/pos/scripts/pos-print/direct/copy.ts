@@ -1,30 +1,30 @@
 /** This page's copy of the direct-print settings. A receipt reads only it, and so never waits for the host. */
 import type { EscposSettings } from '../../../../../printing/escpos/records.ts';
-import { stableText } from '../../../../../printing/escpos/stable-text.ts';
+import { sortedJson } from '../../../../../printing/escpos/sorted-json.ts';
 import { isRecord } from '../../../../../records/result.ts';
-import { readJson, readText } from '../../../lib/storage.ts';
+import { readStoredJson, readStoredText } from '../../../lib/storage.ts';
 
 export const ESCPOS_LS_KEY = 'torvel_escpos_settings';
 
 /** The mark is the fingerprint of the machine's record when the copy last agreed with it. */
-export type Copy = EscposSettings & { _cfgHash?: unknown };
+export type SettingsCopy = EscposSettings & { _cfgHash?: unknown };
 
 export const escposSupported = (): boolean => Boolean(window.DesktopBridge?.escpos);
 
-export function storedCopy(): Copy {
-  const copy = readJson(ESCPOS_LS_KEY);
+export function readStoredCopy(): SettingsCopy {
+  const copy = readStoredJson(ESCPOS_LS_KEY);
   return isRecord(copy) ? copy : {};
 }
 
-export function escposLoadSettings(): Copy {
-  const copy = storedCopy();
+export function escposLoadSettings(): SettingsCopy {
+  const copy = readStoredCopy();
   // From a time when every printer was given table 17.
   if (!copy.encoding) delete copy.codepage;
   if (copy.modeChosen !== true) {
     delete copy.enabled;
     delete copy.raster;
   }
-  if (!copy.codepages && isNumber(copy.codepage)) {
+  if (!copy.codepages && isFiniteNumber(copy.codepage)) {
     copy.codepages = { [copy.printerName || window.printerSettings?.printer_name || '']: copy.codepage };
     copy.legacyCodepage = true;
   }
@@ -32,18 +32,18 @@ export function escposLoadSettings(): Copy {
 }
 
 /** Without the page's own marks. */
-export const _escStrip = (settings: Copy): EscposSettings =>
+export const _escStrip = (settings: SettingsCopy): EscposSettings =>
   Object.fromEntries(Object.entries(settings).filter(([field]) => !field.startsWith('_')));
 
 /** FNV-1a. Unlike a time, it tells of a change whatever the computer's clock does. */
-export function _escHash(settings: Copy): string {
-  const text = stableText(_escStrip(settings));
+export function _escHash(settings: SettingsCopy): string {
+  const text = sortedJson(_escStrip(settings));
   let hash = 2166136261;
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16777619);
   return `${(hash >>> 0).toString(16)}:${text.length}`;
 }
 
-export function storeCopy(copy: Copy): void {
+export function writeStoredCopy(copy: SettingsCopy): void {
   try {
     localStorage.setItem(ESCPOS_LS_KEY, JSON.stringify(copy));
   } catch (error) {
@@ -53,18 +53,19 @@ export function storeCopy(copy: Copy): void {
 
 /** Only while the copy is still `textBefore`: a newer save is on its way to the record, and must not be undone. */
 export function _escWriteLS(data: EscposSettings = {}, textBefore: string | null): void {
-  if (readText(ESCPOS_LS_KEY) === textBefore) storeCopy({ ...data, _cfgHash: _escHash(data) });
+  if (readStoredText(ESCPOS_LS_KEY) === textBefore) writeStoredCopy({ ...data, _cfgHash: _escHash(data) });
 }
 
-const isNumber = (value: unknown): value is number => Number.isFinite(value);
+const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
 export function escposSavedCodepage({ codepages }: EscposSettings, printerName?: string): number | undefined {
   const table = isRecord(codepages) ? codepages[printerName ?? ''] : undefined;
-  return isNumber(table) ? table : undefined;
+  return isFiniteNumber(table) ? table : undefined;
 }
 
 /** Nothing, where the model has to be guessed. */
 export function escposCodepageFor(settings: EscposSettings, printerName?: string): number | undefined {
-  const shared = settings.legacyCodepage && isNumber(settings.codepage) ? settings.codepage : undefined;
-  return escposSavedCodepage(settings, printerName) ?? shared;
+  const sharedTable =
+    settings.legacyCodepage && isFiniteNumber(settings.codepage) ? settings.codepage : undefined;
+  return escposSavedCodepage(settings, printerName) ?? sharedTable;
 }

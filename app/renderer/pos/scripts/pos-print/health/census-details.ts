@@ -2,10 +2,10 @@
 import type { CensusPrinter, PrinterCensus, UsbPort } from '../../../../../printing/records.ts';
 import { printerVerdict } from './verdict.ts';
 
-const MOST_PRINTERS = 15;
-const MOST_CHARACTERS = 3600;
+const MAX_PRINTERS = 15;
+const MAX_CHARACTERS = 3600;
 
-export const cut = (text: string | null | undefined, length: number) => (text ?? '').slice(0, length);
+export const truncate = (text: string | null | undefined, length: number) => (text ?? '').slice(0, length);
 
 export function censusDetails(
   till: object,
@@ -19,22 +19,22 @@ export function censusDetails(
     ...till,
     ok: true,
     verdict: verdict.code,
-    verdict_text: cut(verdict.text, 200),
-    selected: cut(selected, 60),
-    default: cut(census.default, 60),
+    verdict_text: truncate(verdict.text, 200),
+    selected: truncate(selected, 60),
+    default: truncate(census.default, 60),
     ...printing.mode,
     usb_ports: usb.map(({ port }) => port).join(','),
-    usb_ids: cut(usb.map((device) => `${device.port || '?'}=${idsOf(device) || '?'}`).join(','), 200),
+    usb_ids: truncate(usb.map((device) => `${device.port || '?'}=${usbIdsOf(device) || '?'}`).join(','), 200),
     devs: [
       ...usb.map(usbEntry),
-      ...lpt.map(({ port = '', pnp }) => ({ bus: 'lpt', port, pnp: cut(pnp, 48) })),
+      ...lpt.map(({ port = '', pnp }) => ({ bus: 'lpt', port, pnp: truncate(pnp, 48) })),
     ].slice(0, 6),
     ...printing.direct,
     helper_v: census.v ?? '',
     // Those that print to a file come last, and are the first to be left out.
     printers: printers
       .toSorted((one, other) => Number(Boolean(one.virtual)) - Number(Boolean(other.virtual)))
-      .slice(0, MOST_PRINTERS)
+      .slice(0, MAX_PRINTERS)
       .map((printer) =>
         printerEntry(
           printer,
@@ -42,28 +42,28 @@ export function censusDetails(
         ),
       ),
   };
-  while (details.printers.length > 1 && JSON.stringify(details).length > MOST_CHARACTERS)
+  while (details.printers.length > 1 && JSON.stringify(details).length > MAX_CHARACTERS)
     details.printers.pop();
   return details;
 }
 
 /** "0416:5011" */
-function idsOf(device?: UsbPort): string {
+function usbIdsOf(device?: UsbPort): string {
   const found = /VID_([\da-f]{4})&PID_([\da-f]{4})/i.exec(device?.hwid ?? '');
   return found ? `${found[1]}:${found[2]}`.toUpperCase() : '';
 }
 
-const modelOf = (device?: UsbPort) => cut(`${device?.mfg ?? ''} ${device?.mdl ?? ''}`.trim(), 48);
+const modelName = (device?: UsbPort) => truncate(`${device?.mfg ?? ''} ${device?.mdl ?? ''}`.trim(), 48);
 
 function usbEntry(device: UsbPort) {
   const { port = '', pnp, cmd, asked = 0 } = device;
   return {
     bus: 'usb',
     port,
-    vid: idsOf(device),
-    pnp: cut(pnp, 48),
-    m: modelOf(device),
-    cmd: cut(cmd, 40),
+    vid: usbIdsOf(device),
+    pnp: truncate(pnp, 48),
+    m: modelName(device),
+    cmd: truncate(cmd, 40),
     asked,
   };
 }
@@ -71,10 +71,10 @@ function usbEntry(device: UsbPort) {
 function printerEntry(printer: CensusPrinter, device?: UsbPort) {
   const jobs = (printer.job_list ?? []).slice(0, 3);
   return {
-    n: cut(printer.name, 40),
-    port: cut(printer.port, 20),
-    drv: cut(printer.driver, 40),
-    vid: idsOf(device),
+    n: truncate(printer.name, 40),
+    port: truncate(printer.port, 20),
+    drv: truncate(printer.driver, 40),
+    vid: usbIdsOf(device),
     def: printer.default ? 1 : 0,
     virt: printer.virtual ? 1 : 0,
     usb: printer.usb_present == null ? null : Number(printer.usb_present),
@@ -86,13 +86,13 @@ function printerEntry(printer: CensusPrinter, device?: UsbPort) {
     jl:
       printer.jobs > 0
         ? jobs.map(({ doc, status = [], age_sec = 0 }) => ({
-            doc: cut(doc, 30),
+            doc: truncate(doc, 30),
             st: status.join(','),
             age: age_sec,
           }))
         : undefined,
-    m: modelOf(device) || undefined,
-    cmd: cut(device?.cmd, 40) || undefined,
-    pnp: cut(device?.pnp, 48) || undefined,
+    m: modelName(device) || undefined,
+    cmd: truncate(device?.cmd, 40) || undefined,
+    pnp: truncate(device?.pnp, 48) || undefined,
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CensusPrinter, PrinterCensus, QueueProblem } from '../../../../../printing/records.ts';
 import { censusDetails } from './census-details.ts';
-import { printQueueProblemText } from './problem.ts';
+import { printQueueProblemText } from './queue-problem.ts';
 import { printerVerdict } from './verdict.ts';
 
 const printer = (more: Partial<CensusPrinter> = {}): CensusPrinter => ({
@@ -48,15 +48,15 @@ test.each<[Partial<CensusPrinter>, string, string]>([
 });
 
 test('the printer that is judged is the one that the receipt would reach', () => {
-  const two = census(
+  const twoPrinters = census(
     printer({ default: true, usb_present: false }),
     printer({ name: 'Новый', port: 'USB002' }),
   );
-  expect(printerVerdict(two, 'XP').text).toBe(
+  expect(printerVerdict(twoPrinters, 'XP').text).toBe(
     'Принтера «XP» на этой кассе нет — чек уйдёт на «POS». Очередь «POS» смотрит в порт USB001, а к нему ничего не ' +
       'подключено. Принтер сейчас на USB002 — выберите очередь «Новый»',
   );
-  expect(printerVerdict(two, '').text).toMatch(
+  expect(printerVerdict(twoPrinters, '').text).toMatch(
     /^Принтер не выбран — чек уйдёт на принтер Windows по умолчанию «POS»\. /,
   );
   expect(printerVerdict(census(printer()), '')).toMatchObject({
@@ -94,11 +94,14 @@ test.each<[Partial<QueueProblem>, string]>([
 });
 
 test('a report of many printers stays small, and keeps the real ones', () => {
-  const files = Array.from({ length: 40 }, () =>
+  const filePrinters = Array.from({ length: 40 }, () =>
     printer({ name: 'Ф'.repeat(99), driver: 'd'.repeat(99), virtual: true }),
   );
   const usb = [{ port: 'usb001', hwid: 'USB\\vid_04b8&pid_0e15', pnp: 'Чековый', mdl: 'T-20', asked: 1 }];
-  const details = censusDetails({}, { ...census(...files, printer()), usb }, 'POS', { mode: {}, direct: {} });
+  const details = censusDetails({}, { ...census(...filePrinters, printer()), usb }, 'POS', {
+    mode: {},
+    direct: {},
+  });
   expect(JSON.stringify(details).length).toBeLessThanOrEqual(3600);
   expect(details).toMatchObject({ verdict: 'ok', usb_ids: 'usb001=04B8:0E15' });
   expect(details.printers[0]).toMatchObject({ n: 'POS', vid: '04B8:0E15', m: 'T-20', usb: 1, virt: 0 });

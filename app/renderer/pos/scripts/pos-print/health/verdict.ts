@@ -27,28 +27,31 @@ const statusWords = new Map([
 
 export function printerVerdict(census: PrinterCensus, selected: string): Verdict {
   const printers = census.printers ?? [];
-  const own = _phFind(printers, selected);
-  const target = own ?? printers.find((printer) => printer.default) ?? null;
+  const selectedPrinter = _phFind(printers, selected);
+  const target = selectedPrinter ?? printers.find((printer) => printer.default) ?? null;
   if (!target) {
     const [code, text] = selected
       ? ['selected_not_found', `Принтера «${selected}» на этой кассе нет, и принтера по умолчанию тоже`]
       : ['no_printer', 'Принтер не выбран, и принтера по умолчанию в Windows нет — чек печатать некуда'];
     return { level: 'bad', code, text, target };
   }
-  const detour = selected
+  const otherPrinterText = selected
     ? `Принтера «${selected}» на этой кассе нет — чек уйдёт на «${target.name}». `
     : `Принтер не выбран — чек уйдёт на принтер Windows по умолчанию «${target.name}». `;
-  const [level, code, text] = judge(target, census);
-  return { level, code, text: own ? text : detour + text, target };
+  const [level, code, text] = judgePrinter(target, census);
+  return { level, code, text: selectedPrinter ? text : otherPrinterText + text, target };
 }
 
 function _phFind(printers: CensusPrinter[], name: string): CensusPrinter | undefined {
   if (!name) return undefined;
-  const loose = (text: string) => text.trim().toLowerCase();
-  return printers.find((one) => one.name === name) ?? printers.find((one) => loose(one.name) === loose(name));
+  const normalizeName = (text: string) => text.trim().toLowerCase();
+  return (
+    printers.find((one) => one.name === name) ??
+    printers.find((one) => normalizeName(one.name) === normalizeName(name))
+  );
 }
 
-function judge(printer: CensusPrinter, census: PrinterCensus): Judgement {
+function judgePrinter(printer: CensusPrinter, census: PrinterCensus): Judgement {
   const { port, jobs } = printer;
   const name = `«${printer.name}»`;
   if (printer.virtual) {
@@ -65,7 +68,7 @@ function judge(printer: CensusPrinter, census: PrinterCensus): Judgement {
     return [
       'bad',
       'port_absent',
-      `Очередь ${name} смотрит в порт ${port}, а к нему ничего не подключено. ${whereItIs(census)}`,
+      `Очередь ${name} смотрит в порт ${port}, а к нему ничего не подключено. ${connectedPrinterText(census)}`,
     ];
   }
   if (printer.work_offline) {
@@ -89,9 +92,10 @@ function judge(printer: CensusPrinter, census: PrinterCensus): Judgement {
   return ['ok', 'ok', `${state}, ${queue}`];
 }
 
-function whereItIs({ printers, usb = [] }: PrinterCensus): string {
-  const live = printers.find((one) => !one.virtual && one.usb_present);
-  if (live) return `Принтер сейчас на ${live.port} — выберите очередь «${live.name}»`;
+function connectedPrinterText({ printers, usb = [] }: PrinterCensus): string {
+  const connectedPrinter = printers.find((one) => !one.virtual && one.usb_present);
+  if (connectedPrinter)
+    return `Принтер сейчас на ${connectedPrinter.port} — выберите очередь «${connectedPrinter.name}»`;
   if (usb.length === 0) return 'Проверьте кабель и питание принтера';
   const ports = usb.map(({ port }) => port).join(', ');
   return `Принтер сейчас на ${ports} — в свойствах принтера Windows, вкладка «Порты», отметьте этот порт`;

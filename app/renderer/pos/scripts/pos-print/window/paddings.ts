@@ -1,26 +1,26 @@
-import { find, setShown, setText } from '../../../lib/dom.ts';
-import { chosenMode, control } from './controls.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
+import { chosenPrintMode, findControl } from './controls.ts';
 
 export function _printFillPaddingSliders(): void {
-  control('printerLeftPadding').value = String(receiptSettings.left_padding ?? 0);
-  control('printerRightPadding').value = String(receiptSettings.right_padding ?? 2);
+  findControl('printerLeftPadding').value = String(receiptSettings.left_padding ?? 0);
+  findControl('printerRightPadding').value = String(receiptSettings.right_padding ?? 2);
   showPrinterPaddings();
 }
 
 export function showPrinterPaddings(): void {
   for (const id of ['printerLeftPadding', 'printerRightPadding'] as const) {
-    setText(`${id}Value`, `${control(id).value} мм`);
+    setText(`${id}Value`, `${findControl(id).value} мм`);
   }
 }
 
 /** Only a page that goes through the driver has paddings. */
 export function printerPaddingVisibility(): void {
-  const mode = chosenMode();
+  const mode = chosenPrintMode();
   setShown('printerPaddingBlock', mode === '0');
   setShown('escposDriverHint', mode === '0');
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-text-only')) part.hidden = mode === '2';
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-raster-only'))
     part.hidden = mode !== '2';
   // The same listener is added only once.
-  find('escposMode')?.addEventListener('change', printerPaddingVisibility);
+  findById('escposMode')?.addEventListener('change', printerPaddingVisibility);
 }

@@ -1,20 +1,20 @@
 /** A real receipt, printed as the window is set at this moment. Nothing is saved by it. */
-import { centred } from '../../../../../receipts/blocks.ts';
+import { centredLine } from '../../../../../receipts/blocks.ts';
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { errorText } from '../../../../../records/result.ts';
-import { cashier } from '../../../lib/context.ts';
+import { currentCashier } from '../../../lib/context.ts';
 import { currentTape } from '../../../lib/papers.ts';
 import { showToast } from '../../pos-core/index.ts';
-import { printerHelperAvailable } from '../health/line.ts';
-import { _printHtmlDocument, hostPrints, printInWindow } from '../roads.ts';
-import { saleHtml } from '../sale.ts';
-import { chosen, chosenMode, directField } from './controls.ts';
+import { printerHelperAvailable } from '../health/printer-health.ts';
+import { _printHtmlDocument, canHostPrint, printInWindow } from '../print-document.ts';
+import { saleHtml } from '../sale-receipt.ts';
+import { chosenPrintMode, chosenSettings, directFieldText } from './controls.ts';
 
 export function _testSaleData(): PaperSale {
   return {
     receipt_number: 'ТЕСТ',
     payment_method: 'cash',
-    cashier_name: cashier()?.display_name || cashier()?.name || 'Тест',
+    cashier_name: currentCashier()?.display_name || currentCashier()?.name || 'Тест',
     total: 3258.8,
     received: 5000,
     change: 1741.2,
@@ -27,42 +27,42 @@ export function _testSaleData(): PaperSale {
 }
 
 export function _escposModalOpts(printerName: string, paperWidth: number) {
-  const whole = (id: string) => Number.parseInt(directField(id), 10);
+  const wholeNumberIn = (id: string) => Number.parseInt(directFieldText(id), 10);
   return {
-    transport: directField('escposTransport') || 'spooler',
+    transport: directFieldText('escposTransport') || 'spooler',
     printerName,
-    host: directField('escposHost'),
-    port: whole('escposPort') || 9100,
-    path: directField('escposPath'),
-    baudRate: whole('escposBaud') || 9600,
+    host: directFieldText('escposHost'),
+    port: wholeNumberIn('escposPort') || 9100,
+    path: directFieldText('escposPath'),
+    baudRate: wholeNumberIn('escposBaud') || 9600,
     paperWidth,
-    font: whole('escposFont') || 0,
+    font: wholeNumberIn('escposFont') || 0,
     // 0 is a table too.
-    codepage: Number.isNaN(whole('escposCodepage')) ? 7 : whole('escposCodepage'),
-    encoding: directField('escposEncoding') || 'cp866',
-    cut: directField('escposCut') === '1',
-    drawer: directField('escposDrawer') === '1',
+    codepage: Number.isNaN(wholeNumberIn('escposCodepage')) ? 7 : wholeNumberIn('escposCodepage'),
+    encoding: directFieldText('escposEncoding') || 'cp866',
+    cut: directFieldText('escposCut') === '1',
+    drawer: directFieldText('escposDrawer') === '1',
   };
 }
 
 export async function testPrintReceipt(): Promise<void> {
   const host = window.DesktopBridge;
-  const mode = chosenMode();
+  const mode = chosenPrintMode();
   try {
     if (mode === '2' && host?.escpos?.raw && window.escposPrintRasterTest)
       await window.escposPrintRasterTest();
-    else if (mode === '1' && host?.escpos?.printDoc && window.escposSaleDoc) await printInOwnLetters();
-    else if (hostPrints()) printThroughDriver();
+    else if (mode === '1' && host?.escpos?.printDoc && window.escposSaleDoc) await printInPrinterFont();
+    else if (canHostPrint()) printThroughDriver();
     else await _testPrintReceiptLegacy();
   } catch (error) {
     showToast(`Ошибка: ${errorText(error)}`, 'error');
   }
 }
 
-async function printInOwnLetters(): Promise<void> {
-  const { printer_name, paper_width } = chosen();
+async function printInPrinterFont(): Promise<void> {
+  const { printer_name, paper_width } = chosenSettings();
   const options = _escposModalOpts(printer_name, paper_width);
-  const heading = [centred('*** ТЕСТОВЫЙ ЧЕК ***', { bold: true }), centred('не фискальный')];
+  const heading = [centredLine('*** ТЕСТОВЫЙ ЧЕК ***', { bold: true }), centredLine('не фискальный')];
   const doc = [...heading, ...window.escposSaleDoc!(_testSaleData())];
   const { success, error } = await window.DesktopBridge!.escpos!.printDoc!({ doc, ...options });
   const how = `табл. ${options.codepage}, шрифт ${options.font === 1 ? 'B' : 'A'}`;
@@ -71,7 +71,7 @@ async function printInOwnLetters(): Promise<void> {
 }
 
 function printThroughDriver(): void {
-  const { printer_name, paper_width, left_padding, right_padding } = chosen();
+  const { printer_name, paper_width, left_padding, right_padding } = chosenSettings();
   const tape = { ...currentTape(), width: paper_width, left: left_padding, right: right_padding };
   _printHtmlDocument(saleHtml(_testSaleData(), tape), paper_width, { printerName: printer_name });
 }
@@ -81,10 +81,10 @@ async function _testPrintReceiptLegacy(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.testPrint) {
     showToast('Откроется диалог печати браузера', 'info');
-    return printInWindow(testPage(), 'width=300,height=400');
+    return printInWindow(testPageHtml(), 'width=300,height=400');
   }
   showToast('Отправка на принтер...', 'info');
-  const { printer_name, paper_width } = chosen();
+  const { printer_name, paper_width } = chosenSettings();
   const { success, error } = await host.testPrint({ printerName: printer_name, paperWidth: paper_width });
   if (!success) showToast(`Ошибка печати: ${error || 'неизвестная'}`, 'error');
   else if (!printerHelperAvailable()) showToast('Тестовая страница отправлена', 'success');
@@ -96,7 +96,7 @@ async function _testPrintReceiptLegacy(): Promise<void> {
     );
 }
 
-const testPage = () => `<!doctype html><html lang="ru"><meta charset="utf-8"><title>Тест</title><style>
+const testPageHtml = () => `<!doctype html><html lang="ru"><meta charset="utf-8"><title>Тест</title><style>
 @page { size: 56mm auto; margin: 0; }
 body { box-sizing: border-box; width: 56mm; margin: 0; padding: 2px; text-align: center;
   font: 600 14px Arial, Helvetica, sans-serif; }

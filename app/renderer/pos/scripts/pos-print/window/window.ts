@@ -8,29 +8,33 @@ import { showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
-import { printerHealthRefresh } from '../health/line.ts';
+import { printerHealthRefresh } from '../health/printer-health.ts';
+import { loadPrinterSettings, PRINTER_SETTINGS_PATH } from '../settings/shop-settings.ts';
 import {
   _printAdoptIfNeeded,
   _printApplyLocal,
   _printLocalMode,
   _printLocalSave,
-  useValues,
-} from '../settings/machine.ts';
-import { loadPrinterSettings, PRINTER_SETTINGS } from '../settings/shop.ts';
-import { chosen, control, WINDOW } from './controls.ts';
-import { loadPrintersList } from './list.ts';
+  applyPrintValues,
+} from '../settings/till-settings.ts';
+import { chosenSettings, findControl, WINDOW_ID } from './controls.ts';
 import { _printFillPaddingSliders, printerPaddingVisibility } from './paddings.ts';
-import { takeScanBack } from './stray-scan.ts';
+import { loadPrintersList } from './printer-list.ts';
+import { takeScanOutOfField } from './stray-scan.ts';
 
 /** For the shop's values, and again for the list of printers: a queue of the network may take a minute. */
-const WAIT_MS = 4000;
+const MAX_WAIT_MS = 4000;
 
-defineWindow(WINDOW, { close: closePrinterSettingsModal, closesBeside: true, keys: takeScanBack });
+defineWindow(WINDOW_ID, {
+  close: closePrinterSettingsModal,
+  closesOnOutsideTouch: true,
+  keys: takeScanOutOfField,
+});
 
 export async function openPrinterSettingsModal(): Promise<void> {
   closeExtraFunctionsModal();
-  if (!window.isOfflineMode) await readSettings();
-  control('paperWidthSelect').value = Number(printerSettings.paper_width) >= 80 ? '80' : '58';
+  if (!window.isOfflineMode) await refreshSettings();
+  findControl('paperWidthSelect').value = Number(printerSettings.paper_width) >= 80 ? '80' : '58';
   _printFillPaddingSliders();
   setText(
     'printerScopeText',
@@ -38,7 +42,7 @@ export async function openPrinterSettingsModal(): Promise<void> {
       ? 'Настройки печати общие для точки — обновите кассу, чтобы у каждой кассы были свои'
       : 'Принтер, ширина ленты, отступы и автопечать — для этой кассы',
   );
-  await Promise.race([loadPrintersList(), pause(WAIT_MS)]);
+  await Promise.race([loadPrintersList(), pause(MAX_WAIT_MS)]);
   printerHealthRefresh(true);
   try {
     window.initEscposUI?.();
@@ -46,20 +50,23 @@ export async function openPrinterSettingsModal(): Promise<void> {
     console.warn('Блок прямой печати не инициализирован:', error);
   }
   printerPaddingVisibility();
-  showWindow(WINDOW);
+  showWindow(WINDOW_ID);
 }
 
 /** So that the window shows what the next receipt will use. */
-async function readSettings(): Promise<void> {
-  if (isOnline) await loadPrinterSettings(WAIT_MS, 'Ошибка загрузки настроек:');
+async function refreshSettings(): Promise<void> {
+  if (isOnline) await loadPrinterSettings(MAX_WAIT_MS, 'Ошибка загрузки настроек:');
   else await _printAdoptIfNeeded();
   if (_printLocalMode() !== 'legacy') return;
-  useValues({ left_padding: printerSettings.left_padding, right_padding: printerSettings.right_padding });
+  applyPrintValues({
+    left_padding: printerSettings.left_padding,
+    right_padding: printerSettings.right_padding,
+  });
 }
 
 export function closePrinterSettingsModal(): void {
   dropFocus();
-  showWindow(WINDOW, false);
+  showWindow(WINDOW_ID, false);
 }
 
 export async function savePrinterSettings(): Promise<void> {
@@ -68,30 +75,30 @@ export async function savePrinterSettings(): Promise<void> {
   } catch (error) {
     console.warn('Настройки прямой печати не сохранены:', error);
   }
-  const values = chosen();
+  const values = chosenSettings();
   if (_printLocalMode() !== 'legacy') {
     await _printLocalSave(values);
     _printApplyLocal();
-    saved('Настройки печати сохранены для этой кассы');
+    finishSaving('Настройки печати сохранены для этой кассы');
   } else if (window.isOfflineMode) {
-    useValues(values);
-    saved('Настройки сохранены локально');
-  } else await saveForShop(values);
+    applyPrintValues(values);
+    finishSaving('Настройки сохранены локально');
+  } else await saveForWholeShop(values);
 }
 
-async function saveForShop(values: PrintSettings): Promise<void> {
-  const { answer, failure } = await askServer(PRINTER_SETTINGS, {
+async function saveForWholeShop(values: PrintSettings): Promise<void> {
+  const { answer, failure } = await askServer(PRINTER_SETTINGS_PATH, {
     method: 'PUT',
     body: values,
     timeoutMs: NO_TIMEOUT,
   });
   if (!answer.success) return showToast(failure ? 'Ошибка сервера' : 'Ошибка сохранения', 'error');
   Object.assign(printerSettings, values);
-  useValues(values);
-  saved('Настройки сохранены');
+  applyPrintValues(values);
+  finishSaving('Настройки сохранены');
 }
 
-function saved(how: string): void {
+function finishSaving(how: string): void {
   showToast(how, 'success');
   closePrinterSettingsModal();
 }

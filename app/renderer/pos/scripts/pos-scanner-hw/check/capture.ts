@@ -1,46 +1,46 @@
 /** Takes the keys of a scan while the window is open, and makes a report of them. */
-import { isCharacter } from '../../../lib/keys.ts';
-import { isOpen } from '../../../lib/windows.ts';
+import { isCharacterKey } from '../../../lib/keys.ts';
+import { isWindowOpen } from '../../../lib/windows.ts';
 import { keyRun } from '../../pos-keys/index.ts';
-import { noteScanQuality } from '../notes.ts';
-import { BURST_GAP_MS, oneDecimal, WINDOW } from '../state.ts';
-import { pushReport, showTest } from './history.ts';
+import { recordScanQuality } from '../count-scans.ts';
+import { BURST_GAP_MS, roundToOneDecimal, SCANNER_WINDOW } from '../state.ts';
+import { addReport, showTestState } from './history.ts';
 
 let burst: { run: ReturnType<typeof keyRun>; repeats: number; focus: boolean } | undefined;
-let ending: ReturnType<typeof setTimeout> | undefined;
+let burstTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** True when the key was taken. */
 export function posScannerHwKeydown(event: KeyboardEvent): boolean {
   const isEnter = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.metaKey;
-  if (!isOpen(WINDOW) || !(isEnter || isCharacter(event))) return false;
+  if (!isWindowOpen(SCANNER_WINDOW) || !(isEnter || isCharacterKey(event))) return false;
   const run = keyRun(BURST_GAP_MS);
-  if (burst && burst.run.first !== run.first) finishBurst(false);
+  if (burst && burst.run.firstKey !== run.firstKey) reportBurst(false);
   if (!isEnter) {
     burst = { repeats: 0, focus: document.hasFocus(), ...burst, run };
-    clearTimeout(ending);
-    ending = setTimeout(() => finishBurst(false), BURST_GAP_MS);
+    clearTimeout(burstTimer);
+    burstTimer = setTimeout(() => reportBurst(false), BURST_GAP_MS);
   }
   if (burst && event.repeat) burst.repeats += 1;
-  if (isEnter) finishBurst(true);
+  if (isEnter) reportBurst(true);
   return true;
 }
 
 export function dropBurst(): void {
-  clearTimeout(ending);
+  clearTimeout(burstTimer);
   burst = undefined;
 }
 
-function finishBurst(enter: boolean): void {
+function reportBurst(enter: boolean): void {
   if (!burst) return;
   const { run, repeats, focus } = burst;
   dropBurst();
   const perChar = run.text.length > 1 ? run.perKey : 0;
-  noteScanQuality(perChar, run.longestPause, focus);
-  pushReport({
+  recordScanQuality(perChar, run.longestPause, focus);
+  addReport({
     code: run.text,
     at: Date.now(),
     ms: Math.round(run.lastAt - run.startedAt),
-    perChar: oneDecimal(perChar),
+    perChar: roundToOneDecimal(perChar),
     maxGap: Math.round(run.longestPause),
     repeats,
     enter,
@@ -50,5 +50,5 @@ function finishBurst(enter: boolean): void {
 
 export function startScannerHwTest(): void {
   dropBurst();
-  showTest('armed');
+  showTestState('armed');
 }

@@ -1,13 +1,13 @@
 /** What the host hears on the cable, whichever window has the focus. */
 import type { ScannerCode } from '../../../../../devices/scanner/records.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { isOpen } from '../../../lib/windows.ts';
+import { isWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { posDeliverScannedCode } from '../../pos-keys/index.ts';
-import { takeAhead } from '../../pos-search/index.ts';
-import { pushReport } from '../check/history.ts';
-import { scanner, WINDOW } from '../state.ts';
-import { showPortState } from './block.ts';
+import { keepEarlyProduct } from '../../pos-search/index.ts';
+import { addReport } from '../check/history.ts';
+import { SCANNER_WINDOW, scannerBridge } from '../state.ts';
+import { showPortState } from './controls.ts';
 
 const LOST_NOTICE_MS = 10_000;
 /** A port that the system offers late has opened by then. */
@@ -15,10 +15,10 @@ const START_MS = 15_000;
 
 export function listenToPort(): void {
   const group = window.DesktopBridge?.scanner;
-  group?.onCode?.(takeCode);
+  group?.onCode?.(handleSerialCode);
   group?.onLost?.(({ port }) => {
-    const host = scanner();
-    if (host && isOpen(WINDOW)) return void showPortState(host);
+    const host = scannerBridge();
+    if (host && isWindowOpen(SCANNER_WINDOW)) return void showPortState(host);
     const advice =
       'Проверьте кабель. Если он теперь в другом разъёме: ДОП. ФУНКЦИИ → Сканер → «Найти сканер»';
     showToast(`Сканер отключился от ${port}. ${advice}`, 'warning', LOST_NOTICE_MS);
@@ -26,25 +26,25 @@ export function listenToPort(): void {
 }
 
 /** A scanner that never opened its port is missed by nobody but the cashier, who only hears it beep. */
-export async function reportDeadPort(): Promise<void> {
+export async function warnOfClosedPort(): Promise<void> {
   await pause(START_MS);
-  const host = scanner();
+  const host = scannerBridge();
   const config = await host?.getConfig().catch(() => undefined);
-  if (!host || config?.mode !== 'serial' || isOpen(WINDOW)) return;
+  if (!host || config?.mode !== 'serial' || isWindowOpen(SCANNER_WINDOW)) return;
   const status = await host.status().catch(() => undefined);
   if (!status || status.is_open || !status.last_error) return;
   const [why] = status.last_error.split(' Подробно: ');
   showToast(`Сканер не работает. ${why} ДОП. ФУНКЦИИ → Сканер`, 'warning', LOST_NOTICE_MS);
 }
 
-function takeCode(scan: Partial<ScannerCode> | undefined): void {
+function handleSerialCode(scan: Partial<ScannerCode> | undefined): void {
   if (!scan?.code) return;
-  if (!isOpen(WINDOW)) {
-    if (scan.product !== undefined) takeAhead(scan.code, scan.product);
+  if (!isWindowOpen(SCANNER_WINDOW)) {
+    if (scan.product !== undefined) keepEarlyProduct(scan.code, scan.product);
     posDeliverScannedCode(scan.code, 'serial');
     return;
   }
-  pushReport({
+  addReport({
     code: scan.code,
     at: Date.now(),
     cable: { port: scan.port ?? '', baud: scan.baud ?? '' },

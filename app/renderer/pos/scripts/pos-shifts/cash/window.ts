@@ -1,132 +1,133 @@
 /** Money put into the drawer or taken out of it during the shift. */
 
-import { make } from '../../../../lib/elements.ts';
-import { tenge } from '../../../lib/amounts.ts';
-import { find, isVisible, setText } from '../../../lib/dom.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { formatTenge } from '../../../lib/amounts.ts';
+import { findById, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
-import { latestOnly } from '../../../lib/latest.ts';
-import { markOwn } from '../../../lib/own-number.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
+import { setNumberOrigin } from '../../../lib/number-origin.ts';
 import { askServer } from '../../../lib/server.ts';
-import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { _terminalConfirm, endToasts, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
-import { checkCurrentShift } from '../check.ts';
-import { sendMoney } from '../close/unsent.ts';
-import { isRefusedWithoutServer } from '../gates.ts';
-import { fetchOperations, type ShiftOperation } from '../server.ts';
-import { amountField, amountIn, groupDigits, typeInto } from '../typed-amount.ts';
+import { checkCurrentShift } from '../check-shift.ts';
+import { uploadMoneyRecords } from '../close/unsent-records.ts';
+import { refuseWithoutServer } from '../refuse-without-server.ts';
+import { fetchShiftOperations, type ShiftOperation } from '../shift-requests.ts';
+import { amountInField, amountNumberField, applyKeyToField, groupDigits } from '../typed-amount.ts';
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
 /** By a shop that writes comments in its own way, or while its list was missing. */
-const UNCLEAR = 'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
+const ALREADY_BOOKED_TEXT =
+  'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
 /** Without the shop's answer the sum may be as old as the page. */
 let isDrawerKnown = false;
 /** Where a new list doesn't come, the one before still tells which comments are taken. */
-let known: { shift?: number; operations: ShiftOperation[] | null } = { operations: null };
+let lastList: { shift?: number; operations: ShiftOperation[] | null } = { operations: null };
 /** A late answer must not close the window that was opened since. */
-const nextOpening = latestOnly();
-const nextList = latestOnly();
+const nextOpening = createLatestTracker();
+const nextListLoad = createLatestTracker();
 
 export const isCashMoving = () => _submittingCashOps;
 
 // No key moves cash: Enter has no meaning here.
 defineWindow('cashOpsModal', {
   close: closeCashOpsModal,
-  number: amountField('cashOpsAmount', cashOpsNumpad),
+  number: amountNumberField('cashOpsAmount', cashOpsNumpad),
   scan: 'ignored',
   tab() {
-    markOwn('cashOpsAmount', 'short');
-    find('cashOpsComment')?.focus();
+    setNumberOrigin('cashOpsAmount', 'short');
+    findById('cashOpsComment')?.focus();
   },
 });
 
-async function isRefused(): Promise<boolean> {
-  if (await isRefusedWithoutServer('cash')) return true;
+async function refuseCashOperation(): Promise<boolean> {
+  if (await refuseWithoutServer('cash')) return true;
   if (!currentShift) showToast('Откройте смену', 'warning');
   return !currentShift;
 }
 
 export async function openCashOpsModal(): Promise<void> {
-  if (!find('cashOpsModal') || (await isRefused())) return;
+  if (!findById('cashOpsModal') || (await refuseCashOperation())) return;
   window.closeExtraFunctionsModal?.();
-  setField('cashOpsAmount', '');
-  setField('cashOpsComment', '');
+  setInputText('cashOpsAmount', '');
+  setInputText('cashOpsComment', '');
   setCashOpsMode('in');
-  forgetDrawer();
+  showDrawerLoading();
   showWindow('cashOpsModal');
   nextOpening();
   if (paymentPurposes.length === 0) await loadPaymentPurposes();
   populatePurposeSelect('cashOpsPurpose');
-  await sendMoney();
-  await showDrawer();
+  await uploadMoneyRecords();
+  await refreshDrawer();
 }
 
 /** What the shop has by now: the sum and the list, also after an answer that was lost. */
-async function showDrawer(): Promise<void> {
-  forgetDrawer();
-  const before = currentShift;
+async function refreshDrawer(): Promise<void> {
+  showDrawerLoading();
+  const shiftBefore = currentShift;
   await checkCurrentShift();
-  if (!isOpen('cashOpsModal')) return;
-  isDrawerKnown = currentShift !== before;
+  if (!isWindowOpen('cashOpsModal')) return;
+  isDrawerKnown = currentShift !== shiftBefore;
   _updateCashOpsDrawer();
   await loadShiftOperationsHistory();
 }
 
 /** What stood there before lacks the newest movement. */
-function forgetDrawer(): void {
+function showDrawerLoading(): void {
   isDrawerKnown = false;
   _updateCashOpsDrawer();
-  find('shiftOperationsHistory')?.replaceChildren('Загрузка…');
+  findById('shiftOperationsHistory')?.replaceChildren('Загрузка…');
 }
 
 export function closeCashOpsModal(): void {
   dropFocus();
-  if (isVisible(find('virtualKeyboard'))) window.closeVirtualKeyboard?.();
+  if (isVisible(findById('virtualKeyboard'))) window.closeVirtualKeyboard?.();
   showWindow('cashOpsModal', false);
 }
 
-function setField(id: string, text: string): void {
-  const field = find<HTMLInputElement>(id);
+function setInputText(id: string, text: string): void {
+  const field = findById<HTMLInputElement>(id);
   if (field) field.value = text;
 }
 
 function _updateCashOpsDrawer(): void {
-  setText('cashOpsDrawer', isDrawerKnown ? tenge(currentShift?.expected_cash) : '—');
+  setText('cashOpsDrawer', isDrawerKnown ? formatTenge(currentShift?.expected_cash) : '—');
 }
 
 export function setCashOpsMode(mode: 'in' | 'out'): void {
   _cashOpsMode = mode === 'out' ? 'out' : 'in';
-  const modal = find('cashOpsModal');
+  const modal = findById('cashOpsModal');
   if (modal) modal.dataset.mode = _cashOpsMode;
-  find('cashOpsModeIn')?.classList.toggle('active', _cashOpsMode === 'in');
-  find('cashOpsModeOut')?.classList.toggle('active', _cashOpsMode === 'out');
-  if (!_submittingCashOps) labelSubmit();
+  findById('cashOpsModeIn')?.classList.toggle('active', _cashOpsMode === 'in');
+  findById('cashOpsModeOut')?.classList.toggle('active', _cashOpsMode === 'out');
+  if (!_submittingCashOps) updateSubmitLabel();
   dropFocus();
 }
 
-function labelSubmit(): void {
+function updateSubmitLabel(): void {
   setText('cashOpsSubmitBtn', _cashOpsMode === 'in' ? 'Внести' : 'Изъять');
 }
 
 export function cashOpsNumpad(key: string): void {
-  const digits = typeInto('cashOpsAmount', key);
-  setField('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
+  const digits = applyKeyToField('cashOpsAmount', key);
+  setInputText('cashOpsAmount', Number(digits) ? groupDigits(digits) : '');
 }
 
 function _cashOpsAmountValue(): number {
-  return amountIn('cashOpsAmount');
+  return amountInField('cashOpsAmount');
 }
 
 export async function submitCashOps(): Promise<void> {
-  if (_submittingCashOps || (await isRefused())) return;
+  if (_submittingCashOps || (await refuseCashOperation())) return;
   const amount = _cashOpsAmountValue();
   if (amount === 0) {
     showToast('Введите сумму', 'warning');
@@ -135,56 +136,61 @@ export async function submitCashOps(): Promise<void> {
   _submittingCashOps = true;
   _setShiftBtnBusy('cashOpsSubmitBtn', 'Подождите…');
   try {
-    await send(_cashOpsMode, amount);
+    await sendCashOperation(_cashOpsMode, amount);
   } finally {
     _submittingCashOps = false;
     _restoreShiftBtn('cashOpsSubmitBtn');
     // The other way may have been chosen meanwhile.
-    labelSubmit();
+    updateSubmitLabel();
   }
 }
 
-function isTooMuch(amount: number): boolean {
-  const drawer = Math.floor(currentShift?.expected_cash || 0);
-  if (amount <= drawer) return false;
+function refuseTooLargeWithdrawal(amount: number): boolean {
+  const drawerCash = Math.floor(currentShift?.expected_cash || 0);
+  if (amount <= drawerCash) return false;
   const text = isDrawerKnown
-    ? `В кассе по расчёту ${tenge(drawer)} — изъять ${tenge(amount)} нельзя`
+    ? `В кассе по расчёту ${formatTenge(drawerCash)} — изъять ${formatTenge(amount)} нельзя`
     : 'Сколько сейчас в кассе, пока неизвестно. Повторите чуть позже';
   showToast(text, 'warning', 5000);
-  if (!isDrawerKnown) showDrawer();
+  if (!isDrawerKnown) refreshDrawer();
   return true;
 }
 
-const nameOf = (mode: 'in' | 'out', amount: number) =>
-  `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${tenge(amount)}`;
+const operationText = (mode: 'in' | 'out', amount: number) =>
+  `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${formatTenge(amount)}`;
 
 /** Only she can tell whether an equal one is another, and whether a list that didn't come would have it. */
-async function mayBook(mode: 'in' | 'out', amount: number, earlier: string[], isFresh: boolean) {
-  const movement = nameOf(mode, amount);
-  const again = `${movement} уже записано: ${earlier.join(', ')}. Записать ещё одно?`;
-  if (earlier.length > 0 && !(await _terminalConfirm(again, 'Записать ещё одно'))) return false;
+async function confirmCashOperation(
+  mode: 'in' | 'out',
+  amount: number,
+  earlierTimes: string[],
+  isFresh: boolean,
+) {
+  const operationName = operationText(mode, amount);
+  const repeatQuestion = `${operationName} уже записано: ${earlierTimes.join(', ')}. Записать ещё одно?`;
+  if (earlierTimes.length > 0 && !(await _terminalConfirm(repeatQuestion, 'Записать ещё одно'))) return false;
   // Only now: a try without an answer may have emptied the drawer.
-  if (mode === 'out' && isTooMuch(amount)) return false;
-  const blind = `Список операций не загрузился: не видно, записано ли это уже. ${movement} — записать сейчас?`;
-  return isFresh || earlier.length > 0 || _terminalConfirm(blind, 'Записать');
+  if (mode === 'out' && refuseTooLargeWithdrawal(amount)) return false;
+  const unknownListQuestion = `Список операций не загрузился: не видно, записано ли это уже. ${operationName} — записать сейчас?`;
+  return isFresh || earlierTimes.length > 0 || _terminalConfirm(unknownListQuestion, 'Записать');
 }
 
-async function send(mode: 'in' | 'out', amount: number): Promise<void> {
+async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<void> {
   // What it says of the try before would be taken for this one.
   endToasts('cash');
   forgetLastSale();
   const purpose = chosenPurpose();
-  const own = find<HTMLInputElement>('cashOpsComment')?.value.trim();
+  const typedComment = findById<HTMLInputElement>('cashOpsComment')?.value.trim();
   // The server reads the purpose from the beginning of the comment.
-  const numbered = (number: number) =>
-    joined(': ', purpose?.name, joined(' ', own, number > 1 && `(${number})`));
+  const commentWithNumber = (number: number) =>
+    joinNonEmpty(': ', purpose?.name, joinNonEmpty(' ', typedComment, number > 1 && `(${number})`));
   const isSameWindow = nextOpening();
   const isFresh = await loadShiftOperationsHistory();
-  const operations = knownOperations();
-  const { equal, comment } = findEqual(operations, amount, numbered);
-  const same = equal.filter(({ type }) => type === `cash_${mode}`);
-  const earlier = same.map(({ created_at }) => formatTime(created_at));
-  if (!(await mayBook(mode, amount, earlier, isFresh))) return;
+  const operations = lastKnownOperations();
+  const { equal, comment } = findEqualOperations(operations, amount, commentWithNumber);
+  const sameOperations = equal.filter(({ type }) => type === `cash_${mode}`);
+  const earlierTimes = sameOperations.map(({ created_at }) => formatTime(created_at));
+  if (!(await confirmCashOperation(mode, amount, earlierTimes, isFresh))) return;
   const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
     `/api/shift/cash-${mode}`,
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
@@ -192,62 +198,69 @@ async function send(mode: 'in' | 'out', amount: number): Promise<void> {
   const { answer } = reply;
   // The connection may have sent it twice by itself: then the list has now what it lacked before.
   if (answer.duplicate) await loadShiftOperationsHistory();
-  const isNew = isFresh && findEqual(knownOperations(), amount, numbered).comment !== comment;
+  const isNew =
+    isFresh && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
-  showDrawer();
-  const unknown = `${answer.error || 'Ответа нет'}, но ${nameOf(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
+  refreshDrawer();
+  const noAnswerText = `${answer.error || 'Ответа нет'}, но ${operationText(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
   // A server that has failed may have booked it before that.
-  if (reply.failure || reply.status >= 500) showToast(unknown, 'error', 8000, 'cash');
+  if (reply.failure || reply.status >= 500) showToast(noAnswerText, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
-  else if (isUnclear) showToast(UNCLEAR, 'warning', 8000, 'cash');
+  else if (isUnclear) showToast(ALREADY_BOOKED_TEXT, 'warning', 8000, 'cash');
   else {
     const number = answer.payment_number ? ` · ${answer.payment_number}` : '';
     const done = mode === 'out' ? 'Изъято' : 'Внесено';
-    showToast(`${done} ${tenge(amount)}${number}`, 'success', 4000);
+    showToast(`${done} ${formatTenge(amount)}${number}`, 'success', 4000);
   }
 }
 
-const joined = (by: string, ...parts: unknown[]) => parts.filter(Boolean).join(by);
+const joinNonEmpty = (by: string, ...parts: unknown[]) => parts.filter(Boolean).join(by);
 
 /**
  * The shop takes an equal movement of the last minutes for a repeat, perhaps also one that went the other way: so each
  * gets the first comment that is free.
  */
-function findEqual(list: ShiftOperation[] | null, amount: number, numbered: (number: number) => string) {
+function findEqualOperations(
+  list: ShiftOperation[] | null,
+  amount: number,
+  commentWithNumber: (number: number) => string,
+) {
   const equal: ShiftOperation[] = [];
   for (let number = 1; ; number++) {
-    const comment = numbered(number);
-    const found = list?.filter((one) => Number(one.amount) === amount && (one.comment ?? '') === comment);
+    const comment = commentWithNumber(number);
+    const found = list?.filter(
+      (operation) => Number(operation.amount) === amount && (operation.comment ?? '') === comment,
+    );
     if (!found?.length) return { equal, comment };
     equal.push(...found);
   }
 }
 
-const knownOperations = () => (known.shift === currentShift?.id ? known.operations : null);
+const lastKnownOperations = () => (lastList.shift === currentShift?.id ? lastList.operations : null);
 
 /** Answers whether the list has come. */
 async function loadShiftOperationsHistory(): Promise<boolean> {
-  const isLatest = nextList();
-  const operations = await fetchOperations(LIST_TIMEOUT_MS);
-  if (operations) known = { shift: currentShift?.id, operations };
+  const isLatest = nextListLoad();
+  const operations = await fetchShiftOperations(LIST_TIMEOUT_MS);
+  if (operations) lastList = { shift: currentShift?.id, operations };
   // The newest is in sight, wherever the shop has it.
   const rows = operations
     ?.toSorted((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
     .map(operationRow);
   const text = rows ? 'Нет операций за смену' : 'Ошибка загрузки';
-  if (isLatest()) find('shiftOperationsHistory')?.replaceChildren(...(rows?.length ? rows : [text]));
+  if (isLatest()) findById('shiftOperationsHistory')?.replaceChildren(...(rows?.length ? rows : [text]));
   return operations !== null;
 }
 
 function operationRow({ type, comment, amount, created_at }: ShiftOperation): HTMLElement {
   const isIn = type === 'cash_in';
-  return make(
+  return makeElement(
     'div',
     { className: `cash-op ${isIn ? 'cash_in' : 'cash_out'}` },
-    make('b', {}, isIn ? 'Внесение' : 'Изъятие'),
-    make('span', { className: 'cash-op-comment' }, comment ?? ''),
-    make('time', {}, formatTime(created_at)),
-    make('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${tenge(amount)}`),
+    makeElement('b', {}, isIn ? 'Внесение' : 'Изъятие'),
+    makeElement('span', { className: 'cash-op-comment' }, comment ?? ''),
+    makeElement('time', {}, formatTime(created_at)),
+    makeElement('b', { className: 'cash-op-amount' }, `${isIn ? '+' : '-'}${formatTenge(amount)}`),
   );
 }

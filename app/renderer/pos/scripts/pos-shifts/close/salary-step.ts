@@ -1,30 +1,30 @@
 /** The salary leaves the drawer before it is counted; once a shift. */
 
-import { tenge } from '../../../lib/amounts.ts';
-import { cashier } from '../../../lib/context.ts';
+import { formatTenge } from '../../../lib/amounts.ts';
+import { currentCashier } from '../../../lib/context.ts';
 import { isUnanswered } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
-import { isOpen } from '../../../lib/windows.ts';
+import { isWindowOpen } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { _restoreShiftBtn, _setShiftBtnBusy } from '../busy-button.ts';
-import { checkCurrentShift } from '../check.ts';
-import { amountIn } from '../typed-amount.ts';
-import { closeShift } from './close.ts';
-import { _applySalaryTakenUI, SALARY } from './salary.ts';
-import { _isAutoClosingCash, goToShiftStep } from './steps.ts';
+import { checkCurrentShift } from '../check-shift.ts';
+import { amountInField } from '../typed-amount.ts';
+import { closeShift } from './close-shift.ts';
+import { _applySalaryTakenUI, SALARY_COMMENT } from './salary-form.ts';
+import { _isAutoClosingCash, goToShiftStep } from './wizard-steps.ts';
 
 const SALARY_TIMEOUT_MS = 15_000;
-const UNANSWERED = 'Ответа нет, но зарплата могла записаться. Нажмите ещё раз: дважды она не запишется';
+const UNANSWERED_TEXT = 'Ответа нет, но зарплата могла записаться. Нажмите ещё раз: дважды она не запишется';
 
 let _submittingSalary = false;
 
 /** Not while a salary is being booked: the shift must not close ahead of it. */
 export function skipSalaryStep(): void {
-  if (!_submittingSalary) goOn();
+  if (!_submittingSalary) goToNextStep();
 }
 
-function goOn(): void {
+function goToNextStep(): void {
   if (!_isAutoClosingCash()) {
     goToShiftStep(2);
     return;
@@ -36,37 +36,37 @@ function goOn(): void {
 
 export async function submitSalaryAndNext(): Promise<void> {
   if (_submittingSalary) return;
-  const amount = amountIn('salaryAmountInput');
+  const amount = amountInField('salaryAmountInput');
   if (amount <= 0) {
-    goOn();
+    goToNextStep();
     return;
   }
   _submittingSalary = true;
   forgetLastSale();
   _setShiftBtnBusy('salaryNextBtn', 'Подождите…');
   try {
-    await takeSalary(amount);
+    await sendSalary(amount);
   } finally {
     _submittingSalary = false;
     _restoreShiftBtn('salaryNextBtn');
   }
 }
 
-async function takeSalary(amount: number): Promise<void> {
-  const user = cashier();
-  const comment = `${SALARY}: ЗП ${user?.full_name || user?.username || ''}`;
+async function sendSalary(amount: number): Promise<void> {
+  const user = currentCashier();
+  const comment = `${SALARY_COMMENT}: ЗП ${user?.full_name || user?.username || ''}`;
   const reply = await askServer<{
     duplicate: boolean;
     salary_already_taken: boolean;
     existing_amount: number;
   }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
   const { answer } = reply;
-  if (isUnanswered(reply)) showToast(UNANSWERED, 'error', 8000);
+  if (isUnanswered(reply)) showToast(UNANSWERED_TEXT, 'error', 8000);
   else if (answer.success) {
-    showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${tenge(amount)} изъята`);
+    showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatTenge(amount)} изъята`);
     checkCurrentShift();
     // Who left the wizard meanwhile does not hand in the shift.
-    if (isOpen('closeShiftModal')) goOn();
+    if (isWindowOpen('closeShiftModal')) goToNextStep();
   } else if (answer.salary_already_taken) {
     _applySalaryTakenUI(true, answer.existing_amount ?? 0);
     showToast(answer.error || 'Зарплата уже изъята в этой смене', 'warning');

@@ -3,65 +3,65 @@
  * come the salary, the counted cash, or only a confirmation.
  */
 
-import { make } from '../../../../lib/elements.ts';
-import { cashier } from '../../../lib/context.ts';
-import { find, setShown, setText } from '../../../lib/dom.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { currentCashier } from '../../../lib/context.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
-import { mayLeavePage } from '../../../lib/way-out.ts';
-import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { mayLeavePage } from '../../../lib/leave-page.ts';
+import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
-import { isRefusedWithoutServer } from '../gates.ts';
-import { askForShift, isAnothersShift, type ShiftAnswer } from '../server.ts';
-import { clearAllBills, countedNumber, setClosingCash, toNextBills } from './count.ts';
-import { openPendBlockModal } from './held-block.ts';
-import { _applySalaryTakenUI, findTakenSalary, resetSalary, salaryNumber } from './salary.ts';
+import { refuseWithoutServer } from '../refuse-without-server.ts';
+import { askCurrentShift, refuseOtherCashiersShift, type ShiftAnswer } from '../shift-requests.ts';
+import { clearAllBills, countNumberField, selectNextBillRow, setClosingCash } from './count-cash.ts';
+import { openPendBlockModal } from './parked-receipts-window.ts';
+import { _applySalaryTakenUI, findTakenSalary, resetSalaryField, salaryNumberField } from './salary-form.ts';
+import { _flushPendingBeforeClose, uploadEverything } from './unsent-records.ts';
 import {
   _isAutoClosingCash,
   _isSkipSalaryStep,
   goToShiftStep,
-  markUsedShift,
-  showEmptyShift,
-} from './steps.ts';
-import { _flushPendingBeforeClose, isEverythingSent } from './unsent.ts';
+  markShiftWithOperations,
+  showEmptyShiftStep,
+} from './wizard-steps.ts';
 
 const EMPTY_PROBE_TIMEOUT_MS = 5000;
 
-let preparing = false;
+let isPreparing = false;
 
 defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
 
 // Escape only hides it: a closing under way must still know that the shift is empty. No key hands in a shift.
 defineWindow('closeShiftModal', {
   get number() {
-    return salaryNumber() ?? countedNumber();
+    return salaryNumberField() ?? countNumberField();
   },
   scan: 'ignored',
   serial: 'ignored',
-  enter: toNextBills,
-  tab: toNextBills,
+  enter: selectNextBillRow,
+  tab: selectNextBillRow,
 });
 
 /** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {
   // The money of a sale under way belongs to this shift.
   if (!(await mayLeavePage())) return;
-  const losesReceipt = cart.length > 0 && currentShift && !preparing && !isOpen('closeShiftModal');
+  const losesReceipt = cart.length > 0 && currentShift && !isPreparing && !isWindowOpen('closeShiftModal');
   if (!losesReceipt) return prepareClose();
-  if (await isRefusedWithoutServer('closeWindow')) return;
+  if (await refuseWithoutServer('closeWindow')) return;
   // Held receipts keep a shift open, so holding is no way out here.
   askBeforeLosingReceipt(
-    { title: 'Закрыть смену?', after: '', go: 'Закрыть смену', mayHold: false },
+    { title: 'Закрыть смену?', consequence: '', confirmText: 'Закрыть смену', mayHold: false },
     prepareClose,
   );
 }
 
 export async function prepareClose(): Promise<void> {
   // Opening it once more would wipe a count.
-  if (isOpen('closeShiftModal')) return;
-  if (preparing) {
+  if (isWindowOpen('closeShiftModal')) return;
+  if (isPreparing) {
     showWindow('shiftPrepOverlay');
     return;
   }
@@ -69,61 +69,64 @@ export async function prepareClose(): Promise<void> {
     showToast('Нет открытой смены', 'warning');
     return;
   }
-  preparing = true;
+  isPreparing = true;
   try {
-    if (await isRefusedWithoutServer('closeWindow')) return;
+    if (await refuseWithoutServer('closeWindow')) return;
     _showShiftPrepOverlay('Отправляю продажи на сервер...');
-    if (!(await isEverythingSent()) || (await isAnythingHeld()) || isLeft()) return;
+    if (!(await uploadEverything()) || (await refuseWithParkedReceipts()) || isPreparationCancelled()) return;
     _showShiftPrepOverlay('Готовлю данные смены...');
-    if (find('closeShiftModal')) await openWizard();
+    if (findById('closeShiftModal')) await openCloseWizard();
   } finally {
-    preparing = false;
-    if (!isLeft()) _hideShiftPrepOverlay();
+    isPreparing = false;
+    if (!isPreparationCancelled()) _hideShiftPrepOverlay();
   }
 }
 
 /** The cashier pressed Escape: the wizard must not come up in the middle of the next sale. */
-function isLeft(): boolean {
-  return !isOpen('shiftPrepOverlay');
+function isPreparationCancelled(): boolean {
+  return !isWindowOpen('shiftPrepOverlay');
 }
 
-async function isAnythingHeld(): Promise<boolean> {
+async function refuseWithParkedReceipts(): Promise<boolean> {
   await _flushPendingBeforeClose();
-  const held = window.pendingReceipts?.length ?? 0;
-  if (held > 0) openPendBlockModal(held, false);
-  return held > 0;
+  const parkedCount = window.pendingReceipts?.length ?? 0;
+  if (parkedCount > 0) openPendBlockModal(parkedCount, false);
+  return parkedCount > 0;
 }
 
-async function openWizard(): Promise<void> {
-  const answer = await askForShift(EMPTY_PROBE_TIMEOUT_MS);
-  if (isAnothersShift(answer)) return;
-  showWhoseShift();
-  resetSalary();
+async function openCloseWizard(): Promise<void> {
+  const answer = await askCurrentShift(EMPTY_PROBE_TIMEOUT_MS);
+  if (refuseOtherCashiersShift(answer)) return;
+  showShiftOwner();
+  resetSalaryField();
   setClosingCash('');
   clearAllBills();
-  const auto = _isAutoClosingCash();
-  if (isShiftEmpty(answer)) showEmptyShift();
+  const isAutoClosing = _isAutoClosingCash();
+  if (isShiftEmpty(answer)) showEmptyShiftStep();
   else {
-    markUsedShift();
-    if (_isSkipSalaryStep()) goToShiftStep(auto ? 'confirm' : 2);
+    markShiftWithOperations();
+    if (_isSkipSalaryStep()) goToShiftStep(isAutoClosing ? 'confirm' : 2);
     else {
       const salary = await findTakenSalary();
       _applySalaryTakenUI(salary !== null, salary ?? 0);
       for (const button of document.querySelectorAll('#closeShiftModal .modal-btn-ok')) {
-        button.textContent = auto ? 'Сдать смену' : 'Далее →';
+        button.textContent = isAutoClosing ? 'Сдать смену' : 'Далее →';
       }
       goToShiftStep(1);
     }
   }
-  if (!isLeft()) showWindow('closeShiftModal');
+  if (!isPreparationCancelled()) showWindow('closeShiftModal');
 }
 
-function showWhoseShift(): void {
-  const user = cashier();
+function showShiftOwner(): void {
+  const user = currentCashier();
   const name = user?.display_name || user?.full_name || user?.username;
-  const since = currentShift?.opened_at;
+  const openedAt = currentShift?.opened_at;
   setShown('shiftHdrChip', Boolean(name));
-  setText('shiftHdrChip', since ? `${name} · смена с ${formatDateTime(new Date(since))}` : (name ?? ''));
+  setText(
+    'shiftHdrChip',
+    openedAt ? `${name} · смена с ${formatDateTime(new Date(openedAt))}` : (name ?? ''),
+  );
   setText('salaryCashierName', user?.full_name || user?.username || '—');
 }
 
@@ -134,16 +137,16 @@ function isShiftEmpty(answer: ShiftAnswer): boolean {
 
 /** Covers the page while the way is cleared: on a weak link that takes seconds. */
 function _showShiftPrepOverlay(text: string): void {
-  if (!find('shiftPrepOverlay')) {
+  if (!findById('shiftPrepOverlay')) {
     document.body.append(
-      make(
+      makeElement(
         'div',
         { id: 'shiftPrepOverlay', className: 'modal-overlay' },
-        make(
+        makeElement(
           'div',
           { className: 'modal shift-prep' },
-          make('span', { className: 'spinner' }),
-          make('span', { id: 'shiftPrepText' }),
+          makeElement('span', { className: 'spinner' }),
+          makeElement('span', { id: 'shiftPrepText' }),
         ),
       ),
     );

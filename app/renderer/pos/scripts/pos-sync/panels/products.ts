@@ -1,26 +1,28 @@
 /** How fresh this computer's catalogue is, and the key that fetches all of it anew. */
 import { isDesktop } from '../../../lib/context.ts';
-import { find, setText } from '../../../lib/dom.ts';
+import { findById, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { isOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
-import { enable, showLink } from './link.ts';
+import { setButtonEnabled, showOnlineState } from './panel-status.ts';
 import { startSyncProductsTimer, stopSyncProductsTimer, updateSyncProductsTime } from './tiles.ts';
-import { formatLastSyncTime, formatRelativeTime, lastCheckOf } from './times.ts';
+import { formatLastSyncTime, formatRelativeTime, lastCheckTime } from './times.ts';
 
-const KEY = 'forceSyncProductsBtn';
-const PROGRAM_ONLY = 'Функция доступна только в приложении кассы';
+const SYNC_BUTTON_ID = 'forceSyncProductsBtn';
+const PROGRAM_ONLY_TEXT = 'Функция доступна только в приложении кассы';
 
-let isFetching = false;
+let isSyncing = false;
 
-defineWindow('syncProductsModal', { close: closeSyncProductsModal, closesBeside: true });
-window.DesktopBridge?.onOnlineStatusChanged?.(() => isOpen('syncProductsModal') && loadSyncProductsData());
+defineWindow('syncProductsModal', { close: closeSyncProductsModal, closesOnOutsideTouch: true });
+window.DesktopBridge?.onOnlineStatusChanged?.(
+  () => isWindowOpen('syncProductsModal') && loadSyncProductsData(),
+);
 
 export async function openSyncProductsModal(): Promise<void> {
-  if (!isDesktop()) return showToast(PROGRAM_ONLY, 'error');
+  if (!isDesktop()) return showToast(PROGRAM_ONLY_TEXT, 'error');
   closeExtraFunctionsModal();
   showWindow('syncProductsModal');
   startSyncProductsTimer();
@@ -37,9 +39,9 @@ export async function loadSyncProductsData(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getOnlineStatus || !host.getDbInfo) return;
   try {
-    showLink('syncProductsLink', KEY, (await host.getOnlineStatus()).online, isFetching);
+    showOnlineState('syncProductsLink', SYNC_BUTTON_ID, (await host.getOnlineStatus()).online, isSyncing);
     const info = await host.getDbInfo();
-    const checked = lastCheckOf(info);
+    const checked = lastCheckTime(info);
     setText('syncProductsCount', formatNumber(info.productsCount ?? 0));
     setText(
       'syncProductsChecked',
@@ -54,12 +56,12 @@ export async function loadSyncProductsData(): Promise<void> {
 
 export async function forceSyncProducts(): Promise<void> {
   const host = window.DesktopBridge;
-  if (!host?.syncProducts) return showToast(PROGRAM_ONLY, 'error');
-  if (isFetching) return;
-  isFetching = true;
-  const label = [...(find(KEY)?.childNodes ?? [])];
-  enable(KEY, false);
-  setText(KEY, 'Синхронизация…');
+  if (!host?.syncProducts) return showToast(PROGRAM_ONLY_TEXT, 'error');
+  if (isSyncing) return;
+  isSyncing = true;
+  const label = [...(findById(SYNC_BUTTON_ID)?.childNodes ?? [])];
+  setButtonEnabled(SYNC_BUTTON_ID, false);
+  setText(SYNC_BUTTON_ID, 'Синхронизация…');
   showToast('Загрузка товаров с сервера…');
   try {
     const { success, error, count = 0 } = await host.syncProducts();
@@ -72,9 +74,9 @@ export async function forceSyncProducts(): Promise<void> {
     console.error('Синхронизация товаров:', error);
     showToast('Ошибка синхронизации товаров', 'error');
   } finally {
-    isFetching = false;
-    enable(KEY, true);
-    find(KEY)?.replaceChildren(...label);
+    isSyncing = false;
+    setButtonEnabled(SYNC_BUTTON_ID, true);
+    findById(SYNC_BUTTON_ID)?.replaceChildren(...label);
     await loadSyncProductsData();
   }
 }

@@ -1,11 +1,11 @@
 /** What the two sync tiles say before anybody opens them. */
-import { find, setShown, setText } from '../../../lib/dom.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { formatRelativeTime, getSyncStatusColor, lastCheckOf } from './times.ts';
+import { formatRelativeTime, getSyncStatusColor, lastCheckTime } from './times.ts';
 
 const REFRESH_MS = 30_000;
 
-let timer: ReturnType<typeof setInterval> | undefined;
+let refreshTimer: ReturnType<typeof setInterval> | undefined;
 
 export async function updateSyncSalesBadge(): Promise<void> {
   try {
@@ -22,10 +22,13 @@ export async function updateSyncProductsTime(): Promise<void> {
   try {
     const info = await window.DesktopBridge?.getDbInfo?.();
     if (!info) return;
-    const checked = lastCheckOf(info);
+    const checked = lastCheckTime(info);
     const state = !info.isOnline ? 'Оффлайн' : checked ? formatRelativeTime(checked) : 'Запуск…';
     setText('syncProductsTime', `${state} · ${formatNumber(info.productsCount ?? 0)} тов.`);
-    find('syncProductsDot')?.setAttribute('data-color', info.isOnline ? getSyncStatusColor(checked) : 'red');
+    findById('syncProductsDot')?.setAttribute(
+      'data-color',
+      info.isOnline ? getSyncStatusColor(checked) : 'red',
+    );
   } catch (error) {
     console.error('Состояние базы товаров:', error);
     setText('syncProductsTime', '—');
@@ -34,9 +37,9 @@ export async function updateSyncProductsTime(): Promise<void> {
 
 export function startSyncProductsTimer(): void {
   stopSyncProductsTimer();
-  timer = setInterval(updateSyncProductsTime, REFRESH_MS);
+  refreshTimer = setInterval(updateSyncProductsTime, REFRESH_MS);
 }
 
 export function stopSyncProductsTimer(): void {
-  clearInterval(timer);
+  clearInterval(refreshTimer);
 }

@@ -4,11 +4,11 @@ import {
   formatLastSyncTime,
   formatRelativeTime,
   getSyncStatusColor,
-  lastCheckOf,
+  lastCheckTime,
 } from './times.ts';
 
 const now = new Date(2026, 2, 12, 14, 30).getTime();
-const ago = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
+const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
 
 beforeAll(() => void vi.useFakeTimers({ now }));
 afterAll(() => void vi.useRealTimers());
@@ -22,7 +22,7 @@ test.each([
   [47 * 60, 'вчера', '47 ч', 'red'],
   [48 * 60, '2 д. назад', '2 дн.', 'red'],
 ])('%s minutes ago', (minutes, relative, age, color) => {
-  const time = ago(minutes);
+  const time = minutesAgo(minutes);
   expect([formatRelativeTime(time), _syncRejectAge(time), getSyncStatusColor(time)]).toEqual([
     relative,
     age,
@@ -43,7 +43,11 @@ test('times are read in every form in which they come', () => {
 });
 
 test('the last check is fresh also where the shop and the computer keep different zones', () => {
-  const info = { productsCount: 1, lastSyncTime: '12.03.2026, 13:28:00', lastSync: ago(600) };
-  const known = [{ ...info, lastSyncAt: ago(2) }, info, { ...info, lastSyncTime: null }];
-  expect(known.map(lastCheckOf).map(formatRelativeTime)).toEqual(['2 мин назад', '1 ч назад', '10 ч назад']);
+  const info = { productsCount: 1, lastSyncTime: '12.03.2026, 13:28:00', lastSync: minutesAgo(600) };
+  const databaseInfos = [{ ...info, lastSyncAt: minutesAgo(2) }, info, { ...info, lastSyncTime: null }];
+  expect(databaseInfos.map(lastCheckTime).map(formatRelativeTime)).toEqual([
+    '2 мин назад',
+    '1 ч назад',
+    '10 ч назад',
+  ]);
 });

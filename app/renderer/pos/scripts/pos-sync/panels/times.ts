@@ -1,13 +1,13 @@
 /** How long ago something was, in the words of the sync panels. */
 import type { DbInfo } from '../../../../../records/status.ts';
-import { clock, formatDateTime } from '../../../lib/format.ts';
+import { formatClockTime, formatDateTime } from '../../../lib/format.ts';
 
 type TimeValue = Date | string | number | null | undefined;
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 /** As milliseconds this would be the year 2001, as seconds the year 33658. */
-const LEAST_MILLISECONDS = 1e12;
+const MIN_MILLISECONDS = 1e12;
 
 /** "05.03.2026, 14:23:00", as the host writes it. */
 export function parseShopDateString(text: string): Date | null {
@@ -24,7 +24,7 @@ export function toSyncDate(value: TimeValue): Date | null {
 }
 
 /** The shop's time is only the second choice: on a computer in another zone it would be hours off. */
-export function lastCheckOf({ lastSyncAt, lastSyncTime, lastSync }: DbInfo): Date | null {
+export function lastCheckTime({ lastSyncAt, lastSyncTime, lastSync }: DbInfo): Date | null {
   return toSyncDate(lastSyncAt) ?? toSyncDate(lastSyncTime) ?? toSyncDate(lastSync);
 }
 
@@ -34,7 +34,7 @@ export function formatLastSyncTime(value: TimeValue): string {
   const sinceToday = date.getTime() - new Date().setHours(0, 0, 0, 0);
   const day =
     sinceToday >= 0 ? 'Сегодня' : sinceToday >= -DAY_MS ? 'Вчера' : formatDateTime(date).slice(0, 5);
-  return `${day} ${clock(date)}`;
+  return `${day} ${formatClockTime(date)}`;
 }
 
 export function formatRelativeTime(value: TimeValue): string {
@@ -58,7 +58,7 @@ export function getSyncStatusColor(value: TimeValue): 'green' | 'yellow' | 'red'
 
 /** Empty for a time that can't be read. */
 export function _syncRejectAge(value: TimeValue): string {
-  const date = toSyncDate(typeof value === 'number' && value < LEAST_MILLISECONDS ? value * 1000 : value);
+  const date = toSyncDate(typeof value === 'number' && value < MIN_MILLISECONDS ? value * 1000 : value);
   if (!date) return '';
   const minutes = Math.round(minutesSince(date));
   const hours = Math.round(minutes / 60);

@@ -1,25 +1,25 @@
 /** A till whose server's address was retired moves to the successor by itself, once that has answered for its shop. */
 import { errorText } from '../../../../../records/result.ts';
 import { DOMAIN_MIGRATION } from '../../../../../records/servers.ts';
-import { track } from '../../../lib/track.ts';
-import { isPageHeld } from '../../../lib/way-out.ts';
+import { hasLeaveObstacle } from '../../../lib/leave-page.ts';
+import { trackEvent } from '../../../lib/track-event.ts';
 
 let _domainMigrationSettled = false;
 /** In this page's life: so it has come from the retired address. */
-export let hasMoved = false;
+export let hasServerMoved = false;
 
 /** Never fails. What does not succeed is tried again at the next tick. */
 export async function migrateServerDomain(): Promise<void> {
   if (_domainMigrationSettled) return;
   try {
-    if (await move()) _domainMigrationSettled = true;
+    if (await moveToNewAddress()) _domainMigrationSettled = true;
   } catch (error) {
     console.warn('Переезд на новый домен отложен:', errorText(error));
   }
 }
 
 /** Answers whether the till is where it belongs. */
-async function move(): Promise<boolean> {
+async function moveToNewAddress(): Promise<boolean> {
   const host = window.DesktopBridge;
   if (!host?.getConfig || !host.testConnection || !host.saveConnection) return false;
   const { server_url, shop_code, token, store_id } = await host.getConfig();
@@ -28,21 +28,21 @@ async function move(): Promise<boolean> {
   if (!DOMAIN_MIGRATION.legacyHosts.includes(from)) return true;
 
   const to = DOMAIN_MIGRATION.target;
-  function failed(reason: string): false {
-    track('pos.domain.migrate_failed', { from, to, reason: reason.slice(0, 200) });
+  function reportFailure(reason: string): false {
+    trackEvent('pos.domain.migrate_failed', { from, to, reason: reason.slice(0, 200) });
     return false;
   }
 
   // A provider's stub page answers too.
   const probe = await host.testConnection(to, shop_code, token);
-  if (probe?.success !== true) return failed(probe?.message || 'no_response');
+  if (probe?.success !== true) return reportFailure(probe?.message || 'no_response');
   // The host would put the first store in its place, and that may be another one.
-  if (!store_id) return failed('no_store_id');
-  if (isPageHeld()) return false;
+  if (!store_id) return reportFailure('no_store_id');
+  if (hasLeaveObstacle()) return false;
   const saved = await host.saveConnection(to, shop_code, token, store_id);
-  if ((await host.getConfig()).server_url !== to) return failed(saved?.error || 'not_saved');
-  hasMoved = true;
+  if ((await host.getConfig()).server_url !== to) return reportFailure(saved?.error || 'not_saved');
+  hasServerMoved = true;
   console.log('Адрес сервера переключён на', to);
-  track('pos.domain.migrated', { from, to, store_id });
+  trackEvent('pos.domain.migrated', { from, to, store_id });
   return true;
 }

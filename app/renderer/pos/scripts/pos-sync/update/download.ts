@@ -3,21 +3,21 @@ import { errorText } from '../../../../../records/result.ts';
 import type { DownloadResult, UpdateCheck } from '../../../../../updates/bridge.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
-import { _tryShowDownloadedToast, NOTICE_MS } from './notices.ts';
-import { showProgress, showUpdateModal } from './states.ts';
+import { _tryShowDownloadedToast, NOTICE_MS } from './update-notices.ts';
 import { _updateUiBusy, isUpdateWindowOpen } from './window.ts';
+import { showDownloadPercent, showUpdateModal } from './window-states.ts';
 
 /** The last check that found an update; with `installerPath` once that is here. */
 export let updateInfo: UpdateCheck | undefined;
 let _updateDownloadInFlight = false;
 /** The bridge never drops a listener. */
 let _updateProgressSubscribed = false;
-let percent = 0;
+let downloadPercent = 0;
 
 export async function checkForAppUpdates(): Promise<void> {
   closeExtraFunctionsModal();
   if (updateInfo?.installerPath) return showUpdateModal('downloaded');
-  if (_updateDownloadInFlight) return showDownloading();
+  if (_updateDownloadInFlight) return showDownloadProgress();
   showUpdateModal('checking');
   const host = window.DesktopBridge;
   if (!host?.checkForAppUpdates)
@@ -36,15 +36,15 @@ export async function checkForAppUpdates(): Promise<void> {
 export async function startDownload(): Promise<void> {
   const [info, host] = [updateInfo, window.DesktopBridge];
   if (!info?.downloadUrl || !host?.downloadUpdate) return;
-  if (_updateDownloadInFlight) return showDownloading();
+  if (_updateDownloadInFlight) return showDownloadProgress();
   _updateDownloadInFlight = true;
-  percent = 0;
-  showDownloading();
+  downloadPercent = 0;
+  showDownloadProgress();
   if (!_updateProgressSubscribed) {
     _updateProgressSubscribed = true;
     host.onDownloadProgress?.((done) => {
-      percent = done;
-      showProgress(done);
+      downloadPercent = done;
+      showDownloadPercent(done);
     });
   }
 
@@ -60,7 +60,7 @@ export async function startDownload(): Promise<void> {
   else if (!_updateUiBusy()) showToast('Не удалось скачать обновление кассы', 'error', NOTICE_MS);
 }
 
-function showDownloading(): void {
+function showDownloadProgress(): void {
   showUpdateModal('downloading');
-  showProgress(percent);
+  showDownloadPercent(downloadPercent);
 }

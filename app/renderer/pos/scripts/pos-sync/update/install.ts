@@ -1,93 +1,100 @@
 /** The installer ends the program. So it opens only over an empty receipt, with all money on the server. */
 import { errorText } from '../../../../../records/result.ts';
-import { make } from '../../../../lib/elements.ts';
-import { find } from '../../../lib/dom.ts';
-import { track } from '../../../lib/track.ts';
-import { refusedToLeave } from '../../../lib/way-out.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { findById } from '../../../lib/dom.ts';
+import { refuseToLeavePage } from '../../../lib/leave-page.ts';
+import { trackEvent } from '../../../lib/track-event.ts';
 import { updateInfo } from './download.ts';
-import { showUpdateModal } from './states.ts';
 import {
   closeUpdateModal,
   fillUpdateWindow,
   isUpdateWindowOpen,
-  key,
-  line,
-  mainKey,
-  setEnding,
-  state,
+  mainWindowButton,
+  paragraph,
+  setProgramEnding,
+  statusBlock,
   TILE_PATH,
+  windowButton,
 } from './window.ts';
+import { showUpdateModal } from './window-states.ts';
 
-const UNKNOWN = -1;
+const UNKNOWN_COUNT = -1;
 
 let isInstalling = false;
 let _updateSyncInFlight = false;
 
-const understood = () => key('Понятно', closeUpdateModal);
+const closeButton = () => windowButton('Понятно', closeUpdateModal);
 
 export async function runInstaller(): Promise<void> {
   if (!updateInfo?.installerPath || !window.DesktopBridge || isInstalling) return;
   isInstalling = true;
-  const unsent = await countUnsent();
-  const maySend = unsent > 0 && (await canSendNow());
+  const unsentCount = await countUnsentRecords();
+  const canUpload = unsentCount > 0 && (await canUploadNow());
   // Last, for a scan or Escape may have come while the host was asked.
-  if (!refusedToLeave() && isUpdateWindowOpen()) {
-    if (cart.length > 0 || unsent > 0) showBlocked(unsent, maySend);
-    else if (await launch(updateInfo.installerPath)) return;
+  if (!refuseToLeavePage() && isUpdateWindowOpen()) {
+    if (cart.length > 0 || unsentCount > 0) showInstallBlocked(unsentCount, canUpload);
+    else if (await launchInstaller(updateInfo.installerPath)) return;
   }
   isInstalling = false;
 }
 
-async function countUnsent(): Promise<number> {
+async function countUnsentRecords(): Promise<number> {
   try {
     return (await window.DesktopBridge?.getAllUnsyncedCounts?.())?.total ?? 0;
   } catch {
-    return UNKNOWN;
+    return UNKNOWN_COUNT;
   }
 }
 
-async function canSendNow(): Promise<boolean> {
+async function canUploadNow(): Promise<boolean> {
   const host = window.DesktopBridge;
   if (!host?.forceSyncAll) return false;
   return !host.getOnlineStatus || (await host.getOnlineStatus().catch(() => null))?.online === true;
 }
 
-function showBlocked(unsent: number, maySend: boolean): void {
-  const onlyUnsent = cart.length === 0;
-  const offersSending = onlyUnsent && maySend;
+function showInstallBlocked(unsentCount: number, canUpload: boolean): void {
+  const isCartEmpty = cart.length === 0;
+  const offersUpload = isCartEmpty && canUpload;
   const reasons = [
-    !onlyUnsent && 'в корзине есть товары — завершите или отмените продажу',
-    unsent > 0 && `есть неотправленные на сервер продажи (${unsent})`,
+    !isCartEmpty && 'в корзине есть товары — завершите или отмените продажу',
+    unsentCount > 0 && `есть неотправленные на сервер продажи (${unsentCount})`,
   ].filter((reason) => reason !== false);
   fillUpdateWindow(
     [
-      line('Сейчас устанавливать нельзя:', 'update-lead'),
-      make('ul', { className: 'update-reasons' }, ...reasons.map((reason) => make('li', {}, reason))),
-      onlyUnsent && !offersSending && line('Нет связи с сервером — продажи отправятся при её появлении.'),
-      line(`Обновление уже скачано — вернитесь в ${TILE_PATH}, когда будете готовы.`, 'update-quiet'),
+      paragraph('Сейчас устанавливать нельзя:', 'update-lead'),
+      makeElement(
+        'ul',
+        { className: 'update-reasons' },
+        ...reasons.map((reason) => makeElement('li', {}, reason)),
+      ),
+      isCartEmpty &&
+        !offersUpload &&
+        paragraph('Нет связи с сервером — продажи отправятся при её появлении.'),
+      paragraph(`Обновление уже скачано — вернитесь в ${TILE_PATH}, когда будете готовы.`, 'update-quiet'),
     ],
-    [...(offersSending ? [mainKey('Отправить и установить', syncBeforeInstall)] : []), understood()],
+    [...(offersUpload ? [mainWindowButton('Отправить и установить', syncBeforeInstall)] : []), closeButton()],
   );
-  track('pos.update.install_blocked', {
+  trackEvent('pos.update.install_blocked', {
     reasons: reasons.join('; '),
-    sync_offered: offersSending,
+    sync_offered: offersUpload,
   });
 }
 
 /** Answers whether the installer is open. */
-async function launch(path: string): Promise<boolean> {
-  setEnding(true);
+async function launchInstaller(path: string): Promise<boolean> {
+  setProgramEnding(true);
   showUpdateModal('downloaded');
-  for (const button of find('updateModalButtons')?.querySelectorAll('button') ?? []) button.disabled = true;
-  find('installUpdateBtn')?.replaceChildren('Запускается...');
-  track('pos.update.install_started', { installer: updateInfo?.latestVersion ?? '' });
+  for (const button of findById('updateModalButtons')?.querySelectorAll('button') ?? [])
+    button.disabled = true;
+  findById('installUpdateBtn')?.replaceChildren('Запускается...');
+  trackEvent('pos.update.install_started', { installer: updateInfo?.latestVersion ?? '' });
   window.posDebugFlush?.();
   const answer = await window.DesktopBridge?.runInstaller?.(path).catch((failure) => ({
     success: false,
     error: errorText(failure),
   }));
   if (answer?.success) return true;
-  setEnding(false);
+  setProgramEnding(false);
   // The file may be gone: "Повторить" must ask the host again, not offer the same one for ever.
   if (updateInfo) updateInfo.installerPath = undefined;
   showUpdateModal(
@@ -99,29 +106,30 @@ async function launch(path: string): Promise<boolean> {
 
 /** Once for each press: what the server refuses for good, no repeating would bring up. */
 export async function syncBeforeInstall(): Promise<void> {
-  fillUpdateWindow([state('spinner', line('Отправляю продажи на сервер...'))], []);
+  fillUpdateWindow([statusBlock('spinner', paragraph('Отправляю продажи на сервер...'))], []);
   if (_updateSyncInFlight) return;
   _updateSyncInFlight = true;
   try {
     await window.DesktopBridge?.forceSyncAll?.();
-    const remaining = await countUnsent();
-    track('pos.update.sync_before_install', { remaining });
+    const remaining = await countUnsentRecords();
+    trackEvent('pos.update.sync_before_install', { remaining });
     if (remaining === 0) {
       // Should the installation be refused, the window has its keys again.
       if (isUpdateWindowOpen()) showUpdateModal('downloaded');
       return await runInstaller();
     }
-    showUnsent(
+    showUploadFailure(
       `Не удалось отправить данные${remaining > 0 ? ` (осталось ${remaining})` : ''}.`,
       `Попробуйте позже или обратитесь в поддержку. Обновление уже скачано — установка через ${TILE_PATH}.`,
     );
   } catch (error) {
-    showUnsent('Ошибка синхронизации', errorText(error));
+    showUploadFailure('Ошибка синхронизации', errorText(error));
   } finally {
     _updateSyncInFlight = false;
   }
 }
 
-function showUnsent(lead: string, text: string): void {
-  if (isUpdateWindowOpen()) fillUpdateWindow([line(lead, 'update-lead'), line(text)], [understood()]);
+function showUploadFailure(lead: string, text: string): void {
+  if (isUpdateWindowOpen())
+    fillUpdateWindow([paragraph(lead, 'update-lead'), paragraph(text)], [closeButton()]);
 }

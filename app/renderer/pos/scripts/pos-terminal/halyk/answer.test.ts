@@ -7,8 +7,8 @@ import {
   _halykSuccess,
   _halykUncertain,
   _halykUniqueId,
-  isForeign,
-  looksLike,
+  isLikelyMatch,
+  isOfOtherOperation,
 } from './answer.ts';
 import { _halykRefundRequest } from './refund-plan.ts';
 import { _halykDeclineText, _halykDescribe, _halykNetErrorText } from './texts.ts';
@@ -57,31 +57,34 @@ test.each([
   expect([_halykPaid(d), _halykUncertain(d)]).toEqual([verdict === 'paid', verdict === 'open']);
 });
 
-const moved = { result: '0', status: 'Success', tagRRN: '2', amount: '3000.00', receiptInfo: 'REFUND' };
-const before = { ...moved, tagRRN: '1' };
+const refunded = { result: '0', status: 'Success', tagRRN: '2', amount: '3000.00', receiptInfo: 'REFUND' };
+const earlierRefund = { ...refunded, tagRRN: '1' };
 
 test.each<[string, Record<string, unknown>, boolean, boolean]>([
-  ['this one', moved, false, true],
-  ['one without a sum', { ...moved, amount: '' }, false, false],
+  ['this one', refunded, false, true],
+  ['one without a sum', { ...refunded, amount: '' }, false, false],
   [
     'a sum on its slip alone',
-    { ...moved, amount: '', receiptInfo: 'REFUND\nAMOUNT: 3 000.00 KZT' },
+    { ...refunded, amount: '', receiptInfo: 'REFUND\nAMOUNT: 3 000.00 KZT' },
     false,
     true,
   ],
-  ['the operation before', before, true, true],
-  ['a payment of the same sum', { ...moved, receiptInfo: 'PURCHASE' }, true, false],
-  ['a refund of another sum', { ...moved, amount: '2999' }, true, false],
+  ['the operation before', earlierRefund, true, true],
+  ['a payment of the same sum', { ...refunded, receiptInfo: 'PURCHASE' }, true, false],
+  ['a refund of another sum', { ...refunded, amount: '2999' }, true, false],
   ['a decline', { result: '1', msg: 'Time out', amount: '0.00' }, false, false],
 ])('a refund of 3 000 ₸ is answered with %s', (_, d, isOthers, mayBeThis) => {
-  const refund = { ...newOperation(terminal, 'refund', 3000), baseline: _halykFingerprint(before) };
-  expect([isForeign(d, refund), looksLike(d, refund)]).toEqual([isOthers, mayBeThis]);
+  const refund = { ...newOperation(terminal, 'refund', 3000), baseline: _halykFingerprint(earlierRefund) };
+  expect([isOfOtherOperation(d, refund), isLikelyMatch(d, refund)]).toEqual([isOthers, mayBeThis]);
 });
 
 test('a payment knows its answer by its number, be that a text or not', () => {
   const payment = { ...newOperation(terminal, 'payment', 3000), number: '263601117061' };
-  const answers = [263601117061, ' 263601117061', '263601117062'].map((uniqueId) => ({ ...moved, uniqueId }));
-  expect(answers.map((d) => isForeign(d, payment))).toEqual([false, false, true]);
+  const answers = [263601117061, ' 263601117061', '263601117062'].map((uniqueId) => ({
+    ...refunded,
+    uniqueId,
+  }));
+  expect(answers.map((d) => isOfOtherOperation(d, payment))).toEqual([false, false, true]);
 });
 
 test('a success always has a number and a method', () => {
@@ -101,22 +104,22 @@ test('identifiers rise, also within one millisecond and when the clock is set ba
   expect([...ids, _halykUniqueId()]).toEqual(['283661407334', '283661407335', '283661407336']);
 });
 
-const bonuses = (paidFromAccount: string, amount = '3000') => ({
+const bonusCheque = (paidFromAccount: string, amount = '3000') => ({
   channel: 6,
   amount,
   goCardInfo: { xlsId: '123', paidFromAccount },
 });
-const rest = { amount: '3000', printFirstReceipt: true };
+const commonFields = { amount: '3000', printFirstReceipt: true };
 
 test.each<[object | string, string, string, object]>([
-  [{ channel: 5 }, 'qr', '636', { data: { tagRRN: '636', method: 0, ...rest } }],
-  [{ channel: 12 }, '', '636', { data: { tagRRN: '636', method: 5, ...rest } }],
-  ['{', 'halyk_qr_inst', '636', { data: { tagRRN: '636', method: 1, ...rest } }],
-  [{}, 'halyk', 'QR636', { data: { tagRRN: 'QR636', method: 1, ...rest } }],
-  [{ channel: 10, ePayId: 17 }, '', '', { data: { ePayId: '17', method: 3, ...rest } }],
-  [bonuses('0'), '', '636', { data: { xlsId: 123, method: 2, printFirstReceipt: true } }],
-  [bonuses('0', '5000'), '', '636', { manual: 'оплата бонусами Halyk' }],
-  [{ ...bonuses('10'), channel: 5 }, '', '636', { manual: 'оплата картой вместе с бонусами Halyk' }],
+  [{ channel: 5 }, 'qr', '636', { data: { tagRRN: '636', method: 0, ...commonFields } }],
+  [{ channel: 12 }, '', '636', { data: { tagRRN: '636', method: 5, ...commonFields } }],
+  ['{', 'halyk_qr_inst', '636', { data: { tagRRN: '636', method: 1, ...commonFields } }],
+  [{}, 'halyk', 'QR636', { data: { tagRRN: 'QR636', method: 1, ...commonFields } }],
+  [{ channel: 10, ePayId: 17 }, '', '', { data: { ePayId: '17', method: 3, ...commonFields } }],
+  [bonusCheque('0'), '', '636', { data: { xlsId: 123, method: 2, printFirstReceipt: true } }],
+  [bonusCheque('0', '5000'), '', '636', { manual: 'оплата бонусами Halyk' }],
+  [{ ...bonusCheque('10'), channel: 5 }, '', '636', { manual: 'оплата картой вместе с бонусами Halyk' }],
   [{}, 'halyk_gocard', '636', { manual: 'оплата бонусами Halyk' }],
   [{ channel: 10 }, '', '636', { manual: 'оплата FacePay' }],
   [{ channel: 11 }, '', '636', { manual: 'оплата WeChat Pay' }],

@@ -1,6 +1,6 @@
 /** How to read a Halyk terminal. Any field may be missing, or come as text or as a number. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
-import type { Attempt, Kind } from '../operation.ts';
+import type { OperationKind, TerminalAttempt } from '../operation.ts';
 
 export type HalykAnswer = Record<string, unknown>;
 
@@ -20,40 +20,40 @@ export const _HALYK_CHANNELS = [
   { channel: 12, method: 'halyk_alipay', label: 'Alipay', refund: 5 },
 ];
 
-export const text = (value: unknown) => String(value ?? '').trim();
+export const asText = (value: unknown) => String(value ?? '').trim();
 
 export const _halykChannel = (d: HalykAnswer) =>
   _HALYK_CHANNELS.find(({ channel }) => channel === Number(d.channel));
 
-export const _halykOk = (d: HalykAnswer) => text(d.result) === '0';
+export const _halykOk = (d: HalykAnswer) => asText(d.result) === '0';
 
 /** The bank did not answer, or the terminal took the operation back by itself: money may be held. */
 const _halykUncertainDecline = (d: HalykAnswer) =>
-  /no response|reversal/i.test(`${text(d.status)} ${text(d.msg)}`);
+  /no response|reversal/i.test(`${asText(d.status)} ${asText(d.msg)}`);
 
 /** The only place that decides that money has moved. */
 export function _halykPaid(d: HalykAnswer): boolean {
-  return _halykOk(d) && !_halykUncertainDecline(d) && /^(success)?$/i.test(text(d.status));
+  return _halykOk(d) && !_halykUncertainDecline(d) && /^(success)?$/i.test(asText(d.status));
 }
 
 /** What is neither paid nor this is a clear decline. */
 export function _halykUncertain(d: HalykAnswer): boolean {
-  return !text(d.result) || _halykUncertainDecline(d) || (_halykOk(d) && !_halykPaid(d));
+  return !asText(d.result) || _halykUncertainDecline(d) || (_halykOk(d) && !_halykPaid(d));
 }
 
 export function _halykKind(d: HalykAnswer): 'refund' | 'purchase' | '' {
-  const receipt = text(d.receiptInfo);
+  const receipt = asText(d.receiptInfo);
   if (Number(d.channel) === QR_REFUND_CHANNEL || /refund|reversal|возврат/i.test(receipt)) return 'refund';
   return /purchase|оплата/i.test(receipt) ? 'purchase' : '';
 }
 
-const kindFits = (d: HalykAnswer, kind: Kind) =>
+const isKindPossible = (d: HalykAnswer, kind: OperationKind) =>
   _halykKind(d) !== (kind === 'refund' ? 'purchase' : 'refund');
 
 /** "3.00 тг.", "1 234,50 ₸", "1,234.5"; NaN where there is no amount. */
 export function _halykParseAmount(value: unknown): number {
   if (typeof value === 'number') return value;
-  const written = text(value)
+  const written = asText(value)
     .replace(/[^\d.,]/g, '')
     .replace(/[.,]+$/, '');
   const pieces = written.split(/[.,]/);
@@ -68,15 +68,15 @@ export const _halykAmountEq = (value: unknown, amount: number) =>
   Math.abs(_halykParseAmount(value) - amount) < 0.005;
 
 export function _halykRespAmount(d: HalykAnswer): unknown {
-  return text(d.amount) ? d.amount : text(/Amount\D{0,40}(\d[\d .,]*)/i.exec(text(d.receiptInfo))?.[1]);
+  return asText(d.amount) ? d.amount : asText(/Amount\D{0,40}(\d[\d .,]*)/i.exec(asText(d.receiptInfo))?.[1]);
 }
 
 export const _halykReceiptDate = (receipt: unknown) =>
-  text(/Date and time: *([\d.: ]+)/i.exec(text(receipt))?.[1]);
+  asText(/Date and time: *([\d.: ]+)/i.exec(asText(receipt))?.[1]);
 
 /** Equal for two answers about the same operation. A digest, for it is stored, and a receipt names the card. */
 export function _halykFingerprint(d: HalykAnswer): string {
-  const whole = [text(d.tagRRN), text(d.dateTime), d.result ?? '', d.receiptInfo ?? ''].join('|');
+  const whole = [asText(d.tagRRN), asText(d.dateTime), d.result ?? '', d.receiptInfo ?? ''].join('|');
   let digest = 0xcbf29ce484222325n;
   for (const letter of whole)
     digest = BigInt.asUintN(64, (digest ^ BigInt(letter.codePointAt(0)!)) * 0x100000001b3n);
@@ -84,26 +84,26 @@ export function _halykFingerprint(d: HalykAnswer): string {
 }
 
 /** Paid, of this kind and sum. Without a number that is as near to a proof as it gets. */
-export function looksLike(d: HalykAnswer, { operation, amount }: Attempt): boolean {
-  return _halykPaid(d) && kindFits(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);
+export function isLikelyMatch(d: HalykAnswer, { operation, amount }: TerminalAttempt): boolean {
+  return _halykPaid(d) && isKindPossible(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);
 }
 
 /** An answer to this attempt's request that tells of another operation. */
-export function isForeign(d: HalykAnswer, attempt: Attempt): boolean {
-  if (attempt.number && text(d.uniqueId)) return text(d.uniqueId) !== attempt.number;
+export function isOfOtherOperation(d: HalykAnswer, attempt: TerminalAttempt): boolean {
+  if (attempt.number && asText(d.uniqueId)) return asText(d.uniqueId) !== attempt.number;
   if (!_halykPaid(d)) return false;
-  if (text(d.tagRRN) && _halykFingerprint(d) === attempt.baseline) return true;
+  if (asText(d.tagRRN) && _halykFingerprint(d) === attempt.baseline) return true;
   // The slip of a payment may speak of refunds, too.
-  if (attempt.operation === 'refund' && !kindFits(d, 'refund')) return true;
+  if (attempt.operation === 'refund' && !isKindPossible(d, 'refund')) return true;
   return Math.abs(_halykParseAmount(_halykRespAmount(d)) - attempt.amount) >= 0.005;
 }
 
-export function _halykSuccess(d: HalykAnswer, attempt: Attempt): TerminalResult {
-  const processId = attempt.number || text(d.uniqueId);
+export function _halykSuccess(d: HalykAnswer, attempt: TerminalAttempt): TerminalResult {
+  const processId = attempt.number || asText(d.uniqueId);
   return {
     success: true,
     // The server shows terminal data only for a receipt that has a number.
-    transactionId: text(d.tagRRN) || attempt.refundRrn || `${_HALYK_NO_RRN}${processId || Date.now()}`,
+    transactionId: asText(d.tagRRN) || attempt.refundRrn || `${_HALYK_NO_RRN}${processId || Date.now()}`,
     processId,
     method: _halykChannel(d)?.method ?? (attempt.fallbackMethod || 'halyk'),
     chequeInfo: { terminal_type: 'halyk', ...d },
@@ -118,7 +118,7 @@ export function _halykUniqueId(): string {
   const t = new Date(_halykLastUniqueTime);
   const day =
     (Date.UTC(t.getFullYear(), t.getMonth(), t.getDate()) - Date.UTC(t.getFullYear(), 0, 0)) / 86_400_000;
-  const digits = (part: number, count = 2) => String(part).padStart(count, '0');
-  const time = [t.getHours(), t.getMinutes(), t.getSeconds()].map((part) => digits(part)).join('');
-  return `${digits(t.getFullYear() % 100)}${digits(day, 3)}${time}${Math.floor(t.getMilliseconds() / 100)}`;
+  const padDigits = (part: number, count = 2) => String(part).padStart(count, '0');
+  const time = [t.getHours(), t.getMinutes(), t.getSeconds()].map((part) => padDigits(part)).join('');
+  return `${padDigits(t.getFullYear() % 100)}${padDigits(day, 3)}${time}${Math.floor(t.getMilliseconds() / 100)}`;
 }

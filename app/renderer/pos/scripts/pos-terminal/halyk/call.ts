@@ -1,6 +1,6 @@
 import { errorText, isRecord } from '../../../../../records/result.ts';
 import { type RawResult, TERMINAL_PORT, type TerminalRecord } from '../../../../../records/terminal.ts';
-import { _halykChannelReady } from '../list.ts';
+import { _halykChannelReady } from '../terminals.ts';
 import type { HalykAnswer } from './answer.ts';
 
 /** A purchase gets longer than the terminal itself waits for a customer. */
@@ -12,13 +12,13 @@ export const _HALYK_TIMEOUTS = {
   cancel: 10_000,
   getSpecialQR: 15_000,
 };
-export type Task = keyof typeof _HALYK_TIMEOUTS;
+export type HalykTask = keyof typeof _HALYK_TIMEOUTS;
 
 /** `notDelivered` only where nothing can have left the till; the fate of every other failure is open. */
-export type Call =
+export type HalykReply =
   { d: HalykAnswer; error?: undefined } | { d?: undefined; error: string; notDelivered?: boolean };
 
-const NEVER_SENT = [
+const NEVER_SENT_CODES = [
   'EBADIP',
   'EBADPORT',
   'EBADPROTO',
@@ -32,10 +32,10 @@ const NEVER_SENT = [
 /** Never rejects. */
 export async function _halykCall(
   terminal: TerminalRecord,
-  task: Task,
+  task: HalykTask,
   data?: object,
   timeoutMs = _HALYK_TIMEOUTS[task],
-): Promise<Call> {
+): Promise<HalykReply> {
   if (!_halykChannelReady()) return { error: 'NO_CHANNEL', notDelivered: true };
   try {
     const result = await window.DesktopBridge!.terminalRawRequest!({
@@ -47,16 +47,16 @@ export async function _halykCall(
       body: { task, ...(data && { data }) },
       timeoutMs,
     });
-    return result ? callOf(result) : { error: 'нет ответа' };
+    return result ? readReply(result) : { error: 'нет ответа' };
   } catch (error) {
     return { error: errorText(error) };
   }
 }
 
-function callOf(result: RawResult): Call {
+function readReply(result: RawResult): HalykReply {
   if ('error' in result) {
     const { error, code } = result;
-    return { error, notDelivered: /\bconnect E[A-Z]+/.test(error) || NEVER_SENT.includes(code) };
+    return { error, notDelivered: /\bconnect E[A-Z]+/.test(error) || NEVER_SENT_CODES.includes(code) };
   }
   if (!result.data)
     return { error: `BAD_RESPONSE http=${result.status} ${(result.raw ?? '').slice(0, 80)}`.trim() };

@@ -1,26 +1,26 @@
 /** A Halyk payment or refund: the checks, one long request, and what its answer or its silence means. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { showToast } from '../../pos-core/index.ts';
-import { closeAttempt, isLeftOpen, keepOpen, openBefore } from '../memory/open.ts';
+import { closeAttempt, earlierAttempts, isAttemptOpen, saveOpenAttempt } from '../memory/open-attempts.ts';
 import { isRefund, type Operation } from '../operation.ts';
-import { runOperation } from '../run.ts';
-import { log, trackFailure } from '../telemetry.ts';
-import { askForRefundByHand, REFUNDED_BY_HAND, waitTerminalUserAction } from '../windows/decision.ts';
+import { runOperation } from '../run-operation.ts';
+import { logOperation, trackOperationFailure } from '../telemetry.ts';
+import { askForRefundByHand, REFUNDED_BY_HAND_LABEL, waitTerminalUserAction } from '../windows/decision.ts';
 import { updateTerminalStatus } from '../windows/wait.ts';
 import {
   _halykPaid,
   _halykSuccess,
   _halykUncertain,
   _halykUniqueId,
+  asText,
   type HalykAnswer,
-  text,
 } from './answer.ts';
+import { _halykBeforeOperation } from './before-operation.ts';
 import { _halykCall } from './call.ts';
-import { _halykBeforeOperation } from './checks.ts';
-import { lookLater } from './left-open.ts';
+import { checkHalykAttemptLater } from './earlier-attempts.ts';
 import { _halykLateAnswer, _halykLongRequest, ABANDONED, type HalykOperation } from './long-request.ts';
 import { _halykRefundRequest, type PaidSale } from './refund-plan.ts';
-import { _halykQrOutcome, _halykResolveUnknown } from './settle.ts';
+import { _halykQrOutcome, _halykResolveUnknown } from './resolve-unknown.ts';
 import { _halykDeclineText, _halykNetErrorText } from './texts.ts';
 
 export function _halykPayment(op: Operation): Promise<TerminalResult> {
@@ -33,27 +33,27 @@ export function _halykPayment(op: Operation): Promise<TerminalResult> {
 export async function _halykRefund(op: Operation, sale?: PaidSale): Promise<TerminalResult> {
   const plan = _halykRefundRequest(op.amount, op.fallbackMethod, op.refundRrn, sale);
   if ('data' in plan) return _halykRun(op, () => plan.data);
-  trackFailure(op, 'manual_only', { status: 'fail', error: plan.manual });
+  trackOperationFailure(op, 'manual_only', { status: 'fail', error: plan.manual });
   const question =
     `Этот чек касса не может вернуть через терминал Halyk сама: ${plan.manual}. Сделайте возврат на самом терминале, ` +
-    `затем нажмите «${REFUNDED_BY_HAND}» — касса запишет возврат без обращения к терминалу.`;
+    `затем нажмите «${REFUNDED_BY_HAND_LABEL}» — касса запишет возврат без обращения к терминалу.`;
   return askForRefundByHand(question);
 }
 
 function _halykRun(op: HalykOperation, request: () => object): Promise<TerminalResult> {
-  const flow = async () => (await _halykBeforeOperation(op)) ?? send(op, request());
+  const flow = async () => (await _halykBeforeOperation(op)) ?? sendOperation(op, request());
   return runOperation(op, flow, () => {
-    if (op.late) _halykLateAnswer(op, op.late);
-    lookLater(op);
+    if (op.lateAnswer) _halykLateAnswer(op, op.lateAnswer);
+    checkHalykAttemptLater(op);
   });
 }
 
-async function send(op: HalykOperation, data: object): Promise<TerminalResult> {
+async function sendOperation(op: HalykOperation, data: object): Promise<TerminalResult> {
   updateTerminalStatus(isRefund(op) ? 'Выполнение возврата на терминале…' : 'Ожидание оплаты на терминале…');
-  const bringBack = setEarlierAside(op);
+  const restoreEarlierAttempts = detachEarlierAttempts(op);
   const call = await _halykLongRequest(op, data);
-  const result = await (call.d ? answered(op, call.d) : unanswered(op, call));
-  if (!result.success && !op.unknownOutcome) bringBack();
+  const result = await (call.d ? handleAnswer(op, call.d) : handleNoAnswer(op, call));
+  if (!result.success && !op.unknownOutcome) restoreEarlierAttempts();
   return result;
 }
 
@@ -61,14 +61,14 @@ async function send(op: HalykOperation, data: object): Promise<TerminalResult> {
  * From now on the terminal's last operation may be this one, so an earlier one is known by its number alone. But
  * when this one is turned away, perhaps because the earlier one is still running, all is as it was.
  */
-function setEarlierAside(op: Operation): () => void {
-  const earlier = openBefore(op).map((attempt) => ({
+function detachEarlierAttempts(op: Operation): () => void {
+  const earlier = earlierAttempts(op).map((attempt) => ({
     attempt,
     baseline: attempt.baseline,
     isQuiet: attempt.isQuiet,
   }));
   for (const { attempt } of earlier) {
-    keepOpen(
+    saveOpenAttempt(
       Object.assign(attempt, {
         baseline: null,
         isQuiet: attempt.isQuiet || attempt.hasConsent,
@@ -78,39 +78,42 @@ function setEarlierAside(op: Operation): () => void {
   }
   return () => {
     for (const { attempt, ...before } of earlier)
-      if (isLeftOpen(attempt)) keepOpen(Object.assign(attempt, before));
+      if (isAttemptOpen(attempt)) saveOpenAttempt(Object.assign(attempt, before));
   };
 }
 
-async function answered(op: HalykOperation, d: HalykAnswer): Promise<TerminalResult> {
+async function handleAnswer(op: HalykOperation, d: HalykAnswer): Promise<TerminalResult> {
   if (_halykPaid(d)) {
     if (op.cancelRequested && !isRefund(op))
       showToast('Отмена не успела — оплата на терминале прошла', 'warning');
-    if (!text(d.tagRRN) && !isRefund(op)) trackFailure(op, 'no_rrn');
-    log(op, 'SUCCESS', d.channel, text(d.tagRRN) || '-', op.number);
+    if (!asText(d.tagRRN) && !isRefund(op)) trackOperationFailure(op, 'no_rrn');
+    logOperation(op, 'SUCCESS', d.channel, asText(d.tagRRN) || '-', op.number);
     return _halykSuccess(d, op);
   }
-  const byBill = await _halykQrOutcome(op, d);
-  if (byBill) return byBill;
+  const billResult = await _halykQrOutcome(op, d);
+  if (billResult) return billResult;
   const ambiguous = _halykUncertain(d);
-  if (!ambiguous) nothingMoved(op);
+  if (!ambiguous) markNoMoneyMoved(op);
   if (op.cancelRequested && !ambiguous) {
-    log(op, 'CANCELLED', d.msg);
+    logOperation(op, 'CANCELLED', d.msg);
     return { cancelled: true };
   }
-  log(op, 'DECLINED', d.result, d.msg, d.status);
+  logOperation(op, 'DECLINED', d.result, d.msg, d.status);
   const status = ambiguous ? 'unknown' : 'fail';
-  trackFailure(op, 'declined', { status, error: text(d.msg) || text(d.status) || text(d.result) });
+  trackOperationFailure(op, 'declined', {
+    status,
+    error: asText(d.msg) || asText(d.status) || asText(d.result),
+  });
   return waitTerminalUserAction(op, { error: _halykDeclineText(d, op.operation), status, ambiguous });
 }
 
-async function unanswered(
+async function handleNoAnswer(
   op: HalykOperation,
   call: { error: string; notDelivered?: boolean },
 ): Promise<TerminalResult> {
   const { error, notDelivered } = call;
-  log(op, 'NO_ANSWER', error, `notDelivered=${Boolean(notDelivered)}`);
-  trackFailure(op, notDelivered ? 'not_delivered' : 'request', {
+  logOperation(op, 'NO_ANSWER', error, `notDelivered=${Boolean(notDelivered)}`);
+  trackOperationFailure(op, notDelivered ? 'not_delivered' : 'request', {
     status: notDelivered ? 'fail' : 'unknown',
     error,
   });
@@ -119,7 +122,7 @@ async function unanswered(
       ? 'Касса не дождалась ответа терминала.'
       : _halykNetErrorText(error, op.terminal, op.operation);
   if (notDelivered) {
-    nothingMoved(op);
+    markNoMoneyMoved(op);
     return waitTerminalUserAction(op, { error: why });
   }
   // A terminal that still waits for a card stops; a payment that is made stays.
@@ -127,7 +130,7 @@ async function unanswered(
   return _halykResolveUnknown(op, why);
 }
 
-function nothingMoved(op: Operation): void {
+function markNoMoneyMoved(op: Operation): void {
   op.unknownOutcome = false;
   if (!op.bill) closeAttempt(op);
 }

@@ -1,22 +1,29 @@
 /** The one request that moves money. It is answered when the customer is done, perhaps after the cashier has left. */
 import { showToast } from '../../pos-core/index.ts';
-import { foundLate } from '../memory/found.ts';
-import { closeAttempt, keepOpen, keepSent } from '../memory/open.ts';
+import { reportLateSuccess } from '../memory/late-success.ts';
+import { closeAttempt, saveBeforeSending, saveOpenAttempt } from '../memory/open-attempts.ts';
 import { isRefund, type Operation } from '../operation.ts';
-import { log, track } from '../telemetry.ts';
-import { decideForCashier } from '../windows/decision.ts';
+import { logOperation, trackOperation } from '../telemetry.ts';
+import { answerForCashier } from '../windows/decision.ts';
 import { setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
-import { _halykPaid, _halykSuccess, _halykUncertain, type HalykAnswer, isForeign, text } from './answer.ts';
-import { _halykCall, type Call } from './call.ts';
-import { foundIn, lookAt } from './left-open.ts';
+import {
+  _halykPaid,
+  _halykSuccess,
+  _halykUncertain,
+  asText,
+  type HalykAnswer,
+  isOfOtherOperation,
+} from './answer.ts';
+import { _halykCall, type HalykReply } from './call.ts';
+import { checkHalykAttempt, toLateSuccess } from './earlier-attempts.ts';
 
 /** So long the terminal gets to answer a cancel before the wait can be closed. */
-const CANCELLING_MS = 8000;
+const CANCEL_ANSWER_MS = 8000;
 export const ABANDONED = 'ABANDONED';
 
 export interface HalykOperation extends Operation {
   /** The long request's answer that came after the wait had ended, until somebody takes it. */
-  late?: HalykAnswer;
+  lateAnswer?: HalykAnswer;
 }
 
 let _halykInFlight: Promise<unknown> | null = null;
@@ -24,15 +31,16 @@ let _halykInFlight: Promise<unknown> | null = null;
 /** Settles when the unanswered request has ended and its answer has been dealt with. */
 export const requestInFlight = () => _halykInFlight;
 
-export async function _halykLongRequest(op: HalykOperation, data: object): Promise<Call> {
-  keepSent(op);
-  const wait = Promise.withResolvers<Call>();
+export async function _halykLongRequest(op: HalykOperation, data: object): Promise<HalykReply> {
+  saveBeforeSending(op);
+  const wait = Promise.withResolvers<HalykReply>();
   op.onCancel = () => (op.cancelRequested ? wait.resolve({ error: ABANDONED }) : cancelOnTerminal(op));
   _halykInFlight = _halykCall(op.terminal, isRefund(op) ? 'refund' : 'purchase', data).then((call) => {
     _halykInFlight = null;
-    const own: Call = call.d && isForeign(call.d, op) ? { error: 'BAD_RESPONSE: another operation' } : call;
-    if (op.stage === 'request') wait.resolve(own);
-    else if (own.d) _halykLateAnswer(op, own.d);
+    const ownReply: HalykReply =
+      call.d && isOfOtherOperation(call.d, op) ? { error: 'BAD_RESPONSE: another operation' } : call;
+    if (op.stage === 'request') wait.resolve(ownReply);
+    else if (ownReply.d) _halykLateAnswer(op, ownReply.d);
   });
   const call = await wait.promise;
   op.stage = 'after';
@@ -46,10 +54,10 @@ async function cancelOnTerminal(op: Operation): Promise<void> {
   op.cancelRequested = true;
   updateTerminalStatus('Отменяем на терминале…');
   setCancelButton(false, 'Закрыть ожидание');
-  setTimeout(() => op.stage === 'request' && setCancelButton(true), CANCELLING_MS);
-  log(op, `CANCEL ip=${op.terminal.ip_address}`);
+  setTimeout(() => op.stage === 'request' && setCancelButton(true), CANCEL_ANSWER_MS);
+  logOperation(op, `CANCEL ip=${op.terminal.ip_address}`);
   const { error } = await _halykCall(op.terminal, 'cancel');
-  if (error) log(op, 'CANCEL_ERR', error);
+  if (error) logOperation(op, 'CANCEL_ERR', error);
   if (op.stage !== 'request') return;
   updateTerminalStatus(
     error
@@ -59,20 +67,20 @@ async function cancelOnTerminal(op: Operation): Promise<void> {
 }
 
 export function _halykLateAnswer(op: HalykOperation, d: HalykAnswer): void {
-  log(op, 'LATE', d.result, d.msg, `finished=${Boolean(op.finished)}`);
-  op.late = undefined;
-  if (op.finished) afterTheEnd(op, d);
-  else if (_halykPaid(d) && decideForCashier(_halykSuccess(d, op))) {
-    track(op, 'recovered', { via: 'late' });
+  logOperation(op, 'LATE', d.result, d.msg, `finished=${Boolean(op.finished)}`);
+  op.lateAnswer = undefined;
+  if (op.finished) handleAnswerAfterEnd(op, d);
+  else if (_halykPaid(d) && answerForCashier(_halykSuccess(d, op))) {
+    trackOperation(op, 'recovered', { via: 'late' });
     showToast(`Терминал ответил: ${isRefund(op) ? 'возврат прошёл' : 'оплата прошла'}`);
-  } else op.late = d;
+  } else op.lateAnswer = d;
 }
 
-function afterTheEnd(op: Operation, d: HalykAnswer): void {
-  const bill = isRefund(op) ? '' : text(d.billNumber);
-  if (_halykPaid(d)) foundLate(op, foundIn(d, op));
-  else if (bill && !op.isAccounted && !op.cover) {
-    keepOpen(Object.assign(op, { bill }));
-    lookAt(op);
+function handleAnswerAfterEnd(op: Operation, d: HalykAnswer): void {
+  const bill = isRefund(op) ? '' : asText(d.billNumber);
+  if (_halykPaid(d)) reportLateSuccess(op, toLateSuccess(d, op));
+  else if (bill && !op.isAccounted && !op.manualRecord) {
+    saveOpenAttempt(Object.assign(op, { bill }));
+    checkHalykAttempt(op);
   } else if (!_halykUncertain(d)) closeAttempt(op);
 }

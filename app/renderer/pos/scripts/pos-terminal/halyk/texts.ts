@@ -1,43 +1,43 @@
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { isDesktop } from '../../../lib/context.ts';
-import { addressOf } from '../list.ts';
-import type { Kind } from '../operation.ts';
+import type { OperationKind } from '../operation.ts';
+import { terminalAddress } from '../terminals.ts';
 import {
   _halykChannel,
   _halykKind,
   _halykOk,
   _halykReceiptDate,
   _halykRespAmount,
+  asText,
   HALYK_MIN_EXE,
   type HalykAnswer,
-  text,
 } from './answer.ts';
 
 /** "оплата 4350 ₸, 05.03.26 14:07, Halyk QR"; empty when there is nothing to say. */
 export function _halykDescribe(d: HalykAnswer): string {
-  const amount = text(_halykRespAmount(d));
-  const date = text(d.dateTime) || _halykReceiptDate(d.receiptInfo);
+  const amount = asText(_halykRespAmount(d));
+  const date = asText(d.dateTime) || _halykReceiptDate(d.receiptInfo);
   const pieces = [
     /^[\d\s.,]+$/.test(amount) ? `${amount} ₸` : amount,
     date.replace(/^(\d\d\.\d\d\.\d\d)\.?\s*(\d\d?:\d\d).*/, '$1 $2'),
-    text(d.cardNo) ? `карта ${text(d.cardNo)}` : _halykChannel(d)?.label,
+    asText(d.cardNo) ? `карта ${asText(d.cardNo)}` : _halykChannel(d)?.label,
   ].filter(Boolean);
-  const about = pieces.join(', ') || (text(d.tagRRN) && `операция № ${text(d.tagRRN)}`);
-  return about && { refund: 'возврат ', purchase: 'оплата ', '': '' }[_halykKind(d)] + about;
+  const description = pieces.join(', ') || (asText(d.tagRRN) && `операция № ${asText(d.tagRRN)}`);
+  return description && { refund: 'возврат ', purchase: 'оплата ', '': '' }[_halykKind(d)] + description;
 }
 
-export function _halykDeclineText(d: HalykAnswer, operation: Kind): string {
+export function _halykDeclineText(d: HalykAnswer, operation: OperationKind): string {
   const what = operation === 'refund' ? 'возврат' : 'оплату';
-  const [msg, status] = [text(d.msg), text(d.status)];
+  const [msg, status] = [asText(d.msg), asText(d.status)];
   if (_halykOk(d)) return `Терминал ещё не подтвердил ${what}${status && ` (статус «${status}»)`}.`;
   if (/cancel/i.test(msg)) return 'Операция отменена на терминале.';
   if (/time\s*out/i.test(msg)) return `Терминал не дождался клиента. Сообщение терминала: «${msg}».`;
   if (msg) return `Терминал не провёл ${what}. Сообщение терминала: «${msg}».`;
-  return `Терминал не провёл ${what} (код ${text(d.result) || '—'}).`;
+  return `Терминал не провёл ${what} (код ${asText(d.result) || '—'}).`;
 }
 
 /** Only where the terminal was never reached may the cashier be sent to its own menu. */
-const tails = {
+const manualAdvice = {
   setup: ' Порядок настройки — кнопка «Инструкция» вверху окна.',
   refund: ' Возврат можно сделать на самом терминале и нажать «Возврат сделан на терминале».',
   payment: ' Оплату можно принять прямо на терминале и нажать «Без терминала».',
@@ -46,19 +46,19 @@ const tails = {
 export function _halykNetErrorText(
   error: string,
   terminal: TerminalRecord,
-  mode: keyof typeof tails,
+  mode: keyof typeof manualAdvice,
 ): string {
-  const address = addressOf(terminal);
+  const address = terminalAddress(terminal);
   if (error === 'NO_CHANNEL') {
     return isDesktop()
       ? `Эта версия программы кассы не умеет работать с терминалом Halyk. Обновите её до ${HALYK_MIN_EXE} или новее: Доп. функции → «Обновление».`
       : 'Терминал Halyk работает только из программы «Torvel Касса» — браузер не видит локальную сеть магазина.';
   }
   if (/connect ECONNREFUSED/i.test(error)) {
-    return `Терминал Halyk ${address} не принимает подключение кассы. На терминале должен быть включён «Режим кассы» и открыто приложение приёма оплаты. Перезагрузите терминал.${tails[mode]}`;
+    return `Терминал Halyk ${address} не принимает подключение кассы. На терминале должен быть включён «Режим кассы» и открыто приложение приёма оплаты. Перезагрузите терминал.${manualAdvice[mode]}`;
   }
   if (/connect E((HOST|NET)(UNREACH|DOWN)|TIMEDOUT)/i.test(error)) {
-    return `Касса не нашла терминал Halyk по адресу ${address}. Проверьте, что терминал включён, экран не погас, он в той же сети, что и касса, и его IP не изменился.${tails[mode]}`;
+    return `Касса не нашла терминал Halyk по адресу ${address}. Проверьте, что терминал включён, экран не погас, он в той же сети, что и касса, и его IP не изменился.${manualAdvice[mode]}`;
   }
   if (/Неверный IP|EBADIP/i.test(error)) {
     return `У терминала в настройках неверный IP-адрес (${terminal.ip_address || '—'}). Откройте «Терминал» → «Изменить» и впишите адрес с экрана терминала.`;

@@ -1,7 +1,7 @@
 import { errorText, isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 
-export type Params = Record<string, string | number | undefined>;
+export type KaspiParams = Record<string, string | number | undefined>;
 
 /** They come with the server's page, so they can be tuned without a new program. Other paths get the host's own. */
 export const _TERMINAL_TIMEOUTS = new Map([
@@ -16,7 +16,7 @@ export const _TERMINAL_TIMEOUTS = new Map([
 export async function _terminalDirect(
   terminal: TerminalRecord,
   path: string,
-  params?: Params,
+  params?: KaspiParams,
 ): Promise<KaspiAnswer> {
   const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
   try {

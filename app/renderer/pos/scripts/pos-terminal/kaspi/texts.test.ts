@@ -8,13 +8,13 @@ import {
 } from './texts.ts';
 
 const terminal = { id: 1, ip_address: '10.0.0.5' };
-const refused = 'connect ECONNREFUSED 10.9.9.9:1234';
-const EXPIRED =
+const refusedConnection = 'connect ECONNREFUSED 10.9.9.9:1234';
+const EXPIRED_TOKEN =
   'Токен терминала истёк, продлить его не удалось. Откройте «Терминал» и нажмите «Регистрировать».';
-const LOOK =
+const LOOK_AT_TERMINAL =
   'Терминал 10.0.0.5:8080 не отвечает кассе. Посмотрите на экран терминала — он должен показывать экран оплаты. Перезагрузите терминал';
-const KASPI = 'со связью поможет Kaspi: 2323 (бесплатно с мобильного).';
-const PROXY =
+const CALL_KASPI = 'со связью поможет Kaspi: 2323 (бесплатно с мобильного).';
+const NOT_FROM_BROWSER =
   ' Из браузера терминал виден только если сервер стоит в одной сети с ним — настраивайте с кассы (приложение Torvel Касса).';
 
 test.each<[string, string | null, string | null]>([
@@ -25,17 +25,17 @@ test.each<[string, string | null, string | null]>([
   ],
   [
     'a closed port, in a payment',
-    net(refused, terminal),
-    `${LOOK}. Не помогло — примите оплату прямо на терминале и нажмите «Клиент оплатил на терминале», а ${KASPI}`,
+    net(refusedConnection, terminal),
+    `${LOOK_AT_TERMINAL}. Не помогло — примите оплату прямо на терминале и нажмите «Клиент оплатил на терминале», а ${CALL_KASPI}`,
   ],
   [
     'a closed port, in a refund',
-    net(refused, { ...terminal, port: 9090 }, 'refund'),
-    `${LOOK.replace('8080', '9090')} и повторите возврат. Не помогло — ${KASPI}`,
+    net(refusedConnection, { ...terminal, port: 9090 }, 'refund'),
+    `${LOOK_AT_TERMINAL.replace('8080', '9090')} и повторите возврат. Не помогло — ${CALL_KASPI}`,
   ],
   [
     'a closed port, in the settings',
-    direct({ error: refused }, 'terminalId', terminal, 'setup'),
+    direct({ error: refusedConnection }, 'terminalId', terminal, 'setup'),
     'Терминал 10.0.0.5:8080 не принимает подключение кассы. Перезагрузите терминал и дождитесь экрана оплаты. ' +
       'Если подключаете впервые — на терминале: Панель администратора → Защита интеграции → «Настроить доступ».',
   ],
@@ -59,17 +59,21 @@ test.each<[string, string | null, string | null]>([
     'Нет бумаги',
   ],
   ['words without a code', api({ errorText: 'Paper jam' }), 'Paper jam'],
-  ['a dead token', api({ statusCode: 999, errorText: 'Session expires' }), EXPIRED],
-  ['a dead token, told by a page', api({ statusCode: 403, raw: '<h1>403</h1>' }), EXPIRED],
-  ['a dead token, told within the data', api({ message: 'Session expires' }), EXPIRED],
+  ['a dead token', api({ statusCode: 999, errorText: 'Session expires' }), EXPIRED_TOKEN],
+  ['a dead token, told by a page', api({ statusCode: 403, raw: '<h1>403</h1>' }), EXPIRED_TOKEN],
+  ['a dead token, told within the data', api({ message: 'Session expires' }), EXPIRED_TOKEN],
   ['nothing to tell', api({}), ''],
 
   ['a success', direct({ accessToken: 'A-1', statusCode: 105 }, 'accessToken', terminal), null],
   ['an empty field', direct({ accessToken: '' }, 'accessToken', terminal), 'Неожиданный ответ терминала'],
   ['no answer', direct(null, 'accessToken', terminal), 'Терминал не ответил'],
 
-  ['a server that can’t see the terminal', web('Таймаут терминала.'), `Таймаут терминала.${PROXY}`],
-  ['the same in other words', web('не удалось подключиться'), `не удалось подключиться${PROXY}`],
+  [
+    'a server that can’t see the terminal',
+    web('Таймаут терминала.'),
+    `Таймаут терминала.${NOT_FROM_BROWSER}`,
+  ],
+  ['the same in other words', web('не удалось подключиться'), `не удалось подключиться${NOT_FROM_BROWSER}`],
   ['another fault of the server', web('Нет доступа'), 'Нет доступа'],
   ['a server that says nothing', web(''), 'Нет связи'],
 ])('the cashier is told what to do: %s', (_, told, words) => {

@@ -1,15 +1,15 @@
 /** What a Kaspi terminal's refusals and silences mean, in words that say what to do in the shop. */
 import { isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { addressOf } from '../list.ts';
+import { terminalAddress } from '../terminals.ts';
 
-export type Mode = 'payment' | 'refund' | 'setup';
+export type ErrorMode = 'payment' | 'refund' | 'setup';
 
-export const STILL_BUSY =
+export const STILL_BUSY_TEXT =
   'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
 
 /** It is never told that the cashier has stopped waiting. */
-export const stillStandingText = (mode: Mode, terminal: string) =>
+export const cancelOnTerminalText = (mode: ErrorMode, terminal: string) =>
   mode === 'refund'
     ? `Отмените возврат и на терминале${terminal}: пока на нём стоит сумма, возврат ещё может пройти`
     : `Отмените оплату и на терминале${terminal}: пока на нём стоит сумма, её может оплатить и следующий покупатель`;
@@ -22,7 +22,7 @@ const _FRIENDLY_TERMINAL_ERRORS = new Map([
   [104, 'Транзакция не найдена на терминале. Проверьте операцию в истории терминала.'],
   [105, 'Внутренняя ошибка терминала.'],
   [106, 'Оплата заблокирована. На терминале подключена Kaspi Kassa поверх интеграции — отключите её.'],
-  [107, STILL_BUSY],
+  [107, STILL_BUSY_TEXT],
   [108, 'Терминал не смог начать операцию. Попробуйте ещё раз или перезагрузите терминал.'],
 ]);
 
@@ -43,9 +43,9 @@ export const SUBSTATUS_LABELS = new Map([
 export function _terminalNetErrorText(
   message: string,
   terminal: TerminalRecord,
-  mode: Mode = 'payment',
+  mode: ErrorMode = 'payment',
 ): string {
-  const address = addressOf(terminal);
+  const address = terminalAddress(terminal);
   if (/Terminal request timeout|ETIMEDOUT/i.test(message)) {
     return `Касса не дождалась ответа от терминала ${address}. Проверьте, что он в той же сети и не занят другой операцией.`;
   }
@@ -56,20 +56,20 @@ export function _terminalNetErrorText(
   return message;
 }
 
-function closedPortText(address: string, mode: Mode): string {
+function closedPortText(address: string, mode: ErrorMode): string {
   if (mode === 'setup') {
     return (
       `Терминал ${address} не принимает подключение кассы. Перезагрузите терминал и дождитесь экрана оплаты. ` +
       'Если подключаете впервые — на терминале: Панель администратора → Защита интеграции → «Настроить доступ».'
     );
   }
-  const then =
+  const nextAdvice =
     mode === 'refund'
       ? ' и повторите возврат. Не помогло —'
       : '. Не помогло — примите оплату прямо на терминале и нажмите «Клиент оплатил на терминале», а';
   return (
     `Терминал ${address} не отвечает кассе. Посмотрите на экран терминала — он должен показывать экран оплаты. ` +
-    `Перезагрузите терминал${then} со связью поможет Kaspi: 2323 (бесплатно с мобильного).`
+    `Перезагрузите терминал${nextAdvice} со связью поможет Kaspi: 2323 (бесплатно с мобильного).`
   );
 }
 
@@ -85,8 +85,8 @@ export function _terminalApiErrorText(answer: KaspiAnswer): string {
     return 'Токен терминала истёк, продлить его не удалось. Откройте «Терминал» и нажмите «Регистрировать».';
   }
   const { statusCode, message, errorText } = answer;
-  const known = [_FRIENDLY_TERMINAL_ERRORS.get(Number(statusCode)), message].filter(Boolean).join(' ');
-  if (known || !errorText) return known;
+  const knownText = [_FRIENDLY_TERMINAL_ERRORS.get(Number(statusCode)), message].filter(Boolean).join(' ');
+  if (knownText || !errorText) return knownText;
   return statusCode ? `${errorText} (код ${statusCode})` : errorText;
 }
 
@@ -95,7 +95,7 @@ export function _terminalDirectError(
   answer: KaspiAnswer | null,
   expected: keyof KaspiAnswer,
   terminal: TerminalRecord,
-  mode?: Mode,
+  mode?: ErrorMode,
 ): string | null {
   if (!answer) return 'Терминал не ответил';
   if (answer.error) return _terminalNetErrorText(answer.error, terminal, mode);

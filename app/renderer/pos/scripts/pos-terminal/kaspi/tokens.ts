@@ -1,32 +1,32 @@
 /** A token lives a day, and renewing it voids the old one at once, for every till of that terminal. */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { _terminalById } from '../list.ts';
-import { _saveTerminalRegistration, askTerminals } from '../server.ts';
+import { _saveTerminalRegistration, askServerAboutTerminals } from '../server-requests.ts';
 import { _trackTerminal } from '../telemetry.ts';
-import { _terminalDirect, type Params } from './direct.ts';
+import { _terminalById } from '../terminals.ts';
+import { _terminalDirect, type KaspiParams } from './direct.ts';
 import { _isTokenExpiredResp, _terminalDirectError } from './texts.ts';
 
 const _TOKEN_REFRESH_AHEAD_MS = 6 * 3600_000;
 const _TOKEN_REFRESH_RETRY_MS = 10 * 60_000;
 
-type Reason = 'ahead' | 'expired';
+type RenewalReason = 'ahead' | 'expired';
 
 const _tokenRefreshState = new Map<number, { promise?: Promise<boolean>; failedAt?: number }>();
 
 export async function _terminalDirectWithToken(
   given: TerminalRecord,
   path: string,
-  params?: Params,
+  params?: KaspiParams,
 ): Promise<KaspiAnswer> {
   // The list may have been loaded anew since an operation took its record.
   const terminal = _terminalById(given.id) ?? given;
   if (terminal.access_token && _terminalTokenStale(terminal)) await _refreshTerminalToken(terminal, 'ahead');
-  const sentWith = terminal.access_token;
+  const sentToken = terminal.access_token;
   const answer = await _terminalDirect(terminal, path, params);
   if (!_isTokenExpiredResp(answer)) return answer;
   console.warn('[terminal] the token is refused:', terminal.ip_address);
   // Only a refused token allows a payment to be sent once more: the terminal has not looked at it.
-  const isRenewed = terminal.access_token !== sentWith || (await _refreshTerminalToken(terminal, 'expired'));
+  const isRenewed = terminal.access_token !== sentToken || (await _refreshTerminalToken(terminal, 'expired'));
   return isRenewed ? _terminalDirect(terminal, path, params) : answer;
 }
 
@@ -38,12 +38,12 @@ export function _terminalTokenExpiresMs({ token_expires }: TerminalRecord): numb
 }
 
 function _terminalTokenStale(terminal: TerminalRecord): boolean {
-  const end = _terminalTokenExpiresMs(terminal);
-  return end !== null && end - Date.now() < _TOKEN_REFRESH_AHEAD_MS;
+  const expiresAt = _terminalTokenExpiresMs(terminal);
+  return expiresAt !== null && expiresAt - Date.now() < _TOKEN_REFRESH_AHEAD_MS;
 }
 
 /** True when the till holds a newer token than before. All who need one share one renewal. */
-async function _refreshTerminalToken(terminal: TerminalRecord, reason: Reason): Promise<boolean> {
+async function _refreshTerminalToken(terminal: TerminalRecord, reason: RenewalReason): Promise<boolean> {
   const { promise, failedAt } = _tokenRefreshState.get(terminal.id) ?? {};
   if (promise) return promise;
   if (failedAt !== undefined && performance.now() - failedAt < _TOKEN_REFRESH_RETRY_MS) return false;
@@ -59,7 +59,7 @@ async function _refreshTerminalToken(terminal: TerminalRecord, reason: Reason): 
   return isRenewed;
 }
 
-async function _revokeTerminalToken(terminal: TerminalRecord, reason: Reason): Promise<boolean> {
+async function _revokeTerminalToken(terminal: TerminalRecord, reason: RenewalReason): Promise<boolean> {
   const { registered_name: name, refresh_token: refreshToken } = terminal;
   if (!name || !refreshToken) {
     console.warn('[terminal] nothing to renew the token with:', terminal.ip_address);
@@ -94,14 +94,14 @@ export function registrationOf(name: string, { accessToken, refreshToken, expira
 
 /** Another till has renewed it first, and left the new pair on the server. */
 async function _reloadTerminalFromServer(terminal: TerminalRecord): Promise<boolean> {
-  const { ok, answer } = await askTerminals<{ terminals: TerminalRecord[] }>();
-  const theirs = ok ? answer.terminals?.find(({ id }) => id === terminal.id) : undefined;
-  if (!theirs?.access_token || theirs.access_token === terminal.access_token) return false;
+  const { ok, answer } = await askServerAboutTerminals<{ terminals: TerminalRecord[] }>();
+  const serverRecord = ok ? answer.terminals?.find(({ id }) => id === terminal.id) : undefined;
+  if (!serverRecord?.access_token || serverRecord.access_token === terminal.access_token) return false;
   _applyTerminalTokens(terminal, {
-    access_token: theirs.access_token,
-    refresh_token: theirs.refresh_token ?? '',
-    registered_name: theirs.registered_name || terminal.registered_name,
-    token_expires: theirs.token_expires ?? '',
+    access_token: serverRecord.access_token,
+    refresh_token: serverRecord.refresh_token ?? '',
+    registered_name: serverRecord.registered_name || terminal.registered_name,
+    token_expires: serverRecord.token_expires ?? '',
   });
   console.log('[terminal] took a newer token from the server:', terminal.ip_address);
   return true;

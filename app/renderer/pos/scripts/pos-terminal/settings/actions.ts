@@ -1,79 +1,85 @@
 /** Each of them says how it went, and answers whether the list has to be drawn again. */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { changeOnce } from '../../../lib/change-once.ts';
+import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import type { Reply } from '../../../lib/server.ts';
 import { _terminalAlert, _terminalConfirm, showToast } from '../../pos-core/index.ts';
-import { _halykOk, text } from '../halyk/answer.ts';
+import { _halykOk, asText } from '../halyk/answer.ts';
 import { _halykCall } from '../halyk/call.ts';
 import { _halykNetErrorText } from '../halyk/texts.ts';
 import { _TERMINAL_TIMEOUTS, _terminalDirect } from '../kaspi/direct.ts';
 import { _terminalDirectError, _webProxyErrorText } from '../kaspi/texts.ts';
 import { _terminalDirectWithToken, registrationOf } from '../kaspi/tokens.ts';
-import { _isDesktopTerminal, _isHalyk } from '../list.ts';
-import { _saveTerminalRegistration, askTerminals, failureText } from '../server.ts';
+import { _saveTerminalRegistration, askServerAboutTerminals, serverFailureText } from '../server-requests.ts';
 import { _trackTerminal } from '../telemetry.ts';
+import { _isDesktopTerminal, _isHalyk } from '../terminals.ts';
 
 /** They name what to press, and where. */
 const ADVICE_MS = 10_000;
 
-export function fail(why: string): false {
+export function showFailure(why: string): false {
   showToast(why, 'error', why.length > 60 ? ADVICE_MS : undefined);
   return false;
 }
 
-export function done(what: string): true {
+export function showSuccess(what: string): true {
   showToast(what, 'success');
   return true;
 }
 
-export const isDone = ({ ok, answer }: Reply) => ok && Boolean(answer.success);
+export const isSuccessful = ({ ok, answer }: Reply) => ok && Boolean(answer.success);
 
-export function refusalOf(reply: Reply, usual: string): string {
-  if (!reply.failure) return reply.answer.error || usual;
-  return reply.status ? failureText(reply) : `Ошибка связи: ${failureText(reply)}`;
+export function replyErrorText(reply: Reply, defaultText: string): string {
+  if (!reply.failure) return reply.answer.error || defaultText;
+  return reply.status ? serverFailureText(reply) : `Ошибка связи: ${serverFailureText(reply)}`;
 }
 
 export async function toggleTerminalEnabled({ id, is_enabled }: TerminalRecord): Promise<boolean> {
-  const reply = await askTerminals(`/${id}`, { method: 'PUT', body: { is_enabled: !is_enabled } });
-  if (!isDone(reply)) return fail(refusalOf(reply, 'Не удалось изменить'));
-  return done(is_enabled ? 'Терминал отключён — оплата пойдёт как обычная карта' : 'Терминал включён');
+  const reply = await askServerAboutTerminals(`/${id}`, { method: 'PUT', body: { is_enabled: !is_enabled } });
+  if (!isSuccessful(reply)) return showFailure(replyErrorText(reply, 'Не удалось изменить'));
+  return showSuccess(is_enabled ? 'Терминал отключён — оплата пойдёт как обычная карта' : 'Терминал включён');
 }
 
 export async function deleteTerminalUI(terminal: TerminalRecord): Promise<boolean> {
-  const lost = _isHalyk(terminal) ? 'Настройки' : 'Настройки и токен';
+  const erasedData = _isHalyk(terminal) ? 'Настройки' : 'Настройки и токен';
   if (
-    !(await _terminalConfirm(`Удалить терминал «${terminal.name}»? ${lost} будут стёрты.`, 'Удалить', true))
+    !(await _terminalConfirm(
+      `Удалить терминал «${terminal.name}»? ${erasedData} будут стёрты.`,
+      'Удалить',
+      true,
+    ))
   )
     return false;
-  const isGone = async () => {
-    const { terminals } = (await askTerminals<{ terminals: TerminalRecord[] }>()).answer;
+  const isDeleted = async () => {
+    const { terminals } = (await askServerAboutTerminals<{ terminals: TerminalRecord[] }>()).answer;
     return terminals ? !terminals.some(({ id }) => id === terminal.id) : null;
   };
-  const reply = await changeOnce(isGone, () =>
-    askTerminals<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' }),
+  const reply = await changeIdempotently(isDeleted, () =>
+    askServerAboutTerminals<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' }),
   );
-  if (isDone(reply)) return done('Удалён');
-  if (!reply.answer.in_use) return fail(refusalOf(reply, 'Ошибка'));
-  await _terminalAlert(refusalOf(reply, 'Ошибка'));
+  if (isSuccessful(reply)) return showSuccess('Удалён');
+  if (!reply.answer.in_use) return showFailure(replyErrorText(reply, 'Ошибка'));
+  await _terminalAlert(replyErrorText(reply, 'Ошибка'));
   return false;
 }
 
 export async function testTerminalConnection(terminal: TerminalRecord): Promise<boolean> {
   if (_isHalyk(terminal)) return _halykTestConnection(terminal);
-  const found = ({ terminalId, serialNum }: KaspiAnswer) =>
-    done(`Связь есть. Терминал ${terminalId} (S/N ${serialNum || '—'})`);
+  const showDeviceInfo = ({ terminalId, serialNum }: KaspiAnswer) =>
+    showSuccess(`Связь есть. Терминал ${terminalId} (S/N ${serialNum || '—'})`);
   if (!_isDesktopTerminal()) {
-    const reply = await askTerminals<{ deviceInfo: KaspiAnswer }>(`/${terminal.id}/test`, {
+    const reply = await askServerAboutTerminals<{ deviceInfo: KaspiAnswer }>(`/${terminal.id}/test`, {
       method: 'POST',
       timeoutMs: _TERMINAL_TIMEOUTS.get('/v2/deviceinfo'),
     });
     const { success, deviceInfo } = reply.answer;
-    return success && deviceInfo ? found(deviceInfo) : fail(_webProxyErrorText(refusalOf(reply, '')));
+    return success && deviceInfo
+      ? showDeviceInfo(deviceInfo)
+      : showFailure(_webProxyErrorText(replyErrorText(reply, '')));
   }
   const answer = await _terminalDirectWithToken(terminal, '/v2/deviceinfo');
   const failure = _terminalDirectError(answer, 'terminalId', terminal, 'setup');
-  if (failure) return fail(failure);
-  found(answer);
+  if (failure) return showFailure(failure);
+  showDeviceInfo(answer);
   await _saveTerminalRegistration(terminal.id, { terminalId: String(answer.terminalId) });
   return true;
 }
@@ -84,15 +90,18 @@ async function _halykTestConnection(terminal: TerminalRecord): Promise<boolean> 
   if (!d) {
     const details = { terminal_type: 'halyk', operation: 'setup', stage: 'precheck', error };
     if (error !== 'NO_CHANNEL') _trackTerminal('op_failed', details);
-    return fail(_halykNetErrorText(error, terminal, 'setup'));
+    return showFailure(_halykNetErrorText(error, terminal, 'setup'));
   }
   if (!_halykOk(d)) {
-    showToast(`Терминал на связи, но ответил: «${text(d.msg) || text(d.result) || 'без текста'}»`, 'warning');
+    showToast(
+      `Терминал на связи, но ответил: «${asText(d.msg) || asText(d.result) || 'без текста'}»`,
+      'warning',
+    );
     return false;
   }
-  const terminalId = text(d.terminalId);
-  done(`Связь есть. Терминал Halyk ${terminalId ? `№ ${terminalId}` : 'отвечает'}`);
-  if (terminalId && terminalId !== text(terminal.kaspi_device_terminal_id)) {
+  const terminalId = asText(d.terminalId);
+  showSuccess(`Связь есть. Терминал Halyk ${terminalId ? `№ ${terminalId}` : 'отвечает'}`);
+  if (terminalId && terminalId !== asText(terminal.kaspi_device_terminal_id)) {
     await _saveTerminalRegistration(terminal.id, { terminalId });
   }
   return true;
@@ -102,18 +111,18 @@ export async function registerTerminalUI(terminal: TerminalRecord): Promise<bool
   const name = `Torvel-${(typeof POS_REGISTER_NAME !== 'undefined' && POS_REGISTER_NAME) || 'Torvel'}`;
   showToast('Подтвердите запрос на терминале...', 'info');
   const register = _isDesktopTerminal() ? registerDirectly : registerThroughServer;
-  return (await register(terminal, name)) && done('Касса зарегистрирована на терминале');
+  return (await register(terminal, name)) && showSuccess('Касса зарегистрирована на терминале');
 }
 
 async function registerDirectly(terminal: TerminalRecord, name: string): Promise<boolean> {
   const answer = await _terminalDirect(terminal, '/v2/register', { name });
   const failure = _terminalDirectError(answer, 'accessToken', terminal, 'setup');
   if (failure && /not completed/i.test(failure)) {
-    return fail(
+    return showFailure(
       'Запрос не подтверждён на терминале. Нажмите «Разрешить» на экране терминала и повторите регистрацию.',
     );
   }
-  if (failure) return fail(failure);
+  if (failure) return showFailure(failure);
   // That spares the cashier a test of her own.
   const { terminalId } = await _terminalDirect(
     { ...terminal, access_token: answer.accessToken },
@@ -127,9 +136,9 @@ async function registerDirectly(terminal: TerminalRecord, name: string): Promise
 }
 
 async function registerThroughServer({ id }: TerminalRecord, name: string): Promise<boolean> {
-  const reply = await askTerminals(`/${id}/register`, {
+  const reply = await askServerAboutTerminals(`/${id}/register`, {
     body: { name },
     timeoutMs: _TERMINAL_TIMEOUTS.get('/v2/register'),
   });
-  return isDone(reply) || fail(_webProxyErrorText(refusalOf(reply, 'Ошибка регистрации')));
+  return isSuccessful(reply) || showFailure(_webProxyErrorText(replyErrorText(reply, 'Ошибка регистрации')));
 }

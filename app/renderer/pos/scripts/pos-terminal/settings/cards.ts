@@ -1,15 +1,15 @@
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
-import { make } from '../../../../lib/elements.ts';
+import { makeElement } from '../../../../lib/elements.ts';
 import { isDesktop } from '../../../lib/context.ts';
-import { icon } from '../../../lib/parts.ts';
+import { icon } from '../../../lib/small-elements.ts';
 import { HALYK_MIN_EXE } from '../halyk/answer.ts';
 import { _terminalTokenExpiresMs } from '../kaspi/tokens.ts';
-import { _isHalyk, addressOf, terminalBankLabel } from '../list.ts';
-import { button } from '../windows/parts.ts';
+import { _isHalyk, terminalAddress, terminalBankLabel } from '../terminals.ts';
+import { createButton } from '../windows/parts.ts';
 
-export type Action = 'test' | 'register' | 'edit' | 'toggle' | 'remove';
+export type TerminalAction = 'test' | 'register' | 'edit' | 'toggle' | 'remove';
 
-function stateOf(terminal: TerminalRecord): { text: string; isReady?: true } {
+function terminalState(terminal: TerminalRecord): { text: string; isReady?: true } {
   const { is_enabled, has_token, token_expires: end, kaspi_device_terminal_id: number } = terminal;
   if (!is_enabled) return { text: 'Отключён — в оплате не участвует' };
   if (_isHalyk(terminal)) {
@@ -28,39 +28,48 @@ function stateOf(terminal: TerminalRecord): { text: string; isReady?: true } {
   return { text: end ? `Подключён (до ${end})` : 'Подключён', isReady: true };
 }
 
-export function cardOf(terminal: TerminalRecord, act: (action: Action) => unknown): HTMLElement {
-  const { text, isReady } = stateOf(terminal);
+export function drawTerminalCard(
+  terminal: TerminalRecord,
+  act: (action: TerminalAction) => unknown,
+): HTMLElement {
+  const { text, isReady } = terminalState(terminal);
   /** A terminal may take twenty seconds to answer, and a second press would ask it twice. */
-  const key = (label: string, action: Action, style = '') => {
-    const own = button(label, style, async () => {
-      Object.assign(own, { disabled: true, title: 'Дождитесь ответа' });
+  const actionButton = (label: string, action: TerminalAction, style = '') => {
+    const newButton = createButton(label, style, async () => {
+      Object.assign(newButton, { disabled: true, title: 'Дождитесь ответа' });
       await act(action);
-      Object.assign(own, { disabled: false, title: '' });
+      Object.assign(newButton, { disabled: false, title: '' });
     });
-    return own;
+    return newButton;
   };
-  const remove = key('Удалить', 'remove', 'terminal-remove');
-  remove.prepend(icon('trash-2'));
+  const removeButton = actionButton('Удалить', 'remove', 'terminal-remove');
+  removeButton.prepend(icon('trash-2'));
   const needsRegistration = terminal.is_enabled && !isReady;
-  return make(
+  return makeElement(
     'section',
     { className: 'terminal-card' },
-    make('h3', {}, terminal.name ?? ''),
-    make(
+    makeElement('h3', {}, terminal.name ?? ''),
+    makeElement(
       'p',
       { className: 'muted' },
-      `${terminalBankLabel(terminal)} · ${addressOf(terminal)} · Счёт: `,
-      terminal.account_name || make('b', {}, 'не привязан'),
+      `${terminalBankLabel(terminal)} · ${terminalAddress(terminal)} · Счёт: `,
+      terminal.account_name || makeElement('b', {}, 'не привязан'),
     ),
-    make('p', { className: `terminal-state${isReady ? ' ready' : ''}` }, `${isReady ? '●' : '○'} ${text}`),
-    make(
+    makeElement(
+      'p',
+      { className: `terminal-state${isReady ? ' ready' : ''}` },
+      `${isReady ? '●' : '○'} ${text}`,
+    ),
+    makeElement(
       'div',
       { className: 'terminal-keys' },
-      key('Проверить', 'test'),
-      ...(_isHalyk(terminal) ? [] : [key('Регистрировать', 'register', needsRegistration ? 'btn-main' : '')]),
-      key('Изменить', 'edit'),
-      key(terminal.is_enabled ? 'Отключить' : 'Включить', 'toggle'),
-      remove,
+      actionButton('Проверить', 'test'),
+      ...(_isHalyk(terminal)
+        ? []
+        : [actionButton('Регистрировать', 'register', needsRegistration ? 'btn-main' : '')]),
+      actionButton('Изменить', 'edit'),
+      actionButton(terminal.is_enabled ? 'Отключить' : 'Включить', 'toggle'),
+      removeButton,
     ),
   );
 }

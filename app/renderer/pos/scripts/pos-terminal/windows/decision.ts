@@ -1,23 +1,23 @@
 /** Asks the cashier what to do after anything but a clear success. What may charge twice is never done by reflex. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
-import { byId, make } from '../../../../lib/elements.ts';
+import { byId, makeElement } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
 import { setShown, setText } from '../../../lib/dom.ts';
-import { smallIcon } from '../../../lib/parts.ts';
+import { smallIcon } from '../../../lib/small-elements.ts';
 import { answerButton } from '../../pos-core/index.ts';
-import { askByHand, isRefundedByHand } from '../../pos-payment/index.ts';
+import { confirmDoneByHand, confirmRefundByHand } from '../../pos-payment/index.ts';
 import { isRefund, type Operation } from '../operation.ts';
-import { track } from '../telemetry.ts';
-import { show } from './parts.ts';
+import { trackOperation } from '../telemetry.ts';
+import { showTerminalWindow } from './parts.ts';
 import { hideTerminalWaitModal } from './wait.ts';
 
-export const REFUNDED_BY_HAND = 'Возврат сделан на терминале';
+export const REFUNDED_BY_HAND_LABEL = 'Возврат сделан на терминале';
 const LOCK_SECONDS = 7;
 
 /** After a `recheck` she has not heard yet how it may have ended. */
-export type Choice = TerminalResult & { recheck?: true };
+export type CashierChoice = TerminalResult & { recheck?: true };
 
-export interface Decision {
+export interface DecisionOptions {
   error: string;
   status?: 'fail' | 'unknown';
   /** The money may have moved. */
@@ -35,16 +35,16 @@ export interface Decision {
   mayRecordByHand?: boolean;
 }
 
-let _terminalActionClose: ((choice: Choice) => void) | null = null;
+let _terminalActionClose: ((choice: CashierChoice) => void) | null = null;
 
 /** Ends a window that waits for just such an answer; false when there is none. */
-export function decideForCashier(result: TerminalResult): boolean {
+export function answerForCashier(result: TerminalResult): boolean {
   const close = _terminalActionClose;
   close?.(result);
   return close !== null;
 }
 
-export function waitTerminalUserAction(op: Operation, decision: Decision): Promise<Choice> {
+export function waitTerminalUserAction(op: Operation, decision: DecisionOptions): Promise<CashierChoice> {
   const { ambiguous = false, hint } = decision;
   hideTerminalWaitModal();
   byId('terminalActionAmount').replaceChildren(...tengeNodes(decision.amount ?? op.amount));
@@ -58,85 +58,96 @@ export function waitTerminalUserAction(op: Operation, decision: Decision): Promi
   setText('terminalActionHintText', hint ?? '');
 
   return new Promise((resolve) => {
-    const close = (choice: Choice) => {
+    const close = (choice: CashierChoice) => {
       _terminalActionClose = null;
       stopCountdown();
-      show('terminalActionModal', false);
+      showTerminalWindow('terminalActionModal', false);
       // What is asked before it is sent is about an earlier one.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
-      if (ambiguous) track(op, 'ambiguous_choice', { choice: nameOf(choice), status: decision.status ?? '' });
+      if (ambiguous)
+        trackOperation(op, 'ambiguous_choice', { choice: choiceName(choice), status: decision.status ?? '' });
       resolve(choice);
     };
-    const stopCountdown = drawLockedRepeat(op, decision, close);
-    byId('terminalActionButtons').replaceChildren(...buttonsOf(op, decision, close));
+    const stopCountdown = drawLockedRepeatButton(op, decision, close);
+    byId('terminalActionButtons').replaceChildren(...decisionButtons(op, decision, close));
     _terminalActionClose = decision.mayRecheck ? close : null;
-    show('terminalActionModal');
+    showTerminalWindow('terminalActionModal');
   });
 }
 
 /** The window stays until she has taken the money: the card may be declined there, too. */
-const paidByHand = ({ amount, terminal }: Operation) => askByHand('payment', amount, terminal.account_id);
+const confirmPaidByHand = ({ amount, terminal }: Operation) =>
+  confirmDoneByHand('payment', amount, terminal.account_id);
 
 /** For a refund that the till can't make itself. */
 export async function askForRefundByHand(why: string): Promise<TerminalResult> {
-  return (await isRefundedByHand(why)) ? { skipTerminal: true } : { cancelled: true };
+  return (await confirmRefundByHand(why)) ? { skipTerminal: true } : { cancelled: true };
 }
 
-const mayRepeat = (op: Operation, decision: Decision) => decision.mayRepeat ?? !isRefund(op);
+const mayRepeatOperation = (op: Operation, decision: DecisionOptions) => decision.mayRepeat ?? !isRefund(op);
 
 /** The safest first. */
-function buttonsOf(op: Operation, decision: Decision, close: (choice: Choice) => void): HTMLElement[] {
+function decisionButtons(
+  op: Operation,
+  decision: DecisionOptions,
+  close: (choice: CashierChoice) => void,
+): HTMLElement[] {
   const { ambiguous, checkStatus, mayRecheck, mayRecordByHand = true } = decision;
-  const offer = (label: string, choice: Choice, style = '') =>
+  const choiceButton = (label: string, choice: CashierChoice, style = '') =>
     answerButton(label, style, () => close(choice));
   const byHand = { skipTerminal: true } as const;
   const buttons: HTMLElement[] = [];
   if (checkStatus)
-    buttons.push(answerButton('Проверить статус', 'btn-main', () => check(checkStatus).then(close)));
-  if (mayRecheck) buttons.push(offer('Проверить на терминале', { recheck: true }, 'btn-main'));
-  if (!ambiguous && mayRepeat(op, decision)) buttons.push(offer('Повторить', { retry: true }, 'btn-main'));
+    buttons.push(answerButton('Проверить статус', 'btn-main', () => runStatusCheck(checkStatus).then(close)));
+  if (mayRecheck) buttons.push(choiceButton('Проверить на терминале', { recheck: true }, 'btn-main'));
+  if (!ambiguous && mayRepeatOperation(op, decision))
+    buttons.push(choiceButton('Повторить', { retry: true }, 'btn-main'));
   if (isRefund(op)) {
-    if (mayRecordByHand) buttons.push(offer(REFUNDED_BY_HAND, byHand));
+    if (mayRecordByHand) buttons.push(choiceButton(REFUNDED_BY_HAND_LABEL, byHand));
   } else if (ambiguous)
-    buttons.push(offer('Клиент оплатил на терминале', byHand, buttons.length ? '' : 'btn-main'));
+    buttons.push(choiceButton('Клиент оплатил на терминале', byHand, buttons.length ? '' : 'btn-main'));
   else
     buttons.push(
-      answerButton('Без терминала', '', () => paidByHand(op).then((paid) => paid && close(byHand))),
+      answerButton('Без терминала', '', () => confirmPaidByHand(op).then((paid) => paid && close(byHand))),
     );
-  return [...buttons, offer('Отменить', { cancelled: true })];
+  return [...buttons, choiceButton('Отменить', { cancelled: true })];
 }
 
 /** No other choice can be made meanwhile. */
-function check(checkStatus: () => Promise<TerminalResult>): Promise<TerminalResult> {
-  byId('terminalActionButtons').replaceChildren(make('span', { className: 'spinner' }));
+function runStatusCheck(checkStatus: () => Promise<TerminalResult>): Promise<TerminalResult> {
+  byId('terminalActionButtons').replaceChildren(makeElement('span', { className: 'spinner' }));
   byId('terminalActionRepeat').replaceChildren();
   return checkStatus().catch(() => ({ cancelled: true }));
 }
 
 /** Answers how to stop its countdown. */
-function drawLockedRepeat(op: Operation, decision: Decision, close: (choice: Choice) => void): () => void {
-  const isOffered = Boolean(decision.ambiguous) && mayRepeat(op, decision);
+function drawLockedRepeatButton(
+  op: Operation,
+  decision: DecisionOptions,
+  close: (choice: CashierChoice) => void,
+): () => void {
+  const isOffered = Boolean(decision.ambiguous) && mayRepeatOperation(op, decision);
   setShown('terminalRepeatRow', isOffered);
   byId('terminalActionRepeat').replaceChildren();
   if (!isOffered) return () => {};
   const repeat = answerButton('', '', () => close({ retry: true }));
   byId('terminalActionRepeat').append(repeat);
-  let left = LOCK_SECONDS;
-  const draw = () => {
-    repeat.disabled = left > 0;
-    repeat.title = left > 0 ? 'Сначала посмотрите на экран терминала' : '';
+  let secondsLeft = LOCK_SECONDS;
+  const drawCountdown = () => {
+    repeat.disabled = secondsLeft > 0;
+    repeat.title = secondsLeft > 0 ? 'Сначала посмотрите на экран терминала' : '';
     const lock = smallIcon('lock');
-    repeat.replaceChildren(...(left > 0 ? [lock, `Повторить (${left})`] : ['Повторить']));
+    repeat.replaceChildren(...(secondsLeft > 0 ? [lock, `Повторить (${secondsLeft})`] : ['Повторить']));
   };
   const countdown = setInterval(() => {
-    if (--left === 0) clearInterval(countdown);
-    draw();
+    if (--secondsLeft === 0) clearInterval(countdown);
+    drawCountdown();
   }, 1000);
-  draw();
+  drawCountdown();
   return () => clearInterval(countdown);
 }
 
-function nameOf({ success, recheck, retry, skipTerminal }: Choice): string {
+function choiceName({ success, recheck, retry, skipTerminal }: CashierChoice): string {
   if (success) return 'actualized';
   if (skipTerminal) return 'paid_on_terminal';
   return recheck ? 'recheck' : retry ? 'retry' : 'cancelled';

@@ -1,21 +1,21 @@
 import { byId } from '../../../../lib/elements.ts';
-import { setText, withTenge } from '../../../lib/dom.ts';
+import { setText, withTengeSign } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { addressOf } from '../list.ts';
-import { isRefund, now, type Operation } from '../operation.ts';
-import { show } from './parts.ts';
+import { isRefund, type Operation, terminalContext } from '../operation.ts';
+import { terminalAddress } from '../terminals.ts';
+import { showTerminalWindow } from './parts.ts';
 
 export function showTerminalWaitModal(op: Operation): void {
   setText('terminalWaitTitle', isRefund(op) ? 'Возврат через терминал' : 'Оплата через терминал');
   const sum = byId('terminalWaitAmount');
-  sum.replaceChildren(...withTenge(formatNumber(op.amount), ''));
+  sum.replaceChildren(...withTengeSign(formatNumber(op.amount), ''));
   sum.classList.toggle('long', op.amount >= 1_000_000);
-  setText('terminalWaitAddress', `${op.terminal.name ?? ''} · ${addressOf(op.terminal)}`);
+  setText('terminalWaitAddress', `${op.terminal.name ?? ''} · ${terminalAddress(op.terminal)}`);
   updateTerminalStatus('Подключение к терминалу...');
   setCancelButton(true, 'Отменить');
   _posTerminalBusy = true;
-  show('terminalWaitModal');
+  showTerminalWindow('terminalWaitModal');
 }
 
 export function updateTerminalStatus(text: string): void {
@@ -24,7 +24,7 @@ export function updateTerminalStatus(text: string): void {
 
 export function hideTerminalWaitModal(): void {
   _posTerminalBusy = false;
-  show('terminalWaitModal', false);
+  showTerminalWindow('terminalWaitModal', false);
 }
 
 export function setCancelButton(isEnabled: boolean, label?: string): void {
@@ -36,6 +36,6 @@ export function setCancelButton(isEnabled: boolean, label?: string): void {
 
 export function cancelTerminalOperation(): void {
   dropFocus();
-  if (now.operation) now.operation.onCancel();
+  if (terminalContext.operation) terminalContext.operation.onCancel();
   else hideTerminalWaitModal();
 }

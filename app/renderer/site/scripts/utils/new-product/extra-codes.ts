@@ -1,8 +1,8 @@
-import { make } from '../../../../lib/elements.ts';
-import { crossButton } from '../../../lib/cross-button.ts';
+import { makeElement } from '../../../../lib/elements.ts';
+import { makeCrossButton } from '../../../lib/cross-button.ts';
 import { showToast } from '../toasts.ts';
-import { randomCode } from './codes.ts';
-import { field, write } from './fields.ts';
+import { createRandomCode } from './codes.ts';
+import { findField, setFieldValue } from './fields.ts';
 
 export function initModalAdditionalCodes(): void {
   window.modalAdditionalCodes = [];
@@ -27,7 +27,7 @@ export function removeModalCode(position: number): void {
 }
 
 export function generateModalCode(): void {
-  const code = randomCode();
+  const code = createRandomCode();
   if (addModalCode(code)) showToast(`Добавлен код: ${code}`, 'success');
 }
 
@@ -41,13 +41,13 @@ export function handleModalCodeInput(event: KeyboardEvent): void {
 
 function renderModalCodeTags(): void {
   const tags = window.modalAdditionalCodes.map((code, position) => {
-    const remove = crossButton('code-tag-remove', 'Удалить', () => removeModalCode(position));
-    return make('span', { className: 'code-tag' }, code, remove);
+    const remove = makeCrossButton('code-tag-remove', 'Удалить', () => removeModalCode(position));
+    return makeElement('span', { className: 'code-tag' }, code, remove);
   });
   document.getElementById('modal-additional-codes-tags')?.replaceChildren(...tags);
   updateModalHiddenInput();
 }
 
 function updateModalHiddenInput(): void {
-  write(field('additional-code'), window.modalAdditionalCodes.join('; '));
+  setFieldValue(findField('additional-code'), window.modalAdditionalCodes.join('; '));
 }

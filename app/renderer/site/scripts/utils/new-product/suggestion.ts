@@ -1,23 +1,23 @@
 import { byId } from '../../../../lib/elements.ts';
 import type { Suggestion } from '../../../globals.ts';
 import { showToast } from '../toasts.ts';
-import { askSite, field, list, write } from './fields.ts';
+import { fetchSiteJson, findField, findList, setFieldValue } from './fields.ts';
 
-const BANNER = 'global-suggestion-banner';
+const BANNER_ID = 'global-suggestion-banner';
 
-let lookups = 0;
+let lastLookup = 0;
 
 export async function checkGlobalProductSuggestion(barcode?: string | null): Promise<void> {
   if (!barcode || barcode.length < 8) return;
-  const lookup = ++lookups;
+  const lookup = ++lastLookup;
   try {
-    const answer = await askSite<{ found?: boolean; suggestion?: Suggestion }>(
+    const answer = await fetchSiteJson<{ found?: boolean; suggestion?: Suggestion }>(
       `/api/products/global-suggest/${encodeURIComponent(barcode)}`,
     );
     // A scan asks at each of its last digits, and the answers may overtake each other.
-    if (lookup !== lookups) return;
+    if (lookup !== lastLookup) return;
     const suggestion = (answer.found && answer.suggestion) || null;
-    const banner = byId(BANNER);
+    const banner = byId(BANNER_ID);
     if (suggestion) {
       const { name = '', category } = suggestion;
       byId('global-suggestion-name').textContent = category ? `${name} (${category})` : name;
@@ -32,17 +32,17 @@ export async function checkGlobalProductSuggestion(barcode?: string | null): Pro
 export function applyGlobalSuggestion(): void {
   if (!window.globalSuggestionData) return;
   const { name, unit, global_category_id } = window.globalSuggestionData;
-  if (name) write(field('name'), name);
-  if (unit) chooseUnit(unit.endsWith('.') ? unit : `${unit}.`);
-  if (global_category_id) write(field('global-category-id'), global_category_id);
-  document.getElementById(BANNER)?.classList.add('hidden');
-  field('purchase-price')?.focus();
+  if (name) setFieldValue(findField('name'), name);
+  if (unit) selectUnit(unit.endsWith('.') ? unit : `${unit}.`);
+  if (global_category_id) setFieldValue(findField('global-category-id'), global_category_id);
+  document.getElementById(BANNER_ID)?.classList.add('hidden');
+  findField('purchase-price')?.focus();
   showToast('Данные подставлены из глобальной базы', 'success');
 }
 
 /** Lists spell a unit with its point or without. */
-function chooseUnit(unit: string): void {
-  const options = [...(list('unit')?.options ?? [])];
+function selectUnit(unit: string): void {
+  const options = [...(findList('unit')?.options ?? [])];
   const match = options.find(({ value }) => value.replace('.', '') === unit.replace('.', ''));
   if (match) match.selected = true;
 }

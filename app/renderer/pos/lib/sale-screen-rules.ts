@@ -1,0 +1,18 @@
+/** What the shop's rules change on the sale screen, on either page. */
+import { findById } from './dom.ts';
+
+export function disableDebtTab(): void {
+  const tab = findById<HTMLButtonElement>('paymentTabDebt');
+  if (!tab) return;
+  tab.disabled = true;
+  tab.classList.add('payment-tab-disabled');
+  tab.title = 'Продажи в долг отключены в настройках';
+}
+
+export function enableUniversalProductButton(): void {
+  const button = findById<HTMLButtonElement>('universalProductBtn');
+  if (!button) return;
+  button.disabled = false;
+  button.title = '';
+  button.classList.remove('pos-btn-disabled');
+}

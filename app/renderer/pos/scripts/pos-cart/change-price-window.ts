@@ -1,0 +1,98 @@
+import type { CartLine } from '../../globals.ts';
+import { askAdminIfRequired } from '../../lib/admin.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { findById, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { askServer } from '../../lib/server.ts';
+import { applyPriceKey, parsePrice } from '../../lib/typed-price.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+import { renderCart } from './draw.ts';
+import { showLineTotalToCustomer } from './sums.ts';
+
+/** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
+let repricedLine: CartLine | null = null;
+let typedText = '';
+
+defineWindow('changePriceModal', {
+  close: closeChangePriceModal,
+  enter: applyChangePrice,
+  number: {
+    field: 'changePriceInput',
+    press: changePriceNumpadPress,
+    erase: changePriceNumpadClear,
+    allowsPoint: true,
+    isMoney: true,
+  },
+});
+
+/** The window exists only where the shop's page offers price changes. */
+export function openChangePriceModal(index: number): void {
+  const line = cart[index];
+  if (!line || !findById('changePriceModal')) return;
+  askAdminIfRequired('change_price', { name: line.name, current_price: line.price }, () =>
+    openChangePriceWindow(line),
+  );
+}
+
+function openChangePriceWindow(line: CartLine): void {
+  repricedLine = line;
+  setText('changePriceProductName', line.name);
+  setText('changePriceCurrent', formatTenge(line.price));
+  showTypedText('');
+  dropFocus();
+  showWindow('changePriceModal');
+}
+
+export function changePriceNumpadPress(key: string): void {
+  showTypedText(applyPriceKey('changePriceInput', typedText, key));
+}
+
+export function changePriceNumpadClear(): void {
+  showTypedText(applyPriceKey('changePriceInput', typedText, 'back'));
+}
+
+function showTypedText(text: string): void {
+  typedText = text;
+  const field = findById<HTMLInputElement>('changePriceInput');
+  if (field) field.value = text;
+}
+
+/** The receipt takes the new price at once; the shop's catalogue takes it when the server does. */
+export async function applyChangePrice(): Promise<void> {
+  const price = parsePrice(typedText);
+  if (!price) {
+    showToast('Цена должна быть больше 0', 'error');
+    return;
+  }
+  const line = repricedLine && cart.includes(repricedLine) ? repricedLine : null;
+  closeChangePriceModal();
+  if (!line) return;
+  // The universal product stands for many things, each with a price of its own.
+  const isPriceOfLineOnly = !line.product_id || line.is_universal;
+  const isSameProduct = (other: CartLine) => other.product_id === line.product_id && !other.is_universal;
+  for (const changedLine of isPriceOfLineOnly ? [line] : cart.filter(isSameProduct))
+    changedLine.price = price;
+  renderCart();
+  showLineTotalToCustomer(line);
+  if (isPriceOfLineOnly || (await savePriceOnServer(line.product_id, price))) showToast('Цена обновлена');
+  else showToast('Цена изменена только в этом чеке: сервер её не принял', 'warning');
+}
+
+async function savePriceOnServer(productId: number, price: number): Promise<boolean> {
+  const { ok, failure } = await askServer(`/api/pos/update-price/${productId}`, {
+    body: { sale_price: price },
+  });
+  if (failure) console.error('[price] the server did not take the new price:', failure);
+  // The till may be searching here, for the next customer too.
+  if (ok) window.DesktopBridge?.upsertProductsOffline?.([{ id: productId, price }]).catch(() => undefined);
+  return ok;
+}
+
+export function closeChangePriceModal(): void {
+  showWindow('changePriceModal', false);
+  repricedLine = null;
+  showTypedText('');
+  focusSearchInput();
+}

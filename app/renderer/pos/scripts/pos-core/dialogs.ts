@@ -1,0 +1,73 @@
+/** Messages and questions, strictly one after the other: one drawn over another would leave a payment hanging. */
+import { byId } from '../../../lib/elements.ts';
+import { setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { makeButton } from '../../lib/small-elements.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
+
+interface DialogOptions {
+  okText?: string;
+  cancelText?: string;
+  danger?: boolean;
+  /** Where "no" moves money, it must not lie where "Отмена" lies in every other window. */
+  stacked?: boolean;
+}
+
+const WINDOW_ID = 'terminalConfirmModal';
+/** A slow hand's double tap lasts half a second, and no question is read sooner. */
+const MIN_READING_MS = 600;
+defineWindow(WINDOW_ID, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
+
+let _terminalDialogChain: Promise<unknown> = Promise.resolve();
+
+export function _terminalDialog(message: string, buttons: DialogOptions = {}): Promise<boolean> {
+  const answer = _terminalDialogChain.then(() => _terminalDialogShow(message, buttons));
+  _terminalDialogChain = answer.catch(() => {});
+  return answer;
+}
+
+export function _terminalAlert(message: string): Promise<boolean> {
+  return _terminalDialog(message, { okText: 'Понятно' });
+}
+
+export function _terminalConfirm(message: string, okText: string, danger = false): Promise<boolean> {
+  return _terminalDialog(message, { okText, cancelText: 'Отмена', danger });
+}
+
+/** Settles when the cashier has read all that is waiting for her. */
+export const waitUntilMessagesRead = () => _terminalDialogChain;
+
+function _terminalDialogShow(
+  message: string,
+  { okText, cancelText, danger, stacked }: DialogOptions,
+): Promise<boolean> {
+  return new Promise((resolve) => {
+    const choiceButton = (label: string, style: string, answer: boolean) =>
+      answerButton(label, style, () => {
+        showDialog(false);
+        resolve(answer);
+      });
+    setText('terminalConfirmText', message);
+    const row = byId('terminalConfirmButtons');
+    row.classList.toggle('stacked', Boolean(stacked));
+    row.replaceChildren(
+      ...(cancelText ? [choiceButton(cancelText, '', false)] : []),
+      choiceButton(okText || 'ОК', danger ? 'btn-danger' : 'btn-main', true),
+    );
+    showDialog(true);
+  });
+}
+
+function showDialog(open: boolean): void {
+  dropFocus();
+  showWindow(WINDOW_ID, open);
+}
+
+/** One window follows the other at once: the second half of a double tap must not answer what nobody has read. */
+export function answerButton(label: string, style: string, answer: () => void): HTMLButtonElement {
+  const offeredAt = performance.now();
+  const isTooEarly = (click: MouseEvent) =>
+    isSecondTouch(click, MIN_READING_MS) && performance.now() - offeredAt < MIN_READING_MS;
+  return makeButton(`btn ${style}`.trim(), (click) => isTooEarly(click) || answer(), label);
+}

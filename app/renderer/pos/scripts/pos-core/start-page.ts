@@ -1,0 +1,75 @@
+import { shopRules } from '../../lib/context.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { formatClockTime } from '../../lib/format.ts';
+import { explainDisabledButtons } from './disabled-buttons.ts';
+import { focusSearchInput } from './helpers.ts';
+import { initDesktopOnlineStatus, startHealthCheck } from './online-status.ts';
+import { initUpdateListener, initZoom, updateFullscreenButton } from './window-controls.ts';
+
+export function updateClock(): void {
+  setText('currentTime', formatClockTime(new Date()));
+}
+
+/**
+ * Brings the page to life once its document is there. Nothing here waits: the shift check, the printer settings
+ * and the link answer in their own time.
+ */
+export function startPage(): void {
+  const host = window.DesktopBridge;
+  updateClock();
+  setInterval(updateClock, 1000);
+  window.renderCart?.();
+  disableButtonsWithoutScript();
+  explainDisabledButtons();
+  closeListsOnOutsideClick();
+  document.addEventListener('fullscreenchange', updateFullscreenButton);
+  host?.onFullscreenChanged?.((isFullscreen) => {
+    setShown('fullscreenBtn', !isFullscreen);
+    window.updateWindowModeLabel?.(isFullscreen);
+  });
+  document.addEventListener('keydown', (event) => window.handleKeydown?.(event), { capture: true });
+
+  startHealthCheck();
+  window.cdClear?.();
+  initDesktopOnlineStatus();
+
+  window.initLocalSearchMode?.();
+  if (host) {
+    for (const id of ['localSearchToggle', 'zoomControl', 'windowModeBtn']) setShown(id, true);
+    initZoom();
+  } else setShown('minimizeBtn', false);
+
+  window.checkCurrentShift?.();
+  if (shopRules().pos_allow_discount) setShown('discountBtn', true);
+  window.loadPaymentPurposes?.();
+  // The shift check goes first; held receipts can follow.
+  setTimeout(() => window.initPendingReceipts?.(), 500);
+  window.loadReceiptSettings?.();
+  window.initPrinterSettings?.();
+  initUpdateListener();
+  // Another window, a print or a notice may have taken the cursor away from the scanner.
+  window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
+}
+
+/** `name(`, but not `if (` or `event.stop(`: a server's own markup may hold any script. */
+const PLAIN_CALL = /^\s*(?!(?:if|for|while|switch|return|void|typeof|function|async)\b)([\w$]+)\s*\(/;
+
+/** A key whose script this page lacks is off, so that nobody waits for it. */
+function disableButtonsWithoutScript(): void {
+  for (const button of document.querySelectorAll<HTMLButtonElement>('button[onclick]')) {
+    const name = PLAIN_CALL.exec(button.getAttribute('onclick') ?? '')?.[1];
+    // A handler finds the button's own methods, too.
+    if (!name || name in button) continue;
+    if (typeof (window as unknown as Record<string, unknown>)[name] === 'function') continue;
+    button.disabled = true;
+    button.title = 'На этой кассе функция недоступна';
+  }
+}
+
+function closeListsOnOutsideClick(): void {
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    if (!target.closest('.pos-search-wrapper')) findById('searchResults')?.classList.remove('show');
+    if (!target.closest('#sellerSelectorWrap')) findById('sellerSelectorWrap')?.classList.remove('open');
+  });
+}

@@ -1,0 +1,59 @@
+/** Small pieces that the windows of the debts share. */
+import { makeElement } from '../../../lib/elements.ts';
+import { findById, setShown, withTengeSign } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { formatNumber } from '../../lib/format.ts';
+import type { Person } from './customers.ts';
+
+/** More letters than this don't fit beside the amounts in the usual size. */
+const LONG_NAME = 26;
+
+export function showAmount(id: string, amount: number): void {
+  findById(id)?.replaceChildren(...withTengeSign(formatNumber(amount), ''));
+  findById(id)?.classList.toggle('long', amount >= 100_000);
+}
+
+export function nameElement({ name }: Person): HTMLElement {
+  return makeElement(
+    'b',
+    { className: `customer-name${name?.length > LONG_NAME ? ' long' : ''}` },
+    name ?? '',
+  );
+}
+
+/** Two customers may share a name. */
+export function phoneElements({ phone }: Person): HTMLElement[] {
+  return phone ? [makeElement('span', { className: 'muted' }, phone)] : [];
+}
+
+export function choiceButton(
+  label: string,
+  className: string,
+  isChosen: boolean,
+  choose: () => void,
+): HTMLElement {
+  const onclick = () => {
+    dropFocus();
+    choose();
+  };
+  return makeElement(
+    'button',
+    { type: 'button', className: isChosen ? `${className} active` : className, onclick },
+    label,
+  );
+}
+
+/** Offers the shop's accounts where card money has a choice, and answers the chosen one. */
+export function drawBankChoices(
+  row: { id: string; className: string; choose(id: number): void },
+  isCardPayment: boolean,
+  wanted: number | null,
+): number | null {
+  const accounts = isCardPayment && splitBankAccountsEnabled && bankAccounts.length > 1 ? bankAccounts : [];
+  const chosen = (accounts.find(({ id }) => id === wanted) ?? accounts[0])?.id ?? null;
+  findById(row.id)?.replaceChildren(
+    ...accounts.map(({ id, name }) => choiceButton(name, row.className, id === chosen, () => row.choose(id))),
+  );
+  setShown(row.id, chosen !== null);
+  return chosen;
+}

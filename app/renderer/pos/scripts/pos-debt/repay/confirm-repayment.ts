@@ -1,0 +1,52 @@
+import { isStuck } from '../../../../../records/sale.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { numberOriginOf } from '../../../lib/number-origin.ts';
+import { showReason } from '../../../lib/show-reason.ts';
+import { forgetLastSale } from '../../pos-cart/index.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { confirmDoneByHand } from '../../pos-payment/index.ts';
+import { needsLocalSave } from '../server-access.ts';
+import {
+  forgetRepaymentToken,
+  repaymentToken,
+  repayOnline,
+  unansweredRepayments,
+  warnOfUnansweredRepayment,
+} from './repay-online.ts';
+import { type Repayment, readRepaymentForm } from './repayment-form.ts';
+import { findEarlierSave, saveRepaymentOnTill } from './save-on-till.ts';
+import { isRepaymentRecording, WAIT_TEXT } from './window.ts';
+
+/** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
+export async function confirmDebtPayment(): Promise<void> {
+  dropFocus();
+  const repayment = readRepaymentForm();
+  if (!repayment) return showToast('Клиент не выбран', 'error');
+  if (isRepaymentRecording(repayment.id)) return showReason(WAIT_TEXT);
+  const note = unansweredRepayments.noteFor(repayment.id);
+  if (note && (needsLocalSave() || !currentShift)) return warnOfUnansweredRepayment(note);
+  // What is in doubt goes first, whatever the form says.
+  if (note && !isStuck(note)) {
+    forgetLastSale();
+    return repayOnline(repayment);
+  }
+  if (repayment.received <= 0 || numberOriginOf('debtPaymentAmount') === 'taken')
+    return showToast('Введите сумму', 'error');
+  const unconfirmedSave = findEarlierSave(repayment);
+  // What was tried before is paid already.
+  if (!note && !unconfirmedSave && !(await confirmMoneyTaken(repayment))) return;
+  forgetLastSale();
+  const isSavedOnTill = !note && (needsLocalSave() || unconfirmedSave);
+  if (!isSavedOnTill) return repayOnline(repayment);
+  forgetRepaymentToken();
+  return saveRepaymentOnTill(repayment);
+}
+
+/** An only account is not chosen. */
+const confirmMoneyTaken = async (repayment: Repayment) => {
+  const { payment_method, amount, account_id } = repayment;
+  const accountId = account_id ?? bankAccounts[0]?.id;
+  return (
+    payment_method === 'cash' || confirmDoneByHand('payment', amount, accountId, repaymentToken(repayment))
+  );
+};

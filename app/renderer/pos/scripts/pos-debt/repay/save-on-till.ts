@@ -1,0 +1,42 @@
+/** Repayments that this computer keeps until the host has uploaded them. */
+import type { DebtPayment } from '../../../../../records/sale.ts';
+import { currentCashier } from '../../../lib/context.ts';
+import { showToast, updateUnsyncedStatus } from '../../pos-core/index.ts';
+import { finishRepayment } from './finish-repayment.ts';
+import type { Repayment } from './repayment-form.ts';
+import { runRecording } from './window.ts';
+
+/** By customer: a save that was reported as failed may be on the disk. The database knows it by its moment. */
+const unconfirmedSaves = new Map<number, DebtPayment>();
+
+export function findEarlierSave({ id, amount, payment_method }: Repayment): DebtPayment | undefined {
+  const earlier = unconfirmedSaves.get(id);
+  return earlier?.amount === amount && earlier.payment_method === payment_method ? earlier : undefined;
+}
+
+export async function saveRepaymentOnTill(repayment: Repayment): Promise<void> {
+  const { id, amount, payment_method } = repayment;
+  const user = currentCashier();
+  const payment = findEarlierSave(repayment) ?? {
+    customer_id: id,
+    amount,
+    payment_method,
+    cashier_id: user?.id || 1,
+    cashier_name: user?.display_name || user?.name || 'Кассир',
+    created_at: new Date().toISOString(),
+  };
+  const saved = await runRecording(id, () => window.DesktopBridge!.saveOfflineDebtPayment!(payment)).catch(
+    (error) => {
+      console.error('[debt] not saved:', error);
+      return { success: false, error: 'Ошибка сохранения' };
+    },
+  );
+  if (!saved.success) {
+    unconfirmedSaves.set(id, payment);
+    showToast(saved.error || 'Ошибка сохранения погашения', 'error');
+    return;
+  }
+  unconfirmedSaves.delete(id);
+  finishRepayment(repayment);
+  updateUnsyncedStatus();
+}

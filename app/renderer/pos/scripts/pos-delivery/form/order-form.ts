@@ -1,0 +1,69 @@
+/** The form as a whole: what it says, and when it is emptied. */
+import { findById, setShown } from '../../../lib/dom.ts';
+import { fieldText, setFieldText } from '../../../lib/fields.ts';
+import { setDeliveryProductSource } from './categories.ts';
+import { setDeliveryCostPreset } from './delivery-cart.ts';
+import { type OrderForm, orderDraft } from './draft.ts';
+import { clearAddressBookSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
+import { findUnansweredOrder, forgetStuckOrder, isStuckForGood } from './unanswered-order.ts';
+
+/** The request's texts by the ids of their fields. */
+const textFieldIds = {
+  recipient_name: 'deliveryRecipientName',
+  recipient_phone: 'deliveryRecipientPhone',
+  delivery_address: 'deliveryAddress',
+  courier_name: 'deliveryCourierName',
+  delivery_time: 'deliveryTime',
+  notes: 'deliveryNotes',
+};
+
+/** The form holds what the cashier has typed since the page was loaded. */
+let isFilled = false;
+let isKeptOnce = false;
+
+/** Lets the cashier go to the list and come back to what she has typed. */
+export function setFormKeptOnce(isKept: boolean): void {
+  isKeptOnce = isKept;
+}
+
+export function drawUnansweredNote(): void {
+  const sent = findUnansweredOrder();
+  setShown('dlvUnansweredNote', sent !== undefined && !isStuckForGood(sent));
+  setShown('dlvStuckNote', sent !== undefined && isStuckForGood(sent));
+}
+
+export function openOrderForm(): void {
+  if (isFilled) forgetStuckOrder();
+  const sent = findUnansweredOrder();
+  if (!(isFilled && (sent || isKeptOnce))) fillOrderForm(sent?.form);
+  isFilled = true;
+  isKeptOnce = false;
+  drawUnansweredNote();
+  showDeliveryPart('goods');
+  clearAddressBookSearch();
+  setDeliveryProductSource('all');
+}
+
+export function readOrderForm(): OrderForm {
+  const typed = Object.entries(textFieldIds).map(([name, id]) => [name, fieldText(id).trim()]);
+  return {
+    ...Object.fromEntries(typed),
+    delivery_customer_id: orderDraft.customerId,
+    save_customer: findById<HTMLInputElement>('deliverySaveCustomer')?.checked ?? false,
+    delivery_cost: orderDraft.cost,
+    lines: structuredClone(orderDraft.lines),
+  };
+}
+
+/** Without a form to bring back, everything is emptied. */
+function fillOrderForm(form?: OrderForm): void {
+  for (const [name, id] of Object.entries(textFieldIds))
+    setFieldText(id, form?.[name as keyof typeof textFieldIds] ?? '');
+  const saveCustomerBox = findById<HTMLInputElement>('deliverySaveCustomer');
+  if (saveCustomerBox) saveCustomerBox.checked = form?.save_customer ?? false;
+  orderDraft.customerId = form?.delivery_customer_id ?? null;
+  orderDraft.lines = structuredClone(form?.lines ?? []);
+  orderDraft.unconfirmedOrder = undefined;
+  setDeliveryCostPreset(form?.delivery_cost ?? 0);
+  drawRecipientCrumb();
+}

@@ -1,0 +1,48 @@
+/** How the next receipt is printed. Read afresh each time, so a change in the window holds at once. */
+import { escposGuessCodepage, escposLooksNotReceipt } from '../../../../printing/escpos/printer-models.ts';
+import type { EscposSettings } from '../../../../printing/escpos/records.ts';
+import { _resolvePaperWidth, type DrawerOpts } from '../../lib/papers.ts';
+import { posFlag } from '../pos-core/index.ts';
+import { escposCodepageFor, escposLoadSettings } from '../pos-print/index.ts';
+
+const printerNameFrom = (settings: EscposSettings) =>
+  window.printerSettings?.printer_name || settings.printerName || '';
+
+/** In the printer's own font. Never on by itself: the right table can only be found on paper. */
+export function escposEnabled(): boolean {
+  return Boolean(window.DesktopBridge?.escpos?.printDoc) && escposLoadSettings().enabled === true;
+}
+
+export function escposRasterEnabled(): boolean {
+  const settings = escposLoadSettings();
+  if (!window.DesktopBridge?.escpos?.raw || settings.raster !== true) return false;
+  // A cashier's own choice is never overruled: a queue can have any name.
+  return (
+    !settings.autoRaster || (posFlag('auto_raster') && !escposLooksNotReceipt(printerNameFrom(settings)))
+  );
+}
+
+export function escposPrintOpts(extraOptions?: DrawerOpts) {
+  const settings = escposLoadSettings();
+  const printerName = printerNameFrom(settings);
+  const guessedTable = escposGuessCodepage(printerName);
+  return {
+    transport: settings.transport || 'spooler',
+    printerName,
+    host: settings.host || '',
+    port: settings.port || 9100,
+    path: settings.path || '',
+    baudRate: settings.baudRate || 9600,
+    paperWidth: _resolvePaperWidth(),
+    font: settings.font || 0,
+    codepage: escposCodepageFor(settings, printerName) ?? guessedTable.codepage,
+    encoding: settings.encoding || guessedTable.encoding,
+    cut: settings.cut !== false,
+    drawer: false,
+    ...extraOptions,
+  };
+}
+
+export function escposDrawerWanted(extraOptions?: DrawerOpts): boolean {
+  return extraOptions?.cashDrawer === true && Boolean(escposLoadSettings().drawer);
+}

@@ -1,0 +1,11 @@
+/** Built by the page, so that a better sheet reaches the tills without a new program. */
+import { buildChineseSheet } from '../../../../printing/escpos/chinese-sheet.ts';
+import { addTablesInBothFonts } from '../../../../printing/escpos/codepage-sheets.ts';
+import type { EscposSheet } from '../../../../printing/escpos/doc.ts';
+import { buildProbeSheet, type ProbeOptions } from '../../../../printing/escpos/probe-sheet.ts';
+
+const withBytes = ({ buffer, ...replaced }: EscposSheet) => ({ bytes: buffer, ...replaced });
+
+export const escposBuildProbeBytes = (options?: ProbeOptions) =>
+  withBytes(buildProbeSheet(options, addTablesInBothFonts));
+export const escposBuildChineseProbeBytes = (options?: ProbeOptions) => withBytes(buildChineseSheet(options));

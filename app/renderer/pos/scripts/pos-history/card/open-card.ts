@@ -1,0 +1,150 @@
+/** Opens a row of the list. Only the row that was chosen last fills the card, whichever answer comes last. */
+import { findById, setShown } from '../../../lib/dom.ts';
+import { createLatestTracker } from '../../../lib/latest-tracker.ts';
+import {
+  ALREADY_REFUNDED_TEXT,
+  alreadyRefundedText,
+  findRefundIn,
+  readLocalRefunds,
+  type SaleIds,
+} from '../../../lib/local-refunds.ts';
+import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { readWholeSale, saleIdsOf } from '../local-sales.ts';
+import type { HistoryDebtPayment, HistorySale } from '../records.ts';
+import { _histTs } from '../texts.ts';
+import { isBeingFiscalized } from './actions.ts';
+import { showRepaymentButtons, showSaleButtons, showSendingToOfd } from './buttons.ts';
+import { drawCardNote, drawFiscalState, drawSaleDetails } from './detail-rows.ts';
+import { drawRepaymentLines, drawSaleLines } from './lines.ts';
+import { localSale } from './local-sale.ts';
+import { refundText, repaymentNote } from './texts.ts';
+
+const _HIST_REFUND_BANNER_TITLE = 'По этому чеку оформлен возврат';
+
+const startCardLoad = createLatestTracker();
+let cardSaleIds: SaleIds = {};
+
+/** All that the sale on the card is called, here and at the server. */
+export function historySaleIds(): SaleIds {
+  return cardSaleIds;
+}
+
+export function cancelCardLoad(): void {
+  startCardLoad();
+}
+
+export function hideCard(): void {
+  cancelCardLoad();
+  setCardShown(false);
+}
+
+/** Until the chosen one is there, the earlier receipt's "Возврат" would pay for the wrong goods. */
+function setCardInert(isInert: boolean): void {
+  findById('historyDetails')?.toggleAttribute('inert', isInert);
+}
+
+function setCardShown(isShown: boolean): void {
+  setCardInert(false);
+  setShown('historyDetails', isShown);
+  setShown('historyActionsToolbar', isShown);
+  setShown('historyDetailEmpty', !isShown);
+  findById('historyDetails')?.classList.toggle('of-repayment', currentDebtPaymentData !== null);
+  if (isShown)
+    for (const sheet of document.querySelectorAll('.history-sheet, #historyItemsList')) sheet.scrollTo(0, 0);
+}
+
+function _histMarkSelected(attribute: string, value: string | number): void {
+  for (const row of document.querySelectorAll('#historyList .history-row')) {
+    row.classList.toggle('selected', row.getAttribute(attribute) === String(value));
+  }
+}
+
+function setCurrentSale(id: number, sale: HistorySale, isLocal: boolean): void {
+  currentHistorySaleId = id;
+  currentHistorySaleData = sale;
+  currentHistoryIsOfflineUnsynced = isLocal;
+  currentDebtPaymentData = null;
+  currentSaleItems = sale.items ?? [];
+  drawSaleLines(currentSaleItems);
+}
+
+/** The list knows the sale's operation id, by which a refund of its twin on this computer is found. */
+export async function showSaleDetails(saleId: number, operationId?: string | null): Promise<void> {
+  const isChosen = startCardLoad();
+  setCardInert(true);
+  _histMarkSelected('data-sale-id', saleId);
+  const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
+  const [{ answer }, refunds] = await Promise.all([
+    askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT }),
+    readLocalRefunds(),
+  ]);
+  if (!isChosen()) return;
+  const { sale } = answer;
+  if (!sale) return showOpenError(answer.error || 'Ошибка загрузки чека');
+  cardSaleIds = { serverId: Number(saleId), operationId, number: sale.receipt_number };
+  setCurrentSale(saleId, sale, false);
+  drawSaleDetails(sale);
+  drawFiscalState(sale);
+  showSendingToOfd(isBeingFiscalized(saleId));
+  drawCardNote(sale.has_refund ? [_HIST_REFUND_BANNER_TITLE, refundText(sale)] : null);
+  const localRefund = findRefundIn(refunds, cardSaleIds);
+  showSaleButtons(
+    sale.has_refund ? ALREADY_REFUNDED_TEXT : localRefund ? alreadyRefundedText(localRefund) : '',
+  );
+  setCardShown(true);
+}
+
+export async function showOfflineSaleDetails(index: number): Promise<void> {
+  const isChosen = startCardLoad();
+  setCardInert(true);
+  _histMarkSelected('data-ofl-index', index);
+  const listedRow = offlineSalesCache[index];
+  const row = listedRow?.items ? listedRow : listedRow && (await readWholeSale(listedRow));
+  if (!isChosen()) return;
+  if (!row) return showOpenError('Данные чека не найдены');
+  const sale = localSale(row);
+  cardSaleIds = saleIdsOf(row);
+  setCurrentSale(row.id, sale, true);
+  drawSaleDetails({
+    ...sale,
+    created_at: _histTs(row.created_at) ? new Date(row.created_at).toLocaleString('ru-RU') : '',
+    discount_amount: row.discount_amount,
+    customer_name: row.customer_name,
+  });
+  drawFiscalState(null);
+  drawCardNote(null);
+  showSaleButtons(row._hasLocalRefund ? `${ALREADY_REFUNDED_TEXT} (оффлайн)` : '');
+  setCardShown(true);
+}
+
+export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
+  const isChosen = startCardLoad();
+  setCardInert(true);
+  _histMarkSelected('data-dp-id', paymentId);
+  const { answer, failure } = await askServer<{ debt_payment: HistoryDebtPayment }>(
+    `/api/pos/debt-payment/${encodeURIComponent(paymentId)}`,
+    { timeoutMs: NO_TIMEOUT },
+  );
+  if (failure) console.error('Ошибка загрузки деталей погашения:', failure);
+  if (!isChosen()) return;
+  const repayment = answer.success && answer.debt_payment;
+  if (!repayment) return showOpenError(answer.error || 'Ошибка загрузки');
+  currentDebtPaymentData = repayment;
+  currentHistorySaleData = null;
+  currentHistorySaleId = null;
+  currentHistoryIsOfflineUnsynced = false;
+  const { created_at, payment_method, total_amount: total, customer_name } = repayment;
+  drawSaleDetails({ receipt_number: 'Погашение долга', created_at, payment_method, total, customer_name });
+  drawFiscalState(null);
+  drawRepaymentLines(repayment);
+  drawCardNote(repaymentNote(repayment));
+  showRepaymentButtons(repayment);
+  setCardShown(true);
+}
+
+/** The earlier receipt must not stay beside the mark of this row: "Возврат" would pay for the wrong one. */
+function showOpenError(why: string): void {
+  setCardShown(false);
+  showToast(why, 'error');
+}

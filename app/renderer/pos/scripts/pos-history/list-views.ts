@@ -1,0 +1,141 @@
+/** One page of the list from each of its sources. Nothing here touches the page: only the newest load may. */
+import type { RefundRecord } from '../../../../records/sale.ts';
+import { findRefundIn, readLocalRefunds, withoutFiscalSuffix } from '../../lib/local-refunds.ts';
+import { type Answer, askServer } from '../../lib/server.ts';
+import {
+  _fetchLocalSalesHistory,
+  _normalizeOfflineHistoryRow,
+  readUnsentSales,
+  saleIdsOf,
+} from './local-sales.ts';
+import type { HistoryRow, LocalSaleRow } from './records.ts';
+import { _historyFormatDateRu, _historyTodayStr } from './texts.ts';
+
+const historyPageSize = 20;
+/** A shift of many hundred receipts takes the server more than the usual second. */
+const LIST_TIMEOUT_MS = 15_000;
+
+export interface ListRequest {
+  page: number;
+  /** Null: the current shift. */
+  day: string | null;
+  query: string;
+}
+
+export interface ListView {
+  rows: HistoryRow[];
+  /** What stands there without rows. */
+  emptyText: string;
+  /** What the local rows point into. */
+  localSales?: LocalSaleRow[];
+  /** Without it the rows are this computer's newest, in one list. */
+  paging?: { page: number; pages: number; count: number; amount: number };
+}
+
+interface ServerList {
+  sales: HistoryRow[];
+  page: number;
+  total_pages: number;
+  total_count: number | null;
+  total: number;
+  total_amount: number;
+}
+
+/** Throws when the host does. */
+export async function loadLocalView({ query }: ListRequest): Promise<ListView> {
+  const [{ sales }, refunds] = await Promise.all([_fetchLocalSalesHistory(query), readLocalRefunds()]);
+  const localSales = withRefundMarks(sales, refunds);
+  const emptyText = query ? 'Нет чеков с этим товаром в локальной истории' : 'Нет оффлайн-продаж';
+  return { rows: localSales.map(_normalizeOfflineHistoryRow), localSales, emptyText };
+}
+
+/** Unsent sales take the first places of the whole list, and the server's rows follow. Throws at any failure. */
+export async function loadMergedView({ page, query }: ListRequest): Promise<ListView> {
+  const [unsent, refunds] = await Promise.all([readUnsentSales(query), readLocalRefunds()]);
+  const localSales = withRefundMarks(unsent, refunds);
+  const start = (page - 1) * historyPageSize;
+  const localRows = localSales
+    .slice(start, start + historyPageSize)
+    .map((row, at) => _normalizeOfflineHistoryRow(row, start + at));
+  const serverRowCount = historyPageSize - localRows.length;
+  // A page of local rows alone still needs the server's totals.
+  const sliceParameters = `offset=${Math.max(0, start - localSales.length)}&page_size=${Math.max(1, serverRowCount)}`;
+  const answer = await requestServerList(sliceParameters, null, query);
+  const serverRows = toServerRows(answer, refunds).slice(0, serverRowCount);
+  // It has reached the server, and is only not marked here yet.
+  const operationIdOf = (row: HistoryRow) => withoutFiscalSuffix(row.operation_id ?? '');
+  const isOnServerList = (localRow: HistoryRow) =>
+    operationIdOf(localRow) && serverRows.some((row) => operationIdOf(row) === operationIdOf(localRow));
+  const count = Number(answer.total_count ?? answer.total ?? 0) + localSales.length;
+  return {
+    rows: [...localRows.filter((row) => !isOnServerList(row)), ...serverRows].sort((a, b) => b._ts! - a._ts!),
+    localSales,
+    emptyText:
+      answer.error ||
+      (query
+        ? 'Нет чеков с этим товаром или номером за сегодня.\nПопробуйте выбрать другую дату.'
+        : 'Нет продаж за смену'),
+    paging: {
+      page,
+      pages: Math.max(1, Math.ceil(count / historyPageSize)),
+      count,
+      amount: answer.total_amount ?? 0,
+    },
+  };
+}
+
+/** Throws when no answer comes. */
+export async function loadServerView({ page, day, query }: ListRequest): Promise<ListView> {
+  const [answer, refunds] = await Promise.all([
+    requestServerList(`page=${page}&page_size=${historyPageSize}`, day, query),
+    readLocalRefunds(),
+  ]);
+  const rows = toServerRows(answer, refunds);
+  const label = day && _historyFormatDateRu(day);
+  return {
+    rows,
+    emptyText:
+      answer.error ||
+      (query
+        ? `Чеки не найдены (товар или № чека) за ${label ?? 'сегодня'}.\nПопробуйте выбрать другую дату.`
+        : `Нет продаж за ${label ?? 'смену'}`),
+    paging: {
+      page: answer.page || page,
+      pages: answer.total_pages || 1,
+      count: answer.total_count || rows.length,
+      amount: answer.total_amount ?? 0,
+    },
+  };
+}
+
+async function requestServerList(
+  sliceParameters: string,
+  chosenDay: string | null,
+  query: string,
+): Promise<Answer<ServerList>> {
+  // What comes back was often bought in an earlier shift of the same day.
+  const day = chosenDay ?? (query ? _historyTodayStr() : null);
+  const parameters = [
+    sliceParameters,
+    `_t=${Date.now()}`,
+    day && `date=${day}`,
+    query && `q=${encodeURIComponent(query)}`,
+  ];
+  const path = `/api/pos/history?${parameters.filter(Boolean).join('&')}`;
+  const { answer, failure } = await askServer<ServerList>(path, { timeoutMs: LIST_TIMEOUT_MS });
+  if (failure) throw failure;
+  return answer;
+}
+
+function toServerRows({ sales }: Answer<ServerList>, refunds: RefundRecord[]): HistoryRow[] {
+  return (Array.isArray(sales) ? sales : []).map((row) => {
+    const names = { serverId: row.id, operationId: row.operation_id, number: row.receipt_number };
+    const has_refund =
+      row.has_refund || (row.type !== 'debt_payment' && Boolean(findRefundIn(refunds, names)));
+    return { ...row, has_refund, _offline: false, _ts: row.created_at_ts ?? 0 };
+  });
+}
+
+function withRefundMarks(sales: LocalSaleRow[], refunds: RefundRecord[]): LocalSaleRow[] {
+  return sales.map((sale) => ({ ...sale, _hasLocalRefund: Boolean(findRefundIn(refunds, saleIdsOf(sale))) }));
+}

@@ -1,0 +1,32 @@
+/** Every window says here what it does with keys; nobody else keeps a list of them. */
+import type { ScanTarget, WindowRules } from '../../lib/window-rules.ts';
+import { listOpenWindows, showWindow } from '../../lib/windows.ts';
+
+const rulesByWindow = new Map<string, WindowRules>();
+
+/** `defineWindow('xReportModal', { close: closeXReportModal, closesOnOutsideTouch: true })`; its markup may come later. */
+export function defineWindow(id: string, rules: WindowRules): void {
+  rulesByWindow.set(id, rules);
+}
+
+export function definedWindowIds(): string[] {
+  return [...rulesByWindow.keys()];
+}
+
+/** A window that nobody has defined hides at Escape and lets scans pass. */
+export function windowRulesOf(id: string | undefined): WindowRules {
+  return rulesByWindow.get(id ?? '') ?? {};
+}
+
+/** The highest window that has a word to say about it decides. */
+export function scanTargetFor(source: 'scan' | 'serial'): ScanTarget {
+  const targets = listOpenWindows().map(({ id }) => windowRulesOf(id)[source]);
+  return targets.findLast(Boolean) ?? 'goods';
+}
+
+export function dismissWindow(id: string): void {
+  const rules = windowRulesOf(id);
+  if (rules.isLocked?.()) return;
+  rules.close?.();
+  showWindow(id, false);
+}

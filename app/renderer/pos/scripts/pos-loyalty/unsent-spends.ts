@@ -1,0 +1,21 @@
+/** The shop's balance lacks what was spent in the sales that still wait on this computer. */
+import type { LoyaltyMember } from '../../../../records/people.ts';
+import { type OfflineSale, spentBonuses } from '../../../../records/sale.ts';
+import { amountOrZero } from '../../lib/amounts.ts';
+import { roundToHundredths } from '../../lib/money.ts';
+import { sumOf } from './bonuses.ts';
+
+let unsentSpends: ReturnType<typeof spentBonuses>[] = [];
+
+/** Before the shop is asked: a sale that goes up meanwhile must not be missing from both. */
+export async function readUnsentSpends(): Promise<void> {
+  const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
+  unsentSpends = ((unsent?.sales ?? []) as unknown as OfflineSale[]).map(spentBonuses);
+}
+
+export function withoutUnsentSpends(member: LoyaltyMember): LoyaltyMember {
+  const spent = sumOf(
+    unsentSpends.map(({ member_id, bonus_spent }) => (member_id === member.id ? bonus_spent : 0)),
+  );
+  return spent > 0 ? { ...member, balance: roundToHundredths(amountOrZero(member.balance) - spent) } : member;
+}

@@ -1,0 +1,29 @@
+import type { OnlineStatus } from '../../../../records/status.ts';
+import { findById } from '../../lib/dom.ts';
+import { listOpenWindows } from '../../lib/windows.ts';
+import { setOnlineStatus, showToast } from '../pos-core/index.ts';
+
+let _netRestoredModalShown = false;
+
+/** This page works offline whatever the host's link does just now. */
+export function showOfflineMark(): void {
+  const dot = findById('statusDot');
+  dot?.classList.add('offline');
+  if (dot) dot.title = 'Оффлайн режим';
+  const label = findById('statusLabel');
+  label?.classList.add('show', 'offline');
+  if (label) label.textContent = 'оффлайн';
+}
+
+/** The network is back: offers the way online, once a page and never over a window in use. */
+export function handleOnlineStatus(status: OnlineStatus): void {
+  console.log('[offline] link:', status);
+  if (!status.online) return;
+  showToast('Сеть восстановлена! Синхронизация в фоне...');
+  setOnlineStatus(true);
+  if (_netRestoredModalShown || !window.offerGoOnline) return;
+  const [first] = listOpenWindows();
+  if (first && first.id !== 'sessionInvalidModal') return;
+  _netRestoredModalShown = true;
+  window.offerGoOnline('reconnect');
+}

@@ -1,0 +1,125 @@
+/** The roads to paper: past the driver, through the host's silent print, or through the browser's dialog. */
+import type { PrintRequest, PrintResult } from '../../../../printing/records.ts';
+import type { PaperLine } from '../../../../receipts/blocks.ts';
+import { makeElement } from '../../../lib/elements.ts';
+import type { DrawerOpts } from '../../lib/papers.ts';
+import { noteChangeShown } from '../pos-cart/index.ts';
+import { showToast } from '../pos-core/index.ts';
+
+/** The embedded font and the QR picture need a moment before the dialog takes its copy of the page. */
+const DRAWING_DELAY_MS = 250;
+const FRAME_LIFETIME_MS = 1000;
+const PRINT_FAILED_TEXT = 'Ошибка печати';
+/** The cashier looks at the printer first, and only then at the screen. */
+export const PRINT_ERROR_SHOWN_MS = 12_000;
+
+let _printFallbackToastShown = false;
+
+/**
+ * Offers a paper to direct printing, and prints its page when that declines or fails before its first byte.
+ * `wasOffered` says that it has failed already: no paper is offered twice.
+ */
+export function printDirectlyOrAsPage(
+  lines: () => PaperLine[],
+  printPage: () => void,
+  wasOffered = false,
+  drawer?: DrawerOpts,
+): void {
+  if (wasOffered || !window.escposHandled?.(lines, printPage, drawer)) printPage();
+}
+
+export const canHostPrint = () => typeof window.DesktopBridge?.printReceipt === 'function';
+
+/** Prints a whole document, on this till's printer unless another is named, and says so at once. */
+export function _printHtmlDocument(
+  html: string,
+  paperWidth: number,
+  { sent = 'Чек отправлен на печать', printerName }: { sent?: string; printerName?: string } = {},
+): void {
+  printWithoutNotice(html, paperWidth, printerName);
+  if (canHostPrint()) showToast(sent, 'success');
+}
+
+/** Speaks only when the print fails. Ends when the host has answered, and never rejects. */
+export async function printWithoutNotice(
+  html: string,
+  paperWidth: number,
+  printerName = window.printerSettings?.printer_name || '',
+): Promise<void> {
+  if (canHostPrint()) await printThroughHost({ html, printerName, paperWidth, silent: true });
+  else printInFrame(html);
+}
+
+/** The staff's own papers name no printer: they go to the system's default one. */
+export function printOnDefaultPrinter(html: string, paperWidth: number): void {
+  if (canHostPrint()) printThroughHost({ html, paperWidth });
+  else printInWindow(html, 'width=400,height=600');
+}
+
+async function printThroughHost(request: PrintRequest): Promise<void> {
+  try {
+    const { success, error } = await _watchPrintResult(window.DesktopBridge!.printReceipt!(request));
+    if (success) return;
+    console.error(PRINT_FAILED_TEXT, error);
+    showPrintError(error);
+  } catch (error) {
+    // What the bridge throws is no text for a cashier.
+    console.error(PRINT_FAILED_TEXT, error);
+    showPrintError();
+  }
+}
+
+/** A host that knows no reason gives these very words for one. */
+export function showPrintError(why?: string): void {
+  showToast(
+    why && why !== PRINT_FAILED_TEXT ? `${PRINT_FAILED_TEXT}: ${why}` : PRINT_FAILED_TEXT,
+    'error',
+    PRINT_ERROR_SHOWN_MS,
+  );
+}
+
+/** Tells the cashier, once, that the saved printer is missing and where the paper went instead. */
+export function _watchPrintResult(answer: Promise<PrintResult>): Promise<PrintResult> {
+  Promise.resolve(answer).then(warnOfOtherPrinter, () => {});
+  return answer;
+}
+
+function warnOfOtherPrinter(result: PrintResult | undefined): void {
+  // After a failure no paper went anywhere.
+  if (!result?.success || !result.fallback_from || _printFallbackToastShown) return;
+  _printFallbackToastShown = true;
+  const usedPrinter = result.printed_on ? `«${result.printed_on}»` : 'принтер по умолчанию';
+  const missingText = `Принтер «${result.fallback_from}» на этой кассе не найден`;
+  showToast(`${missingText} — чек ушёл на ${usedPrinter}. Проверьте Доп. функции → Печать`, 'warning', 9000);
+}
+
+function printInFrame(html: string): void {
+  const frame = makeElement('iframe', { className: 'print-frame', srcdoc: html });
+  frame.onload = () =>
+    setTimeout(() => {
+      try {
+        // Returns when the dialog is closed.
+        frame.contentWindow?.print();
+        noteChangeShown();
+      } catch (error) {
+        console.error('Ошибка печати:', error);
+      }
+      setTimeout(() => frame.remove(), FRAME_LIFETIME_MS);
+    }, DRAWING_DELAY_MS);
+  document.body.append(frame);
+}
+
+export function printInWindow(html: string, size: string): void {
+  const printWindow = window.open('', '_blank', size);
+  if (!printWindow) {
+    showPrintError('браузер не открыл окно печати');
+    return;
+  }
+  printWindow.document.write(html);
+  printWindow.document.close();
+  printWindow.focus();
+  setTimeout(() => {
+    printWindow.print();
+    printWindow.close();
+  }, DRAWING_DELAY_MS);
+}

@@ -1,0 +1,37 @@
+/** The papers that stay with the staff. None of them opens the drawer. */
+import { courierLines, type PaperOrder } from '../../../../receipts/courier.ts';
+import { page } from '../../../../receipts/html.ts';
+import { courierLayout, shiftCloseLayout, xReportLayout } from '../../../../receipts/paper-layouts.ts';
+import { type PaperShift, type ShiftContext, shiftCloseLines } from '../../../../receipts/shift-close.ts';
+import { direct, driver, type Signs } from '../../../../receipts/signs.ts';
+import { type PaperXReport, xReportLines } from '../../../../receipts/x-report.ts';
+import { _resolvePaperWidth, currentTape } from '../../lib/papers.ts';
+import { printDirectlyOrAsPage, printOnDefaultPrinter, printWithoutNotice } from './print-document.ts';
+
+export function printDeliveryReceipt(order: PaperOrder, _legacy = false): void {
+  const createPage = () => page(courierLines(order, driver), courierLayout(order), currentTape());
+  printDirectlyOrAsPage(
+    () => courierLines(order, direct),
+    () => printOnDefaultPrinter(createPage(), _resolvePaperWidth()),
+    _legacy,
+  );
+}
+
+export function printXReport(report: PaperXReport | null | undefined, _legacy = false): void {
+  if (!report) return;
+  const createPage = () => page(xReportLines(report, driver), xReportLayout, currentTape());
+  printDirectlyOrAsPage(
+    () => xReportLines(report, direct),
+    () => printOnDefaultPrinter(createPage(), _resolvePaperWidth()),
+    _legacy,
+  );
+}
+
+export function printShiftClose(shift: PaperShift, context: ShiftContext): void {
+  const createLines = (signs: Signs) => shiftCloseLines(shift, context, window.receiptSettings ?? {}, signs);
+  const createPage = () => page(createLines(driver), shiftCloseLayout, currentTape());
+  printDirectlyOrAsPage(
+    () => createLines(direct),
+    () => printWithoutNotice(createPage(), _resolvePaperWidth()),
+  );
+}

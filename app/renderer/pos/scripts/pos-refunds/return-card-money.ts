@@ -1,0 +1,178 @@
+/** What was paid by card goes back before the refund is recorded: on its terminal, or by the cashier's own hand. */
+import { saleTerminalFields, type TerminalResult } from '../../../../records/terminal.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { ALREADY_REFUNDED_TEXT } from '../../lib/local-refunds.ts';
+import { openTerminalNotes, readTerminalNotes } from '../../lib/terminal-notes.ts';
+import { showToast } from '../pos-core/index.ts';
+import type { HistorySale } from '../pos-history/records.ts';
+import {
+  accountHasTerminal,
+  confirmDoneByHand,
+  confirmRefundByHand,
+  refundByHandText,
+} from '../pos-payment/index.ts';
+import { replaceClosedShift } from '../pos-shifts/index.ts';
+import type { TerminalAttempt } from '../pos-terminal/operation.ts';
+import { refundKey, sentRefundOf } from './attempts.ts';
+import type { Refund } from './records.ts';
+import { findRefundOfSale } from './send.ts';
+
+/** A success, or the cashier's word that she has made it on the terminal. */
+type ReturnedMoney = {
+  payment: string;
+  amount: number;
+  result: TerminalResult;
+  /** What has gone back at the second bank, too. */
+  left?: number;
+};
+
+/** A press sooner than this is the second half of a double tap. */
+const READING_MS = 2000;
+const WARNING_MS = 15_000;
+
+/** Money that has gone back to a card and is on no record yet, by its payment: no press may send it again. */
+const _terminalRefundedFor = new Map<string, ReturnedMoney>();
+const saveNotes = openTerminalNotes<ReturnedMoney>('refunds', (noted) => {
+  for (const returned of noted) _terminalRefundedFor.set(returned.payment, returned);
+});
+let latestWarning: { about: string; at: number } | undefined;
+
+/** The server names a sale's banks, this computer's copy numbers them. */
+const accountIdByName = (name?: string | null) => bankAccounts.find((account) => account.name === name)?.id;
+const cardAccountId = (sale: HistorySale) => sale.bank_account_id ?? accountIdByName(sale.bank_name);
+const leftAccountId = (sale: HistorySale) =>
+  sale.bank_account_id_left ?? accountIdByName(sale.bank_name_left);
+
+/** The same for the server's sale and for this computer's copy of it. Empty where no terminal took the money. */
+function returnKey(refund: Refund): string {
+  const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = refund.sale;
+  if (transaction && terminal) return `${terminal}|${transaction}`;
+  return accountHasTerminal(cardAccountId(refund.sale)) ? `by hand|${refundKey(refund)}` : '';
+}
+
+const cardPartAmount = (refund: Refund) => Math.round(refund.right);
+
+function saveReturnedMoney(refund: Refund, returned: ReturnedMoney | null): void {
+  if (returned) _terminalRefundedFor.set(returnKey(refund), returned);
+  else if (!_terminalRefundedFor.delete(returnKey(refund))) return;
+  // The bank's cheque names the card.
+  saveNotes(
+    [..._terminalRefundedFor.values()].map((one) => ({
+      ...one,
+      result: { ...one.result, chequeInfo: undefined },
+    })),
+  );
+}
+
+/**
+ * The refund with the terminal's fields, or as it was where no terminal takes part. Null: record nothing.
+ * One that is only saved on this computer (`isLocal`) goes to no terminal, but takes what one has returned already.
+ */
+export async function returnCardMoney(refund: Refund, isLocal = false): Promise<Refund | null> {
+  const returned = await returnCardPart(refund, isLocal);
+  // What has been sent once was returned to both banks before.
+  if (!returned || sentRefundOf(refund)) return returned;
+  const { left, sale, attempt } = refund;
+  const noted = _terminalRefundedFor.get(returnKey(refund));
+  if (noted?.left === left) return returned;
+  const accountId = leftAccountId(sale);
+  // For the first bank's part the shop was asked already, where that has a terminal.
+  const isAlone = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
+  if (isAlone && (await isRefundRefused(refund))) return null;
+  if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
+    if (noted) saveReturnedMoney(refund, { ...noted, left });
+    return returned;
+  }
+  warnOfReturnedMoney(returned);
+  return null;
+}
+
+async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund | null> {
+  const amount = cardPartAmount(refund);
+  if (!returnKey(refund) || amount <= 0) return refund;
+  const earlier = _terminalRefundedFor.get(returnKey(refund));
+  const isDone = earlier?.amount === amount;
+  if (isDone) console.log('[refund] the terminal has returned this already');
+  else if (stopForOtherSum(refund, earlier) || (!isLocal && (await isRefundRefused(refund)))) return null;
+
+  const result = isDone ? earlier.result : await returnOnTerminalOrByHand(refund, isLocal);
+  if (!result.success && !result.skipTerminal) return null;
+  saveReturnedMoney(refund, { ...earlier, payment: returnKey(refund), amount, result });
+  const { terminal_payment_method, ...terminal } = saleTerminalFields(
+    result,
+    refund.sale.payment_terminal_id ?? 0,
+  );
+  return { ...refund, terminal };
+}
+
+/** Money that the terminal has returned can't be taken back. */
+const isRefundRefused = async (refund: Refund) =>
+  !(await replaceClosedShift()) || isRefundedMeanwhile(refund);
+
+/** By another register, since the window was opened. A shop that gives no answer keeps nobody from his money. */
+async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {
+  const bookedRefund = await findRefundOfSale(refund);
+  if (!bookedRefund || bookedRefund === 'none') return false;
+  showToast(ALREADY_REFUNDED_TEXT, 'error');
+  return true;
+}
+
+async function returnOnTerminalOrByHand(refund: Refund, isLocal: boolean): Promise<TerminalResult> {
+  const { sale } = refund;
+  const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = sale;
+  const amount = cardPartAmount(refund);
+  if (transaction && terminalId) {
+    const terminal = window.getTerminals?.().find(({ id }) => id === terminalId);
+    const method = sale.terminal_payment_method || 'qr';
+    if (!isLocal && terminal?.has_token)
+      return window.startTerminalRefund!(terminal, amount, method, transaction, sale);
+    const returned = window.claimTerminalRefund?.(terminalId, transaction, amount);
+    if (returned) return returned;
+  }
+  return (await confirmRefundByHand(await refundByHandQuestion(refund)))
+    ? { skipTerminal: true }
+    : { cancelled: true };
+}
+
+/** Warns, and lets a later press pass. */
+function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
+  const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = refund.sale;
+  const amount = cardPartAmount(refund);
+  const late = window.unclaimedRefundSums?.(terminalId!, transaction!) ?? [];
+  const other = earlier?.amount ?? (late.includes(amount) ? undefined : late[0]);
+  if (!other) return false;
+  const about = `${returnKey(refund)}|${other}|${amount}`;
+  const isKnown = latestWarning?.about === about;
+  if (isKnown && performance.now() - latestWarning!.at >= READING_MS) return false;
+  latestWarning = { about, at: performance.now() };
+  if (isKnown) return true;
+  const text =
+    `Терминал уже вернул ${formatTenge(other)} по этому чеку — возврат тогда не записался. ` +
+    `Чтобы вернуть ещё ${formatTenge(amount)}, нажмите «Оформить возврат» ещё раз.`;
+  showToast(text, 'warning', WARNING_MS);
+  return true;
+}
+
+/** Goes by the notes, for the offline page knows no terminals. */
+async function refundByHandQuestion(refund: Refund): Promise<string> {
+  const notes = await Promise.all([
+    readTerminalNotes<TerminalAttempt>('unclaimed'),
+    readTerminalNotes<TerminalAttempt>('open'),
+  ]);
+  const earlier = notes.flat().find((one) => `${one.terminalId}|${one.refundRrn}` === returnKey(refund));
+  const amount = cardPartAmount(refund);
+  return earlier
+    ? `Возврат на ${formatTenge(earlier.amount)} мог уже пройти — посмотрите на терминале. Только если его не было, верните ${formatTenge(amount)} на терминале.`
+    : refundByHandText(amount, cardAccountId(refund.sale));
+}
+
+/** The refund is on record, with the server or on this computer. */
+export function forgetReturnedMoney(refund: Refund): void {
+  saveReturnedMoney(refund, null);
+}
+
+export function warnOfReturnedMoney(refund: Refund): void {
+  if (!refund.terminal) return;
+  const returned = `Терминал уже вернул ${formatTenge(cardPartAmount(refund))}, возврат не записан.`;
+  showToast(`${returned} Исправьте и повторите — повторного возврата на терминале не будет`, 'warning', 8000);
+}

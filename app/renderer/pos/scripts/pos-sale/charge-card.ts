@@ -1,0 +1,125 @@
+/** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
+import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
+import { formatTenge } from '../../lib/amounts.ts';
+import { setText } from '../../lib/dom.ts';
+import { askServer, type Reply } from '../../lib/server.ts';
+import { _terminalDialog, showToast } from '../pos-core/index.ts';
+import { accountHasTerminal, confirmDoneByHand } from '../pos-payment/index.ts';
+import { type Sale, type SaleAnswer, salePayload } from './records.ts';
+import { _showSaleRejectToast, isAnsweredByServer } from './refusal.ts';
+import {
+  type Charge,
+  rememberCharge,
+  rememberedCharge,
+  stopForOrphanCharge,
+  takeOrphanedCharge,
+  turnIntoOrphanCharge,
+} from './unrecorded-charge.ts';
+
+const PRECHECK_TIMEOUT_MS = 4000;
+
+/** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
+export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
+  if (!(await takeCardAmount(sale, isWithoutServer))) return false;
+  const { operation_id, cash_amount: amount, charge } = sale;
+  const accountId = sale.banks.bank_account_id_left;
+  if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
+  // The charge knows what goes with it, also after a reload, and forgets it when that is to be given back.
+  if (!(await confirmDoneByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
+    window._warnTerminalChargedNoSale?.();
+    return false;
+  }
+  if (charge && accountHasTerminal(accountId)) {
+    charge.second = { amount, accountId };
+    rememberCharge(charge);
+  }
+  return true;
+}
+
+async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
+  const amount = Math.round(sale.card_amount);
+  const accountId = sale.banks.bank_account_id;
+  const paid = rememberedCharge();
+  if (paid?.operationId === sale.operation_id && paid.amount === amount && paid.accountId === accountId) {
+    console.log('[sale] charged already:', paid.operationId, amount, paid.result.transactionId ?? 'by hand');
+    sale.charge = paid;
+    return true;
+  }
+  const earlier = takeOrphanedCharge(sale.operation_id, amount, accountId);
+  if (earlier && (await askToUseCharge(earlier))) {
+    rememberCharge(earlier);
+    sale.charge = earlier;
+    return true;
+  }
+  const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
+  // The line that took the server away may have taken the terminal's answer too: that is settled first.
+  if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
+    return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
+  if (stopForUnusedCharge(sale)) return false;
+  if (amount <= 0 || !accountHasTerminal(accountId)) return true;
+  if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  if (!(await confirmDoneByHand('payment', amount, accountId))) return false;
+  attachCharge(sale, { skipTerminal: true }, terminal?.id);
+  return true;
+}
+
+function attachCharge(sale: Sale, result: TerminalResult, terminalId = 0): void {
+  const amount = Math.round(sale.card_amount);
+  const accountId = sale.banks.bank_account_id!;
+  sale.charge = { operationId: sale.operation_id, amount, result, terminalId, accountId };
+  rememberCharge(sale.charge);
+}
+
+/** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
+export function stopForUnusedCharge(sale: Sale): boolean {
+  turnIntoOrphanCharge();
+  window.releaseUnclaimedPayment?.(sale.operation_id);
+  return stopForOrphanCharge(performance.now(), sale);
+}
+
+async function chargeOnTerminal(
+  sale: Sale,
+  terminal: TerminalRecord,
+  amount: number,
+  isWithoutServer: boolean,
+): Promise<boolean> {
+  const pressedAt = performance.now();
+  setText('paymentPayBtn', 'Проверка...');
+  if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  setText('paymentPayBtn', 'Оплата...');
+  turnIntoOrphanCharge();
+  window.releaseUnclaimedPayment?.(sale.operation_id, { terminalId: terminal.id, amount });
+  if (stopForOrphanCharge(pressedAt, sale)) return false;
+
+  const result = await window.startTerminalPayment!(terminal, amount);
+  if (result.retry) showToast('Чтобы повторить оплату, нажмите «ОПЛАТА»', 'warning', 60_000, 'payment');
+  if (!result.success && !result.skipTerminal) return false;
+  attachCharge(sale, result, terminal.id);
+  return true;
+}
+
+/** She has tried another way of paying in between, and was told to give the money back. */
+function askToUseCharge({ amount }: Charge): Promise<boolean> {
+  return _terminalDialog(
+    `За этот чек терминал уже списал ${formatTenge(amount)}. Записать чек по этой оплате? Если деньги вы уже вернули, нужна новая.`,
+    { okText: 'Да, записать чек', cancelText: 'Нет, новая оплата', stacked: true },
+  );
+}
+
+/** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
+async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
+  const refusal = await findGoodsRefusal(sale);
+  if (refusal) _showSaleRejectToast(refusal.status, refusal.answer);
+  return !refusal;
+}
+
+export async function findGoodsRefusal(sale: Sale): Promise<Reply<SaleAnswer> | null> {
+  const reply = await askServer<SaleAnswer>('/api/pos/sale/precheck', {
+    body: { items: salePayload(sale).items },
+    timeoutMs: PRECHECK_TIMEOUT_MS,
+  });
+  // A proxy's own answer with such a status is no word of the shop's.
+  return isAnsweredByServer(reply.status, reply.answer) && [400, 403, 409].includes(reply.status)
+    ? reply
+    : null;
+}

@@ -1,0 +1,44 @@
+import { isDesktop } from '../../lib/context.ts';
+import { findById } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { showToast } from '../pos-core/index.ts';
+import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { captureSale } from './capture-sale.ts';
+import { stopForUnusedCharge } from './charge-card.ts';
+import { completeSale, recordSale, resolveEarlierAttempt } from './complete-sale.ts';
+import { readPayment } from './read-payment.ts';
+import type { Sale } from './records.ts';
+import { runSaleAttempt, saleUnderWay } from './sale-under-way.ts';
+
+/**
+ * "ОПЛАТА С ОФД": a cash sale whose customer asks for a fiscal receipt, in a shop that has only its cashless sales
+ * fiscalised. The wish travels with the sale, also when that stays on this computer. Prices and bans are left to
+ * the server.
+ */
+export async function completeSaleWithOfd(): Promise<void> {
+  if (saleUnderWay()) return;
+  dropFocus();
+  if (paymentMethod !== 'cash') {
+    showToast('Кнопка "ОПЛАТА С ОФД" работает только для наличных', 'warning');
+    return completeSale();
+  }
+  if (cart.length === 0) return;
+  const payment = readPayment();
+  if (typeof payment === 'string') return showToast(payment, 'error');
+  const enableFiscalButton = disableFiscalButton();
+  await runSaleAttempt(async () => {
+    const sale: Sale = { ...captureSale(payment), force_ofd: true };
+    if ((await resolveEarlierAttempt(sale)) || stopForUnusedCharge(sale)) return;
+    // Even a line that counts as lost is tried: the customer stands waiting for that paper.
+    await recordSale(sale, isDesktop() && _isLocalShiftMode());
+  });
+  enableFiscalButton();
+}
+
+function disableFiscalButton(): () => void {
+  const button = findById<HTMLButtonElement>('btnPayWithOfd');
+  if (!button) return () => {};
+  const { textContent } = button;
+  Object.assign(button, { disabled: true, textContent: 'Оплата...' });
+  return () => Object.assign(button, { disabled: false, textContent });
+}

@@ -1,0 +1,67 @@
+/** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
+
+import { formatTenge } from '../../lib/amounts.ts';
+import { fieldAmountText } from '../../lib/fields.ts';
+import { lacksPrice } from '../../lib/line.ts';
+import { roundToHundredths } from '../../lib/money.ts';
+import { numberOriginOf } from '../../lib/number-origin.ts';
+import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
+import { getMixedSplit, markShort } from '../pos-payment/index.ts';
+import type { Payment } from './records.ts';
+
+/** A text says why the receipt can't be paid; the next digit then begins a new sum. */
+export function readPayment(): Payment | string {
+  const payment = readPaymentFields();
+  if (typeof payment === 'string') markShort();
+  return payment;
+}
+
+function readPaymentFields(): Payment | string {
+  if (window.hasHeldAndNewGoods?.()) return 'Прошлый чек ещё откладывается — подождите';
+  const total = getCartTotal();
+  const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
+  if (paymentMethod === 'card') return { ...payment, card_amount: total };
+  if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
+  const isMixed = paymentMethod === 'mixed';
+  // There "БЕЗ СДАЧИ" would take from the card what the customer has paid in cash.
+  const inputs = isMixed ? ['mixedCash', 'mixedCard'] : [currentPaymentInput];
+  if (inputs.some((input) => numberOriginOf(`${input}Input`) === 'taken'))
+    return `Наберите сумму заново${isMixed ? '' : ' или нажмите «БЕЗ СДАЧИ»'}`;
+  if (isMixed) return readMixedPayment();
+  // An untouched field pays the exact total.
+  const typed = fieldAmountText('receivedInput');
+  const received = Number.parseFloat(typed) || total;
+  if (received < total) return 'Недостаточно средств';
+  return { ...payment, received, cash_amount: total, change: roundToHundredths(received - total) };
+}
+
+function readMixedPayment(): Payment | string {
+  const { state, overReason, remaining, over, cashAmount, cardAmount, received } = getMixedSplit();
+  if (state === 'short') return `Не хватает ${formatTenge(remaining)} до суммы чека`;
+  if (state === 'over' && overReason === 'card') {
+    return `Карта больше суммы чека на ${formatTenge(over)} — уменьшите сумму по карте`;
+  }
+  if (state === 'over' && overReason === 'cardfull') {
+    return 'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные';
+  }
+  if (state === 'over') return `Сумма больше чека на ${formatTenge(over)} — поправьте суммы`;
+  return {
+    payment_method: 'mixed',
+    received,
+    cash_amount: cashAmount,
+    card_amount: cardAmount,
+    change: Math.max(0, roundToHundredths(received - cashAmount)),
+  };
+}
+
+/** Why some of its goods can't be sold now; null when all can. */
+export function unsellableGoodsText(): string | null {
+  const names = (lines: typeof cart) => lines.map(({ name }) => `«${name}»`).join(', ');
+  const unpriced = cart.filter((line) => lacksPrice(line, getItemDiscountAmount(line)));
+  if (unpriced.length > 0) {
+    return `Нельзя продать товары с нулевой ценой: ${names(unpriced)}. Удалите из корзины или поставьте цену в карточке.`;
+  }
+  const banned = cart.filter(posTimeRestrictionFor);
+  if (banned.length > 0) return `Сейчас запрещена продажа: ${names(banned)}. Удалите из корзины.`;
+  return null;
+}

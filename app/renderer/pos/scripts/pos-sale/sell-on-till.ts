@@ -1,0 +1,95 @@
+/** Sales that this computer keeps until the host has uploaded them. */
+
+import { isDesktop } from '../../lib/context.ts';
+import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { _posNoteSaleLocal, noteSaleAnswered } from './answer-times.ts';
+import { closeReceipt } from './close-receipt.ts';
+import { markSaleUnanswered } from './kept-sale.ts';
+import { localReceiptNumber } from './names.ts';
+import { offlineSale, type Sale, type SalePayload, salePayload } from './records.ts';
+import { _saleRegisterIdForLocal } from './register.ts';
+
+const FISCAL_UNSAVED_TEXT = 'Не удалось сохранить чек';
+const FISCAL_UNSENT_TEXT = 'Нет связи с сервером — чек не пробит. Повторите оплату';
+
+/** Without the server, or while the register sells on a shift of its own. */
+export async function sellOnTill(sale: Sale): Promise<void> {
+  let saved: SaveResult;
+  try {
+    saved = await saveSale(sale, sale.charge && salePayload(sale));
+  } catch (error) {
+    await sellAfterServerFailure(sale, salePayload(sale), error);
+    return;
+  }
+  if (!saved.number) {
+    showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED_TEXT : 'Ошибка сохранения'), 'error');
+    window._warnTerminalChargedNoSale?.();
+    return;
+  }
+  const debtor = sale.customer && ` — в долг: ${sale.customer.name}`;
+  const savedText = `Оффлайн чек №${saved.number}${debtor ?? ' сохранён'}`;
+  showOfflineSaleToast(
+    sale,
+    saved.number,
+    sale.charge && _isLocalShiftMode() ? savedWithoutNetText(saved.number) : savedText,
+  );
+}
+
+/**
+ * Nobody knows whether the sale is recorded. The program keeps it under the same operation id, by which the server
+ * will know it; a browser, or a disk that refuses, can only leave the receipt for another try with that id.
+ */
+export async function sellAfterServerFailure(
+  sale: Sale,
+  payload: SalePayload,
+  error: unknown,
+): Promise<void> {
+  console.warn('[sale]', error);
+  if (isDesktop()) _posNoteSaleLocal(error);
+  else noteSaleAnswered();
+  posConnDoubt(error, 'sale');
+  if (isDesktop()) {
+    const saved = await saveSale(sale, payload).catch(logSaveFailure);
+    if (saved.number) {
+      showOfflineSaleToast(sale, saved.number, savedWithoutNetText(saved.number));
+      return;
+    }
+    showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED_TEXT : 'Ошибка сохранения оффлайн'), 'error');
+  } else showToast(sale.force_ofd ? FISCAL_UNSENT_TEXT : 'Ошибка сервера', 'error');
+  markSaleUnanswered();
+  window._warnTerminalChargedNoSale?.();
+}
+
+const savedWithoutNetText = (number: string) => `Сеть недоступна! Чек №${number} сохранён оффлайн`;
+
+function showOfflineSaleToast({ force_ofd }: Sale, number: string, savedText: string): void {
+  if (force_ofd)
+    showToast(`Нет связи. Чек №${number} сохранён — уйдёт в ОФД, когда связь появится`, 'warning', 5000);
+  else showToast(savedText, 'warning');
+  updateUnsyncedStatus();
+}
+
+/** The receipt number of a sale that is on the disk, or the reason why it is not. */
+type SaveResult = { number?: string; error?: string };
+
+function logSaveFailure(error: unknown): SaveResult {
+  console.error('[sale] not saved:', error);
+  return {};
+}
+
+/** Closes the receipt once the sale is on the disk. A second save takes the place of the first. */
+async function saveSale(sale: Sale, payload?: SalePayload): Promise<SaveResult> {
+  const register = await _saleRegisterIdForLocal();
+  const record = offlineSale(sale, localReceiptNumber(new Date()), register, payload);
+  const answer = await window.DesktopBridge!.saveOfflineSale!(record);
+  if (!answer.success) return { error: answer.error };
+  const number = answer.receipt_number ?? record.receipt_number;
+  closeReceipt(sale, {
+    _local: true,
+    receipt_number: number,
+    change: sale.change,
+    loyalty: sale.loyaltyInfo,
+  });
+  return { number };
+}

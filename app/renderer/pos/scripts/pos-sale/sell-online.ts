@@ -1,0 +1,87 @@
+/** Sales that the shop server records at once. */
+import { setText } from '../../lib/dom.ts';
+import { isWindowOpen } from '../../lib/windows.ts';
+import { getCartTotal } from '../pos-cart/index.ts';
+import { showToast } from '../pos-core/index.ts';
+import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
+import { findGoodsRefusal } from './charge-card.ts';
+import { closeReceipt, runSafely } from './close-receipt.ts';
+import { isRepeatedSale } from './kept-sale.ts';
+import { postSale } from './post-sale.ts';
+import { onlineSaleMirror, type RecordedSale, type Sale, type SaleAnswer, salePayload } from './records.ts';
+import { _showSaleRejectToast, refusalText } from './refusal.ts';
+import { _saleRegisterId } from './register.ts';
+import { sellAfterServerFailure } from './sell-on-till.ts';
+import { readBookedSale, warnOfBookedSale, withCashHandedOver } from './unanswered-sale.ts';
+import { warnOfRefusedGoods } from './unrecorded-charge.ts';
+
+const SALE_TIMEOUT_MS = 5000;
+const FISCAL_SALE_TIMEOUT_MS = 2500;
+
+export async function sellOnline(sale: Sale): Promise<void> {
+  const payload = salePayload(sale);
+  let reply: Awaited<ReturnType<typeof postSale>>;
+  try {
+    reply = await postSale(payload, sale.force_ofd ? FISCAL_SALE_TIMEOUT_MS : SALE_TIMEOUT_MS);
+  } catch (error) {
+    await sellAfterServerFailure(sale, payload, error);
+    return;
+  }
+  const { status, answer } = reply;
+  runSafely(() => window.loyaltyOnSaleResponse?.(answer));
+  if (answer.success) {
+    const booked = isRepeatedSale() && answer.sale_id ? await readBookedSale(sale, answer.sale_id) : sale;
+    if (booked === sale) return finishOnlineSale(sale, answer);
+    runSafely(() => warnOfBookedSale(booked));
+    return finishOnlineSale(booked ? withCashHandedOver(sale, booked) : sale, answer);
+  }
+  if (sale.charge && (await findGoodsRefusal(sale))) {
+    warnOfRefusedGoods(sale.charge, refusalText(status, answer));
+    return;
+  }
+  _showSaleRejectToast(status, answer);
+  window._warnTerminalChargedNoSale?.(getCartTotal() !== sale.total);
+}
+
+async function finishOnlineSale(sale: Sale, answer: SaleAnswer): Promise<void> {
+  const recorded: RecordedSale = {
+    sale_id: answer.sale_id,
+    receipt_number: String(answer.receipt_number ?? ''),
+    // A repeat is answered with the change of the first attempt, whatever was handed over now.
+    change: isRepeatedSale() ? sale.change : (answer.change ?? sale.change),
+    fiscal: answer.fiscal ?? null,
+    fiscal_number: answer.fiscal_number ?? null,
+    loyalty: (answer.loyalty && runSafely(() => window.loyaltyReceiptInfo?.())) || sale.loyaltyInfo,
+  };
+  closeReceipt(sale, recorded);
+  showOnlineSaleToast(sale, recorded.receipt_number, answer);
+  // Whoever opens the history after the link is lost must find the sale there.
+  await saveSaleCopy(sale, recorded);
+  if (answer.next_receipt_number) setText('receiptNumber', answer.next_receipt_number);
+  if (isWindowOpen('historyModal')) runSafely(() => window.loadSalesHistory?.(1));
+}
+
+function showOnlineSaleToast(
+  sale: Sale,
+  number: string,
+  { debt, fiscal_error, fiscal_number }: SaleAnswer,
+): void {
+  if (sale.customer && debt) showToast(`Чек №${number} - в долг: ${debt.customer_name}`);
+  else if (sale.force_ofd && fiscal_number) showToast(`Чек №${number} фискализирован (${fiscal_number})`);
+  else if (fiscal_error || sale.force_ofd) {
+    // The operator's shift may have run out.
+    refreshOfdShiftTimer();
+    const text = `Чек №${number} оформлен, но ОФД не ответил — чек попал в «Нефискализированные»`;
+    showToast(text, 'warning', 6000);
+  } else showToast(`Чек №${number} оформлен`);
+}
+
+async function saveSaleCopy(sale: Sale, recorded: RecordedSale): Promise<void> {
+  try {
+    const mirror = onlineSaleMirror(sale, recorded, _saleRegisterId());
+    const answer = await window.DesktopBridge?.saveOnlineSale?.(mirror);
+    if (answer && !answer.success) console.error('[sale] no local copy:', answer.error);
+  } catch (error) {
+    console.error('[sale] no local copy:', error);
+  }
+}

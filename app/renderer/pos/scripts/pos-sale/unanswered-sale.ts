@@ -1,0 +1,217 @@
+/**
+ * A browser's sale that got no answer may be recorded. Paid again in another way, or with other bonuses, discount or
+ * debtor, it keeps its operation id, and the shop would answer with the first sale: the customer would pay one thing
+ * and be booked another. Paid again with other goods it gets a new id, and the shop would have both.
+ */
+import { pause } from '../../../lib/pause.ts';
+import type { CartLine, PaymentMethod } from '../../globals.ts';
+import { amountOrZero, formatTenge } from '../../lib/amounts.ts';
+import { isTillOffline } from '../../lib/context.ts';
+import { roundToThousandths } from '../../lib/line.ts';
+import { roundToHundredths } from '../../lib/money.ts';
+import { askServer, LATE_BOOKING_MS } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
+import type { HistoryRow, HistorySale } from '../pos-history/records.ts';
+import { type KeptSale, unansweredSale } from './kept-sale.ts';
+import type { Sale } from './records.ts';
+import { dropOrphanCharge, rememberedCharge } from './unrecorded-charge.ts';
+
+const HISTORY_TIMEOUT_MS = 5000;
+const LOOK_EVERY_MS = 5000;
+const PAGE_SIZE = 100;
+const NOTICE_MS = 10_000;
+
+/** What was paid how belongs to them, the size of the note doesn't. */
+function paymentTerms({
+  total,
+  items,
+  cash_amount,
+  card_amount,
+  banks,
+  customer,
+}: Omit<Sale, 'sold'>): string {
+  const bonuses = items.map((item) => item.bonus_discount ?? 0);
+  return JSON.stringify([total, bonuses, cash_amount, card_amount, banks, customer?.id]);
+}
+
+/** The attempt before, if that was for other goods or on other terms. */
+export function findConflictingSale(sale: Sale): Sale | null {
+  const kept = unansweredSale();
+  // The program without its server can ask nobody, and must sell.
+  if (!kept || kept.onTill || isTillOffline()) return null;
+  const earlier = kept.sale;
+  const isSameGoods = earlier.operation_id === sale.operation_id;
+  const hasItsCharge = !earlier.charge || rememberedCharge()?.operationId === earlier.operation_id;
+  if (isSameGoods && hasItsCharge && paymentTerms(earlier) === paymentTerms(sale)) return null;
+  return { ...earlier, sold: linesStillInCart(kept.lines) };
+}
+
+/** How much of which line of the receipt was in it then. Its price may have changed since. */
+function linesStillInCart(lines: CartLine[]): Map<CartLine, number> {
+  const sold = new Map<CartLine, number>();
+  for (const { product_id, mark_code, price, quantity } of lines) {
+    let missing = quantity;
+    const alike = cart.filter((line) => line.product_id === product_id && line.mark_code === mark_code);
+    for (const line of alike.sort((a, b) => Number(b.price === price) - Number(a.price === price))) {
+      const before = sold.get(line) ?? 0;
+      const taken = Math.min(missing, roundToThousandths(line.quantity - before));
+      if (taken > 0) sold.set(line, roundToThousandths(before + taken));
+      missing = roundToThousandths(missing - taken);
+    }
+  }
+  return sold;
+}
+
+/** The earlier sale as the shop has it. Says what the cashier must know. Null while the shop can't tell. */
+export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | false | null> {
+  const id = await findSaleInHistory(earlier.operation_id);
+  if (id) {
+    const booked = withCashHandedOver(sale, (await readBookedSale(earlier, id)) ?? earlier);
+    warnOfBookedSale(booked);
+    return booked;
+  }
+  // Under one id the shop books one of the two, whenever they arrive, and its answer tells which. Only a terminal's
+  // money moves before that answer, so it waits for the history.
+  const isOnTerminal =
+    earlier.charge || window.getTerminalForAccount?.(sale.banks.bank_account_id ?? null)?.has_token;
+  if (earlier.operation_id === sale.operation_id && (id === false || !isOnTerminal)) return false;
+  if (id === null) {
+    const text = `Ошибка сервера. Повторите оплату на ${paymentText(earlier)} с теми же товарами, а остальное пробейте отдельно`;
+    showToast(text, 'error', NOTICE_MS);
+    return null;
+  }
+  const age = Math.abs(Date.now() - (unansweredSale()?.givenUpAt ?? 0));
+  if (age >= LATE_BOOKING_MS) return false;
+  const seconds = Math.ceil((LATE_BOOKING_MS - age) / 1000);
+  const text =
+    `Оплата на ${formatTenge(earlier.total)} осталась без ответа и ещё может записаться. ` +
+    `Повторите её с теми же товарами, а остальное пробейте отдельно — или подождите ${seconds} с`;
+  showToast(text, 'warning', NOTICE_MS);
+  return null;
+}
+
+/** The customer has taken back the note of the try that is booked: he gets change for the one that he hands over now. */
+export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sale {
+  // What goes to a second account is no note.
+  const handedOver = banks.bank_account_id_left ? 0 : received;
+  const banknote = booked.payment_method === 'cash' ? handedOver : Math.min(handedOver, booked.received);
+  const counted = Math.max(booked.cash_amount, banknote);
+  return { ...booked, received: counted, change: roundToHundredths(counted - booked.cash_amount) };
+}
+
+/**
+ * Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. Null when
+ * that can't be read.
+ */
+export async function readBookedSale(sale: Sale, id: number): Promise<Sale | null> {
+  const path = `/api/pos/sale/${encodeURIComponent(id)}`;
+  const { answer } = await askServer<{ sale: HistorySale }>(path, { timeoutMs: HISTORY_TIMEOUT_MS });
+  const { payment_method, bank_name, bank_name_left, customer_name, items, ...card } = answer.sale ?? {};
+  if (!payment_method) return null;
+  const total = amountOrZero(card.total ?? sale.total);
+  const card_amount = payment_method === 'card' ? total : amountOrZero(card.card_amount);
+  const findAccountId = (name?: string | null, tried?: number) => {
+    const known = splitBankAccountsEnabled && bankAccounts.find((one) => one.name === name);
+    return known ? known.id : name ? tried : undefined;
+  };
+  const booked: Sale = {
+    ...sale,
+    total,
+    payment_method: payment_method as PaymentMethod,
+    received: amountOrZero(card.received),
+    cash_amount: payment_method === 'cash' ? total : amountOrZero(card.cash_amount),
+    card_amount,
+    banks: {
+      bank_account_id: findAccountId(bank_name, sale.banks.bank_account_id),
+      bank_account_id_left: findAccountId(bank_name_left, sale.banks.bank_account_id_left),
+    },
+    // His number is not on the card.
+    customer: payment_method === 'debt' ? { id: 0, name: customer_name ?? '' } : null,
+    // Discounts and bonuses may have changed between the tries.
+    printed: (items as Sale['printed'] | undefined) ?? sale.printed,
+    discount_amount: amountOrZero(card.discount_amount),
+    fee: { ...sale.fee, service_fee_amount: amountOrZero(card.service_fee_amount) },
+    loyaltyInfo: card.loyalty ?? null,
+    // What a terminal has taken for another try is still to be given back.
+    charge: sale.charge?.amount === Math.round(card_amount) ? sale.charge : undefined,
+  };
+  return paymentText(booked) === paymentText(sale) ? sale : booked;
+}
+
+export function warnOfBookedSale(sale: Sale | null): void {
+  const text = sale
+    ? `Этот чек уже записан на ${paymentText(sale)} — ${bookedSaleAdvice(sale)}${changedGoodsText(sale)}`
+    : 'Чек мог записаться по прежней попытке — проверьте в истории, как он оплачен';
+  showToast(text, 'warning', NOTICE_MS);
+}
+
+/** Its receipt was emptied: rung up anew it is another sale, and without a customer its money is missing. */
+export async function watchEmptiedSale({ sale, givenUpAt = 0 }: KeptSale): Promise<void> {
+  while (true) {
+    const isLate = Math.abs(Date.now() - givenUpAt) >= LATE_BOOKING_MS;
+    const id = await findSaleInHistory(sale.operation_id);
+    if (id) {
+      if (sale.charge) dropOrphanCharge(sale.charge);
+      const { total } = (await readBookedSale({ ...sale, sold: new Map() }, id)) ?? sale;
+      const text = `Очищенный чек всё же записан на ${formatTenge(total)} — если он лишний, оформите возврат`;
+      return showToast(text, 'warning', NOTICE_MS);
+    }
+    if (isLate && id === false) return;
+    await pause(LOOK_EVERY_MS);
+  }
+}
+
+async function findSaleInHistory(operationId: string): Promise<number | false | null> {
+  for (let page = 1; ; page++) {
+    const { ok, answer } = await askServer<{ sales: HistoryRow[]; total_pages: number }>(
+      `/api/pos/history?page=${page}&page_size=${PAGE_SIZE}&_t=${Date.now()}`,
+      { timeoutMs: HISTORY_TIMEOUT_MS },
+    );
+    if (!ok || !answer.sales) return null;
+    const row = answer.sales.find((one) => one.operation_id === operationId);
+    if (row) return row.id;
+    if (page >= (answer.total_pages ?? 1)) return false;
+  }
+}
+
+/** "200 ₸ наличными и 280 ₸ картой" */
+function paymentText({ total, customer, cash_amount, card_amount, banks }: Sale): string {
+  if (customer) return `${formatTenge(total)} в долг: ${customer.name}`;
+  const accountName = (id?: number) => bankAccounts.find((one) => one.id === id)?.name;
+  const [left, right] = [accountName(banks.bank_account_id_left), accountName(banks.bank_account_id)];
+  const parts = [
+    cash_amount > 0 && `${formatTenge(cash_amount)} ${left ? `на счёт «${left}»` : 'наличными'}`,
+    card_amount > 0 && `${formatTenge(card_amount)} картой${right ? ` на счёт «${right}»` : ''}`,
+  ];
+  return parts.filter(Boolean).join(' и ') || formatTenge(total);
+}
+
+function bookedSaleAdvice({ customer, charge }: Sale): string {
+  if (customer) return 'деньги за него не берите';
+  if (charge) return `${formatTenge(charge.amount)} покупатель уже заплатил на терминале`;
+  return 'рассчитайте покупателя именно так, а принятое иначе верните';
+}
+
+/** The recorded goods leave the receipt now; what has joined them stays in it. */
+function changedGoodsText({ items, sold }: Sale): string {
+  const sumQuantities = (quantities: number[]) =>
+    roundToThousandths(quantities.reduce((all, quantity) => all + quantity, 0));
+  const quantityOf = ({ quantity }: { quantity: number }) => quantity;
+  const soldQuantity = sumQuantities([...sold.values()]);
+  const addedText =
+    sumQuantities(cart.map(quantityOf)) > soldQuantity
+      ? '. Добавленное осталось в чеке, оплатите его отдельно'
+      : '';
+  return sumQuantities(items.map(quantityOf)) > soldQuantity
+    ? `${addedText}. Убранное из чека оформите возвратом`
+    : addedText;
+}
+
+/** Asked before a receipt is put aside: it would come back under a new operation id, and be booked again. Says why. */
+export function refuseParkingUnansweredSale(): boolean {
+  if (!unansweredSale()) return false;
+  const text =
+    'Этот чек остался без ответа сервера, отложить его нельзя — повторите оплату, дважды он не запишется';
+  showToast(text, 'warning', NOTICE_MS);
+  return true;
+}

@@ -1,0 +1,26 @@
+import { setShown } from '../../lib/dom.ts';
+import { hideSearchResults, startTypedSearch } from './field.ts';
+import { searchProducts } from './lookup.ts';
+import { showSearchResults } from './results.ts';
+import { noteSearchedText } from './scan-after-text.ts';
+
+const TYPING_PAUSE_MS = 200;
+
+/** The live search: shows what matches the text once the typing rests. */
+export function handleSearch(query: string): void {
+  const isLatest = startTypedSearch();
+  noteSearchedText(query);
+  setShown('searchClearBtn', query !== '');
+  if (!query) {
+    hideSearchResults();
+    return;
+  }
+  posSearchTimeout = setTimeout(async () => {
+    try {
+      const products = await searchProducts(query);
+      if (isLatest()) showSearchResults(products);
+    } catch (error) {
+      console.error('[search]', error);
+    }
+  }, TYPING_PAUSE_MS);
+}

@@ -1,0 +1,227 @@
+/**
+ * The counted cash, as one sum or note by note. The cashier counts blind: what the drawer should hold is never
+ * shown here.
+ */
+
+import { tengeNodes } from '../../../lib/amounts.ts';
+import { findById } from '../../../lib/dom.ts';
+import { fieldAmountText } from '../../../lib/fields.ts';
+import { dropFocus } from '../../../lib/focus.ts';
+import { formatNumber } from '../../../lib/format.ts';
+import {
+  continueOrRestartNumber,
+  endNumberEntry,
+  numberOriginOf,
+  setNumberOrigin,
+} from '../../../lib/number-origin.ts';
+import { markActive } from '../../../lib/small-elements.ts';
+import type { NumberField } from '../../../lib/window-rules.ts';
+import { amountInField, amountNumberField, applyKeyToField, groupDigits } from '../typed-amount.ts';
+
+const billDenominations = [20_000, 10_000, 5000, 2000, 1000, 500, 200];
+const coinDenominations = [100, 50, 20, 10, 5];
+const denominations = [...billDenominations, ...coinDenominations];
+const MAX_COUNT_DIGITS = 4;
+
+let currentBillInput: number | null = null;
+/** The next digit begins a new number. */
+let _billFreshEntry = false;
+
+export function switchShiftTab(tabName: 'amount' | 'bills'): void {
+  markActive('#shiftStep-count .shift-tab-btn', (tab) => tab.dataset.tab === tabName);
+  markActive('#shiftStep-count .shift-tab', (content) => content.id === `shiftTab-${tabName}`);
+  if (tabName === 'bills' && currentBillInput === null) selectBillInput(denominations[0]!);
+  if (tabName === 'amount') fillCashFromCount();
+  validateCloseShiftButton();
+  dropFocus();
+}
+
+function isCountStepShown(): boolean {
+  return findById('shiftStep-count')?.classList.contains('active') ?? false;
+}
+
+function isCountedByBills(): boolean {
+  return findById('shiftTab-bills')?.classList.contains('active') ?? false;
+}
+
+// One sum.
+
+function typedCashText(): string {
+  return fieldAmountText('closingCashInput');
+}
+
+/** The sum follows the count until somebody types another one. */
+function fillCashFromCount(): void {
+  if (typedCashText() !== '' && numberOriginOf('closingCashInput') !== 'exact') {
+    endNumberEntry('closingCashInput');
+    return;
+  }
+  setClosingCash(countedDenominations().length > 0 ? String(calculateBillsTotal()) : '');
+  setNumberOrigin('closingCashInput', 'exact');
+}
+
+export function setClosingCash(digits: string): void {
+  const field = findById<HTMLInputElement>('closingCashInput');
+  if (field) field.value = groupDigits(digits);
+}
+
+export function amountNumpadPress(key: string): void {
+  setClosingCash(applyKeyToField('closingCashInput', key));
+  validateCloseShiftButton();
+}
+
+export function selectAmountInput(): void {
+  findById('closingCashInput')?.classList.add('active-input');
+}
+
+// Notes and coins.
+
+function countField(denomination: number): HTMLInputElement | null {
+  return findById<HTMLInputElement>(`bill_${denomination}`);
+}
+
+function denominationCount(denomination: number): number {
+  return Number.parseInt(countField(denomination)?.value ?? '', 10) || 0;
+}
+
+function setDenominationCount(denomination: number, text: string): void {
+  const field = countField(denomination);
+  if (!field) return;
+  field.value = text;
+  updateBillTotal(denomination);
+  updateBillsGrandTotal();
+  validateCloseShiftButton();
+}
+
+export function selectBillInput(denomination: number): void {
+  currentBillInput = denomination;
+  _billFreshEntry = true;
+  markSelectedRow()?.scrollIntoView({ block: 'nearest' });
+}
+
+function markSelectedRow(): HTMLElement | undefined {
+  const rows = [...document.querySelectorAll<HTMLElement>('.bill-row')];
+  const isSelected = (row: HTMLElement) => Number(row.dataset.denomination) === currentBillInput;
+  for (const row of rows) row.classList.toggle('selected', isSelected(row));
+  return rows.find(isSelected);
+}
+
+export function billNumpadPress(key: string): void {
+  if (currentBillInput === null) selectBillInput(denominations[0]!);
+  const denomination = currentBillInput!;
+  const count = continueOrRestartNumber(`bill_${denomination}`, countField(denomination)?.value ?? '', key);
+  let typed = _billFreshEntry || count === '0' ? key : count + key;
+  if (key === 'clear') typed = '';
+  else if (key === 'backspace') typed = count.slice(0, -1);
+  else if (typed.length > MAX_COUNT_DIGITS) return;
+  _billFreshEntry = false;
+  setDenominationCount(denomination, typed);
+}
+
+export function billStep(denomination: number, delta: number, ev?: Event): void {
+  ev?.stopPropagation();
+  if (ev?.currentTarget instanceof HTMLElement) ev.currentTarget.blur();
+  selectBillInput(denomination);
+  setDenominationCount(denomination, String(Math.max(0, denominationCount(denomination) + delta) || ''));
+}
+
+/** After the last coin nothing is selected and the sum lights up: the cashier should look at it. */
+export function billNext(): void {
+  const next = currentBillInput === null ? 0 : denominations.indexOf(currentBillInput) + 1;
+  if (denominations[next]) {
+    selectBillInput(denominations[next]);
+    return;
+  }
+  unselectBillRow();
+  const summary = findById('billsSummary');
+  if (!summary) return;
+  summary.classList.remove('flash');
+  // Reading the layout lets the highlight start anew.
+  void summary.offsetWidth;
+  summary.classList.add('flash');
+}
+
+function unselectBillRow(): void {
+  currentBillInput = null;
+  _billFreshEntry = false;
+  markSelectedRow();
+}
+
+function updateBillTotal(denomination: number): void {
+  const count = denominationCount(denomination);
+  const element = findById(`billTotal_${denomination}`);
+  if (element) element.textContent = formatNumber(count * denomination);
+  element?.closest('.bill-row')?.classList.toggle('has-count', count > 0);
+}
+
+function updateBillsGrandTotal(): void {
+  const total = calculateBillsTotal();
+  const element = findById('billsGrandTotal');
+  element?.replaceChildren(...tengeNodes(total));
+  element?.classList.toggle('long', total >= 1_000_000);
+}
+
+function calculateBillsTotal(): number {
+  return denominations.reduce((sum, denomination) => sum + denominationCount(denomination) * denomination, 0);
+}
+
+export function clearAllBills(): void {
+  for (const denomination of denominations) {
+    const field = countField(denomination);
+    if (field) field.value = '';
+    updateBillTotal(denomination);
+  }
+  unselectBillRow();
+  updateBillsGrandTotal();
+  validateCloseShiftButton();
+}
+
+function countedDenominations(): number[] {
+  return denominations.filter((denomination) => countField(denomination)?.value);
+}
+
+/** An empty drawer is a typed 0; an empty field says nothing about it. */
+export function isCashCounted(): boolean {
+  return isCountedByBills() ? countedDenominations().length > 0 : typedCashText() !== '';
+}
+
+/** What the close request sends: notes counted on the one tab go along with a sum typed on the other. */
+export function countedCash(): { closing_cash: number; bill_counts: Record<string, number> } {
+  const filled = countedDenominations();
+  return {
+    closing_cash: isCountedByBills() ? calculateBillsTotal() : amountInField('closingCashInput'),
+    bill_counts: Object.fromEntries(
+      filled.map((denomination) => [denomination, denominationCount(denomination)]),
+    ),
+  };
+}
+
+/** Grey without an amount; the close itself checks again. */
+function validateCloseShiftButton(): void {
+  findById('closeShiftBtn')?.classList.toggle('btn-inactive', !isCashCounted());
+}
+
+/** What the keyboard types into while the cash is counted. */
+export function countNumberField(): NumberField | undefined {
+  if (!isCountStepShown()) return undefined;
+  if (!isCountedByBills()) return amountNumberField('closingCashInput', amountNumpadPress);
+  return {
+    ...amountNumberField(`bill_${currentBillInput ?? denominations[0]}`, billNumpadPress),
+    // No count is nearly as long as a barcode.
+    maxDigits: undefined,
+    remember() {
+      const [row, isFresh] = [currentBillInput, _billFreshEntry];
+      const typedInto = row ?? denominations[0]!;
+      const count = countField(typedInto)?.value ?? '';
+      return () => {
+        setDenominationCount(typedInto, count);
+        [currentBillInput, _billFreshEntry] = [row, isFresh];
+        markSelectedRow();
+      };
+    },
+  };
+}
+
+export function selectNextBillRow(): void {
+  if (isCountStepShown() && isCountedByBills()) billNext();
+}

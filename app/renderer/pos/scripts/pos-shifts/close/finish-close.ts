@@ -1,0 +1,69 @@
+/** The server has closed the shift: the page and the register follow. */
+import { pause } from '../../../../lib/pause.ts';
+import type { CurrentShift } from '../../../globals.ts';
+import { findById } from '../../../lib/dom.ts';
+import type { Answer } from '../../../lib/server.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { closeProgress } from '../close-progress.ts';
+import { renderOfdShiftBadge } from '../fiscal-timer.ts';
+import { runHostStep } from '../host-step.ts';
+import { _leavePosToCashiers } from '../leave-pos.ts';
+import { lockPOS } from '../lock.ts';
+import { _stopShiftRecheck } from '../recheck.ts';
+import { showShiftReceipt } from './closed-shift-window.ts';
+import type { ParkedOnServer } from './parked-receipts-window.ts';
+import { printShiftReceipt } from './print-receipt.ts';
+import type { ShiftCloseSummary } from './summary.ts';
+import { closeCloseShiftModal } from './wizard-steps.ts';
+
+export type CloseAnswer = Answer<{
+  shift_summary: Partial<ShiftCloseSummary>;
+  ofd_zreport_error: string;
+  ofd_zreport_info: string;
+  code: string;
+  pending: ParkedOnServer[];
+}>;
+
+/** The shift is closed, but its figures did not arrive. */
+export async function finishCloseWithoutSummary(): Promise<void> {
+  if (closeProgress.stage === 'done') return;
+  showShiftClosed();
+  showToast('Смена успешно закрыта');
+  await Promise.all([releaseRegister(), pause(2000)]);
+  await _leavePosToCashiers();
+}
+
+export async function finishClose(closing_cash: number, answer: CloseAnswer): Promise<void> {
+  const summary: ShiftCloseSummary = {
+    ...(currentShift as CurrentShift),
+    closing_cash,
+    closed_at: new Date().toISOString(),
+    ...answer.shift_summary,
+    ofd_zreport_error: answer.ofd_zreport_error || null,
+    ofd_zreport_info: answer.ofd_zreport_info || null,
+  };
+  showShiftClosed();
+  await releaseRegister();
+  showShiftReceipt(summary);
+  printShiftReceipt(summary);
+}
+
+function showShiftClosed(): void {
+  closeProgress.stage = 'done';
+  lockPOS('Смена успешно закрыта', { subtitle: '' });
+  _stopShiftRecheck();
+  currentShift = null;
+  findById('shiftInfo')?.replaceChildren();
+  renderOfdShiftBadge();
+  closeCloseShiftModal();
+  window.cdClear?.();
+}
+
+/** Any cashier may sign in here now, also when the next day begins without the server. */
+async function releaseRegister(): Promise<void> {
+  closeProgress.isUnderWay = true;
+  for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {
+    await runHostStep(step);
+  }
+  closeProgress.isUnderWay = false;
+}

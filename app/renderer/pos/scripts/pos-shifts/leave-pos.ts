@@ -1,0 +1,92 @@
+/** The ways out of the POS page, for a cashier who has handed in the shift or may not sell here. */
+
+import { isDesktop } from '../../lib/context.ts';
+import { findById, setShown } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { mayLeavePage } from '../../lib/leave-page.ts';
+import { askServer } from '../../lib/server.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { runHostStep } from './host-step.ts';
+
+/** Nobody may stay on a page without a shift because this answer got lost. */
+const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
+
+let _exitingApp = false;
+
+export function _canExitApp(): boolean {
+  return Boolean(window.DesktopBridge?.exitApp);
+}
+
+/** Ends the cashier's session, so that the next one chooses himself. */
+export async function _leavePosToCashiers(): Promise<void> {
+  if (!(await mayLeavePage())) return;
+  dropFocus();
+  // In a browser the administrator's own session comes back instead.
+  if (!isDesktop()) return restoreAdminSessionAndRedirect();
+  await endServerSession();
+  // The host takes this address as the order to forget the cashier and to show the cashier page.
+  location.assign('/logout');
+}
+
+export async function closeShiftReceiptModal(): Promise<void> {
+  if (!(await mayLeavePage())) return;
+  showWindow('shiftReceiptModal', false);
+  await _leavePosToCashiers();
+}
+
+/** Both sessions end first, or the next start would sign the same cashier in and open a shift. */
+export async function exitPosAfterShift(): Promise<void> {
+  if (!(await mayLeavePage()) || _exitingApp) return;
+  _exitingApp = true;
+  dropFocus();
+  const host = window.DesktopBridge;
+  if (!host?.exitApp) {
+    _exitingApp = false;
+    closeShiftReceiptModal();
+    return;
+  }
+  await endServerSession();
+  await runHostStep('logout');
+  try {
+    await host.exitApp();
+  } catch (error) {
+    console.error('Программа не закрылась:', error);
+    _exitingApp = false;
+    location.assign('/logout');
+  }
+}
+
+async function endServerSession(): Promise<void> {
+  await askServer('/api/session/logout', { method: 'POST' });
+}
+
+/** Back to the sign-in, with both sessions left as they are. */
+export async function _goCashierLogin(): Promise<void> {
+  if (!(await mayLeavePage())) return;
+  if (window.DesktopBridge?.navigateTo) window.DesktopBridge.navigateTo('select_cashier');
+  else restoreAdminSessionAndRedirect();
+}
+
+export async function restoreAdminSessionAndRedirect(): Promise<void> {
+  const { answer, failure } = await askServer<{ redirect: string }>('/pos/cashier-logout', {
+    method: 'POST',
+    timeoutMs: CASHIER_LOGOUT_TIMEOUT_MS,
+  });
+  if (failure) console.warn('Выход кассира:', failure.message);
+  window.onbeforeunload = null;
+  location.assign(answer.redirect || '/logout');
+}
+
+/** One main button: to close the program where that is possible, else to leave the till. */
+export function _applyShiftExitButtons(): void {
+  const canExit = _canExitApp();
+  setShown('scExitAppBtn', canExit);
+  const leaveButton = findById('scToCashiersBtn');
+  if (!leaveButton) return;
+  leaveButton.textContent = cashiersButtonText();
+  leaveButton.classList.toggle('btn-main', !canExit);
+}
+
+export function cashiersButtonText(): string {
+  return isDesktop() ? 'К выбору кассира' : 'Выйти из кассы';
+}

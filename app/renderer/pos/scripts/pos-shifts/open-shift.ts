@@ -1,0 +1,117 @@
+/** Opens the cashier's shift on the server, or takes the one that stands open there already. */
+
+import { pause } from '../../../lib/pause.ts';
+import type { CurrentShift } from '../../globals.ts';
+import { findById } from '../../lib/dom.ts';
+import { fieldAmountText } from '../../lib/fields.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { type Answer, askServer, type Reply, replyError } from '../../lib/server.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
+import { closeProgress } from './close-progress.ts';
+import { _goCashierLogin } from './leave-pos.ts';
+import { _workWithoutServerShift, rememberLocalShift } from './local-shift.ts';
+import { _deferLockWhileSelling, lockPOS, unlockPOS } from './lock.ts';
+import { _stopShiftRecheck } from './recheck.ts';
+import { updateShiftDisplay } from './shift-display.ts';
+import { askCurrentShift } from './shift-requests.ts';
+import { maybeWarnStaleShift } from './stale-shift.ts';
+
+const MAX_RETRIES = 3;
+const RETRY_DELAY_MS = 500;
+const SHIFT_TIMEOUT_MS = 3000;
+
+interface OpenShiftAnswer {
+  shift: CurrentShift;
+  code: string;
+}
+
+/**
+ * Called when the server has said that there is no shift. An attempt without an answer may have opened one all
+ * the same: the next one then hears of it, or a later check finds it.
+ */
+export async function autoOpenShift(quiet = false): Promise<void> {
+  for (let attempt = 1; attempt <= MAX_RETRIES; attempt++) {
+    if (attempt > 1) await pause(RETRY_DELAY_MS);
+    if (closeProgress.stage === 'done') return;
+    const reply = await requestShiftOpening(0, SHIFT_TIMEOUT_MS);
+    const { status, answer, failure } = reply;
+    if (status === 401) return _workWithoutServerShift(quiet, true);
+    // A server in trouble has refused nothing.
+    if (!failure && status < 500) {
+      if (answer.shift) return useServerShift(answer.shift);
+      if (!answer.success) return handleRefusedOpening(answer, quiet);
+    }
+    console.warn(`Открытие смены, попытка ${attempt} из ${MAX_RETRIES}:`, replyError(reply).message);
+  }
+  console.error('Все попытки открытия смены исчерпаны');
+  await _workWithoutServerShift(quiet, false);
+}
+
+function requestShiftOpening(opening_cash: number, timeoutMs?: number): Promise<Reply<OpenShiftAnswer>> {
+  return askServer('/api/shift/open', { body: { opening_cash }, timeoutMs });
+}
+
+async function handleRefusedOpening(answer: Answer<OpenShiftAnswer>, quiet: boolean): Promise<void> {
+  const isAlreadyOpen = _isShiftAlreadyOpenError(answer);
+  const adopted = isAlreadyOpen && (await adoptExistingShift());
+  if (adopted) {
+    showToast('Смена уже открыта — продолжаем работу');
+    return;
+  }
+  // Whose shift it is, the server has not said: it may well be this cashier's own.
+  if (adopted === null) return _workWithoutServerShift(quiet, false);
+  if (_deferLockWhileSelling(quiet)) return;
+  const text = answer.error || 'Не удалось открыть смену';
+  showToast(text, 'error');
+  lockPOS(text);
+  // Somebody else's shift is open on this register.
+  if (isAlreadyOpen) setTimeout(_goCashierLogin, 3000);
+}
+
+function _isShiftAlreadyOpenError(data: { code?: string; error?: string } | null | undefined): boolean {
+  return data?.code === 'SHIFT_ALREADY_OPEN' || /уже\s+(есть\s+)?откры/i.test(data?.error ?? '');
+}
+
+/** Null when the server has not answered. */
+async function adoptExistingShift(): Promise<boolean | null> {
+  const answer = await askCurrentShift();
+  if (answer.says === 'shift') useServerShift(answer.shift);
+  if (answer.says === 'nothing') console.warn('Открытая смена не получена:', answer.why);
+  return answer.says === 'nothing' ? null : answer.says === 'shift';
+}
+
+/** From now on the till sells in this shift of the server. */
+export function useServerShift(shift: CurrentShift): void {
+  if (closeProgress.stage === 'done') return;
+  _stopShiftRecheck();
+  currentShift = shift;
+  rememberLocalShift(shift);
+  updateShiftDisplay();
+  if (closeProgress.stage !== 'asked') unlockPOS();
+  maybeWarnStaleShift(shift);
+}
+
+// The opening by hand, on pages whose markup has its window.
+
+export function showOpenShiftModal(): void {
+  const field = findById<HTMLInputElement>('openingCashInput');
+  if (field) field.value = '0';
+  showWindow('openShiftModal');
+}
+
+export function closeOpenShiftModal(): void {
+  dropFocus();
+  showWindow('openShiftModal', false);
+}
+
+export async function openShift(): Promise<void> {
+  const typed = fieldAmountText('openingCashInput');
+  const { answer, failure } = await requestShiftOpening(Number.parseFloat(typed) || 0);
+  if (failure) showToast('Ошибка сервера', 'error');
+  else if (answer.success && answer.shift) {
+    closeOpenShiftModal();
+    useServerShift(answer.shift);
+    showToast('Смена открыта');
+  } else showToast(answer.error || 'Ошибка открытия смены', 'error');
+}

@@ -1,0 +1,66 @@
+/** What needs the server's shift is refused without it, with a word on when it will go again. */
+import { showToast } from '../pos-core/index.ts';
+import { checkCurrentShift } from './check-shift.ts';
+import { _isLocalShiftMode, hasLocalShiftAuthExpired } from './local-shift.ts';
+
+interface RefusalTexts {
+  /** On the online page that sells on the register's local shift. */
+  local: string;
+  /** On the offline page without a network, and with one. */
+  offline: string;
+  offer: string;
+}
+
+const CLOSE_TEXTS = {
+  local: 'Нет связи с сервером — закрыть смену можно, когда связь вернётся',
+  offer: 'Закрытие смены недоступно в оффлайн-режиме, но интернет уже есть.',
+};
+
+const refusalTexts = {
+  closeWindow: {
+    ...CLOSE_TEXTS,
+    offline: 'Закрытие смены недоступно в оффлайн режиме. Дождитесь восстановления связи.',
+  },
+  close: { ...CLOSE_TEXTS, offline: 'Закрытие смены недоступно в оффлайн режиме' },
+  cash: {
+    local: 'Нет связи с сервером — внесение и изъятие станут доступны, когда связь вернётся',
+    offline: 'Внесение и изъятие недоступны в оффлайн режиме',
+    offer: 'Внесение и изъятие недоступны в оффлайн-режиме, но интернет уже есть.',
+  },
+  xReport: {
+    local: 'Нет связи с сервером — X-отчёт будет доступен, когда связь вернётся',
+    offline: 'X-отчёт доступен только онлайн',
+    offer: 'X-отчёт недоступен в оффлайн-режиме, но интернет уже есть.',
+  },
+} satisfies Record<string, RefusalTexts>;
+
+/** True when the page can't do this now; the cashier has been told. */
+export async function refuseWithoutServer(action: keyof typeof refusalTexts): Promise<boolean> {
+  const { local, offline, offer } = refusalTexts[action];
+  if (_localShiftGate(local)) return true;
+  if (!window.isOfflineMode) return false;
+  await offlineGateOfferOnline(offline, offer);
+  return true;
+}
+
+function _localShiftGate(msg: string): boolean {
+  if (!_isLocalShiftMode()) return false;
+  const text = hasLocalShiftAuthExpired()
+    ? 'Сессия кассира истекла — перезайдите: Доп. функции, Выход. Продавать можно и сейчас'
+    : msg;
+  showToast(text, 'warning', 6000);
+  // The server may be back already.
+  checkCurrentShift({ quiet: true });
+  return true;
+}
+
+async function offlineGateOfferOnline(fallbackMsg: string, leadText: string): Promise<void> {
+  let online = Boolean(isOnline);
+  try {
+    online = (await window.DesktopBridge?.getOnlineStatus?.())?.online ?? online;
+  } catch {
+    // What the page knows must do.
+  }
+  if (online && window.offerGoOnline) window.offerGoOnline('gate', leadText);
+  else showToast(fallbackMsg, 'warning');
+}

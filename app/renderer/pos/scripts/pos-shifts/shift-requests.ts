@@ -1,0 +1,69 @@
+/** What the shop server says about shifts. An answer that can't be read is no answer. */
+
+import type { CurrentShift } from '../../globals.ts';
+import { currentCashier } from '../../lib/context.ts';
+import { askServer, replyError } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
+
+/** A slow answer must never pass for "no shift", so the page's usual second is not enough. */
+const SHIFT_CHECK_TIMEOUT_MS = 15_000;
+
+export interface RecentClose {
+  closed_at?: string;
+  minutes_ago?: number | string;
+}
+
+export type ShiftAnswer =
+  | { says: 'shift'; shift: CurrentShift }
+  | { says: 'none'; recentClose?: RecentClose }
+  | { says: 'elsewhere'; error?: string }
+  /** Not a word about the shift: it may be open or not. */
+  | { says: 'nothing'; why: string; signedOut: boolean };
+
+export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promise<ShiftAnswer> {
+  const reply = await askServer<{ shift: CurrentShift | null; recent_close: RecentClose }>(
+    '/api/shift/current',
+    { timeoutMs },
+  );
+  const { shift, recent_close, error } = reply.answer;
+  if (reply.status === 409 && !reply.failure) return { says: 'elsewhere', error };
+  if (!reply.ok) return noShiftAnswer(replyError(reply).message, reply.status === 401);
+  if (shift) return { says: 'shift', shift };
+  return shift === null
+    ? { says: 'none', recentClose: recent_close }
+    : noShiftAnswer('ответ без ключа shift');
+}
+
+/**
+ * In a browser another tab may have signed in another cashier, and a close would end that one's shift. Says so. The
+ * page that is loaded anew knows the shift by its number, and closes it.
+ */
+export function refuseOtherCashiersShift(answer: ShiftAnswer): boolean {
+  if (answer.says !== 'shift' || answer.shift.id === currentShift?.id) return false;
+  const { cashier_id, cashier_name } = answer.shift;
+  if (!cashier_id || cashier_id === currentCashier()?.id) return false;
+  const ownerName = cashier_name || 'вход в другой вкладке';
+  const text = `Открыта смена другого кассира: ${ownerName}. Обновите страницу, чтобы закрыть её. Для своей войдите заново`;
+  showToast(text, 'warning', 15_000);
+  return true;
+}
+
+function noShiftAnswer(why: string, signedOut = false): ShiftAnswer {
+  return { says: 'nothing', why, signedOut };
+}
+
+export interface ShiftOperation {
+  type: string;
+  comment?: string | null;
+  amount: number;
+  created_at: string;
+}
+
+/** What was taken out of the drawer and put into it during the shift; null without an answer. */
+export async function fetchShiftOperations(timeoutMs?: number): Promise<ShiftOperation[] | null> {
+  const path = `/api/shift/${currentShift?.id}?only=operations`;
+  const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs });
+  if (reply.ok && !reply.answer.error) return reply.answer.operations ?? [];
+  console.error('Операции смены не получены:', replyError(reply).message);
+  return null;
+}

@@ -1,0 +1,94 @@
+/** The way out of the sale screen. The shift stays open; the cart would be lost, so the page asks first. */
+
+import { isDesktop } from '../../lib/context.ts';
+import { findById, setShown, setText } from '../../lib/dom.ts';
+import { dropFocus } from '../../lib/focus.ts';
+import { hasLeaveObstacle, mayLeavePage } from '../../lib/leave-page.ts';
+import { parkingWarning } from '../../lib/parking-loss.ts';
+import { showWindow } from '../../lib/windows.ts';
+import { showToast } from '../pos-core/index.ts';
+import { defineWindow } from '../pos-keys/index.ts';
+
+/** After that the cashier wonders whether her touch was felt. */
+const SLOW_PARKING_MS = 700;
+
+defineWindow('exitConfirmModal', { close: closeExitConfirm });
+
+/** The browser's own Back, Reload and × ask as well. Our ways out have asked already, and take this off. */
+if (!isDesktop()) {
+  window.onbeforeunload = (event) => {
+    if (cart.length > 0 || hasLeaveObstacle()) event.preventDefault();
+  };
+}
+
+interface ExitQuestion {
+  title: string;
+  /** What else follows from it. */
+  consequence: string;
+  confirmText: string;
+  mayHold: boolean;
+}
+
+const EXIT_QUESTION: ExitQuestion = {
+  title: 'Выйти из кассы?',
+  consequence: 'Смена останется открытой.',
+  confirmText: 'Выйти',
+  mayHold: true,
+};
+
+/** What the cashier has been asked about. */
+let confirmedAction: () => void = _doExitPos;
+
+export function askBeforeLosingReceipt(
+  { title, consequence: after, confirmText: go, mayHold }: ExitQuestion,
+  action: () => void,
+): void {
+  confirmedAction = action;
+  setText('exitConfirmTitle', title);
+  const loss = `В корзине ${cart.length} поз. — она будет очищена. ${after}`.trim();
+  setText('exitConfirmText', mayHold ? loss + parkingWarning() : loss);
+  setText('exitConfirmGoBtn', go);
+  setShown('exitConfirmHoldBtn', mayHold);
+  showWindow('exitConfirmModal');
+}
+
+export async function exitPos(): Promise<void> {
+  if (!(await mayLeavePage())) return;
+  if (cart.length === 0 || !findById('exitConfirmModal')) _doExitPos();
+  else askBeforeLosingReceipt(EXIT_QUESTION, _doExitPos);
+}
+
+/** Leaves only when the whole cart could be put aside; else a notice has told why it could not. */
+export async function exitConfirmHold(): Promise<void> {
+  closeExitConfirm();
+  if (await parkWholeCart()) confirmedAction();
+}
+
+/** Answers whether the page can go now without a loss. */
+export async function parkWholeCart(): Promise<boolean> {
+  const timer = setTimeout(showToast, SLOW_PARKING_MS, 'Чек откладывается — дождитесь ответа', 'warning');
+  try {
+    await window.holdCurrentReceipt?.();
+  } catch (error) {
+    console.warn('[exit] the receipt could not be held:', error);
+  }
+  clearTimeout(timer);
+  return (await mayLeavePage()) && cart.length === 0;
+}
+
+export async function exitConfirmGo(): Promise<void> {
+  closeExitConfirm();
+  if (await mayLeavePage()) confirmedAction();
+}
+
+export function closeExitConfirm(): void {
+  dropFocus();
+  showWindow('exitConfirmModal', false);
+}
+
+export function _doExitPos(): void {
+  window.cdClear?.();
+  // The host stops this navigation, ends the session and shows the cashier page.
+  if (isDesktop()) location.href = '/logout';
+  else window.restoreAdminSessionAndRedirect?.();
+}

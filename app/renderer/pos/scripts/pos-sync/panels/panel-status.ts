@@ -1,0 +1,17 @@
+import { findById } from '../../../lib/dom.ts';
+
+/** A panel's line about the network, and its key, which needs the server and must not be at work. */
+export function showOnlineState(statusId: string, buttonId: string, online: boolean, isBusy: boolean): void {
+  const status = findById(statusId);
+  status?.replaceChildren(online ? 'Онлайн' : 'Оффлайн');
+  status?.classList.toggle('offline', !online);
+  const button = findById<HTMLButtonElement>(buttonId);
+  if (!button) return;
+  button.disabled = !online || isBusy;
+  button.title = online ? '' : 'Нет соединения с сервером';
+}
+
+export function setButtonEnabled(buttonId: string, enabled: boolean): void {
+  const button = findById<HTMLButtonElement>(buttonId);
+  if (button) button.disabled = !enabled;
+}

@@ -1,0 +1,145 @@
+/** What is asked before money moves. Every failure here has a known outcome, and a cancel ends it at once. */
+import type { TerminalResult } from '../../../../../records/terminal.ts';
+import { pause } from '../../../../lib/pause.ts';
+import { askAboutEarlierAttempt } from '../memory/ask-about-earlier.ts';
+import {
+  isExpiredPayment,
+  offerUnclaimedOperation,
+  reportEarlierSuccess,
+  unknownOutcomeText,
+} from '../memory/late-success.ts';
+import {
+  closeAttempt,
+  earlierAttempts,
+  isAttemptOpen,
+  markAttemptTold,
+  openAttemptOfCustomer,
+  saveOpenAttempt,
+} from '../memory/open-attempts.ts';
+import { UNCLAIMED_TTL_MS } from '../memory/unclaimed-operations.ts';
+import { isRefund, mayBeSameCustomer, type Operation, type TerminalAttempt } from '../operation.ts';
+import { logOperation, trackOperationFailure } from '../telemetry.ts';
+import { waitTerminalUserAction } from '../windows/decision.ts';
+import { hideTerminalWaitModal, showTerminalWaitModal, updateTerminalStatus } from '../windows/wait.ts';
+import { _halykFingerprint, type HalykAnswer } from './answer.ts';
+import { _halykCall } from './call.ts';
+import { findAttemptOutcome } from './earlier-attempts.ts';
+import { requestInFlight } from './long-request.ts';
+import { _halykNetErrorText } from './texts.ts';
+
+const _HALYK_BUSY_WAIT_MS = 20_000;
+const BASELINE_TIMEOUT_MS = 5000;
+const CANCELLED = Symbol('cancelled');
+
+/** Null: the operation may go on. */
+type CheckResult = Promise<TerminalResult | null>;
+/** Waits for a request, and throws when the cashier cancels first. */
+type UntilCancel = <Answer>(request: Promise<Answer>) => Promise<Answer>;
+
+export async function _halykBeforeOperation(op: Operation): CheckResult {
+  const cancel = Promise.withResolvers<typeof CANCELLED>();
+  op.onCancel = () => {
+    op.cancelRequested = true;
+    cancel.resolve(CANCELLED);
+    hideTerminalWaitModal();
+  };
+  const untilCancel: UntilCancel = async (request) => {
+    const answer = await Promise.race([cancel.promise, request]);
+    if (answer === CANCELLED) throw CANCELLED;
+    return answer;
+  };
+  try {
+    return (
+      (await waitForPreviousRequest(op, untilCancel)) ??
+      (await offerUnclaimedOperation(op)) ??
+      (await checkConnection(op, untilCancel)) ??
+      (await readBaseline(op, untilCancel)) ??
+      (await offerUnclaimedOperation(op))
+    );
+  } catch (error) {
+    if (error !== CANCELLED) throw error;
+    return { cancelled: true };
+  }
+}
+
+async function waitForPreviousRequest(op: Operation, untilCancel: UntilCancel): CheckResult {
+  if (!requestInFlight()) return null;
+  updateTerminalStatus('Терминал ещё не ответил по прошлой операции — ждём…');
+  logOperation(op, 'WAIT_PREVIOUS');
+  await untilCancel(Promise.race([requestInFlight(), pause(_HALYK_BUSY_WAIT_MS)]));
+  if (!requestInFlight()) return null;
+  trackOperationFailure(op, 'busy', { status: 'fail' });
+  const error =
+    'Терминал Halyk ещё занят прошлой операцией. Завершите или отмените её на самом терминале (красная кнопка) и повторите.';
+  const earlier = openAttemptOfCustomer(op);
+  return earlier ? askAboutEarlierAttempt(op, earlier, { error }) : waitTerminalUserAction(op, { error });
+}
+
+async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckResult {
+  updateTerminalStatus('Проверяем связь с терминалом…');
+  const { d, error } = await untilCancel(_halykCall(op.terminal, 'echo'));
+  if (d) return null;
+  logOperation(op, 'PRECHECK_ERR', error);
+  trackOperationFailure(op, 'precheck', { error });
+  // Its words send the cashier to the terminal's own menu.
+  const earlier = openAttemptOfCustomer(op);
+  return waitTerminalUserAction(op, {
+    error: _halykNetErrorText(error, op.terminal, op.operation),
+    hint: earlier && unknownOutcomeText(earlier),
+  });
+}
+
+/** The terminal's last operation tells this one from those before, and how the one before has ended. */
+async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResult {
+  let { d, error } = await untilCancel(_halykCall(op.terminal, 'preResp', undefined, BASELINE_TIMEOUT_MS));
+  // Not for ever: a terminal that never tells would take no payment again.
+  const earlier = earlierAttempts(op).find(
+    ({ isQuiet, isOvertaken, hasConsent, startedAt }) =>
+      !isQuiet && !isOvertaken && !hasConsent && Date.now() - startedAt < UNCLAIMED_TTL_MS,
+  );
+  if (!d && earlier) {
+    // The new operation would take its place in the terminal's memory.
+    updateTerminalStatus('Узнаём у терминала, чем закончилась прошлая операция…');
+    ({ d, error } = await untilCancel(_halykCall(op.terminal, 'preResp')));
+    if (!d) {
+      logOperation(op, 'PRECHECK_UNRESOLVED', error);
+      trackOperationFailure(op, 'precheck', { error: `preResp: ${error}` });
+      return askAboutObstacle(op, earlier);
+    }
+  }
+  op.baseline = d ? _halykFingerprint(d) : null;
+  return _halykCheckUnresolved(op, untilCancel, d);
+}
+
+async function _halykCheckUnresolved(
+  op: Operation,
+  untilCancel: UntilCancel,
+  last?: HalykAnswer,
+): CheckResult {
+  const obstacles: TerminalAttempt[] = [];
+  for (const earlier of earlierAttempts(op)) {
+    const outcome = await untilCancel(findAttemptOutcome(op.terminal, earlier, last));
+    const isNew = outcome === 'running' ? !earlier.isOvertaken : !earlier.isTold;
+    const mustAsk = outcome !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
+    if (typeof outcome === 'object') await reportEarlierSuccess(op, earlier, outcome);
+    else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
+    // Its receipt may come back, but it can no longer be told from the operations to come.
+    else if (outcome === 'lost' && !isExpiredPayment(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
+      saveOpenAttempt(Object.assign(earlier, { baseline: null }));
+    } else if (outcome !== 'running') closeAttempt(earlier);
+  }
+  const [obstacle] = obstacles.filter(isAttemptOpen);
+  if (!obstacle || op.cancelRequested) return null;
+  return askAboutObstacle(op, obstacle);
+}
+
+/** Her "Повторить" holds for the next press, too: a terminal that never tells would shut everybody out. */
+async function askAboutObstacle(op: Operation, earlier: TerminalAttempt): CheckResult {
+  const choice = await askAboutEarlierAttempt(op, earlier, { ambiguous: true, mayRepeat: true });
+  markAttemptTold(earlier);
+  earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
+  if (!choice.retry || !isRefund(op)) return choice;
+  // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
+  showTerminalWaitModal(op);
+  return _halykBeforeOperation(op);
+}

@@ -1,0 +1,133 @@
+/** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
+import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
+import { pause } from '../../../../lib/pause.ts';
+import { formatTenge } from '../../../lib/amounts.ts';
+import { showToast } from '../../pos-core/index.ts';
+import { quotedBankName } from '../../pos-payment/index.ts';
+import { askAboutEarlierAttempt } from '../memory/ask-about-earlier.ts';
+import {
+  isExpiredPayment,
+  type LateSuccess,
+  reportEarlierSuccess,
+  reportLateSuccess,
+  showOperationMessage,
+  unknownOutcomeText,
+} from '../memory/late-success.ts';
+import {
+  closeAttempt,
+  earlierAttempts,
+  isAttemptNoted,
+  isAttemptOpen,
+  markAttemptTold,
+} from '../memory/open-attempts.ts';
+import { findUnclaimed } from '../memory/unclaimed-operations.ts';
+import {
+  isRefund,
+  MAX_OPERATION_MS,
+  mayBeSameCustomer,
+  mayStillRun,
+  type Operation,
+  type TerminalAttempt,
+} from '../operation.ts';
+import { _terminalById } from '../terminals.ts';
+import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
+import { askProcessState, isFinalState, kaspiSuccessResult, refreshProcessState } from './request.ts';
+import { STILL_BUSY_TEXT } from './texts.ts';
+
+const WATCH_EVERY_MS = 2000;
+const NOT_FOUND_CODE = 101;
+
+async function askAttemptState(terminal: TerminalRecord, { number }: TerminalAttempt): Promise<KaspiAnswer> {
+  if (!number) return {};
+  const state = await askProcessState(terminal, 'status', number);
+  return state.status === 'unknown' ? refreshProcessState(terminal, number) : state;
+}
+
+const toLateSuccess = (attempt: TerminalAttempt, state: KaspiAnswer): LateSuccess => ({
+  result: kaspiSuccessResult(attempt, state),
+  text: '',
+});
+
+/** The other tab, if there is one, hears of it in these seconds and records its sale. */
+async function isUnclaimedByOtherTabs(attempt: TerminalAttempt): Promise<boolean> {
+  await pause(2 * WATCH_EVERY_MS);
+  // One that a record by hand stands for is not noted.
+  return Boolean(attempt.manualRecord) || isAttemptNoted(attempt);
+}
+
+/** Goes on asking, without a window. Later the next operation there asks. */
+export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>): Promise<void> {
+  const end = performance.now() + MAX_OPERATION_MS;
+  // Whoever has pressed "Отменить" was told at once.
+  let isTold = Boolean(op.terminal);
+  while (op.number && isAttemptOpen(op) && performance.now() < end) {
+    await pause(WATCH_EVERY_MS);
+    const terminal = op.terminal ?? _terminalById(op.terminalId);
+    const state = terminal && isAttemptOpen(op) ? await askAttemptState(terminal, op) : {};
+    if (state.status === 'wait' && !isTold) {
+      isTold = true;
+      const what = `${isRefund(op) ? 'возврат' : 'оплата'} ${formatTenge(op.amount)}`;
+      const text = `На терминале${quotedBankName(terminal?.account_id)} ещё стоит ${what}. Если это уже не нужно, отмените там же`;
+      showToast(text, 'warning', 15_000, `terminal-${op.terminalId}`);
+    }
+    if (state.status === 'success' && (op.terminal || (await isUnclaimedByOtherTabs(op)))) {
+      reportLateSuccess(op, toLateSuccess(op, state));
+    } else if (isFinalState(state)) closeAttempt(op);
+  }
+}
+
+/** Null when the operation may be sent; else how it ends. */
+export async function settleEarlierAttempts(op: Operation): Promise<TerminalResult | null> {
+  const unknownAttempts: TerminalAttempt[] = [];
+  const runningAttempts: TerminalAttempt[] = [];
+  for (const earlier of earlierAttempts(op)) {
+    setCancelButton(false);
+    const state = await askAttemptState(op.terminal, earlier);
+    if (state.status === 'success') await reportEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
+    else if (state.status === 'fail') closeAttempt(earlier);
+    // After a power cut a terminal may say so for ever, though it is free. A busy one refuses by itself.
+    else if (state.status === 'wait' && mayStillRun(earlier)) runningAttempts.push(earlier);
+    else {
+      if (Number(state.statusCode) === NOT_FOUND_CODE) earlier.number = '';
+      unknownAttempts.push(earlier);
+    }
+  }
+  if (op.cancelRequested) return { cancelled: true };
+  const blockingAttempt =
+    runningAttempts.find((earlier) => mayBeSameCustomer(earlier, op)) ?? runningAttempts[0];
+  if (blockingAttempt)
+    return askAboutEarlierAttempt(op, blockingAttempt, { error: STILL_BUSY_TEXT, mayRecordByHand: false });
+  for (const earlier of unknownAttempts) {
+    const result = isAttemptOpen(earlier) ? await askAboutUnknownAttempt(op, earlier) : null;
+    if (result) return result;
+    // A refund of another receipt waits for that receipt, a payment for one that may be held.
+    if (!earlier.number && (earlier.isQuiet || isExpiredPayment(earlier))) closeAttempt(earlier);
+  }
+  return null;
+}
+
+/** Those that the cashier has agreed to repeat. */
+export const repeatedAttempts = (op: Operation) => earlierAttempts(op).filter(({ hasConsent }) => hasConsent);
+
+async function askAboutUnknownAttempt(
+  op: Operation,
+  earlier: TerminalAttempt,
+): Promise<TerminalResult | null> {
+  if (earlier.isQuiet || earlier.hasConsent) return null;
+  if (!mayBeSameCustomer(earlier, op) || findUnclaimed(op)) {
+    if (!earlier.isTold) await showOperationMessage(op, unknownOutcomeText(earlier));
+    markAttemptTold(earlier);
+    return null;
+  }
+  const choice = await askAboutEarlierAttempt(op, earlier, {
+    status: 'unknown',
+    ambiguous: true,
+    mayRepeat: true,
+  });
+  markAttemptTold(earlier);
+  if (!choice.retry) return choice;
+  earlier.hasConsent = true;
+  showTerminalWaitModal(op);
+  // The customer may have paid it while she stood there.
+  return settleEarlierAttempts(op);
+}

@@ -1,0 +1,37 @@
+/** An earlier operation of unknown end stands in the way of a new one, and the cashier is asked about it. */
+import type { TerminalResult } from '../../../../../records/terminal.ts';
+import { formatTenge } from '../../../lib/amounts.ts';
+import { isRefund, mayBeSameCustomer, type Operation, type TerminalAttempt } from '../operation.ts';
+import { shareManualRecord } from '../run-operation.ts';
+import { type DecisionOptions, waitTerminalUserAction } from '../windows/decision.ts';
+import { reportEarlierSuccess, unknownOutcomeText } from './late-success.ts';
+
+export async function askAboutEarlierAttempt(
+  op: Operation,
+  earlier: TerminalAttempt,
+  decision: Partial<DecisionOptions> = {},
+): Promise<TerminalResult> {
+  const error = unknownOutcomeText(earlier);
+  if (!mayBeSameCustomer(earlier, op))
+    return waitTerminalUserAction(op, { error, ...decision, ambiguous: false });
+  const { amount } = earlier;
+  const what = isRefund(op) ? 'возврат сейчас на' : 'к оплате сейчас';
+  const hint = `Речь о ${formatTenge(amount)}, а ${what} ${formatTenge(op.amount)}.`;
+  const choice = await waitTerminalUserAction(op, {
+    error,
+    amount,
+    ...decision,
+    ...(amount !== op.amount && { ambiguous: true, hint }),
+  });
+  return choice.skipTerminal ? acceptConfirmedAttempt(op, earlier) : choice;
+}
+
+/** She has seen the earlier one go through. That pays for its own sum, and for no other. */
+async function acceptConfirmedAttempt(op: Operation, earlier: TerminalAttempt): Promise<TerminalResult> {
+  if (earlier.amount !== op.amount) {
+    await reportEarlierSuccess(op, earlier, { result: { skipTerminal: true }, text: '' });
+    return { cancelled: true };
+  }
+  shareManualRecord(op, earlier);
+  return { skipTerminal: true };
+}

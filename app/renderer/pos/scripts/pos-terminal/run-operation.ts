@@ -1,0 +1,75 @@
+/** The frame of every operation: it always ends in a result, and leaves nothing forgotten that may have moved money. */
+import { errorText } from '../../../../records/result.ts';
+import type { TerminalResult } from '../../../../records/terminal.ts';
+import { closeAttempt, earlierAttempts, saveOpenAttempt } from './memory/open-attempts.ts';
+import { findUnclaimed, removeUnclaimed } from './memory/unclaimed-operations.ts';
+import { isSameSumAndGoods, type Operation, type TerminalAttempt, terminalContext } from './operation.ts';
+import { logOperation, trackOperationFailure } from './telemetry.ts';
+import { waitTerminalUserAction } from './windows/decision.ts';
+import { hideTerminalWaitModal, showTerminalWaitModal } from './windows/wait.ts';
+
+/** `afterwards` runs in the same breath as the end, so that no answer can slip in between. */
+export async function runOperation(
+  op: Operation,
+  flow: () => Promise<TerminalResult>,
+  afterwards: () => void,
+): Promise<TerminalResult> {
+  logOperation(op, `START ip=${op.terminal.ip_address}`, op.amount, op.fallbackMethod, op.refundRrn);
+  terminalContext.operation = op;
+  try {
+    showTerminalWaitModal(op);
+    op.finished = await flow().catch((error) => askAfterException(op, error));
+  } finally {
+    terminalContext.operation = null;
+    hideTerminalWaitModal();
+  }
+  noteOutcome(op, op.finished);
+  afterwards();
+  return op.finished;
+}
+
+function askAfterException(op: Operation, error: unknown): Promise<TerminalResult> {
+  logOperation(op, 'EXCEPTION', error);
+  const ambiguous = op.stage !== 'echo';
+  op.unknownOutcome = ambiguous;
+  trackOperationFailure(op, 'exception', { status: ambiguous ? 'unknown' : 'fail', error: errorText(error) });
+  return waitTerminalUserAction(op, {
+    error: 'Касса не смогла разобрать ответ терминала.',
+    status: 'unknown',
+    ambiguous,
+  });
+}
+
+function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalResult): void {
+  // Behind the lock she has answered what the next press would ask.
+  op.hasConsent = retry;
+  if (success) {
+    op.isAccounted = true;
+    removeUnclaimed(op.declinedUnclaimed);
+  }
+  const matchingAttempts = skipTerminal ? markRecordedByHand(op) : [];
+  const staysOpen = op.unknownOutcome && !success && (!skipTerminal || matchingAttempts.length > 0);
+  // A cancelled QR may have been confirmed on the phone a moment later.
+  const mayStillBePaid = !op.unknownOutcome && !success && op.bill !== undefined;
+  if (mayStillBePaid) op.isQuiet = true;
+  if (staysOpen || mayStillBePaid) saveOpenAttempt(op);
+  else closeAttempt(op);
+}
+
+/** One charge never gives two receipts. Answers the earlier attempts that this record may stand for. */
+function markRecordedByHand(op: Operation): TerminalAttempt[] {
+  const unclaimed = findUnclaimed(op);
+  removeUnclaimed(unclaimed);
+  op.manualRecord ??= { isUsed: false };
+  op.manualRecord.isUsed ||= unclaimed !== undefined;
+  op.isQuiet = true;
+  const matchingAttempts = earlierAttempts(op).filter((earlier) => isSameSumAndGoods(earlier, op));
+  for (const attempt of matchingAttempts) shareManualRecord(op, attempt);
+  return matchingAttempts;
+}
+
+export function shareManualRecord(op: Operation, earlier: TerminalAttempt): void {
+  op.manualRecord ??= { isUsed: false };
+  if (earlier.isAccounted) return;
+  saveOpenAttempt(Object.assign(earlier, { manualRecord: op.manualRecord, isQuiet: true }));
+}

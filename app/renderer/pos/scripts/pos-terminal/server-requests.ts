@@ -1,0 +1,29 @@
+/** The shop server keeps the terminals. Every request to it ends: a payment may be waiting behind it. */
+import { askServer, isTimedOut, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
+import { showToast } from '../pos-core/index.ts';
+
+const TERMINALS_TIMEOUT_MS = 10_000;
+
+export function askServerAboutTerminals<Fields = object>(
+  path = '',
+  question: RequestOptions = {},
+): Promise<Reply<Fields>> {
+  return askServer<Fields>(`/api/terminals${path}`, { timeoutMs: TERMINALS_TIMEOUT_MS, ...question });
+}
+
+export function serverFailureText(reply: Reply): string {
+  if (reply.status) return `Сервер вернул ошибку ${reply.status}`;
+  return isTimedOut(reply) ? 'сервер не ответил вовремя' : replyError(reply).message;
+}
+
+/** Says why when it fails. */
+export async function _saveTerminalRegistration(terminalId: number, payload: object): Promise<boolean> {
+  const reply = await askServerAboutTerminals(`/${terminalId}/save-registration`, { body: payload });
+  if (reply.ok && reply.answer.success) return true;
+  const refusal = reply.answer.error || 'Терминал ответил, но сервер не сохранил данные';
+  showToast(
+    reply.failure ? `Терминал ответил, но сервер недоступен: ${serverFailureText(reply)}` : refusal,
+    'error',
+  );
+  return false;
+}

@@ -1,0 +1,119 @@
+import type { RequestHandlers } from '../bridge/contract.ts';
+import type { Host } from '../host.ts';
+import { errorText, type IpcResult } from '../records/result.ts';
+import { isSuccess } from '../server/answer.ts';
+import { askServer, askToConnect } from '../server/ask-server.ts';
+import { abortShopWork } from '../sync/shop-work.ts';
+import { currentDatabaseName, databaseFor } from './shop-databases.ts';
+import { updateSignedInCashier } from './signed-in-cashier.ts';
+
+type PairingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads'>;
+
+/** Settings that mean nothing in another shop, and that no answer of its server would replace. */
+const CLEARED_SHOP_SETTINGS = {
+  cash_register_id: null,
+  cash_register_name: '',
+  last_online_cashier_id: null,
+  last_online_cashier_name: '',
+};
+
+/** Ties this till to its shop server, its shop and its register. */
+export function pairingHandlers(host: PairingHost, forgetCashier: () => void): RequestHandlers {
+  return {
+    async 'test-connection'(serverUrl, shopCode, token) {
+      try {
+        const answer = await askToConnect(host, withoutTrailingSlash(serverUrl), {
+          shop_code: shopCode,
+          token,
+        });
+        return {
+          success: isSuccess(answer),
+          message: answer.error || answer.message || '',
+          shop_name: answer.shop_name || '',
+          store_id: answer.store_id || 1,
+        };
+      } catch (error) {
+        const message = `Ошибка подключения: ${errorText(error)}`;
+        return { success: false, message, shop_name: '', store_id: 1 };
+      }
+    },
+
+    async 'save-connection'(serverUrl, shopCode, token, storeId, leavesRecords) {
+      const shop = { server_url: withoutTrailingSlash(serverUrl), shop_code: shopCode, token };
+      const before = host.config.load();
+      const database = databaseFor(before, shop);
+      const isOtherShop = database.database_name !== currentDatabaseName(before);
+      const unsentRecords = isOtherShop && !leavesRecords && (await describeUnsentRecords(host));
+      if (unsentRecords) return { success: false, error: unsentRecords, leaves_records: true };
+      if (isOtherShop) await abortShopWork(host);
+      const isSaved = host.config.save({
+        ...host.config.load(),
+        ...(isOtherShop && CLEARED_SHOP_SETTINGS),
+        ...shop,
+        ...database,
+        store_id: storeId || 1,
+      });
+      // The store of an earlier sign-in must not outrank the one that was just saved.
+      if (isSaved) updateSignedInCashier(host.state, { currentStoreId: null });
+      if (isOtherShop && isSaved) {
+        forgetCashier();
+        await openShopDatabase(host);
+      }
+      return saveResult(isSaved);
+    },
+
+    async 'get-cash-registers'() {
+      // The store being bound now, which need not be that of an earlier sign-in.
+      const store = host.config.load().store_id || 1;
+      try {
+        return (await askServer(host, '/api/cashier-app/cash-registers', { store })) as IpcResult;
+      } catch (error) {
+        return { success: false, error: `Ошибка: ${errorText(error)}` };
+      }
+    },
+
+    'save-cash-register'(id, name) {
+      const config = host.config.load();
+      config.cash_register_id = id;
+      config.cash_register_name = name;
+      return saveResult(host.config.save(config));
+    },
+  };
+}
+
+/** Opens the database of the shop that the settings name by now; of the one before, nothing stays in memory. */
+async function openShopDatabase({ state, config, uploads, database }: PairingHost): Promise<void> {
+  state.lastSyncTime = null;
+  config.setSelectedCashier(null);
+  uploads.forgetRejections();
+  await database.close();
+  state.shopTimezone = await database.getTimezone().catch(() => null);
+}
+
+/**
+ * What the shop before has not got yet, with what it would not take, as a text for the cashier. A database that can't
+ * be read names nothing.
+ */
+async function describeUnsentRecords({ database }: PairingHost): Promise<string | null> {
+  const [sales, refunds, repayments] = await Promise.all([
+    database.getUnsyncedCount(),
+    database.getUnsyncedRefunds().then((all) => all.length),
+    database.getUnsyncedDebtPaymentsCount(),
+  ]).catch(() => [0, 0, 0]);
+  const parts = [
+    sales && `продажи — ${sales}`,
+    refunds && `возвраты — ${refunds}`,
+    repayments && `погашения долга — ${repayments}`,
+  ].filter(Boolean);
+  if (parts.length === 0) return null;
+  return `Для прежнего магазина ждут отправки: ${parts.join(', ')}. Касса отправит их, только когда снова будет подключена к нему.`;
+}
+
+/** What a save of the settings really did. */
+export function saveResult(isSaved: boolean): IpcResult {
+  return isSaved ? { success: true } : { success: false, error: 'файл настроек не записан' };
+}
+
+function withoutTrailingSlash(address: string): string {
+  return address.replace(/\/+$/, '');
+}

@@ -1,0 +1,65 @@
+import type { IncomingMessage } from 'node:http';
+import type { HostState } from '../host.ts';
+import { errorText } from '../records/result.ts';
+import { type OutgoingRequest, redirectedRequest } from '../server/redirect.ts';
+import { sendRequest, sendWithRedirects } from '../server/send-request.ts';
+
+const TIMEOUT_MS = 10_000;
+/** To https, to "www", to a new domain. */
+const MAX_REQUESTS = 4;
+
+/**
+ * Ends on the server the sessions that were ended here: the browser still has their cookie. Nobody waits for
+ * it, and what can't be said now is said when the line is back.
+ */
+export function createServerSignOut(state: HostState) {
+  /** Session ids, each with the address of the server that gave it. */
+  const failedSignOuts = new Map<string, string>();
+
+  async function endServerSession(sessionId: string, serverUrl: string): Promise<void> {
+    failedSignOuts.delete(sessionId);
+    // A server may hand the same session out again at the next sign-in.
+    if (sessionId === state.sessionId) return;
+    try {
+      await requestSignOut(serverUrl, sessionId);
+    } catch (error) {
+      console.log('Сессия на сервере не завершена:', errorText(error));
+      failedSignOuts.set(sessionId, serverUrl);
+    }
+  }
+
+  return {
+    endServerSession,
+    retryFailed(): void {
+      for (const [sessionId, serverUrl] of [...failedSignOuts]) void endServerSession(sessionId, serverUrl);
+    },
+  };
+}
+
+/** The server's sign-out knows a session by its cookie alone, and only the sign-in redirect gives that. */
+async function requestSignOut(serverUrl: string, sessionId: string): Promise<void> {
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
+  const query = new URLSearchParams({ session_id: sessionId });
+  const url = new URL(`${serverUrl}/api/cashier-app/auth-redirect?${query}`);
+  let request: OutgoingRequest | null = { url, method: 'GET', headers: {} };
+  for (let requestCount = 0; request && requestCount < MAX_REQUESTS; requestCount++) {
+    const { statusCode = 0, headers } = checkResponse(await sendRequest(request, { signal }));
+    const cookie = headers['set-cookie']?.map((line) => line.split(';')[0]).join('; ');
+    if (cookie) {
+      const signOut = {
+        url: new URL('/api/session/logout', request.url),
+        method: 'POST',
+        headers: { cookie },
+      };
+      checkResponse(await sendWithRedirects(signOut, { signal }));
+      return;
+    }
+    request = redirectedRequest(request, statusCode, headers.location);
+  }
+}
+
+function checkResponse(response: IncomingMessage): IncomingMessage {
+  response.destroy();
+  if (response.statusCode! >= 500) throw new Error(`HTTP ${response.statusCode}`);
+  return response;
+}

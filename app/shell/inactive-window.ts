@@ -1,0 +1,98 @@
+import type { Host } from '../host.ts';
+import { isOfflinePosPage, isServerPosPage } from './page-addresses.ts';
+import type { ShellWindow } from './shell.ts';
+
+/** Counts a time into the named span that it falls in: the support reads spans, not milliseconds. */
+function timeSpanName(ms: number, spans: [below: number, name: string][], beyond: string): string {
+  return spans.find(([below]) => ms < below)?.[1] ?? beyond;
+}
+
+/** The times when a scan would not reach the till: its window is minimised, or another one has the focus. */
+export function watchInactiveWindow(
+  host: Pick<Host, 'state' | 'telemetry' | 'addHandlers'>,
+  getLiveWindow: () => ShellWindow | null,
+) {
+  let minimized: { at: number; fromFullScreen: boolean } | null = null;
+  let blurred: { at: number; cause: 'print' | 'minimize' | null } | null = null;
+
+  function noteLostFocus(): void {
+    const printing = host.state.printingSince !== 0;
+    if (printing) host.state.printLostFocus = true;
+    blurred = { at: Date.now(), cause: printing ? 'print' : minimized ? 'minimize' : null };
+  }
+
+  function reportLostFocus(): void {
+    if (!getLiveWindow()?.isMinimized()) reportRestoredWindow('focus');
+    if (!blurred) return;
+    const { at, cause } = blurred;
+    blurred = null;
+    const address = getLiveWindow()?.url() ?? '';
+    host.telemetry.trackDebugEvent('pos.window.focus_lost', {
+      bucket: timeSpanName(
+        Date.now() - at,
+        [
+          [3000, 'lt3s'],
+          [10_000, '3to10s'],
+        ],
+        'gt10s',
+      ),
+      page: isOfflinePosPage(address) ? 'offline' : isServerPosPage(address) ? 'online' : 'other',
+      ...(cause && { cause }),
+    });
+  }
+
+  async function minimizeWindow() {
+    const window = getLiveWindow();
+    if (!window) return { success: false, error: 'no_window' };
+    const mine = { at: Date.now(), fromFullScreen: window.isFullScreen() };
+    minimized = mine;
+    try {
+      await window.minimize();
+    } catch (error) {
+      minimized = null;
+      return { success: false, error: (error as Error).message };
+    }
+    setTimeout(() => {
+      // A refused minimise must not switch the focus keeper off for good.
+      if (minimized !== mine || !getLiveWindow() || window.isMinimized()) return;
+      minimized = null;
+      host.telemetry.trackDebugEvent('pos.window.minimized', {
+        via: 'failed',
+        fullscreen: mine.fromFullScreen,
+      });
+    }, 1500);
+    return { success: true };
+  }
+
+  function reportRestoredWindow(via: 'enter-full-screen' | 'restore' | 'focus'): void {
+    if (!minimized) return;
+    const { at, fromFullScreen } = minimized;
+    minimized = null;
+    getLiveWindow()?.repaint();
+    host.telemetry.trackDebugEvent('pos.window.minimized', {
+      via,
+      fullscreen: fromFullScreen,
+      bucket: timeSpanName(
+        Date.now() - at,
+        [
+          [10_000, 'lt10s'],
+          [60_000, '10to60s'],
+          [600_000, '1to10m'],
+        ],
+        'gt10m',
+      ),
+    });
+  }
+
+  host.addHandlers({ 'minimize-window': minimizeWindow });
+
+  return {
+    isMinimizedByCashier: () => minimized !== null,
+    watch(window: ShellWindow): void {
+      window.on('enter-full-screen', () => reportRestoredWindow('enter-full-screen'));
+      window.on('restore', () => reportRestoredWindow('restore'));
+      window.on('focus', reportLostFocus);
+      window.on('blur', noteLostFocus);
+    },
+  };
+}

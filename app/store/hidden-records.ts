@@ -1,0 +1,22 @@
+import { existsSync, statSync } from 'node:fs';
+import { DatabaseSync } from 'node:sqlite';
+import { readRawRows } from './raw-rows.ts';
+import { moneyTableOf } from './salvage.ts';
+
+/**
+ * Whether money records lie in the write-ahead log where SQLite passes over them: a bad spot ends its reading, and
+ * its next write goes over all behind. To be asked before it may write.
+ */
+export function hasHiddenMoneyRecords(file: string): boolean {
+  if (!existsSync(file) || !existsSync(`${file}-wal`)) return false;
+  const rows = [...readRawRows(file, true)].filter(moneyTableOf);
+  if (rows.length === 0 || statSync(file).size === 0) return rows.length > 0;
+  const sql = new DatabaseSync(file, { readOnly: true });
+  try {
+    return rows.some((row) => !sql.prepare(`SELECT 1 FROM ${moneyTableOf(row)} WHERE id = ?`).get(row.rowid));
+  } catch {
+    return true;
+  } finally {
+    sql.close();
+  }
+}

@@ -1,0 +1,12 @@
+export interface PageInfo {
+  page: number;
+  pages: number;
+  total: number;
+}
+
+/** One page of a list; a page that does not exist becomes the nearest one. */
+export function paginate<Item>(list: Item[], asked: number, size: number): PageInfo & { items: Item[] } {
+  const pages = Math.max(1, Math.ceil(list.length / size));
+  const page = Math.min(Math.max(1, Math.trunc(asked) || 1), pages);
+  return { items: list.slice((page - 1) * size, page * size), page, pages, total: list.length };
+}

@@ -1,0 +1,82 @@
+/** A practice terminal's port, and what can become of its answers there. */
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { answerWrongly, createFaults, type Fault, type Misbehaviour } from '../../faults.ts';
+import type { Answer } from '../../http.ts';
+
+/**
+ * The shop's faults, and three with which the request is carried out all the same: "held" answers at `release`,
+ * "cut" breaks the line at once, "stale" repeats the answer before.
+ */
+export type TerminalFault = Fault | 'held' | 'cut' | 'stale';
+/** `path` is Kaspi's path, or Halyk's task. */
+type TerminalMisbehaviour = Omit<Misbehaviour, 'fault'> & { fault: TerminalFault };
+
+/** What a request is called, and the work that answers it. */
+export type RequestReader = (
+  request: IncomingMessage,
+) => Promise<{ path: string; handle(): Promise<Answer> }>;
+
+export type TerminalPort = Awaited<ReturnType<typeof openTerminalPort>>;
+
+export async function openTerminalPort(server: Server, read: RequestReader) {
+  const faults = createFaults();
+  const asked: string[] = [];
+  const lastAnswers = new Map<string, Answer>();
+  let releaseSignal = Promise.withResolvers<void>();
+
+  async function serveRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { path, handle } = await read(request);
+    if (asked.push(path) > 10_000) asked.shift();
+    const misbehaviour = faults.nextFault(path) as TerminalMisbehaviour | null;
+    const earlierAnswer = lastAnswers.get(path);
+    const createAnswer = async () => {
+      const answer = await handle();
+      lastAnswers.set(path, answer);
+      return answer;
+    };
+    if (misbehaviour && !['held', 'cut', 'stale'].includes(misbehaviour.fault))
+      return answerWrongly(misbehaviour as Misbehaviour, '', response, createAnswer);
+    if (misbehaviour?.fault === 'cut') response.destroy();
+    const [normalAnswer] = await Promise.all([
+      createAnswer(),
+      misbehaviour?.fault === 'held' && releaseSignal.promise,
+    ]);
+    const { status, headers, body } = (misbehaviour?.fault === 'stale' && earlierAnswer) || normalAnswer;
+    response.writeHead(status, headers).end(body);
+  }
+
+  server.on('request', (request, response) =>
+    serveRequest(request, response).catch(() => response.destroy()),
+  );
+  const listen = (port: number) =>
+    new Promise<void>((done, fail) => {
+      server.once('error', fail).listen(port, '127.0.0.1', () => {
+        server.off('error', fail);
+        done();
+      });
+    });
+  await listen(0);
+  const { port } = server.address() as AddressInfo;
+
+  return {
+    port,
+    /** The path or task of every request so far. */
+    asked,
+    misbehave: faults.misbehave as (how: TerminalMisbehaviour) => void,
+    behave: faults.behave,
+    release() {
+      releaseSignal.resolve();
+      releaseSignal = Promise.withResolvers();
+    },
+    /** Open connections break and the port refuses, until `plugIn`. An operation goes on meanwhile. */
+    unplug: () =>
+      new Promise<void>((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      }),
+    async plugIn() {
+      if (!server.listening) await listen(port);
+    },
+  };
+}

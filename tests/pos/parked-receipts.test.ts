@@ -1,0 +1,416 @@
+/** A parked receipt is on the list or in one cart, whatever the line does meanwhile. */
+import { expect, test } from 'vitest';
+import type { ShiftTill } from './shift-till.ts';
+import { addMilk, holdAnswers, setLink, useStoreTills } from './store-till.ts';
+
+const openTill = useStoreTills();
+
+const PARK_PATH = '/api/pos/hold-receipt';
+const PAY_SCRIPT = 'openPaymentModal(); completeSale()';
+const RESTORE_SCRIPT = 'restorePendingReceipt(pendingReceipts[0].id, pendingReceipts[0].is_offline)';
+
+const parkedAtShop = ({ shop }: ShiftTill) =>
+  shop.db
+    .prepare('SELECT left_by FROM held_receipts ORDER BY id')
+    .all()
+    .map(({ left_by }) => left_by ?? 'waits');
+const parkedOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
+  (await till.database.getPendingReceipts()).map(({ synced }) => ['own', 'copy', 'tombstone'][synced!]);
+const expectEventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
+
+async function parkMilk(till: ShiftTill, quantity = 1): Promise<void> {
+  // A number is made of the time.
+  await till.pass(10);
+  await addMilk(till, quantity);
+  await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
+}
+
+test.each([true, false])(
+  'two touches park a receipt and two bring it back (program: %s)',
+  async (desktop) => {
+    const till = await openTill({ desktop });
+    await addMilk(till, 2);
+    await till.run(
+      `cart[0].name = '<b>Молоко</b>'; cartDiscountPercent = 10; itemDiscounts[cart[0].product_id] = 5;
+      loyaltyMember = { id: 4 }`,
+    );
+    await till.page.click('#pendingTab');
+    await till.page.dblclick('#holdReceiptBtn');
+    await till.until(`pendingBadge.textContent === '1'`);
+    expect(await till.said()).toEqual(['Чек отложен: ОТЛ-1. Вернётся без скидки и карты клиента']);
+    expect(await till.run('[cart, cartDiscountPercent, itemDiscounts]')).toEqual([[], 0, {}]);
+    expect([await till.openWindows(), await parkedOnTill(till)]).toEqual([[], desktop ? ['copy'] : []]);
+
+    await addMilk(till);
+    await till.page.click('#pendingTab');
+    expect(await till.text('pendingBusyInfo')).toBe('1 поз. на 480 ₸');
+    expect(await till.page.locator('.held-card.blocked').innerText()).toContain('<b>Молоко</b>');
+    await till.run('deleteSelected()');
+    await till.page.click('.held-restore');
+    await till.until('cart.length === 1');
+    await till.run(PAY_SCRIPT);
+    const { total, sent } = till.shop.db.prepare('SELECT total, sent FROM sales').get()!;
+    expect([total, JSON.parse(String(sent)).source_pending_receipt]).toEqual([960, 'ОТЛ-1']);
+    expect([parkedAtShop(till), await parkedOnTill(till), await till.isShown('pendingBadge')]).toEqual([
+      ['restore'],
+      [],
+      false,
+    ]);
+    expect(await till.run('_restoredChainId')).toBe(null);
+  },
+);
+
+test('a late answer takes only what was there at the press, and closes a payment that no longer fits', async () => {
+  const till = await openTill();
+  const answers = await holdAnswers(till, PARK_PATH);
+  await addMilk(till, 2);
+  await till.run('void holdCurrentReceipt()');
+  await answers.arrived;
+  await addMilk(till);
+  await till.run('cartDiscountPercent = 5; openPaymentModal()');
+  answers.release();
+  await till.until('cart[0].quantity === 1');
+  expect(await till.said()).toEqual([
+    'Корзина изменилась — проверьте товары и откройте оплату заново',
+    'Чек отложен: ОТЛ-1. Товары, добавленные позже, остались в корзине',
+  ]);
+  expect([await till.openWindows(), await till.run('cartDiscountPercent')]).toEqual([[], 5]);
+
+  // The line that is chosen meanwhile stays it, though the ones above it leave.
+  const third = await holdAnswers(till, PARK_PATH);
+  await till.run('void holdCurrentReceipt()');
+  await third.arrived;
+  await till.run(`for (const id of [901, 902]) addToCart({ id, name: String(id), price: 10, unit: 'шт.' });
+    selectItem(1)`);
+  third.release();
+  await till.until('cart.length === 2');
+  await till.press('+');
+  expect(await till.run('cart.map(({ name, quantity }) => [name, quantity])')).toEqual([
+    ['901', 2],
+    ['902', 1],
+  ]);
+
+  // Without later goods it was for those that are parked.
+  const again = await holdAnswers(till, PARK_PATH);
+  await till.run('void holdCurrentReceipt()');
+  await again.arrived;
+  await till.run('cartDiscountPercent = 7; itemDiscounts = { 1: 3 }');
+  again.release();
+  await till.until('cart.length === 0');
+  expect(await till.run('[cartDiscountPercent, itemDiscounts]')).toEqual([0, {}]);
+});
+
+test.each<[parking: string, total: number, left: string[]]>([
+  ['succeeds', 390, ['waits']],
+  ['is refused', 1350, []],
+  ['never ends', 1350, ['restore']],
+])('no sale mixes parked goods with new ones until the parking %s', async (parking, total, left) => {
+  const till = await openTill({ desktop: false });
+  if (parking === 'is refused')
+    till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', status: 409, body: { error: 'Смена закрыта' } });
+  const answers = await holdAnswers(till, PARK_PATH);
+  await addMilk(till, 2);
+  await till.run('void holdCurrentReceipt()');
+  await answers.arrived;
+  await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  await till.run('completeSaleWithOfd()');
+  expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
+
+  if (parking === 'never ends') await till.pass(30_000);
+  else answers.release();
+  // The window shows the sum of both customers, so an impatient Enter must not pay that sum.
+  await till.until(`!paymentModal.classList.contains('show')`);
+  await till.press('Enter');
+  expect(till.sent('/api/pos/sale')).toBe(0);
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  await till.until('cart.length === 0');
+  expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
+  await expectEventually(() => parkedAtShop(till)).toEqual(left);
+});
+
+test.each([true, false])(
+  'a receipt that is paid while its hold hangs leaves the list (program: %s)',
+  async (desktop) => {
+    const till = await openTill({ desktop });
+    const answers = await holdAnswers(till, PARK_PATH);
+    await addMilk(till);
+    await till.run('void (window.holding = holdCurrentReceipt())');
+    await answers.arrived;
+    await till.run(PAY_SCRIPT);
+    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    await addMilk(till);
+    answers.release();
+    await till.run('holding');
+    expect(await till.run('[cart.length, pendingReceipts]')).toEqual([1, []]);
+    await till.run(`flushPendingTombstones('timer')`);
+    await expectEventually(() => parkedOnTill(till)).toEqual([]);
+  },
+);
+
+test('a browser tries again with its token, but never with that of a receipt that has left the list', async () => {
+  const till = await openTill({ desktop: false });
+  till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 2 });
+  await parkMilk(till);
+  await till.run('holdCurrentReceipt()');
+  const gateway = { status: 504, body: { message: 'Gateway Timeout' } };
+  till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', ...gateway, times: 1 });
+  await till.run('holdCurrentReceipt()');
+  expect([await till.said(), parkedAtShop(till)]).toEqual([Array(3).fill('Ошибка сервера'), ['waits']]);
+  // A list that did not come is no empty one.
+  till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
+  await till.run('openPendingModal()');
+  await till.until('!pendingLoadError.hidden && pendingEmptyNote.hidden');
+  till.shop.behave();
+  await till.run('loadPendingReceipts()');
+  await till.run(`deleteSelected(); ${RESTORE_SCRIPT}`);
+  await till.run('holdCurrentReceipt()');
+  expect(parkedAtShop(till)).toEqual(['restore', 'waits']);
+});
+
+test('a browser’s sale without an answer is not parked: it would come back as a new one', async () => {
+  const till = await openTill({ desktop: false });
+  till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
+  await addMilk(till);
+  await till.run(PAY_SCRIPT);
+  await till.run('closePaymentModal(); holdCurrentReceipt()');
+  expect([parkedAtShop(till), (await till.said()).at(-1)]).toEqual([
+    [],
+    expect.stringContaining('отложить его нельзя'),
+  ]);
+  await till.run(PAY_SCRIPT);
+  await parkMilk(till);
+  expect([till.shop.db.prepare('SELECT total FROM sales').all(), parkedAtShop(till)]).toEqual([
+    [{ total: 480 }],
+    ['waits'],
+  ]);
+});
+
+test('a browser’s hold without an answer is taken back by its sale, also by that of the next page', async () => {
+  const till = await openTill({ desktop: false });
+  for (const path of [PARK_PATH, '/api/pos/sale']) till.shop.misbehave({ path, fault: 'not-json', times: 1 });
+  await parkMilk(till);
+  await till.run(PAY_SCRIPT);
+  await till.page.reload();
+  await till.until(`said.some((text) => text.includes('остался без ответа сервера'))`);
+  expect(parkedAtShop(till)).toEqual(['waits']);
+  await till.run(PAY_SCRIPT);
+  await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+});
+
+test('held without an answer, it is one receipt, and still at hand when the line goes again', async () => {
+  const till = await openTill();
+  till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 1 });
+  await parkMilk(till);
+  expect(await till.said()).toEqual([expect.stringMatching(/^Чек отложен локально: OFF-\d+$/)]);
+  expect([await till.run('isOnline'), await parkedOnTill(till)]).toEqual([false, ['own']]);
+  await till.run('isOnline = true; loadPendingReceipts()');
+  expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['copy'], ['waits']]);
+
+  await setLink(till, false);
+  await till.run(RESTORE_SCRIPT);
+  expect([await till.run('cart.length'), await parkedOnTill(till)]).toEqual([1, ['tombstone']]);
+  // Refused, the tombstone stays and hides its twin.
+  till.shop.misbehave({ path: '/api/pos/pending-receipt/*', fault: 'refuse' });
+  await till.run('isOnline = true; loadPendingReceipts()');
+  expect([await till.run('pendingReceipts'), await parkedOnTill(till)]).toEqual([[], ['tombstone']]);
+  till.shop.behave();
+  await setLink(till, true);
+  await expectEventually(() => parkedOnTill(till)).toEqual([]);
+  expect(parkedAtShop(till)).toEqual(['restore']);
+});
+
+test('a silent shop is waited for as long as at a sale, and its late word makes no second receipt', async () => {
+  const till = await openTill();
+  const { promise: late, resolve: arrive } = Promise.withResolvers<void>();
+  const { promise: booked, resolve: book } = Promise.withResolvers<void>();
+  await till.page.route(`**${PARK_PATH}`, async (route) => {
+    const body = route.request().postDataJSON();
+    await late;
+    // The till has hung up; what it asked for is done all the same.
+    await till.cashier.post(PARK_PATH, body);
+    book();
+  });
+  await till.pass(10);
+  await addMilk(till);
+  // "Отложить и выйти", as far as the door, while the first press still waits.
+  await till.run(`void holdCurrentReceipt(); askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
+    void (window.leaving = exitConfirmHold())`);
+  await till.pass(1000);
+  expect(await till.said()).toEqual(['Чек откладывается — дождитесь ответа']);
+  await till.pass(4000);
+  await till.run('leaving');
+  expect([await parkedOnTill(till), await till.run('cart'), await till.spied()]).toEqual([
+    ['own'],
+    [],
+    [['left']],
+  ]);
+
+  // The customer is back before the shop has got that far.
+  await till.run(`${RESTORE_SCRIPT}; 0`);
+  await till.until('cart.length === 1');
+  await setLink(till, true);
+  await till.run(`flushPendingTombstones('timer')`);
+  expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['tombstone'], []]);
+  arrive();
+  await booked;
+  // Another flush may just be on its way, and take it off the list at once.
+  expect(parkedAtShop(till)).toHaveLength(1);
+  await expectEventually(() =>
+    till.run(`flushPendingTombstones('timer')`).then(() => parkedOnTill(till)),
+  ).toEqual([]);
+  expect(parkedAtShop(till)).toEqual(['restore']);
+});
+
+test('restored while its upload is out, it does not come back with the answer', async () => {
+  const till = await openTill();
+  await setLink(till, false);
+  await parkMilk(till);
+  const answers = await holdAnswers(till, PARK_PATH);
+  await till.run('isOnline = true; void (window.uploading = syncOfflinePendingReceipts())');
+  await answers.arrived;
+  await setLink(till, false);
+  await till.run(RESTORE_SCRIPT);
+  answers.release();
+  await till.run('uploading');
+  expect([await parkedOnTill(till), await till.run('pendingReceipts')]).toEqual([['tombstone'], []]);
+  await setLink(till, true);
+  await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+});
+
+test('a receipt that comes back late joins what was scanned meanwhile', async () => {
+  const till = await openTill();
+  await parkMilk(till, 2);
+  const answers = await holdAnswers(till, '/api/pos/restore-receipt/1');
+  await till.page.click('#pendingTab');
+  await till.run(`void ${RESTORE_SCRIPT}`);
+  await answers.arrived;
+  // No way leads past it to the next work.
+  await till.page.click('#shiftTab', { force: true });
+  expect(await till.openWindows()).toEqual(['pendingModal']);
+  await addMilk(till, 3);
+  answers.release();
+  await till.until(`said.some((text) => text.includes('добавлен к товарам в корзине'))`);
+  expect(await till.run('cart.map(({ quantity }) => quantity)')).toEqual([3, 2]);
+});
+
+test.each([
+  [true, 'head-only'],
+  [true, 'silence'],
+  [false, 'head-only'],
+  [false, 'silence'],
+] as const)(
+  'a restore without an answer goes on with what the till has (program: %s, %s)',
+  async (desktop, fault) => {
+    const till = await openTill({ desktop });
+    await parkMilk(till, 3);
+    const list = '/api/pos/pending-receipts';
+    for (const path of [list, '/api/pos/restore-receipt/*']) till.shop.misbehave({ path, fault });
+    const before = till.sent(list);
+    await till.run(`void ${RESTORE_SCRIPT}`);
+    await expectEventually(() => till.sent(list)).toBeGreaterThan(before);
+    await till.pass(3000);
+    await expectEventually(() => till.sent('/api/pos/restore-receipt/1', 'POST')).toBe(1);
+    till.shop.behave(list);
+    await till.press('F5');
+    expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
+    // Eight seconds in all.
+    await till.pass(5000);
+    await till.until('cart[0]?.quantity === 3', 0);
+    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    expect(await till.run('[_restoredPendingNumber, pendingReceipts]')).toEqual(['ОТЛ-1', []]);
+  },
+);
+
+test.each([true, false])(
+  'a receipt whose chain was sold since is restored only on purpose (online: %s)',
+  async (online) => {
+    const till = await openTill();
+    await parkMilk(till);
+    await till.pass(60_000);
+    await setLink(till, online);
+    await addMilk(till);
+    await till.run(`_restoredChainId = pendingReceipts[0].chain_id; ${PAY_SCRIPT}`);
+    await till.run(RESTORE_SCRIPT);
+    expect(await till.text('pendingSoldWarnText')).toMatch(
+      /^Её пробили чеком №\S+ в .*\d\d:\d\d на 480 ₸\.$/,
+    );
+    await till.press('Enter');
+    expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
+    const pressButton = (name: string) => till.page.getByRole('button', { name, exact: true }).click();
+    await pressButton('Закрыть');
+    expect([parkedAtShop(till), await till.run('cart')]).toEqual([['waits'], []]);
+    await till.run(`storeSettings.pos_require_admin_for_actions = true; ${RESTORE_SCRIPT}`);
+    await till.run('pendingSoldWarnDelete()');
+    expect(await till.openWindows()).toEqual(['adminAuthModal']);
+    await till.run(`closeAdminAuthModal(); ${RESTORE_SCRIPT}`);
+    await till.pass(1000);
+    await pressButton('Восстановить');
+    await till.until('cart.length');
+    expect(await till.run('cart.length')).toBe(1);
+  },
+);
+
+test.each([
+  ['exitPos()', 'exitConfirmText'],
+  ['reloadPosInterface()', 'reloadConfirmText'],
+])('%s tells what "Отложить" would lose, where there is something', async (leave, text) => {
+  const till = await openTill();
+  await addMilk(till);
+  await till.run(leave);
+  expect(await till.text(text)).not.toContain('вернётся');
+  await till.run(`loyaltyMember = { id: 4 }; ${leave}`);
+  expect(await till.text(text)).toMatch(/очищена\..* Отложенный чек вернётся без карты клиента\.$/);
+});
+
+test('a card shows what its goods will cost when they come back; the shop keeps its own total', async () => {
+  const till = await openTill({ settings: { service_fee_enabled: true, service_fee_percent: 10 } });
+  await addMilk(till, 2);
+  await till.run(
+    `Object.assign(cart[0], { promo: { percent: 15, name: '' }, service_fee: true }); holdCurrentReceipt()`,
+  );
+  await till.run('openPendingModal()');
+  expect(await till.text('pendingList')).toContain('897 ₸');
+  expect(till.shop.db.prepare('SELECT total_amount FROM held_receipts').all()).toEqual([
+    { total_amount: 960 },
+  ]);
+  expect((await till.database.getPendingReceipts())[0]).toMatchObject({ total_amount: 960 });
+  await till.run(RESTORE_SCRIPT);
+  expect(await till.text('totalAmount')).toBe('897 ₸');
+});
+
+test('deleting asks first: the cashier, or an administrator where the shop wants one', async () => {
+  const till = await openTill();
+  await parkMilk(till);
+  await parkMilk(till, 2);
+  await till.run('openPendingModal()');
+  await till.page.locator('.held-bin').first().click();
+  expect(await till.text('pendDeleteInfo')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · отложен в \d\d:\d\d$/);
+  await till.run('pendDeleteConfirm()');
+  expect([parkedAtShop(till), await parkedOnTill(till)]).toEqual([['delete', 'waits'], ['copy']]);
+
+  till.shop.change({ pos_require_admin_for_actions: true });
+  await till.run('storeSettings.pos_require_admin_for_actions = true; deletePendingReceipt(2)');
+  expect(await till.openWindows()).toEqual(['pendingModal', 'adminAuthModal']);
+  await till.type('9999');
+  await till.press('Enter');
+  await expectEventually(() => parkedAtShop(till)).toEqual(['delete', 'delete']);
+});
+
+test('the timer uploads what waits, and pauses after a refusal', async () => {
+  const till = await openTill();
+  await setLink(till, false);
+  await parkMilk(till);
+  await till.run('hostAnswers.getOnlineStatus = { online: true }; isOnline = true');
+  till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', times: 1 });
+  await till.pass(30_000);
+  await expectEventually(() => till.sent(PARK_PATH, 'POST')).toBe(1);
+  await till.until(`performance.now() > 300_000`, 20_000);
+  expect(till.sent(PARK_PATH, 'POST')).toBe(1);
+  // Not by the list: at this pace its second is over before a busy shop has answered.
+  await till.until(
+    'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
+    10_000,
+  );
+  expect([parkedAtShop(till), await parkedOnTill(till)]).toEqual([['waits'], ['copy']]);
+});
