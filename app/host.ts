@@ -208,8 +208,11 @@ export interface Sync {
   applySyncParams(raw: unknown): void;
   refMarksReset(reason: string): void;
   refMarksDropMoney(): void;
-  /** Grows with each of those drops: a list that was asked for before one shows old debts and bonuses. */
+  /** Grows with each of those drops: a list that was asked for before one shows old debts. */
   moneyEpoch(): number;
+  dropBonusMark(): void;
+  /** Grows with each of both drops. A list of members that was requested before shows old bonuses. */
+  bonusEpoch(): number;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;
   /** Going offline ends the fast loop at once. */

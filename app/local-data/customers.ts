@@ -52,7 +52,7 @@ export function customerHandlers(
 
     'sync-loyalty-members'() {
       // A page asks after a refund. A list that was requested before the refund must not be stored.
-      host.sync.refMarksDropMoney();
+      host.sync.dropBonusMark();
       return syncIfOnline(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer());
     },
 
@@ -75,7 +75,7 @@ export function customerHandlers(
 
     'set-loyalty-member-balance-offline'(id, balance) {
       // The server has just booked a sale. A list that is under way may have the old balance.
-      host.sync.refMarksDropMoney();
+      host.sync.dropBonusMark();
       return withErrorAnswer(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
     },
 

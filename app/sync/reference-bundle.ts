@@ -29,6 +29,7 @@ interface RefBundleEntry {
 interface RequestMoment {
   epoch: number;
   moneyEpoch: number;
+  bonusEpoch: number;
   shift: string;
   registerId: number | null;
   known: Partial<Record<RefName, string>>;
@@ -47,6 +48,7 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   let refShiftFp: string | null = null;
   let refEpoch = 0;
   let refMoneyEpoch = 0;
+  let bonusEpoch = 0;
 
   const applyRef: Record<RefName, (data: ServerAnswer, registerId: number | null) => Promise<SyncResult>> = {
     cashiers: lists.applyCashiersData,
@@ -85,7 +87,14 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   /** The server took a money record: its picture of debts, bonuses and the shift is no longer the till's. */
   function refMarksDropMoney(): void {
     refMoneyEpoch++;
+    bonusEpoch++;
     for (const name of REF_MONEY) refMarks.delete(name);
+  }
+
+  /** Only the balance of a loyalty member has changed. The list of customers with their debts is still valid. */
+  function dropBonusMark(): void {
+    bonusEpoch++;
+    refMarks.delete('loyalty');
   }
 
   /** Changes with every change of the till's own shift record. A failed read matches nothing. */
@@ -130,7 +139,7 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     }
 
     const epoch = refEpoch;
-    const moneyEpoch = refMoneyEpoch;
+    const epochs = { epoch, moneyEpoch: refMoneyEpoch, bonusEpoch };
     const startedAt = performance.now();
     const sendsMarks = startedAt - refFullAtMono < syncParams.full_every_ms && !(await refHasUnsyncedLocal());
     const known: RequestMoment['known'] = sendsMarks ? Object.fromEntries(refMarks) : {};
@@ -143,7 +152,7 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
       epoch !== refEpoch || !host.state.isOnline || generation !== host.database.getDbGeneration();
     if (outdated) return { productsMark: null };
 
-    await storeLists(refs, { epoch, moneyEpoch, shift, registerId, known });
+    await storeLists(refs, { ...epochs, shift, registerId, known });
     if (!sendsMarks && epoch === refEpoch) refFullAtMono = startedAt;
     const { mark } = asRecord(refs.products) ?? {};
     return { productsMark: typeof mark === 'string' && mark ? mark : null };
@@ -184,8 +193,7 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   async function storeList(name: RefName, entry: RefBundleEntry, moment: RequestMoment): Promise<boolean> {
     const data = asRecord(entry.data);
     // The till's own debts and bonuses are newer than those of this list. The next list has them.
-    const hasBalances = name === 'customers' || name === 'loyalty';
-    if (!data || (hasBalances && moment.moneyEpoch !== refMoneyEpoch)) {
+    if (!data || (name !== 'shift_sales' && hasMoneyChanged(name, moment))) {
       forgetMark(name, moment);
       return false;
     }
@@ -206,14 +214,18 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     const shift = name === 'shift_sales' ? await refLocalShiftFp() : null;
     if (moment.epoch !== refEpoch) return done;
 
-    const hasMoneyChanged = REF_MONEY.includes(name) && moment.moneyEpoch !== refMoneyEpoch;
-    if (done && !hasMoneyChanged && typeof entry.mark === 'string' && entry.mark) {
+    if (done && !hasMoneyChanged(name, moment) && typeof entry.mark === 'string' && entry.mark) {
       refMarks.set(name, entry.mark);
       if (shift !== null) refShiftFp = shift;
     } else {
       refMarks.delete(name);
     }
     return done;
+  }
+
+  function hasMoneyChanged(name: RefName, moment: RequestMoment): boolean {
+    if (name === 'loyalty') return moment.bonusEpoch !== bonusEpoch;
+    return REF_MONEY.includes(name) && moment.moneyEpoch !== refMoneyEpoch;
   }
 
   /** Marks set after a reset belong to a newer run. */
@@ -225,7 +237,9 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     applySyncParams,
     refMarksReset,
     refMarksDropMoney,
+    dropBonusMark,
     moneyEpoch: () => refMoneyEpoch,
+    bonusEpoch: () => bonusEpoch,
     syncRefsBundle,
   };
 }

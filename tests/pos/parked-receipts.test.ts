@@ -122,7 +122,7 @@ test.each<[parking: string, total: number, left: string[]]>([
   // The window shows the sum of both customers, so an impatient Enter must not pay that sum.
   await till.until(`!paymentModal.classList.contains('show')`);
   await till.press('Enter');
-  expect(till.sent('/api/pos/sale')).toBe(0);
+  expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
   for (const key of ['F12', 'Enter']) await till.press(key);
   await till.until('cart.length === 0');
   expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
@@ -185,6 +185,28 @@ test('a browser’s sale without an answer is not parked: it would come back as 
     ['waits'],
   ]);
 });
+
+test.each([false, true])(
+  'goods of an unanswered sale are not parked, also with new goods (%s)',
+  async (hasNewGoods) => {
+    const till = await openTill({ desktop: false });
+    till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
+    const answers = await holdAnswers(till, PARK_PATH);
+    await addMilk(till);
+    await till.run('void holdCurrentReceipt()');
+    await answers.arrived;
+    await till.run(PAY_SCRIPT);
+    await till.run('closePaymentModal()');
+    if (hasNewGoods) {
+      await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+      await till.run(PAY_SCRIPT);
+      expect((await till.said()).join()).toContain('уже записан');
+    }
+    answers.release();
+    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    expect(await till.run('cart.map((line) => line.product_id)')).toEqual([hasNewGoods ? 2 : 1]);
+  },
+);
 
 test('a browser’s hold without an answer is taken back by its sale, also by that of the next page', async () => {
   const till = await openTill({ desktop: false });

@@ -15,9 +15,9 @@ export function createPeopleSync(host: ListsHost) {
    * Call this function before the request. If the server takes a sale, a refund or a repayment during the
    * request, the list is not stored, because it may show the debts and bonuses from before.
    */
-  function unlessOutdated(apply: StoreAnswer, text: string): StoreAnswer {
-    const epoch = host.sync.moneyEpoch();
-    return async (data) => (epoch === host.sync.moneyEpoch() ? apply(data) : listFailure({}, text));
+  function unlessOutdated(apply: StoreAnswer, currentEpoch: () => number, text: string): StoreAnswer {
+    const epoch = currentEpoch();
+    return async (data) => (epoch === currentEpoch() ? apply(data) : listFailure({}, text));
   }
 
   function syncCashiersFromServer(): Promise<SyncResult> {
@@ -34,7 +34,11 @@ export function createPeopleSync(host: ListsHost) {
   }
 
   function syncCustomersFromServer(): Promise<SyncResult> {
-    const storeIfCurrent = unlessOutdated(applyCustomersData, 'Список клиентов устарел');
+    const storeIfCurrent = unlessOutdated(
+      applyCustomersData,
+      host.sync.moneyEpoch,
+      'Список клиентов устарел',
+    );
     return pullList(host, '/api/cashier-app/customers', storeIfCurrent, { count: 0 });
   }
 
@@ -47,7 +51,11 @@ export function createPeopleSync(host: ListsHost) {
     if (!host.config.load().server_url) {
       return { success: false, count: 0, error: 'Нет адреса сервера' };
     }
-    const apply = unlessOutdated(applyLoyaltyData, 'Список участников лояльности устарел');
+    const apply = unlessOutdated(
+      applyLoyaltyData,
+      host.sync.bonusEpoch,
+      'Список участников лояльности устарел',
+    );
     return pullList(host, '/api/cashier-app/loyalty-members', apply, { count: 0 });
   }
 

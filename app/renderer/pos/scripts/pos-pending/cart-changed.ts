@@ -3,8 +3,8 @@ import { showToast } from '../pos-core/index.ts';
 import { closePaymentModal } from '../pos-payment/index.ts';
 
 /** An answer has changed the cart under the payment window, whose amounts are those of the old one. */
-export function _pendingClosePaymentOnCartChange(): void {
+export function _pendingClosePaymentOnCartChange(reason = 'Корзина изменилась'): void {
   if (!isWindowOpen('paymentModal') || isProcessingSale) return;
   closePaymentModal();
-  showToast('Корзина изменилась — проверьте товары и откройте оплату заново', 'warning', 6000);
+  showToast(`${reason} — проверьте товары и откройте оплату заново`, 'warning', 6000);
 }

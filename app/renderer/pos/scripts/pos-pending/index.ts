@@ -35,7 +35,7 @@ export {
   updatePendingModalState,
 } from './draw-list.ts';
 export { loadPendingReceipts, loadPendingReceiptsOffline } from './load-list.ts';
-export { hasHeldAndNewGoods, holdCurrentReceipt } from './park-receipt.ts';
+export { hasParkedAndNewGoods, holdCurrentReceipt } from './park-receipt.ts';
 export { adoptHolds, takeBackHoldsOf, unansweredHoldsOf } from './parking-attempts.ts';
 export { resetRestoredPendingLink, restorePendingReceipt, restoreUnderWay } from './restore.ts';
 export {

@@ -34,7 +34,7 @@ export const isHolding = () =>
   currentParking === 'starting' || (currentParking !== null && !currentParking.isEnded);
 
 /** True while the cart has goods that are being parked, and goods that were added after the press. */
-export function hasHeldAndNewGoods(): boolean {
+export function hasParkedAndNewGoods(): boolean {
   if (currentParking === null || currentParking === 'starting' || currentParking.isEnded) return false;
   const { lines } = currentParking;
   const hasNew = cart.some((line) => line.quantity > (lines.get(line) ?? 0));
@@ -74,7 +74,7 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   const unlock = () => {
     if (currentParking !== attempt) return;
     // The parking has failed or has no answer. An impatient Enter would now sell the goods of both customers.
-    if (hasHeldAndNewGoods()) _pendingClosePaymentOnCartChange();
+    if (hasParkedAndNewGoods()) _pendingClosePaymentOnCartChange('Товары прошлого чека ещё в корзине');
     currentParking = null;
     showParkingBusy(false);
   };
@@ -106,6 +106,8 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdrawParking(attempt);
   if (attempt.isEnded) return;
+  // The server may have booked the sale of these goods. A parked receipt would be booked again when it is paid.
+  if (refuseParkingUnansweredSale()) return takeBackHoldsOf(attempt.lines);
   if (!number) {
     showToast(String(error), 'error');
     if (!onTill) replaceClosedShift('Отложите чек ещё раз');

@@ -28,7 +28,7 @@ async function renewCustomerLists({ sale }: Refund): Promise<void> {
   const host = window.DesktopBridge;
   const logFailure = (error: unknown) => console.error('[refund] list not renewed:', error);
   if (sale.loyalty) reloadLoyaltyMember().catch(logFailure);
-  // One list after the other, because each request makes a list outdated that is still under way.
+  // The members come last: the till uploads its sales before it asks for the customers, and each upload may change bonuses.
   if (sale.payment_method === 'debt') await host?.syncCustomers?.().catch(logFailure);
   if (sale.loyalty) await host?.syncLoyaltyMembers?.().catch(logFailure);
 }

@@ -7,6 +7,7 @@ import { roundToHundredths } from '../../lib/money.ts';
 import { numberOriginOf } from '../../lib/number-origin.ts';
 import { getCartTotal, getItemDiscountAmount, posTimeRestrictionFor } from '../pos-cart/index.ts';
 import { getMixedSplit, markShort } from '../pos-payment/index.ts';
+import { unansweredSale } from './kept-sale.ts';
 import type { Payment } from './records.ts';
 
 /** A text says why the receipt can't be paid; the next digit then begins a new sum. */
@@ -17,7 +18,9 @@ export function readPayment(): Payment | string {
 }
 
 function readPaymentFields(): Payment | string {
-  if (window.hasHeldAndNewGoods?.()) return 'Прошлый чек ещё откладывается — подождите';
+  // After an unanswered sale this payment first finds out whether the server has booked the goods that are being parked.
+  if (!unansweredSale() && window.hasParkedAndNewGoods?.())
+    return 'Прошлый чек ещё откладывается — подождите';
   const total = getCartTotal();
   const payment = { payment_method: paymentMethod, received: 0, cash_amount: 0, card_amount: 0, change: 0 };
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
