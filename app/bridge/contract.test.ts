@@ -4,7 +4,7 @@ import { pushes, requests } from './contract.ts';
 import { pathOf } from './declare.ts';
 import { BINDING, bridgeScript, RECEIVER } from './page-script.ts';
 
-test('each request and event has its own place on the page’s object', () => {
+test('each request and each event has a method of its own on `DesktopBridge`', () => {
   const paths = [
     ...Object.entries(requests).map(([name, how]) => pathOf(name, how, false)),
     ...Object.entries(pushes).map(([name, how]) => pathOf(name, how, true)),
@@ -24,7 +24,7 @@ test('each request and event has its own place on the page’s object', () => {
   }
 });
 
-test('a page’s calls get their own answers, and each listener its event, whatever the others do', async () => {
+test('each call of a page gets its own answer, and a listener that fails does not stop the others', async () => {
   const calls: unknown[] = [];
   const received: unknown[] = [];
   const page = createContext({

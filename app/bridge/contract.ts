@@ -10,7 +10,8 @@ import { syncPushes, syncRequests } from '../sync/bridge.ts';
 import { updatePushes, updateRequests } from '../updates/bridge.ts';
 import { type BridgeObject, type CallOf, mergeDeclarations, type PayloadOf } from './declare.ts';
 
-// Each room declares its part in its own `bridge.ts`. The pages read those types, so they name nothing of Node.js.
+// Each folder declares its requests and events in its own `bridge.ts`. The pages import the types of these
+// files, so the files use nothing from Node.js.
 
 /** Every request that a page can send, by its name. */
 export const requests = mergeDeclarations(
@@ -42,12 +43,12 @@ export type RequestName = keyof Requests;
 export type PushName = keyof Pushes;
 export type PushPayload<Name extends PushName> = PayloadOf<Pushes[Name]>;
 
-/** What a module registers: its part of the requests, answered at once or by a promise. */
+/** The handlers that a module registers for its requests. A handler returns the answer or a promise of it. */
 export type RequestHandlers = {
   [Name in RequestName]?: CallOf<Requests[Name]> extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Answer | Promise<Answer>
     : never;
 };
 
-/** `window.DesktopBridge` of every page in the main window; absent in the browser edition. */
+/** `window.DesktopBridge` of each page in the main window. Missing if a page runs in an ordinary browser. */
 export type DesktopBridge = BridgeObject<Requests, Pushes>;

@@ -1,16 +1,16 @@
-/** One request of a page to the host. `_call` exists for the type checker alone. */
+/** A request that a page can send to the host. `_call` never has a value: it only carries types. */
 export interface RequestDeclaration<Call> {
-  /** Where the method lies on the page's object, if that does not follow from the request's name. */
+  /** The method's place on `DesktopBridge`. Only needed if it does not follow from the request's name. */
   readonly path?: string;
-  /** Sent in place of arguments that the page left out. */
+  /** Values for arguments that the page leaves out. */
   readonly defaults?: readonly unknown[];
   readonly _call?: Call;
 }
 
-/** One event that the host pushes to the page. */
+/** An event that the host can push to the page. */
 export interface PushDeclaration<Payload> {
   readonly path?: string;
-  /** A later listener replaces the earlier one instead of joining it. */
+  /** The event has only one listener: a new listener replaces the old one. */
   readonly single?: true;
   readonly _payload?: Payload;
 }
@@ -18,17 +18,20 @@ export interface PushDeclaration<Payload> {
 type WithPath<Declaration, Path extends string | undefined> = Declaration &
   (Path extends string ? { readonly path: Path } : object);
 
-/** `'set-zoom': ask<(factor: number) => IpcResult>()` becomes the page's method `setZoom`. */
+/** `'set-zoom': declareRequest<(factor: number) => IpcResult>()` becomes the page's method `setZoom`. */
 export function declareRequest<Call>(defaults?: readonly unknown[]): RequestDeclaration<Call> {
   return defaults ? { defaults } : {};
 }
 
-/** `'fullscreen-changed': push<boolean>()` becomes the page's method `onFullscreenChanged`. */
+/** `'fullscreen-changed': declarePush<boolean>()` becomes the page's method `onFullscreenChanged`. */
 export function declarePush<Payload>(): PushDeclaration<Payload> {
   return {};
 }
 
-/** Gives a request or event a place of its own: `at('printer.onQueueProblem', push<QueueProblem>())`. */
+/**
+ * Gives a request or an event another place on `DesktopBridge` than its name says, for example
+ * `withPath('printer.onQueueProblem', declarePush<QueueProblem>())`.
+ */
 export function withPath<Path extends string, Declaration extends object>(
   path: Path,
   declaration: Declaration,
@@ -38,7 +41,9 @@ export function withPath<Path extends string, Declaration extends object>(
 
 type Merged<Parts> = Parts extends [infer First, ...infer Rest] ? First & Merged<Rest> : unknown;
 
-/** Several lists of declarations as one; a name that two of them claim would silently lose one. */
+/**
+ * Joins several lists of declarations. Throws if two of them have the same name, because one would get lost.
+ */
 export function mergeDeclarations<Parts extends object[]>(...parts: Parts): Merged<Parts> {
   const merged: Record<string, unknown> = {};
   for (const [name, declaration] of parts.flatMap((part) => Object.entries(part))) {
@@ -82,8 +87,8 @@ type MethodsByPath<Requests, Pushes> = {
 type GroupOf<Path> = Path extends `${infer Group}.${string}` ? Group : never;
 
 /**
- * The page's object. Every method is optional: a page may run on a host that does not have it yet, and
- * tests for each one before use.
+ * The type of `DesktopBridge`. Every method is optional, because the page may run on an older host that does
+ * not have the method yet. So a page checks that a method exists before it calls it.
  */
 export type BridgeObject<Requests, Pushes, All = MethodsByPath<Requests, Pushes>> = {
   [Path in keyof All as Path extends `${string}.${string}` ? never : Path]?: All[Path];
@@ -97,7 +102,7 @@ function toCamelCase(text: string): string {
   return text.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
 }
 
-/** Where a request or event lies on the page's object: `print:escpos-get` → `print.escposGet`. */
+/** The place of a request or an event on `DesktopBridge`: `print:escpos-get` → `print.escposGet`. */
 export function pathOf(name: string, declaration: { path?: string }, isPush: boolean): string {
   if (declaration.path) return declaration.path;
   const colonIndex = name.indexOf(':');

@@ -1,9 +1,9 @@
 import { pushes, type RequestName, requests } from './contract.ts';
 import { pathOf } from './declare.ts';
 
-/** The name under which the browser offers the page its one way to call the host. */
+/** The function with which a page calls the host. The browser adds it to the page. */
 export const BINDING = '__torvelCall';
-/** The page's object that takes the host's answers and pushes. */
+/** The object in the page that receives the host's answers and events. */
 export const RECEIVER = '__torvelReceive';
 
 interface BridgePlan {
@@ -14,8 +14,8 @@ interface BridgePlan {
 }
 
 /**
- * The script that gives a page its `DesktopBridge`, with a method for each request that has a handler: what
- * is absent tells the page what this host can't do yet.
+ * Returns the script that creates `DesktopBridge` in a page. Only requests with a handler get a method. So a
+ * page can see what this host can't do.
  */
 export function bridgeScript(handled: Iterable<RequestName>): string {
   const plan: BridgePlan = {
@@ -31,7 +31,7 @@ export function bridgeScript(handled: Iterable<RequestName>): string {
   return `(${installBridge})(${JSON.stringify(plan)});`;
 }
 
-/** Runs in the page, on its own: it can use nothing from outside its body. */
+/** This function is sent to the page as text. So it can't use anything that is defined outside of it. */
 function installBridge(plan: BridgePlan): void {
   // biome-ignore lint/suspicious/noExplicitAny: the page's window, whose types the host half doesn't have
   const pageWindow = globalThis as any;
@@ -81,7 +81,7 @@ function installBridge(plan: BridgePlan): void {
       },
       push(name: string, payload: unknown) {
         for (const listener of listeners.get(name) ?? []) {
-          // One listener's failure must not cost the others their event.
+          // A listener that fails must not keep the event from the other listeners.
           try {
             if (payload === undefined) (listener as () => void)();
             else listener(payload);

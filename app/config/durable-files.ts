@@ -1,7 +1,7 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-/** Writes the text and waits until the disk has it. */
+/** Writes the text and waits until it is on the disk. */
 export function writeAndFlush(path: string, text: string, mode = 0o666): void {
   const file = openSync(path, 'w', mode);
   try {
@@ -12,7 +12,9 @@ export function writeAndFlush(path: string, text: string, mode = 0o666): void {
   }
 }
 
-/** Replaces a file in one step: after a power cut it holds either the old text or the new one, whole. */
+/**
+ * Replaces a file in one step: after a power cut the file has either the whole old text or the whole new one.
+ */
 export function writeFileAtomically(path: string, text: string, mode?: number): void {
   const temporaryPath = `${path}.wtmp`;
   try {
@@ -25,7 +27,7 @@ export function writeFileAtomically(path: string, text: string, mode?: number): 
   flushFolder(dirname(path));
 }
 
-/** Makes renames last. */
+/** Waits until the disk has the latest renames in this folder. */
 export function flushFolder(path: string): void {
   try {
     const folder = openSync(path, 'r');
@@ -35,6 +37,6 @@ export function flushFolder(path: string): void {
       closeSync(folder);
     }
   } catch {
-    // Windows can't open a folder; there the flush of the files has to do.
+    // Windows can't open a folder. There it must be enough that the files themselves are on the disk.
   }
 }

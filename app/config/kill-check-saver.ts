@@ -1,4 +1,4 @@
-/** Saves one configuration after the other, says the number of each finished one, and waits to be killed. */
+/** Saves configurations and prints the number of each finished save, until `kill-check.ts` kills it. */
 import { writeSync } from 'node:fs';
 import { systemProtection } from './protection.ts';
 import { defaultConfig } from './schema.ts';

@@ -8,9 +8,10 @@ import { systemProtection } from './protection.ts';
 import { createConfigStore } from './store.ts';
 
 /**
- * Does the configuration outlive a kill at any moment? Kills saving processes until they have made so many
- * saves together, and fails if the next start does not find the last save, or the one that was under way.
- * For a long run: `node scripts/run.mjs node app/config/kill-check.ts 1000`.
+ * Checks that the configuration survives when the program is killed during a save. Starts processes that
+ * save, and kills them at random moments until they have made `saves` saves. Throws if the next start finds
+ * neither the last finished save nor the one that was running. For a long run: `node scripts/run.mjs node
+ * app/config/kill-check.ts 1000`.
  */
 export async function checkSavesSurviveKills(saves: number): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'till-kill-check-'));
@@ -32,7 +33,7 @@ export async function checkSavesSurviveKills(saves: number): Promise<string> {
   return `${saved} saves survived ${kills} kills`;
 }
 
-/** Answers the number of the last finished save. */
+/** Returns the number of the last finished save. */
 async function saveUntilKilled(folder: string, last: number): Promise<number> {
   const saver = spawn(
     process.execPath,

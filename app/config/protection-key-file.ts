@@ -9,7 +9,7 @@ const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** For systems without a data protection of their own: a random key in a file that only the user can read. */
+/** For systems other than Windows: encrypts with a random key from a file that only the user can read. */
 export function keyFileProtection(folder: string): Protection {
   const keyPath = join(folder, 'token.key');
 
@@ -43,7 +43,9 @@ export function keyFileProtection(folder: string): Protection {
   };
 }
 
-/** Null when there is no key file yet. An unreadable one is an error, or it would be replaced for good. */
+/**
+ * Null if there is no key file yet. Throws if the file can't be read: a new key would replace it for good.
+ */
 function readKey(path: string): Buffer | null {
   try {
     return Buffer.from(readFileSync(path, 'utf8'), 'base64');

@@ -1,10 +1,12 @@
 import koffi from 'koffi';
 import type { Protection } from './protection.ts';
 
-/** CRYPTPROTECT_UI_FORBIDDEN: a till that starts by itself must not wait for an answer to a dialog. */
+/** CRYPTPROTECT_UI_FORBIDDEN: no dialog, because a till that starts by itself must not wait for an answer. */
 const NO_DIALOGS = 0x1;
 
-/** The data protection that Windows ties to the account the program runs under. */
+/**
+ * Uses the data protection of Windows. Only the Windows account that runs the program can decrypt the text.
+ */
 export function windowsProtection(): Protection {
   const crypt32 = koffi.load('crypt32.dll');
   const kernel32 = koffi.load('kernel32.dll');

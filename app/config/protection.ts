@@ -1,13 +1,13 @@
 /**
- * Keeps a short text unreadable for everybody but the user that this program runs as. Both methods throw
- * when the system refuses; `reveal` also does so for a text that another user or machine protected.
+ * Encrypts a short text, so that only the user who runs the program can read it. Both methods throw if the
+ * system refuses. `reveal` also throws if another user or another machine has encrypted the text.
  */
 export interface Protection {
   conceal(text: string): string;
   reveal(concealed: string): string;
 }
 
-/** The protection of the system that this program runs on. */
+/** The protection that this operating system offers. */
 export async function systemProtection(userDataPath: string): Promise<Protection> {
   if (process.platform === 'win32') {
     const { windowsProtection } = await import('./protection-windows.ts');

@@ -2,9 +2,9 @@ import type { PrintSettings } from '../printing/records.ts';
 import { type ConnectRules, defaultConnectRules } from '../records/shop-rules.ts';
 
 /**
- * The content of `config.json`: what binds this till to its shop and register, the shop's rules as the
- * server last sent them, and the settings of this machine. Keys marked optional have no default: they are
- * absent until somebody writes them, and their readers know what absence means.
+ * The content of `config.json`: the shop and the register of this till, the shop's rules as the server last
+ * sent them, and the settings of this machine. Optional keys have no default. Code that reads such a key
+ * decides what a missing value means.
  */
 export interface AppConfig extends ConnectRules {
   server_url: string;
@@ -25,9 +25,12 @@ export interface AppConfig extends ConnectRules {
   customer_display_enabled?: boolean;
   customer_display_port?: string;
   split_bank_accounts?: boolean;
-  /** Names the paired shop's database; absent, its code does. */
+  /** The name of the paired shop's database. If it is missing, the name is the shop's code. */
   database_name?: string;
-  /** That name for every shop that this till was paired with, by its code with the server, and with a mark of the token. */
+  /**
+   * The database names of all shops that this till was paired with. Each name is stored twice: under the
+   * shop's code with the server's address, and under the code with a hash of the token.
+   */
   shop_databases?: Record<string, string>;
   db_worker_enabled?: boolean;
 }

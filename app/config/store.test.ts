@@ -40,7 +40,7 @@ async function openConfigStore() {
   return createConfigStore({ userDataPath: folder, protection: await systemProtection(folder), log });
 }
 
-/** Puts a file of an older program there: its token stands in the clear. */
+/** Writes a file as an older version of the program did, with the token as plain text. */
 function writeInFolder(name: string, content: object | string) {
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, name), typeof content === 'string' ? content : JSON.stringify(content));
@@ -54,7 +54,7 @@ function readAllFiles(): Record<string, string> {
   return Object.fromEntries(readdirSync(folder).map((name) => [name, readFromFolder(name)]));
 }
 
-test('a new machine starts with the defaults and writes nothing by reading them', async () => {
+test('a new till starts with the default settings, and reading them writes no file', async () => {
   const store = await openConfigStore();
   expect(store.load()).toEqual(defaultConfig);
   expect(store.isConfigured()).toBe(false);
@@ -63,7 +63,7 @@ test('a new machine starts with the defaults and writes nothing by reading them'
   expect(store.load().scanner_mode).toBe('serial');
 });
 
-test('keys without a default survive the saves of others; a register makes the till configured', async () => {
+test('a save keeps settings without a default, and a till with a register counts as configured', async () => {
   const store = await openConfigStore();
   store.save({ ...defaultConfig, ...pairedConfig, cash_register_id: null, escpos_settings: { width: 80 } });
   expect(store.isConfigured()).toBe(false);
@@ -76,7 +76,7 @@ test('keys without a default survive the saves of others; a register makes the t
   expect(store.isConfigured()).toBe(true);
 });
 
-describe('a damaged or poorer config.json gives way to a copy', () => {
+describe('a damaged or incomplete config.json is restored from a copy', () => {
   const pairedConfigNamed = (name: string) => ({ ...pairedConfig, cash_register_name: name });
   test.each<[string, Record<string, object | string>, string]>([
     ['empty file, usable backup', { 'config.json': '', 'config.json.bak': pairedConfigNamed('bak') }, 'bak'],
@@ -135,7 +135,7 @@ test('an incomplete configuration never replaces a usable one', async () => {
   expect(store.save(defaultConfig)).toBe(false);
 });
 
-test('a damaged config.json does not replace the backup, and a failed save leaves everything usable', async () => {
+test('a damaged config.json does not replace the backup, and a failed save changes no settings', async () => {
   const store = await openConfigStore();
   store.save({ ...defaultConfig, ...pairedConfig, cash_register_name: 'first' });
   store.save({ ...defaultConfig, ...pairedConfig, cash_register_name: 'second' });
@@ -157,7 +157,7 @@ describe('the token', () => {
     return store;
   };
 
-  test('stands in no file in the clear, not even in the copy of an old file', async () => {
+  test('no file has the token as plain text, not even the copy of an old file', async () => {
     writeInFolder('config.json', { ...defaultConfig, ...pairedConfig });
     const store = await openConfigStore();
     expect(store.load().token).toBe(TOKEN);
@@ -168,12 +168,12 @@ describe('the token', () => {
     expect(store.load()).toEqual({ ...defaultConfig, ...pairedConfig });
   });
 
-  test.skipIf(process.platform === 'win32')('has a key that only the user can read', async () => {
+  test.skipIf(process.platform === 'win32')('only the user can read the key of the token', async () => {
     await saveTwice({ ...defaultConfig, ...pairedConfig });
     expect(statSync(join(folder, 'token.key')).mode & 0o777).toBe(0o600);
   });
 
-  /** A store whose system refuses the next so many times. */
+  /** A config store for which the system refuses the next `count` calls to encrypt or decrypt a token. */
   async function createBusyStore(count: number) {
     const system = await systemProtection(folder);
     const refusals = { count };
@@ -188,7 +188,7 @@ describe('the token', () => {
   test.each([
     ['the same shop keeps it', {}, TOKEN],
     ['another server does not get it', { server_url: 'https://other.example' }, ''],
-  ])('while the system refuses to reveal it, a save for %s', async (_, change, token) => {
+  ])('while the system refuses to decrypt the token, a save for %s', async (_, change, token) => {
     await saveTwice({ ...defaultConfig, ...pairedConfig });
     const { store } = await createBusyStore(Infinity);
     for (const scanner_port of ['COM1', 'COM2']) {
@@ -197,7 +197,7 @@ describe('the token', () => {
     expect((await openConfigStore()).load()).toMatchObject({ token, scanner_port: 'COM2' });
   });
 
-  test('a refusal brings back no older copy, and later ones do not reach a till at work', async () => {
+  test('when the system refuses to decrypt the token, the till takes no older copy and stays paired', async () => {
     const earlierStore = await saveTwice({ ...defaultConfig, ...pairedConfig, token: 'old' });
     earlierStore.save({ ...defaultConfig, ...pairedConfig });
     const { store, refusals } = await createBusyStore(1);
@@ -207,10 +207,10 @@ describe('the token', () => {
     expect(store.load()).toMatchObject({ token: TOKEN, fullscreen: false });
   });
 
-  test('counts as empty where it can not be revealed; the other settings stay and pairing works again', async () => {
+  test('a token that can not be decrypted counts as empty, and the till can be paired again', async () => {
     await saveTwice({ ...defaultConfig, ...pairedConfig, cash_register_name: 'Касса 1' });
     rmSync(join(folder, 'token.key'), { force: true });
-    // Windows keeps the key itself.
+    // On Windows there is no key file to delete, so damage the encrypted token.
     for (const name of ['config.json', 'config.json.bak']) {
       writeFileSync(join(folder, name), readFromFolder(name).replace(/protected:.{40}/, 'protected:'));
     }
@@ -222,7 +222,7 @@ describe('the token', () => {
   });
 });
 
-test('a reset stays a reset, and says so when it could not be done', async () => {
+test('after a reset no copy brings the settings back, and a failed reset is reported', async () => {
   const store = await openConfigStore();
   for (const name of ['.tmp', '.bak', '.wtmp', '.bak.wtmp'])
     writeInFolder(`config.json${name}`, pairedConfig);
@@ -237,7 +237,7 @@ test('a reset stays a reset, and says so when it could not be done', async () =>
   expect(store.isConfigured()).toBe(true);
 });
 
-test('no file takes the place of another before the disk has it: a power cut would leave it empty', async () => {
+test('a new file replaces the old one only after it is on the disk', async () => {
   const store = await openConfigStore();
   store.save({ ...store.load(), ...pairedConfig });
   const diskCalls: string[] = [];
@@ -258,6 +258,6 @@ test('no file takes the place of another before the disk has it: a power cut wou
   expect(callsBeforeRename).toEqual(['fsyncSync', 'fsyncSync']);
 });
 
-test('killed at any moment of a save, the next start finds that save or the one before', async () => {
+test('when the till is killed during a save, the next start finds this save or the one before', async () => {
   expect(await checkSavesSurviveKills(100)).toContain('survived');
 }, 120_000);

@@ -12,15 +12,16 @@ interface ConfigStoreOptions {
   log?: Pick<Console, 'warn' | 'error'>;
 }
 
-/** The configuration as the files hold it: the token concealed, or in the clear in files of old programs. */
+/** The configuration as it is in a file. The token is encrypted, or plain text in files of old versions. */
 type StoredConfig = Partial<AppConfig>;
 
-/** Marks a concealed token. */
+/** An encrypted token begins with this text. */
 const CONCEALED_PREFIX = 'protected:';
 
 /**
- * A till without its `config.json` can't sell. So every save keeps the version before it as a backup and
- * replaces the file in one step, and every load looks for a copy that still binds the till to its shop.
+ * Without `config.json` the till does not know its shop and can't sell. So each save keeps the old version as
+ * `config.json.bak`, writes the new one as `config.json.tmp`, and then renames it. Each load takes the first
+ * of the three files that has a server, a shop and a token, and repairs `config.json` with it.
  */
 export function createConfigStore({
   userDataPath,
@@ -31,7 +32,7 @@ export function createConfigStore({
   const temporaryPath = `${configPath}.tmp`;
   const backupPath = `${configPath}.bak`;
   let selectedCashier: SelectedCashier | null = null;
-  /** The system is asked once for each token: its passing refusal must not unpair a till at work. */
+  /** The last decrypted token. A working till must stay paired if the system later refuses to decrypt it. */
   let revealedToken: { concealed: string; token: string } | null = null;
 
   function load(): AppConfig {
@@ -42,13 +43,13 @@ export function createConfigStore({
       try {
         writeFileAtomically(configPath, toFileText({ ...defaultConfig, ...found.stored }));
       } catch {
-        // The next save writes the file.
+        // The next save repairs the file.
       }
     }
     return { ...defaultConfig, ...found.config };
   }
 
-  /** The first copy that binds the till to a shop, else the first one that can be read at all. */
+  /** Returns the first file with a server, a shop and a token, otherwise the first readable file. */
   function findBestStoredConfig(): { file: string; stored: StoredConfig; config: StoredConfig } | null {
     let readable: ReturnType<typeof findBestStoredConfig> = null;
     for (const file of [configPath, temporaryPath, backupPath]) {
@@ -56,7 +57,8 @@ export function createConfigStore({
       if (!stored) continue;
       const found = { file, stored, config: withRevealedToken(stored) };
       if (isUsable(found.config)) {
-        // The system may have refused only a moment ago; an older copy must not win by that.
+        // The newer file may lack its token only because the system refused to decrypt it a moment ago. Try
+        // again, otherwise an older file would win.
         const retried = readable && { ...readable, config: withRevealedToken(readable.stored) };
         return retried && isUsable(retried.config) ? retried : found;
       }
@@ -90,7 +92,10 @@ export function createConfigStore({
     }
   }
 
-  /** A token that can't be revealed at the moment stays as it is, but only with the server and shop that gave it. */
+  /**
+   * Keeps the encrypted token of the file if the system can't decrypt it at the moment. But another server or
+   * another shop must not get this token.
+   */
   function tokenToSave({ token, server_url, shop_code }: AppConfig, existing: StoredConfig | null): string {
     if (token) return token === revealedToken?.token ? revealedToken.concealed : token;
     const isSameShop = existing?.server_url === server_url && existing.shop_code === shop_code;
@@ -101,11 +106,11 @@ export function createConfigStore({
     try {
       writeFileAtomically(backupPath, toFileText(current));
     } catch {
-      // Better a save without a backup than no save.
+      // A save without a backup is better than no save.
     }
   }
 
-  /** The copies go first: any of them left behind would bring the configuration back at the next load. */
+  /** Deletes the copies first: the next load would restore the settings from a copy that is left. */
   function clear(): boolean {
     try {
       for (const file of [`${backupPath}.wtmp`, `${configPath}.wtmp`, backupPath, temporaryPath, configPath])
@@ -118,7 +123,7 @@ export function createConfigStore({
     }
   }
 
-  /** A token that can't be revealed here, such as one brought from another machine, counts as none. */
+  /** Decrypts the token. If this fails, for example on another machine, the token becomes an empty text. */
   function withRevealedToken(stored: StoredConfig): StoredConfig {
     if (!isConcealed(stored.token)) return stored;
     try {
@@ -134,7 +139,10 @@ export function createConfigStore({
     }
   }
 
-  /** The text of a file. A token that is concealed already stays as it is, so that a copy never loses it. */
+  /**
+   * Returns the text for a file, with an encrypted token. A token that is already encrypted stays as it is,
+   * so that a copy never loses it.
+   */
   function toFileText(stored: StoredConfig): string {
     const { token } = stored;
     const isClear = token && !isConcealed(token);
@@ -165,7 +173,7 @@ function isConcealed(token: unknown): token is string {
   return typeof token === 'string' && token.startsWith(CONCEALED_PREFIX);
 }
 
-/** Null for a file that is missing, torn or no record: it then counts as absent. */
+/** Null if the file is missing, incomplete or has other content. */
 function readStoredConfig(path: string): StoredConfig | null {
   try {
     const value: unknown = JSON.parse(readFileSync(path, 'utf8'));

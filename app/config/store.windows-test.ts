@@ -40,6 +40,6 @@ test('Windows protects the token, and the store keeps, restores and clears the c
   rmSync(folder, { recursive: true });
 });
 
-test('the configuration outlives kills', async () => {
+test('the configuration survives when the program is killed', async () => {
   await checkSavesSurviveKills(10);
 });
