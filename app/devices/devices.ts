@@ -4,11 +4,11 @@ import { addDisplay } from './display/display.ts';
 import { type Ports, systemPorts } from './ports.ts';
 import { addScanner } from './scanner/scanner.ts';
 
-/** The customer's display and the scanner on a cable. Neither call fails. */
+/** The customer display and the serial scanner. Neither method throws. */
 export interface Devices {
-  /** Opens what this machine's settings have switched on. */
+  /** Opens the devices that are switched on in the settings of this machine. */
   open(): Promise<void>;
-  /** Leaves no amount lit, and the ports free for the next start. */
+  /** Clears the customer display, and frees the ports for the next start. */
   close(): Promise<void>;
 }
 

@@ -1,4 +1,4 @@
-/** A port can be open only once: of two devices on it, the one that comes second stays dumb. */
+/** Finds devices that are set to the same port. Only one of them could open it. */
 import type { AppConfig } from '../config/schema.ts';
 import { getRecord } from '../printing/escpos/escpos-store.ts';
 import { displayConfig } from './display/settings.ts';
@@ -7,16 +7,16 @@ import { scannerConfig } from './scanner/settings.ts';
 
 interface UsedPort {
   port: string;
-  /** As in "COM3 занят …". */
+  /** The device's name for the message "COM3 занят …". */
   name: string;
 }
 
-/** The ports that this till's other devices use. */
+/** The ports that are used by the other devices of this till. */
 export function portsOfOtherDevices(device: 'display' | 'scanner', config: AppConfig): UsedPort[] {
   const { mode, port } = scannerConfig(config);
   const display = displayConfig(config);
   const printer = getRecord(config)?.data;
-  // Its path stays written down when receipts go through the driver again.
+  // The settings keep the port even if receipts are printed through the driver again.
   const isPrinterOnCable = (printer?.enabled || printer?.raster) && printer.transport === 'serial';
   const devicePorts = [
     { device: 'scanner', port: mode === 'serial' && port, name: 'сканером' },
@@ -28,7 +28,7 @@ export function portsOfOtherDevices(device: 'display' | 'scanner', config: AppCo
   );
 }
 
-/** Why this device can't have the port; nothing when it can. */
+/** Returns why the device can't use the port. Undefined if it can. */
 export function describePortConflict(
   device: 'display' | 'scanner',
   port: string,

@@ -1,4 +1,4 @@
-/** Ports that stay open for hours. The drivers get all this as an argument, so that tests can hand in their own. */
+/** Serial ports that stay open for hours. The drivers get `Ports` as an argument, so tests can replace it. */
 import { readdir } from 'node:fs/promises';
 import { errorText } from '../records/result.ts';
 import type { PortEntry } from './records.ts';
@@ -10,7 +10,7 @@ const CABLE_CHECK_MS = 1000;
 
 interface PortListener {
   data?(chunk: Buffer): void;
-  /** The cable was pulled. Never after `close`. */
+  /** The port has closed by itself, because the cable was pulled out. Never called after `close`. */
   lost?(): void;
 }
 
@@ -20,11 +20,11 @@ export interface OpenPort {
 }
 
 export interface Ports {
-  /** Answers why the serial module can't be loaded, or null. */
+  /** Returns why the serial module can't be loaded, or null. */
   load(): Promise<string | null>;
-  /** Empty when the system can't tell. */
+  /** Returns an empty list if the system can't list its ports. */
   list(): Promise<PortEntry[]>;
-  /** Throws the system's own message. */
+  /** Throws the system's error if the port can't be opened. */
   open(path: string, baud: number, listener?: PortListener): Promise<OpenPort>;
 }
 
@@ -68,11 +68,12 @@ async function openWatchedPort(
   await openPort(port, OPEN_MS);
 
   let isInUse = true;
-  // Pulled in the middle of a read, a port of Linux gives empty reads without end and never closes.
+  // If the cable is pulled out during a read, Linux returns empty reads without end and never closes the
+  // port. So check the port every second.
   const checkCable = () => port.drain((gone) => gone && void closePort(port));
   const cableTimer =
     process.platform === 'linux' ? setInterval(checkCable, CABLE_CHECK_MS).unref() : undefined;
-  // Only a port that is being read notices that its cable is gone, so even a mute device is listened to.
+  // Read even if the device never sends, because only a read notices that the cable is gone.
   port.on('data', (chunk: Buffer) => isInUse && data?.(chunk));
   port.once('close', () => {
     clearInterval(cableTimer);

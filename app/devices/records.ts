@@ -1,4 +1,7 @@
-/** A serial port of this machine; "" where the system says nothing. One without `vendorId` is built in. */
+/**
+ * A serial port of this machine. Fields are empty if the system does not know them. A port without `vendorId`
+ * is built into the computer.
+ */
 export interface PortEntry {
   path: string;
   manufacturer: string;
@@ -27,10 +30,10 @@ export interface FailedAnswer {
 export const SETTINGS_NOT_SAVED =
   'Настройки не записались на диск и остались прежними. Проверьте, есть ли на нём место.';
 
-/** Windows ignores the case of a port's name. */
+/** Windows ignores the case of a port's name: "com3" is "COM3". */
 export const isSamePort = (a: string, b: string) => a.toUpperCase() === b.toUpperCase();
 
-/** The system's words for a port that somebody else holds. */
+/** Whether the system's error means that another program uses the port. */
 export const isPortBusyError = (error: string) => /access|busy|denied|locked|cannot lock|занят/i.test(error);
 
 export const isPortMissingError = (error: string) =>

@@ -1,4 +1,7 @@
-/** The one way to a serial port. Most tills have none, so the native module is loaded only when it is asked for. */
+/**
+ * All serial ports are opened here. Most tills have no serial device, so the native module is loaded only
+ * when it is needed.
+ */
 import { basename, join } from 'node:path';
 import type { SerialPort } from 'serialport';
 import { errorText } from '../records/result.ts';
@@ -10,7 +13,7 @@ export type SerialModule =
 
 let loadingModule: Promise<SerialModule> | undefined;
 
-/** Tried once: a module that is missing now will be missing until the program is installed again. */
+/** Tries only once: a missing module stays missing until the program is installed again. */
 export function loadSerial(): Promise<SerialModule> {
   loadingModule ??= import('serialport').then(
     (module) => ({ Port: module.SerialPort }),
@@ -19,7 +22,10 @@ export function loadSerial(): Promise<SerialModule> {
   return loadingModule;
 }
 
-/** A folder whose entries are this machine's ports, in place of the system's own: it lists no pseudo-terminals. */
+/**
+ * `TORVEL_PORTS` can name a folder whose entries are used as serial ports (`COM2`, `COM3` …) instead of the
+ * computer's own. Practice devices need this, because the system does not list their pseudo-terminals.
+ */
 export const portsFolder = () => process.env.TORVEL_PORTS;
 
 function resolvePortPath(path: string): string {
@@ -27,17 +33,20 @@ function resolvePortPath(path: string): string {
   return folder && path && path === basename(path) ? join(folder, path) : path;
 }
 
-/** Eight data bits, no parity, one stop bit, no flow control. Not open yet; throws for a bad path or speed. */
+/**
+ * Creates a port with eight data bits, no parity, one stop bit and no flow control. The port is not open yet.
+ * Throws if the path or the speed is wrong.
+ */
 export function createSerialPort(Port: typeof SerialPort, path: string, baudRate: number): SerialPort {
   const port = new Port({ path: resolvePortPath(path), baudRate, autoOpen: false });
-  // Every call has its own answer; an event that nobody hears would end the program.
+  // Each call reports its own error. But without a listener, an `error` event would end the program.
   return port.on('error', () => {});
 }
 
 const callAsPromise = (call: (done: (error?: Error | null) => void) => void) =>
   new Promise<void>((resolve, reject) => call((error) => (error ? reject(error) : resolve())));
 
-/** A port that opens after the limit is closed again: nobody would, and it can be open only once. */
+/** If the port opens only after the limit, closes it again. Otherwise it would stay open and in use. */
 export function openPort(port: SerialPort, limitMs: number): Promise<void> {
   const opening = callAsPromise((done) => port.open(done));
   return withTimeout(limitMs, opening).catch((error) => {
@@ -49,7 +58,10 @@ export function openPort(port: SerialPort, limitMs: number): Promise<void> {
   });
 }
 
-/** Ends when the bytes are on the wire. The write to a port that was pulled may never be answered by itself. */
+/**
+ * Waits until the bytes are sent. If the cable is pulled out, the write itself may never end. So the closing
+ * of the port ends it, too.
+ */
 export async function writePort(port: SerialPort, bytes: Uint8Array, limitMs: number): Promise<void> {
   if (!port.isOpen) throw new Error('порт закрыт');
   const closed = Promise.withResolvers<never>();
@@ -67,7 +79,7 @@ export async function writePort(port: SerialPort, bytes: Uint8Array, limitMs: nu
 
 const CLOSE_MS = 2000;
 
-/** Never fails, and waits only for a moment. */
+/** Never throws, and waits for two seconds at most. */
 export async function closePort(port: SerialPort): Promise<void> {
   if (!port.isOpen) return;
   const closing = callAsPromise((done) => port.close(done));

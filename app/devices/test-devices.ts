@@ -6,7 +6,10 @@ import { createTestHost } from '../test-host.ts';
 import { createDevices } from './devices.ts';
 import { type Ports, systemPorts } from './ports.ts';
 
-/** A host's devices on a computer whose ports are the practice counter's. All ends with the test. */
+/**
+ * The devices of a test host. The computer's ports are those of the practice devices. Everything is closed at
+ * the end of the test.
+ */
 export function createTestDevices(settings: Partial<AppConfig>, ports: Ports = systemPorts) {
   const sockets = createComPorts();
   vi.stubEnv('TORVEL_PORTS', sockets.folder);
@@ -29,5 +32,5 @@ export const portsWithoutDriver: Ports = {
   open: () => Promise.reject(new Error('no such module')),
 };
 
-/** Patient enough for a busy machine. */
+/** Waits for up to ten seconds, because the machine may be busy. */
 export const waitUntil = (check: () => unknown) => vi.waitFor(check, { timeout: 10_000, interval: 10 });

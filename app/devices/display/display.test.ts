@@ -16,13 +16,13 @@ test.each([
   [-999.99, ' -999.99'],
   [1234567, '1234567.'],
   ['ABCDEFGHIJ', 'ABCDEFGH'],
-])('%s fills the eight places as "%s"', (value, text) => expect(formatAmount(value)).toBe(text));
+])('the display shows %s as "%s"', (value, text) => expect(formatAmount(value)).toBe(text));
 
-test('Russian letters have their bytes, and nothing else can become a command', () => {
+test('Russian letters are sent in code page 866, and unknown characters become question marks', () => {
   expect(toHex(toCP866('Итого 5ЁёӘ\x1b'))).toBe('88e2aea3ae2035f0f13f3f');
 });
 
-test('a display that is off never loads the serial module', async () => {
+test('a display that is switched off never loads the serial module', async () => {
   const load = vi.fn(portsWithoutDriver.load);
   const { devices, ask } = createTestDevices({}, { ...portsWithoutDriver, load });
   await devices.open();
@@ -30,7 +30,7 @@ test('a display that is off never loads the serial module', async () => {
   expect(load).not.toHaveBeenCalled();
 });
 
-test('without the serial module the choice is kept and refused', async () => {
+test('without the serial module the settings are saved, and the answer is an error', async () => {
   const { ask, config } = createTestDevices({}, portsWithoutDriver);
   const missingDriver = { ok: false, load_error: 'no such module' };
   expect(await ask['customer-display:save-config']({ enabled: true, port: ' ' })).toMatchObject(
@@ -40,7 +40,7 @@ test('without the serial module the choice is kept and refused', async () => {
   expect(config.load().customer_display_enabled).toBe(true);
 });
 
-test('a write that fails is no success, and the next one greets the display again', async () => {
+test('a failed write is reported, and the next write initialises the display again', async () => {
   const write = vi.fn().mockRejectedValue(new Error('stuck'));
   const ports: Ports = {
     ...portsWithoutDriver,
@@ -64,7 +64,7 @@ describe.runIf(hasCables)('on a cable', () => {
     return { ...till, display };
   }
 
-  test('it is greeted once, gets each amount whole, and is left dark and free at the end', async () => {
+  test('the display is initialised once, gets each amount complete, and is cleared and closed at the end', async () => {
     const { ask, display, devices } = await startTillWithDisplay();
     await ask['customer-display:save-config']({});
     await Promise.all([ask['customer-display:show-amount'](12345), ask['customer-display:show-amount'](7)]);
@@ -74,7 +74,7 @@ describe.runIf(hasCables)('on a cable', () => {
     await (await systemPorts.open('COM2', 2400)).close();
   });
 
-  test('pulled out it is skipped, and in another socket it works once that is chosen', async () => {
+  test('a display without its cable is skipped, and works on another port after this port was chosen', async () => {
     const { ask, display } = await startTillWithDisplay();
     display.plugInto('COM5');
     await waitUntil(async () =>
@@ -91,7 +91,7 @@ describe.runIf(hasCables)('on a cable', () => {
     await waitUntil(() => expect(display.shows()).toBe('480.00'));
   });
 
-  test('a port that another program holds is named as that', async () => {
+  test('the error tells that another program uses the port', async () => {
     const { ask, devices } = await startTillWithDisplay();
     await devices.close();
     const other = await systemPorts.open('COM2', 9600);
@@ -100,7 +100,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(await ask['customer-display:test']({})).toEqual({ ok: true, shown: '12345.00' });
   });
 
-  test('settings that the disk refuses are not reported as saved', async () => {
+  test('settings that could not be written to the disk are not reported as saved', async () => {
     const { ask, config } = await startTillWithDisplay();
     config.save = () => false;
     const answer = await ask['customer-display:save-config']({ enabled: false });

@@ -1,4 +1,4 @@
-/** The display's side of the bridge. Its settings belong to this machine; the server never sees them. */
+/** Handles the requests of the customer display. Its settings stay on this machine. */
 import type { Host } from '../../host.ts';
 import { describePortConflict } from '../port-conflicts.ts';
 import type { Ports } from '../ports.ts';
@@ -24,7 +24,7 @@ function explainPortError(answer: DisplayAnswer, port: string): DisplayAnswer {
   return { ...answer, error };
 }
 
-/** `onPortFreed` is told when the port that another device may have waited for is free. */
+/** `onPortFreed` is called after new settings: the scanner may be waiting for the display's old port. */
 export function addDisplay(
   { config, addHandlers }: Pick<Host, 'config' | 'addHandlers'>,
   ports: Ports,
@@ -39,7 +39,7 @@ export function addDisplay(
     return error ? { ok: false, error: BUILD_HINT, load_error: error } : undefined;
   }
 
-  /** Answers why the choice was not stored. */
+  /** Saves the settings. Returns the reason if they were not saved. */
   function saveChoice({ enabled, port }: Partial<DisplayConfig>): string | undefined {
     const before = config.load();
     const next = { ...before };
@@ -58,7 +58,7 @@ export function addDisplay(
       const saveError = saveChoice(payload ?? {});
       const settings = savedSettings();
       const missingDriver = settings.enabled ? await findMissingDriver() : undefined;
-      // Also when nothing was stored: a test may have left another port open than the disk names.
+      // Apply the settings even if nothing was saved, because a test may have left another port open.
       const applied = missingDriver ?? explainPortError(await applyCustomerDisplaySettings(), settings.port);
       await onPortFreed();
       return { ...settings, ...(saveError ? { ok: false, error: saveError } : applied) };

@@ -1,4 +1,7 @@
-/** Holds the display's port. A lost port stays lost until the settings are applied again. */
+/**
+ * Opens the display's serial port and writes to it. After the port was lost, it opens only when the settings
+ * are applied again.
+ */
 
 import { errorText } from '../../records/result.ts';
 import { createTaskQueue } from '../../task-queue.ts';
@@ -18,10 +21,10 @@ export function createDisplayDriver(ports: Ports) {
   let connection: { port: OpenPort; isReady: boolean } | undefined;
   let lastShown = '';
   const enqueuePortTask = createTaskQueue();
-  // A queue of their own: writes that wait for a stuck port must not keep it from being closed.
+  // Writes have a queue of their own, because a stuck write must not delay the closing of the port.
   const enqueueWrite = createTaskQueue();
 
-  /** Answers why the serial module is missing, or null. */
+  /** Returns why the serial module can't be loaded, or null. */
   async function loadDriver(): Promise<string | null> {
     const error = await ports.load();
     if (error && !driver.load_error) log('драйвер не загрузился:', error);

@@ -17,17 +17,17 @@ export interface DisplayStatus extends DriverState {
 export interface DisplayAnswer {
   ok: boolean;
   error?: string;
-  /** Present only when the serial module is missing. */
+  /** Only there if the serial module can't be loaded. */
   load_error?: string | null;
   enabled?: boolean;
   port?: string;
-  /** Switched off: the serial module was left alone. */
+  /** The display is switched off, so the serial module was not loaded. */
   skipped_load?: true;
-  /** Switched on, but without the serial module nothing will be sent. */
+  /** The display is switched on, but nothing is sent because the serial module is missing. */
   noop?: true;
   reason?: string;
   shown?: string;
 }
 
-/** Nothing when the bytes went out; `skipped` when there is no open port. */
+/** Undefined if the bytes were sent. `skipped` if no port is open. */
 export type DisplayFailure = { ok: false; skipped?: true; error?: string } | undefined;

@@ -25,6 +25,6 @@ export const scannerRequests = {
 
 export const scannerPushes = {
   'scanner:code': declarePush<ScannerCode>(),
-  /** The open port has gone, as when the cable is pulled. */
+  /** The open port was lost, for example because the cable was pulled out. */
   'scanner:lost': declarePush<{ port: string }>(),
 };

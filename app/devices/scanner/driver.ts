@@ -1,6 +1,6 @@
 /**
- * Holds the scanner's port, and opens it again when it was lost. A wish counts at once; the work on ports is done
- * one piece after the other, and each piece looks at the newest wish.
+ * Opens the scanner's serial port, and opens it again after it was lost. New settings count at once. Tasks
+ * that use the port wait in a queue, and each task uses the newest settings.
  */
 
 import { errorText } from '../../records/result.ts';
@@ -34,7 +34,7 @@ export interface ScannerListener {
 
 export function createScannerDriver(ports: Ports, listener: ScannerListener) {
   let settings = { enabled: false, port: '', baud: DEFAULT_BAUD };
-  /** Aborted by the next wish: a search under way gives way to it. */
+  /** Aborted by the next change of the settings, which also stops a running search. */
   let settingsChange = new AbortController();
   let openPort: OpenPort | undefined;
   let probeListener: ((chunk: Buffer) => void) | undefined;
@@ -62,7 +62,7 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
 
   function handlePortLoss(): void {
     openPort = undefined;
-    // Half a code may be the whole code of something else.
+    // Half of a code may be the whole code of another product.
     scanSplitter.dropBuffered();
     lastError = describePortLoss(settings.port);
     log('порт закрылся, открою снова:', settings.port);
@@ -78,7 +78,9 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
     await releasedPort?.close();
   }
 
-  /** Brings the port to what is wished; answers what kept it from opening. */
+  /**
+   * Closes the port and opens it again with the current settings. Returns the error if it can't be opened.
+   */
   async function openWithSettings(): Promise<string | undefined> {
     await releasePort();
     const { enabled, port, baud } = settings;
@@ -146,7 +148,7 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
     });
   }
 
-  /** A port can be open only once. */
+  /** Closes the scanner's port during `work`, because a port can be open only once. */
   async function withPortReleased<Answer>(work: () => Promise<Answer>): Promise<Answer> {
     await releasePort();
     return work().finally(openWithSettings);
@@ -173,7 +175,7 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
 
   return {
     applySettings,
-    /** The settings stay, but nothing opens the port until they are applied again. */
+    /** Closes the port. It stays closed until settings are applied again. */
     close(): Promise<void> {
       settingsChange.abort();
       return enqueuePortTask(releasePort);
@@ -197,7 +199,7 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
   };
 }
 
-/** A window that is going away must not stop the stream. */
+/** An error in the listener, for example of a page that is closing, must not stop the reading of codes. */
 async function callSafely(call: () => unknown): Promise<void> {
   try {
     await call();

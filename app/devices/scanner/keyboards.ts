@@ -1,4 +1,7 @@
-/** What Windows takes for keyboards. It proves that a scanner is plugged in, not that its keys reach the till. */
+/**
+ * Lists the devices that Windows uses as keyboards. A scanner in this list is plugged in, but its keys may
+ * still not reach the till.
+ */
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { InputDevice, InputDeviceList } from './records.ts';
@@ -14,7 +17,10 @@ const SCANNER_VENDORS: Record<string, string> = {
   '1A86': 'CH340 (частый мост в недорогих сканерах)',
 };
 
-/** By the class's GUID, which old versions know too; the console's own code page would garble the names. */
+/**
+ * Uses the GUID of the keyboard class, which old versions of Windows know, too. Without UTF-8, the console's
+ * encoding would damage the names.
+ */
 const KEYBOARDS_QUERY = `[Console]::OutputEncoding = [Text.Encoding]::UTF8
 Get-WmiObject Win32_PnPEntity -Filter "ClassGuid='{4d36e96b-e325-11ce-bfc1-08002be10318}'" |
   Select-Object Name, DeviceID, Status | ConvertTo-Csv -NoTypeInformation`;

@@ -1,4 +1,6 @@
-/** Listening to ports that nobody holds: what does this one send, and which one is the scanner? */
+/**
+ * Listens to serial ports for some seconds: to check what one port receives, or to find the scanner's port.
+ */
 import { setTimeout } from 'node:timers/promises';
 import type { OpenPort, Ports } from '../ports.ts';
 import { isSamePort } from '../records.ts';
@@ -12,14 +14,14 @@ import {
 import { decodeScan } from './scan-splitter.ts';
 import { describeOpenError, SETTINGS_CHANGED } from './texts.ts';
 
-/** At a wrong speed most bytes fall outside of what can be printed. */
+/** The speed is right if this share of the bytes is printable. At a wrong speed, most bytes are not. */
 const READABLE_SHARE = 0.7;
 const FIRST_SCAN_MS = 20_000;
 const PER_BAUD_MS = 6000;
-/** After its first byte, for the rest of the code. */
+/** How long to wait for the rest of a code after its first byte. */
 const REST_OF_CODE_MS = 250;
 
-/** Ends early when `stop` says so. */
+/** Ends early when `stop` is aborted. */
 export const pause = (ms: number, stop: AbortSignal): Promise<void> =>
   setTimeout(ms, undefined, { signal: stop, ref: false }).catch(() => {});
 
@@ -63,7 +65,10 @@ export async function probePort(
   return probeResult(port, baud, chunks);
 }
 
-/** The port that speaks first, with what it said; `openErrors` are those of the ports that took no part. */
+/**
+ * Listens to several ports until one of them receives data. Returns this port as `winner`, with the data.
+ * `openErrors` are the errors of ports that could not be opened.
+ */
 async function findSendingPort(
   ports: Ports,
   paths: string[],
@@ -99,7 +104,9 @@ async function findSendingPort(
   return { winner, isReadable, sample: decodeScan(bytes).slice(0, 120), openErrors };
 }
 
-/** The cashier scans once to show the port, and once more for each speed that has to be tried. */
+/**
+ * Finds the scanner's port and speed. The cashier scans once for the port, and once for each further speed.
+ */
 export async function searchPorts(
   ports: Ports,
   { waitMs, perBaudMs, exclude = [] }: FindOptions,
@@ -117,7 +124,8 @@ export async function searchPorts(
   const first = await findSendingPort(ports, tried, DEFAULT_BAUD, waitMs || FIRST_SCAN_MS, stop);
   const port = first.winner;
   if (!port) {
-    // Two devices that have changed places would each be looked for everywhere but where they are.
+    // The search leaves out the ports of other devices. If the scanner has swapped cables with such a device,
+    // its port was not searched. So tell the cashier about these ports.
     const taken = allPaths.filter((path) => !tried.includes(path)).join(', ');
     const swapped = taken
       ? ` Порты других устройств не проверялись: ${taken}. Если кабели поменялись местами, выключите то устройство в его окне и повторите поиск.`

@@ -26,7 +26,7 @@ test.each<[string, (string | number)[], string[]]>([
   expect(codes).toEqual(expected);
 });
 
-test('a host that was busy does not cut a code in two', () => {
+test('a code stays whole even if the host was busy while it arrived', () => {
   const { codes, addText } = createTestSplitter();
   addText('4870');
   const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
@@ -39,14 +39,14 @@ test('a host that was busy does not cut a code in two', () => {
 test.each([
   ['4870004110250\r\n', { printable: 87, readable: true, text: '4870004110250' }],
   ['123\r\n', { printable: 60, readable: false, hex: '31 32 33 0d 0a' }],
-  // Rounded, it would pass.
+  // 16 of 23 bytes are printable. That is less than 70 %, but it is rounded to 70.
   [`${'1'.repeat(16)}${'\xff'.repeat(7)}`, { printable: 70, readable: false }],
   ['', { bytes: 0, readable: false, verdict: expect.stringMatching(/^Ничего не пришло/) }],
-])('a probe judges %j', (text, result) => {
+])('the check of a port tells whether %j is readable', (text, result) => {
   expect(probeResult('COM3', 9600, [Buffer.from(text, 'latin1')])).toMatchObject(result);
 });
 
-test('the list of keyboards is read, also when it was cut off', () => {
+test('the list of keyboards can be read even if its end is missing', () => {
   const csv = [
     '"Name","DeviceID","Status"',
     '"Клавиатура ""HID"", 2","hid\\VID_1eab&PID_1a03\\7&1","OK"',

@@ -6,14 +6,17 @@ export const DEFAULT_BAUD = 9600;
 export const KNOWN_BAUDS: readonly number[] = [DEFAULT_BAUD, 115200, 19200, 38400, 57600, 4800];
 
 export interface ScannerChoice {
-  /** `trap`: the scanner is a keyboard. `serial`: it has a port of its own, and keys still count. */
+  /**
+   * `trap`: the scanner types like a keyboard. `serial`: it sends codes through a serial port, and scans from
+   * a keyboard still work.
+   */
   mode: 'trap' | 'serial';
   port: string;
   baud: number;
 }
 
 export interface ScannerConfig extends ScannerChoice {
-  /** Null while the display is off. */
+  /** The port of the customer display. Null if the display is switched off. */
   display_port: string | null;
   bauds: readonly number[];
 }
@@ -23,9 +26,12 @@ export interface ScannerCode {
   source: 'serial';
   port: string;
   baud: number;
-  /** It ended with CR or LF, or with a silence. */
+  /** `suffix`: the code ended with CR or LF. `idle`: no more bytes came. */
   reason: 'suffix' | 'idle';
-  /** From the local catalogue, null when it lacks the code. Unsaid, nobody has looked. */
+  /**
+   * The product from the local database. Null if the database does not have the code. Missing if there was no
+   * search, or if it took too long.
+   */
   product?: ProductRow | null;
 }
 
@@ -54,7 +60,7 @@ export interface ScannerApplied {
   baud?: number;
   error?: string;
   load_error?: string;
-  /** The settings did not reach the disk: the old ones hold. */
+  /** The new settings were not saved, so the old ones are still used. */
   unsaved?: true;
 }
 
@@ -73,7 +79,7 @@ export type ScannerProbeResult =
       bytes: number;
       text: string;
       hex: string;
-      /** In percent, rounded: to show, not to judge by. */
+      /** In percent, rounded for the screen. `readable` is decided by the exact number. */
       printable: number;
       readable: boolean;
       verdict: string;
@@ -89,14 +95,14 @@ export type ScannerFindResult =
   | { ok: true; port: string; baud: number; sample: string; retried_baud?: true; tried: string[] }
   | (FailedAnswer & { tried?: string[]; port?: string; ports_total?: number });
 
-/** Something that Windows takes for a keyboard. */
+/** A device that Windows uses as a keyboard. */
 export interface InputDevice {
   name: string;
   device_id: string;
   status: string;
   vid: string;
   pid: string;
-  /** Only of those who make scanners. */
+  /** Only filled for known makers of scanners. */
   vendor: string;
   usb: boolean;
 }

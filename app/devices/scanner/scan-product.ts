@@ -2,12 +2,15 @@ import type { Host } from '../../host.ts';
 import { pause } from '../../pause.ts';
 import type { ScannerCode } from './records.ts';
 
-/** A busy database must not hold up the code: the page then asks by itself. */
+/**
+ * A busy database must not delay the code. After this time the code is sent without a product, and the page
+ * searches the product itself.
+ */
 const LOOKUP_LIMIT_MS = 10;
 
 /**
- * The page looks up every code that it gets. With its product beside it the question and the answer need not pass the
- * browser, and the line is drawn as soon as that of a scanner that types.
+ * Adds the product to a scanned code. Otherwise the page would have to ask the host for it, and the line
+ * would appear later than with a keyboard scanner.
  */
 export async function addProductToScan(database: Host['database'], scan: ScannerCode): Promise<ScannerCode> {
   if (!/^\d{8,14}$/.test(scan.code)) return scan;

@@ -1,14 +1,14 @@
-/** Cuts what comes over the cable into codes. */
+/** Splits the bytes from the serial port into codes. */
 import type { ScannerCode } from './records.ts';
 
 const IDLE_FLUSH_MS = 80;
-/** A timer this late says that the host was busy, not that the scanner was silent. */
+/** A timer that is later than this shows that the host was busy, not that the scanner was silent. */
 const LATE_TIMER_MS = 40;
 const MIN_CODE_LEN = 3;
-/** More than any code holds; a line that rustles without a pause must not fill the memory. */
+/** More than any code has. Constant noise on the cable must not fill the memory. */
 const MAX_BYTES = 8192;
 
-/** GS stays: it parts the groups of a marking code. */
+/** Removes control characters, but not GS (0x1d), which separates the parts of a marking code. */
 export function decodeScan(bytes: Buffer): string {
   const textBytes = bytes.filter((byte) => byte === 0x1d || (byte >= 0x20 && byte !== 0x7f));
   return Buffer.from(textBytes).toString('latin1').trim();
@@ -38,7 +38,7 @@ export function createScanSplitter(emit: (code: string, reason: ScannerCode['rea
 
   const findSuffix = () => buffered.findIndex((byte) => byte === 0x0d || byte === 0x0a);
   return {
-    /** Forgets a code that has only begun. */
+    /** Forgets the bytes of an incomplete code. */
     dropBuffered,
     addBytes(chunk: Buffer): void {
       clearTimeout(silenceTimer);

@@ -14,7 +14,7 @@ const CODE = '4870004110250';
 
 const createPorts = (open: Ports['open']): Ports => ({ ...portsWithoutDriver, load: async () => null, open });
 
-test('a missing port is tried again after 2, 5, 10 and then every 30 s, until the mode is switched off', async () => {
+test('the till tries a missing port again after 2, 5, 10 and then every 30 seconds', async () => {
   vi.useFakeTimers();
   const start = Date.now();
   const openedAt: number[] = [];
@@ -32,7 +32,7 @@ test('a missing port is tried again after 2, 5, 10 and then every 30 s, until th
 });
 
 test.each(['switched off', 'quit'])(
-  'a port that opens after the till has %s is closed again',
+  'a port that opens too late is closed again: the till has %s',
   async (how) => {
     const late = Promise.withResolvers<OpenPort>();
     const open = vi.fn(() => late.promise);
@@ -48,7 +48,7 @@ test.each(['switched off', 'quit'])(
   },
 );
 
-test('settings are refused without the module, on the port of the display, and on a full disk', async () => {
+test('a save of the settings reports a missing serial module, a port in use and a full disk', async () => {
   const { ask, config } = createTestDevices({ customer_display_enabled: true }, portsWithoutDriver);
   const save = ask['scanner:save-config'];
   expect(await save({ mode: 'serial', port: 'COM3' })).toMatchObject({
@@ -76,7 +76,7 @@ describe.runIf(hasCables)('on a cable', () => {
       scanner,
       codes: () => till.pushed('scanner:code').map(({ code }) => code),
       status: async () => till.ask['scanner:status'](),
-      /** As a cashier does while the till listens. */
+      /** Scans again and again until the answer is there, as a cashier does. */
       async scanUntil<Answer>(answer: Answer): Promise<Awaited<Answer>> {
         const scanTimer = setInterval(() => scanner.scan(CODE), 40);
         return Promise.resolve(answer).finally(() => clearInterval(scanTimer));
@@ -90,21 +90,24 @@ describe.runIf(hasCables)('on a cable', () => {
       { escpos_settings: { data: { raster: true, transport: 'serial', path: 'COM3' } } },
       /^com3 занят принтером чеков/,
     ],
-  ])('the display does not take the port of %j, now or at the next start', async (settings, error) => {
-    const { ask, config, status, devices } = await startTillWithScanner(settings);
-    const before = config.load();
-    for (const name of ['customer-display:save-config', 'customer-display:test'] as const)
-      expect(await ask[name]({ enabled: true, port: 'com3' })).toMatchObject({
-        ok: false,
-        error: expect.stringMatching(error),
-      });
-    expect(config.load()).toEqual(before);
-    await devices.close();
-    await devices.open();
-    expect((await status()).is_open).toBe(settings === serialScanner);
-  });
+  ])(
+    'the display does not get the port that %j uses, neither now nor after a restart',
+    async (settings, error) => {
+      const { ask, config, status, devices } = await startTillWithScanner(settings);
+      const before = config.load();
+      for (const name of ['customer-display:save-config', 'customer-display:test'] as const)
+        expect(await ask[name]({ enabled: true, port: 'com3' })).toMatchObject({
+          ok: false,
+          error: expect.stringMatching(error),
+        });
+      expect(config.load()).toEqual(before);
+      await devices.close();
+      await devices.open();
+      expect((await status()).is_open).toBe(settings === serialScanner);
+    },
+  );
 
-  test('where an earlier version has let the display have its port, the scanner says so until it gets it back', async () => {
+  test('if old settings give one port to scanner and display, the scanner reports it until the port is free', async () => {
     const { ask, status } = await startTillWithScanner({
       ...serialScanner,
       customer_display_enabled: true,
@@ -118,7 +121,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(await status()).toMatchObject({ is_open: true, last_error: null });
   });
 
-  test('a flood of codes arrives whole, once and in order', async () => {
+  test('200 quick scans arrive complete, once and in order', async () => {
     const { scanner, codes, pushed, status } = await startTillWithScanner();
     const sent = Array.from({ length: 200 }, (_, at) => `${at % 2 ? 'LOYALTY-10' : ''}${4870000000000 + at}`);
     for (const code of sent) scanner.scan(code);
@@ -133,7 +136,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect((await status()).stats).toMatchObject({ codes: 200, bytes: 4000 });
   });
 
-  test('a busy or broken database holds up no code', async () => {
+  test('a scan reaches the page even if the database is busy or broken', async () => {
     const { scanner, pushed, database } = await startTillWithScanner();
     const broken = () => {
       throw new Error('disk I/O error');
@@ -147,7 +150,7 @@ describe.runIf(hasCables)('on a cable', () => {
     }
   });
 
-  test('pulled in the middle of a code it says so, and plugged in again it works by itself', async () => {
+  test('the page is told that the cable was pulled out, and the scanner works again when it is plugged in', async () => {
     const { scanner, codes, pushed, status } = await startTillWithScanner();
     scanner.send('48700');
     scanner.plugInto('');
@@ -159,13 +162,13 @@ describe.runIf(hasCables)('on a cable', () => {
     await waitUntil(() => expect(codes().at(-1)).toBe(CODE));
   });
 
-  test('the search finds another socket and another speed, and keeps off the display', async () => {
+  test('the search finds the scanner on another port and at another speed, without the port of the display', async () => {
     const { scanner, ask, scanUntil, sockets, codes } = await startTillWithScanner({
       ...serialScanner,
       customer_display_enabled: true,
     });
     onTestFinished(createDisplay(sockets).close);
-    // Where the two have changed places, only this tells the way out.
+    // If scanner and display have swapped cables, only this message tells the cashier what to do.
     expect(await ask['scanner:find']({ waitMs: 30 })).toMatchObject({
       error: expect.stringMatching(/других устройств не проверялись: COM2\. Если кабели поменялись местами/),
     });
@@ -176,7 +179,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(codes()).toEqual([]);
   });
 
-  test('after a search in vain the port is open again', async () => {
+  test('after a search without result the scanner’s port is open again', async () => {
     const { ask, status } = await startTillWithScanner();
     expect((await ask['scanner:find']({ waitMs: 30 })) as object).toMatchObject({
       ok: false,
@@ -186,7 +189,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(await status()).toMatchObject({ enabled: true, port: 'COM3', is_open: true });
   });
 
-  test('settings that change during a search end it, and hold', async () => {
+  test('new settings stop a running search and stay in use', async () => {
     const { ask, status } = await startTillWithScanner();
     const search = ask['scanner:find']({ waitMs: 60_000 });
     await waitUntil(async () => expect((await status()).is_open).toBe(false));
@@ -196,7 +199,7 @@ describe.runIf(hasCables)('on a cable', () => {
     await (await systemPorts.open('COM3', 9600)).close();
   });
 
-  test('a probe listens to the open port without stopping its codes, and hears rubbish at a wrong speed', async () => {
+  test('a check of the open port lets scans through, and finds unreadable bytes at a wrong speed', async () => {
     const { ask, scanUntil, codes, status } = await startTillWithScanner();
     expect(await scanUntil(ask['scanner:probe']({ ms: 1 }))).toMatchObject({ port: 'COM3', readable: true });
     expect(codes()).toContain(CODE);
@@ -205,7 +208,7 @@ describe.runIf(hasCables)('on a cable', () => {
     expect(await status()).toMatchObject({ baud: 9600, is_open: true });
   });
 
-  test('a port that another program holds is named as that, and taken when it is free', async () => {
+  test('the error tells that another program uses the port, and the till opens the port once it is free', async () => {
     const { ask, status } = await startTillWithScanner({});
     const other = await systemPorts.open('COM3', 9600);
     const busy = { ok: false, error: expect.stringMatching(/^COM3 занят другой программой/) };

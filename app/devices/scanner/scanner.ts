@@ -1,4 +1,4 @@
-/** The scanner's side of the bridge. Its settings belong to this machine; the server never sees them. */
+/** Handles the requests of the serial scanner. Its settings stay on this machine. */
 import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
 import { createTaskQueue } from '../../task-queue.ts';
@@ -15,7 +15,7 @@ const toFailedAnswer = (error: unknown): FailedAnswer => ({ ok: false, error: er
 
 export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers' | 'window'>, ports: Ports) {
   const savedSettings = () => scannerConfig(host.config.load());
-  /** Only some codes are looked up, and none may overtake another. */
+  /** Keeps the codes in their order, because the search for a product delays only some of them. */
   const enqueueCode = createTaskQueue();
   const driver = createScannerDriver(ports, {
     code(scan) {
@@ -25,7 +25,7 @@ export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers
     lost: (port) => host.window.push('scanner:lost', { port }),
   });
 
-  /** Settings of an earlier version may share a port. */
+  /** Set if scanner and display use the same port. Only settings of an earlier version can do that. */
   let portConflict: string | undefined;
 
   async function applyScannerSettings(): Promise<ScannerApplied> {
@@ -64,7 +64,7 @@ export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers
     'scanner:list-devices': () => listInputDevices().catch(toFailedAnswer),
     'scanner:probe': (options) => driver.probe(options ?? {}).catch(toFailedAnswer),
     'scanner:find': (options) => {
-      // A receipt that is printed meanwhile must find its port free.
+      // The search must not open the ports of other devices: a receipt may be printed at the same time.
       const exclude = portsOfOtherDevices('scanner', host.config.load()).map(({ port }) => port);
       return driver.findScanner({ exclude, ...options }).catch(toFailedAnswer);
     },

@@ -17,7 +17,7 @@ export function scannerConfig(config: AppConfig): ScannerConfig {
   };
 }
 
-/** What a page leaves out, or gets wrong, stays as it was. */
+/** A missing or invalid value changes nothing. Only an invalid speed becomes the default speed. */
 export function applyScannerChoice(
   config: AppConfig,
   { mode, port, baud }: Partial<ScannerChoice>,

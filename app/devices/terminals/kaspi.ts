@@ -1,6 +1,7 @@
 /**
- * A page can't open an address whose certificate is self-signed, so it asks a Kaspi terminal through the host.
- * A payment is a GET: it goes out once, on a connection of its own, and no redirect is followed.
+ * Sends a page's request to a Kaspi terminal. The page can't do this itself, because the terminal's
+ * certificate is self-signed. Even a payment is a GET request, and it must not be repeated. So each request
+ * is sent only once, on its own connection, and redirects are not followed.
  */
 import { errorText, isRecord, type UnknownRecord } from '../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../records/terminal.ts';
@@ -67,7 +68,7 @@ export async function kaspiRequest(
 }
 
 function buildUrl(origin: string, path: string, params?: UnknownRecord | null): URL {
-  // Anything but a slash after the port could name another host.
+  // Without a slash after the port, the path could change the host of the address.
   const url = String(path).startsWith('/') ? URL.parse(origin + path) : null;
   if (!url) throw new Error(`Invalid URL: ${origin}${withoutQuery(path)}`);
   for (const [name, value] of Object.entries(params ?? {})) {
@@ -76,7 +77,7 @@ function buildUrl(origin: string, path: string, params?: UnknownRecord | null): 
   return url;
 }
 
-/** `timeout` is the longest silence, not the time of the whole. */
+/** `timeout` limits the time without new data, not the time of the whole request. */
 async function terminalHttpsRequest(
   url: URL,
   { timeout, ...request }: { method: string; headers: Record<string, string>; timeout: number },
@@ -123,7 +124,10 @@ function createTokenMask(...tokens: unknown[]): (text: string) => string {
     tokens.reduce<string>((rest, token) => (token ? rest.replaceAll(String(token), '***') : rest), text);
 }
 
-/** A refusal may quote what it refuses, and the page shows and reports its words. */
+/**
+ * Hides the tokens in the terminal's error texts. A terminal may repeat the token that it refuses, and the
+ * page shows and reports these texts.
+ */
 function hideTokensInTexts(answer: KaspiAnswer, hideTokens: (text: string) => string): KaspiAnswer {
   for (const field of ['errorText', 'message', 'raw'] as const) {
     if (typeof answer[field] === 'string') answer[field] = hideTokens(answer[field]);

@@ -1,9 +1,11 @@
-/** What both channels hold to: they reach a terminal in the shop, and are no way out to the internet. */
+/**
+ * Checks for both kinds of requests. Pages can reach terminals in the shop's network, but not the internet.
+ */
 import { parseIpv4, TERMINAL_PORT } from '../../records/terminal.ts';
 
 export const BAD_IP = 'Неверный IP терминала';
 export const BAD_PORT = 'Неверный порт терминала';
-/** The page knows a silent terminal by these words. */
+/** By this text the page recognises that the terminal did not answer in time. */
 export const TIMED_OUT = 'Terminal request timeout';
 
 export function _isLocalIPv4(text: string): boolean {
@@ -18,7 +20,7 @@ export function _isLocalIPv4(text: string): boolean {
   );
 }
 
-/** Null for a number that is no port. */
+/** Null if the number can't be a port. */
 export function readPortNumber(value: unknown): number | null {
   const port = Number(value) || TERMINAL_PORT;
   return Number.isInteger(port) && port >= 1 && port <= 65_535 ? port : null;
@@ -32,7 +34,7 @@ export function limitTimeout(requested: unknown, defaultMs: number, maxMs: numbe
   );
 }
 
-/** Undefined for a text that is no JSON. */
+/** Undefined if the text is not JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

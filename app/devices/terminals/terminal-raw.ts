@@ -1,7 +1,8 @@
 /**
- * One request to a terminal of any bank, which may stay silent for minutes: so there is one deadline for the whole,
- * and no probing that would end the connection over a short loss of Wi-Fi. What to send and how to read the answer
- * is the page's matter. It tells by `code` and by "connect E…" whether the request can have arrived.
+ * Sends a page's request to a terminal of any bank. The terminal may be silent for minutes, so there is only
+ * one time limit for the whole request. The till does not check the connection in the meantime, because a
+ * short loss of Wi-Fi would then end it. The page decides what to send and how to read the answer. By `code`,
+ * and by "connect E…" in `error`, the page sees whether the terminal can have got the request.
  */
 import type { IncomingMessage } from 'node:http';
 import { createSecureContext } from 'node:tls';
@@ -40,7 +41,7 @@ export async function terminalRawRequest(request?: unknown): Promise<RawResult> 
   try {
     prepared = prepareRequest(isRecord(request) ? request : {});
   } catch (error) {
-    // Only here: the page takes this code for a request that has not left.
+    // Use this code only here: for the page it means that the request was not sent.
     return { error: errorText(error), code: 'EEXCEPTION' };
   }
   return 'code' in prepared ? prepared : sendAndRead(prepared);
@@ -116,7 +117,7 @@ async function sendAndRead({ httpRequest, identity, task, timeout }: PreparedReq
   }
 }
 
-/** Null for an answer that grows too long; leaving the loop ends its connection. */
+/** Null if the answer is too long. Leaving the loop closes the connection. */
 async function readLimitedText(response: IncomingMessage): Promise<string | null> {
   const chunks: Buffer[] = [];
   let length = 0;

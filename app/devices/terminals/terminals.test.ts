@@ -28,7 +28,7 @@ async function startTerminal(protocol: 'http' | 'https', answer: RequestListener
   return { receivedRequests, close, port: (server.address() as AddressInfo).port };
 }
 
-test('a shop’s own network is reached, whatever its router makes of it, and no other', () => {
+test('only addresses of a local network are allowed, and the usual port is 8080', () => {
   const localAddresses =
     '10.0.0.5 172.16.0.1 172.31.0.1 192.168.1.50 169.254.7.7 100.64.0.1 100.127.0.1'.split(' ');
   const otherAddresses =
@@ -37,14 +37,14 @@ test('a shop’s own network is reached, whatever its router makes of it, and no
   expect([undefined, null, '9090'].map(readPortNumber)).toEqual([8080, 8080, 9090]);
 });
 
-test('a customer gets the time that the page allows him', () => {
+test('the page chooses the time limit of a request, within bounds', () => {
   const timeouts = [300_000, undefined, 0, 1, 900_000];
   expect(timeouts.map((ms) => limitTimeout(ms, 15_000, 600_000))).toEqual([
     300_000, 15_000, 15_000, 1000, 600_000,
   ]);
 });
 
-describe('the channel to Kaspi', () => {
+describe('a request to a Kaspi terminal', () => {
   const kaspiTerminal = (port: number) => ({
     ip_address: '127.0.0.1',
     port,
@@ -52,7 +52,7 @@ describe('the channel to Kaspi', () => {
     kaspi_device_terminal_id: '7',
   });
 
-  test('sends what has a value, the device’s number only with a status, and trusts the certificate for itself alone', async () => {
+  test('empty parameters are left out, only a status has the terminal’s number, and other requests refuse its certificate', async () => {
     const { port, receivedRequests } = await startTerminal('https', (_, response) => response.end('{}'));
     await kaspiRequest(kaspiTerminal(port), '/v2/refund', {
       amount: 0,
@@ -83,7 +83,7 @@ describe('the channel to Kaspi', () => {
     [500, '{"data":{"status":"wait"}}', { data: { status: 'wait' } }],
     [403, '<h1>No</h1>', { raw: '<h1>No</h1>', statusCode: 403 }],
     [302, '', { raw: '', statusCode: 302 }],
-  ])('hands on the answer %i %s, and asks once', async (status, body, expected) => {
+  ])('the page gets the answer %i %s, and the request is sent once', async (status, body, expected) => {
     const { port, receivedRequests } = await startTerminal('https', (_, response) =>
       response.writeHead(status, { location: '/v2/payment' }).end(body),
     );
@@ -93,7 +93,7 @@ describe('the channel to Kaspi', () => {
     ]).toEqual([expected, 1]);
   });
 
-  test('ends a silence, and tells a closed port from a broken line', async () => {
+  test('a silent terminal, a broken connection and a closed port have different errors', async () => {
     const { port, receivedRequests, close } = await startTerminal(
       'https',
       ({ url }, response) => void (url === '/cut' && response.destroy()),
@@ -109,7 +109,7 @@ describe('the channel to Kaspi', () => {
     );
   });
 
-  test('lets a token go to no other address, and into no log or error', async () => {
+  test('a token is sent to no other address, and is in no log and in no error', async () => {
     const { port } = await startTerminal('https', ({ url, headers }, response) =>
       response.end(JSON.stringify({ errorText: `Bad ${url} ${headers.accesstoken}` })),
     );
@@ -132,7 +132,7 @@ describe('the channel to Kaspi', () => {
   });
 });
 
-describe('the raw channel', () => {
+describe('a request to a terminal of any bank', () => {
   const ip = '127.0.0.1';
 
   test.each<[object, string]>([
@@ -147,12 +147,12 @@ describe('the raw channel', () => {
     [{ ip, body: 'я'.repeat(32_769) }, 'EBODYTOOBIG'],
     [{ ip, body: { amount: 1n } }, 'EEXCEPTION'],
     [{ ip, protocol: 'https', pfxBase64: 'AAAA' }, 'EEXCEPTION'],
-  ])('refuses request %# before anything is sent', async (request, code) => {
+  ])('request %# is refused before anything is sent', async (request, code) => {
     expect([await terminalRawRequest(request), logged]).toMatchObject([{ code }, []]);
   });
 
   test.each(['http', 'https'] as const)(
-    'carries JSON over %s, each request on its own connection, and logs no body',
+    'JSON is sent over %s, each request has its own connection, and no body is logged',
     async (protocol) => {
       const { port, receivedRequests } = await startTerminal(protocol, async (request, response) =>
         response.writeHead(500).end(await text(request)),
@@ -163,7 +163,7 @@ describe('the raw channel', () => {
       expect(await sendRaw(body)).toEqual({ ok: true, status: 500, data: body });
       expect(await sendRaw('5')).toEqual({ ok: true, status: 500, data: null, raw: '5' });
       expect(receivedRequests[0]!.socket).not.toBe(receivedRequests[1]!.socket);
-      // A small terminal reads no body in pieces.
+      // A simple terminal can't read a body in chunks, so it needs the length.
       expect(receivedRequests[0]!.headers).toMatchObject({
         'content-type': 'application/json',
         'content-length': String(JSON.stringify(body).length),
@@ -172,7 +172,7 @@ describe('the raw channel', () => {
     },
   );
 
-  test('gives a request that has left no code of one that has not', async () => {
+  test('the error code of a request that was sent differs from that of a request that was not', async () => {
     const { port, close } = await startTerminal('http', ({ url }, response) => {
       if (url === '/cut') response.destroy();
       if (url === '/long') response.end('x'.repeat(2 * 1024 * 1024 + 1));
