@@ -14,7 +14,10 @@ beforeAll(() => {
 
 const longHoldParams = { flap_count: 3, flap_holds_ms: [30_000, 60_000, 120_000] };
 
-/** Probes every `step` ms, one for each letter: "+" is a good one. Answers the changes by probe number. */
+/**
+ * `probe('++-')` counts two good probes and a failed one, `step` milliseconds apart. It returns the changes
+ * between online and offline, each under the number of its probe.
+ */
 function createTestAutomaton(params?: Record<string, unknown>) {
   const conn = startingAutomaton({ isOnline: true });
   applyConnParams(conn, params);
@@ -33,7 +36,7 @@ function createTestAutomaton(params?: Record<string, unknown>) {
   return {
     conn,
     probe,
-    /** Good probes each second until the till is online; the seconds since the first of them. */
+    /** Counts a good probe each second until the till is online. Returns the seconds since the first one. */
     secondsToOnline(): number {
       for (let seconds = 0; ; seconds++) if (probe('+', 1_000)[1]) return seconds;
     },
@@ -46,17 +49,17 @@ function createTestAutomaton(params?: Record<string, unknown>) {
 }
 
 describe('online or offline', () => {
-  it('changes with the third equal probe in a row, never sooner', () => {
+  it('the till goes online or offline with the third equal probe in a row, not earlier', () => {
     expect(createTestAutomaton().probe('--+--+---++-++-+++')).toEqual({ 9: 'offline', 18: 'online' });
   });
 
-  it('waits for the hold, which any failure starts anew', () => {
+  it('the till goes online only after a minute of good probes, and a failed one starts the minute again', () => {
     const { probe } = createTestAutomaton({ online_hold_ms: 60_000 });
     expect(probe('---+++++-++++++')).toEqual({ 3: 'offline' });
     expect(probe('+')).toEqual({ 1: 'online' });
   });
 
-  it('lets a computer that slept prove its link again', () => {
+  it('after the computer has slept, the minute of good probes starts again', () => {
     const { probe, sleep } = createTestAutomaton({ online_hold_ms: 60_000 });
     probe('---+++');
     sleep(3_600_000);
@@ -64,7 +67,7 @@ describe('online or offline', () => {
     expect(probe('+')).toEqual({ 1: 'online' });
   });
 
-  it('asks for longer holds the more often the link breaks, and forgets after a quiet hour', () => {
+  it('the more often the connection breaks, the longer the till waits; after an hour it forgets that', () => {
     const { probe, secondsToOnline, sleep } = createTestAutomaton({
       ...longHoldParams,
       flap_window_ms: 3_600_000,
@@ -79,7 +82,7 @@ describe('online or offline', () => {
     expect(secondsToOnline()).toBe(2);
   });
 
-  it('stands any flapping: a day of it, with each change earned', () => {
+  it('in a day of random failures, the till changes only after three equal probes', () => {
     const { conn, probe } = createTestAutomaton(longHoldParams);
     let random = 7;
     let votes = '';
@@ -95,8 +98,8 @@ describe('online or offline', () => {
   });
 });
 
-describe('the step to the next probe', () => {
-  it('is quick in doubt, long while calm', () => {
+describe('the time until the next probe', () => {
+  it('the next probe comes soon after a failure, and later while all is well', () => {
     const { probe, nextStep } = createTestAutomaton({ fail_step_ms: 3_000, base_step_ms: 40_000 });
     expect(nextStep()).toBe(40_000);
     probe('-');
@@ -109,7 +112,7 @@ describe('the step to the next probe', () => {
     expect(nextStep()).toBe(3_000);
   });
 
-  it('counts the quick time from the first moment offline, whoever set it', () => {
+  it('the till probes often only in the first two minutes offline', () => {
     const { force, sleep, nextStep } = createTestAutomaton({ fail_step_ms: 3_000 });
     force(false);
     sleep(119_000);
@@ -120,7 +123,7 @@ describe('the step to the next probe', () => {
   });
 });
 
-it('takes each number of the server by itself', () => {
+it('an invalid number from the server gets its default, and the other numbers are used', () => {
   const defaults = CONN_PARAM_DEFAULTS;
   expect(readConnParams([])).toBe(defaults);
   expect(readConnParams({ fail_step_ms: '5000', flap_count: 2.5, base_step_ms: 40_001 })).toEqual(defaults);

@@ -1,37 +1,44 @@
 import { type HostState, type ProbeResult, SYNC_SETTINGS } from '../host.ts';
 import { CONN_PARAM_DEFAULTS, type ConnParams, readConnParams } from './conn-params.ts';
 
-/** A shop without internet for the whole day must not knock every few seconds. */
+/**
+ * The time after going offline in which the till probes often. A shop can be without internet for the whole
+ * day, and must not send a probe every few seconds.
+ */
 const CONN_FAST_OFFLINE_MAX_MS = 120_000;
-/** A longer gap between two probes means that the computer slept: a hold then proves nothing. */
+/**
+ * A longer gap between two probes means that the computer slept. Then nobody knows whether the connection was
+ * stable, so the wait before going online starts again.
+ */
 const CONN_GAP_RESET_MS = 45_000;
 const MAX_OFFLINE_MARKS = 50;
 
-/** How the last finished probe ended; support reads it in the offline notice. */
+/** How the last finished probe ended. The page gets this when the till goes offline. */
 export type ProbeKind = 'none' | 'ok' | 'not_json' | 'denied' | 'timeout' | 'aborted' | 'net_error';
 
 /**
- * Decides online or offline by probes in a row, never by a single one. Every time in here is monotonic
- * milliseconds given by the caller, so that a changed system clock can't complete a hold.
+ * The state of the decision whether the till is online. Only several equal probes in a row change it, never a
+ * single one. The caller gives all times in milliseconds by `connMonoNow`, so that a change of the computer's
+ * clock does no harm.
  */
 export interface Automaton {
-  /** The state itself, `isOnline`, stands where the whole host reads it. */
+  /** The result, `isOnline`, is in the state that all modules read. */
   readonly host: Pick<HostState, 'isOnline'>;
   params: ConnParams;
   consecutiveConnectionFailures: number;
   consecutiveConnectionSuccesses: number;
-  /** The first good probe of the current run while offline. */
+  /** When the current series of good probes began. Only used while the till is offline. */
   connHoldStartMono: number | null;
   connOfflineSinceMono: number | null;
   connLastProbeDoneMono: number | null;
-  /** The latest times of going offline, oldest first. */
+  /** The times when the till last went offline, oldest first. */
   connOfflineMarks: number[];
-  /** Start of the stable online period, which any failed probe ends; by the steady clock. */
+  /** Since when the till is online without a failed probe, by `steadyNow`. */
   connectionRestoredAt: number | null;
   connLastProbeKind: ProbeKind;
 }
 
-/** The one clock of the automaton. */
+/** The clock for all times in this file, except `connectionRestoredAt`. */
 export function connMonoNow(): number {
   return performance.now();
 }
@@ -51,7 +58,7 @@ export function startingAutomaton(host: Pick<HostState, 'isOnline'>): Automaton 
   };
 }
 
-/** A server that sends no numbers, or none that make sense, gets the automaton's own. */
+/** Applies the numbers from the server. If the server sends none, or invalid ones, the defaults are used. */
 export function applyConnParams(conn: Automaton, raw: unknown): void {
   const params = readConnParams(raw);
   if (JSON.stringify(params) === JSON.stringify(conn.params)) return;
@@ -63,7 +70,7 @@ export function applyConnParams(conn: Automaton, raw: unknown): void {
   }
 }
 
-/** Counts one finished probe and answers the change that it brought. */
+/** Counts one finished probe. Returns the new state if the probe has changed it, otherwise null. */
 export function connRegisterProbe(conn: Automaton, ok: boolean, now: number): ProbeResult['transition'] {
   const wasOnline = conn.host.isOnline;
   const slept = conn.connLastProbeDoneMono !== null && now - conn.connLastProbeDoneMono > CONN_GAP_RESET_MS;
@@ -97,7 +104,10 @@ export function connRegisterProbe(conn: Automaton, ok: boolean, now: number): Pr
   return 'online';
 }
 
-/** Sets the state at once, for pages whose next step looks at it before a cashier works. */
+/**
+ * Sets the state at once, without waiting for several probes. Used while no POS page is open, because the
+ * next page depends on the state.
+ */
 export function connForceState(conn: Automaton, ok: boolean, now: number): void {
   conn.host.isOnline = ok;
   conn.connHoldStartMono = null;
@@ -109,7 +119,7 @@ export function connForceState(conn: Automaton, ok: boolean, now: number): void 
   }
 }
 
-/** How long the link must have held before the till goes online: longer when it keeps breaking. */
+/** How long all probes must succeed before the till goes online. Longer if the connection often breaks. */
 function connRequiredHoldMs(conn: Automaton, now: number): number {
   const { online_hold_ms, flap_window_ms, flap_count, flap_holds_ms } = conn.params;
   conn.connOfflineMarks = conn.connOfflineMarks.filter((mark) => now - mark <= flap_window_ms);
@@ -118,7 +128,10 @@ function connRequiredHoldMs(conn: Automaton, now: number): number {
   return Math.max(online_hold_ms, flap_holds_ms[extraOutages] ?? flap_holds_ms.at(-1) ?? 0);
 }
 
-/** Time from the start of one probe to the next: short in doubt, long while the link is calm. */
+/**
+ * Time from the start of one probe to the start of the next: short while the connection is in doubt, long
+ * while it is stable.
+ */
 export function connNextStepMs(conn: Automaton, now: number): number {
   const ordinary = SYNC_SETTINGS.checkIntervalMs;
   const fast = Math.min(ordinary, conn.params.fail_step_ms);

@@ -1,18 +1,21 @@
 import { SYNC_SETTINGS } from '../host.ts';
 
-/** The automaton's numbers, which the server sends with every good probe. */
+/** Settings for the probes and for going online and offline. The server sends them with each good probe. */
 export interface ConnParams {
-  /** Step between probes while the link is in doubt. */
+  /** Time between two probes while the connection is in doubt. */
   readonly fail_step_ms: number;
-  /** Time without a single failure before the till goes online. */
+  /** How long all probes must succeed before the till goes online. */
   readonly online_hold_ms: number;
   readonly flap_window_ms: number;
   readonly flap_count: number;
-  /** Hold after the `flap_count`-th outage within the window, after the next one, and so on. */
+  /**
+   * Longer times than `online_hold_ms`, for a connection that often breaks. The first one counts after
+   * `flap_count` outages within `flap_window_ms`, the second one after one more outage, and so on.
+   */
   readonly flap_holds_ms: readonly number[];
-  /** Queued sales go up with the first good probe, before the till is online again. */
+  /** Unsent sales are uploaded after the first good probe, before the till is online again. */
   readonly upload_on_first_ok: boolean;
-  /** Step between probes while the link is calm. */
+  /** Time between two probes while the connection is stable. */
   readonly base_step_ms: number;
   /** Pages may ask for a probe when one of their requests got no answer. */
   readonly doubt_probe: boolean;
@@ -29,10 +32,13 @@ export const CONN_PARAM_DEFAULTS: ConnParams = {
   doubt_probe: false,
 };
 
-/** With the probe's own time-out added it stays below the gap that counts as a sleeping computer. */
+/**
+ * Together with a probe's time-out, this is less than `CONN_GAP_RESET_MS`. A longer time would look like a
+ * computer that slept.
+ */
 const CONN_BASE_STEP_MAX_MS = 40_000;
 
-/** Takes each number by itself: one that makes no sense falls back to its default. */
+/** Checks each number separately. An invalid number gets its default. */
 export function readConnParams(raw: unknown): ConnParams {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return CONN_PARAM_DEFAULTS;
   const sent = raw as Record<string, unknown>;
@@ -50,7 +56,7 @@ export function readConnParams(raw: unknown): ConnParams {
   };
 }
 
-/** The value when it is a whole number within the bounds; a text of digits is none. */
+/** Returns the value if it is a whole number within the bounds. A text such as "5000" does not count. */
 export function connInt(value: unknown, min: number, max: number): number | undefined {
   return Number.isInteger(value) && (value as number) >= min && (value as number) <= max
     ? (value as number)

@@ -13,8 +13,8 @@ export type ProbeHost = Pick<
 >;
 
 /**
- * Asks the shop server whether it is there and accepts this till, and takes in the shop's rules that come
- * with a good answer. False for every failure; never throws.
+ * Asks the server whether it accepts this till, and applies the shop's rules from a good answer. Returns
+ * false for every failure. Never throws.
  */
 export async function checkConnection(host: ProbeHost, conn: Automaton): Promise<boolean> {
   const config = host.config.load();
@@ -37,7 +37,10 @@ function failureKind(host: ProbeHost, error: unknown): ProbeKind {
   return host.http.isAbortedRequestError(error) ? 'aborted' : 'net_error';
 }
 
-/** Each step fails by itself: the server did answer, and a busy database must not take the till offline. */
+/**
+ * If one step fails, the others still run, and the probe is still good. The server did answer, so a busy
+ * database must not take the till offline.
+ */
 async function applyConnectAnswer(
   host: ProbeHost,
   conn: Automaton,
@@ -87,7 +90,7 @@ function updateConfig(host: ProbeHost, configBefore: AppConfig, answer: ServerAn
     });
   }
   if (Object.keys(changes).length === 0) return;
-  // Loaded afresh: a page may have saved its printer while the answer was on its way.
+  // Load the settings again, because a page may have saved others while the probe was running.
   if (host.config.save({ ...host.config.load(), ...changes })) {
     console.log('Config обновлён из сервера:', sentSettings(answer).join(', '));
   }

@@ -1,17 +1,17 @@
 import type { Host } from '../host.ts';
 import { connMonoNow } from './automaton.ts';
 
-/** Without it, a hold would send a request with every fast probe. */
+/** Minimum time between two early uploads. Otherwise each good probe would start one. */
 const CONN_EARLY_UPLOAD_GAP_MS = 30_000;
 
 export interface EarlyUpload {
   connEarlyUpload(): Promise<void>;
   isBusy(): boolean;
-  /** The next good probe may upload at once. */
+  /** Lets the next good probe upload at once. */
   allowNextUpload(): void;
 }
 
-/** Sends queued sales and refunds while the till still waits for its link to prove stable. */
+/** Uploads unsent sales and refunds after a good probe, while the till is still offline. */
 export function createEarlyUpload(host: Pick<Host, 'state' | 'database' | 'uploads'>): EarlyUpload {
   let connEarlyUploadBusy = false;
   let connEarlyUploadLastMono = Number.NEGATIVE_INFINITY;

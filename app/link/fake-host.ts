@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { createTestHost } from '../test-host.ts';
 
-/** The test host as the link's tests need it: the database, the synchronisation and the uploads only listen. */
+/** The test host for the tests in this folder. Its database, syncs and uploads only record the calls. */
 export function fakeHost() {
   const { host, ...window } = createTestHost({ settings: { shop_code: 'corner', token: 'secret' } });
   const mocks = {

@@ -18,7 +18,7 @@ const answerRefusal: Listener = (_, response) => response.writeHead(401).end('{"
 
 let host: ReturnType<typeof fakeHost>;
 let link: Link;
-/** How the shop server answers at the moment, and the questions that it got. */
+/** How the server answers at the moment, and what it was asked. */
 let answerRequest: Listener;
 let receivedQuestions: unknown[];
 const server = createServer((request, response) => answerRequest(request, response));
@@ -44,8 +44,8 @@ afterEach(() => {
   server.closeAllConnections();
 });
 
-describe('the shop server', () => {
-  it('is asked with what binds this till', async () => {
+describe('a probe', () => {
+  it('a probe sends the shop, its token and the register', async () => {
     answerRequest = async (request, response) => {
       receivedQuestions.push(request.url, await json(request));
       answerSuccess()(request, response);
@@ -55,7 +55,7 @@ describe('the shop server', () => {
     expect(receivedQuestions).toEqual(['/api/cashier-app/connect', body]);
   });
 
-  it('may have moved: the question follows it whole', async () => {
+  it('a probe follows a redirect with its whole body', async () => {
     answerRequest = async (request, response) => {
       if (request.url !== '/moved') response.writeHead(308, { Location: '/moved' }).end();
       else
@@ -79,7 +79,7 @@ describe('the shop server', () => {
       },
     ],
     ['timeout', () => {}],
-  ])('takes the till offline with the third failure: %s', async (probe, listener) => {
+  ])('the till goes offline with the third failed probe: %s', async (probe, listener) => {
     answerRequest = answerRefusal;
     await link.runConnProbe();
     await link.runConnProbe();
@@ -93,7 +93,7 @@ describe('the shop server', () => {
     await expect.poll(() => host.pushed('online-status-changed')[1]).toMatchObject({ online: true });
   });
 
-  it('is left alone while the till is not bound to one', async () => {
+  it('a till that is not paired with a server sends no probe', async () => {
     host.config.save({ ...host.config.load(), server_url: '' });
     answerRequest = () => receivedQuestions.push('anything');
     expect(await link.checkConnection()).toBe(false);
@@ -102,7 +102,7 @@ describe('the shop server', () => {
 });
 
 describe('a good answer', () => {
-  it('brings the shop rules, and leaves alone what a page saved meanwhile', async () => {
+  it('a good probe saves the shop’s rules, and keeps what a page has saved in the meantime', async () => {
     answerRequest = (request, response) => {
       host.config.save({ ...host.config.load(), scanner_port: 'COM3' });
       answerSuccess({ store_id: 4, universal_product_id: null, debt_sales_enabled: true })(request, response);
@@ -121,7 +121,7 @@ describe('a good answer', () => {
     expect(host.config.save).not.toHaveBeenCalled();
   });
 
-  it('stays good when the database or another step fails', async () => {
+  it('a probe stays good even if the database or another step fails', async () => {
     host.sync.applySyncParams.mockImplementation(() => {
       throw new Error('broken');
     });
@@ -137,7 +137,7 @@ describe('a good answer', () => {
     expect(host.database.setPosBlockSaleWithoutStock).toHaveBeenCalledWith(false);
   });
 
-  it('tells the page its version signature when it is one', async () => {
+  it('the page gets the version signature from the server if it is valid', async () => {
     for (const pos_sig of ['', 'x'.repeat(65), 7, 'x'.repeat(64)]) {
       answerRequest = answerSuccess({ pos_sig });
       await link.checkConnection();
@@ -145,7 +145,7 @@ describe('a good answer', () => {
     expect(host.pushed('pos-ver')).toEqual([{ sig: 'x'.repeat(64) }]);
   });
 
-  it('moves the till to another address of the platform', async () => {
+  it('the server can move the till to another address of the platform', async () => {
     const server_url = `https://${ALLOWED_SERVER_HOSTS[0]}`;
     answerRequest = answerSuccess({ server_url: `${server_url}//` });
     await link.checkConnection();
@@ -162,13 +162,13 @@ describe('a good answer', () => {
     'nonsense',
     '',
     7,
-  ])('never moves it to %s', (sent) => {
+  ])('the server can not move the till to %s', (sent) => {
     expect(acceptedServerUrl(sent, '')).toBeNull();
   });
 });
 
-describe('a page that asks', () => {
-  it('at start gets the state set from one probe', async () => {
+describe('requests of a page', () => {
+  it('while the till starts, a single probe decides whether it is online', async () => {
     answerRequest = answerRefusal;
     expect(await host.handlers['check-connection']()).toEqual({ online: false });
     expect(host.state.isOnline).toBe(false);
@@ -178,7 +178,7 @@ describe('a page that asks', () => {
   });
 
   it.each(['https://shop.example/pos', 'file:///till/pos_offline/pos_offline.html'])(
-    'from %s casts one vote like any other',
+    'a single failed probe for %s does not take the till offline',
     async (url) => {
       host.page.url = url;
       answerRequest = answerRefusal;
@@ -186,7 +186,7 @@ describe('a page that asks', () => {
     },
   );
 
-  it('sees the till offline while the tester wants it', async () => {
+  it('the page sees the till offline while a tester has switched it offline', async () => {
     host.page.url = 'https://shop.example/pos';
     expect(host.handlers['toggle-force-offline']()).toEqual({ forceOffline: true, online: false });
     expect(host.handlers['get-online-status']()).toEqual({ online: false });
@@ -198,8 +198,8 @@ describe('a page that asks', () => {
     ]);
   });
 
-  it('in doubt gets a probe, but never more than the link needs', async () => {
-    // Only the clocks stand still: the requests are real.
+  it('a page that got no answer can start a probe, but not too often', async () => {
+    // Only the clock is fake. The requests are real.
     vi.useFakeTimers({ toFake: ['performance'] });
     const reportDoubt = async (laterMs: number) => {
       vi.advanceTimersByTime(laterMs);

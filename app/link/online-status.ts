@@ -4,10 +4,16 @@ import { type Automaton, connForceState, connMonoNow } from './automaton.ts';
 import type { ProbeLoop } from './probe-loop.ts';
 
 const CONN_DOUBT_GAP_MS = 2_000;
-/** The server is alive and only slow: a loaded server must not get a probe with every slow scan. */
+/**
+ * After a good probe, a page can start the next one only after this time. The server works and is only slow,
+ * so it must not get a probe with every slow scan.
+ */
 const CONN_DOUBT_OK_BACKOFF_MS = 20_000;
 
-/** The requests by which pages read the online state, ask for a probe and report a doubt. */
+/**
+ * The bridge requests by which a page asks whether the till is online, starts a probe, or reports that the
+ * server did not answer.
+ */
 export function onlineStatusHandlers(
   host: Pick<Host, 'state' | 'window'>,
   conn: Automaton,
@@ -27,7 +33,8 @@ export function onlineStatusHandlers(
         console.log('check-connection: проба =', ok, ', статус кассы =', state.isOnline);
         return { online: ok, main_online: isEffectivelyOnline() };
       }
-      // Nobody works at the till yet, and the page's next step looks at the state at once.
+      // Nobody is selling, because no POS page is open. The next page depends on the state, so one probe
+      // decides.
       connForceState(conn, await checkConnection(), connMonoNow());
       console.log('check-connection (страница запуска): isOnline =', state.isOnline);
       return { online: state.isOnline };
@@ -62,8 +69,8 @@ export function onlineStatusHandlers(
   }
 
   /**
-   * Only the first vote may come from a doubt: after a failure the loop is quick by itself, and more votes
-   * from the page would take the till offline sooner than the server's numbers allow.
+   * Whether a page that got no answer may start a probe. After a failed probe it may not: the till then
+   * probes often by itself, and more probes would take it offline earlier than the server's settings allow.
    */
   function mayProbeOnDoubt(now: number): boolean {
     return (

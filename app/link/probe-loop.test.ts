@@ -5,7 +5,7 @@ import { createProbeLoop, type ProbeLoop } from './probe-loop.ts';
 
 let conn: Automaton;
 let loop: ProbeLoop;
-/** When each probe began, in seconds; how long it takes and how it ends is up to the test. */
+/** When each probe began, in seconds. Each test decides how long a probe takes and how it ends. */
 let probeTimes: number[];
 let answerProbe: () => Promise<boolean>;
 
@@ -34,7 +34,7 @@ function resolveAfter<T>(ms: number, result: T): Promise<T> {
   return new Promise((resolve) => setTimeout(resolve, ms, result));
 }
 
-it('counts the step from the start of a probe, and never runs two at once', async () => {
+it('the time to the next probe counts from the start of the last one, and two probes never run at once', async () => {
   answerProbe = () => resolveAfter(50, true);
   await vi.advanceTimersByTimeAsync(30_100);
   expect(probeTimes).toEqual([10, 20, 30]);
@@ -45,14 +45,14 @@ it('counts the step from the start of a probe, and never runs two at once', asyn
   expect(probeTimes.slice(3)).toEqual([40, 43.25, 46.5]);
 });
 
-it('goes on after a probe that throws, which counts as failed', async () => {
+it('a probe that throws counts as failed, and the next one follows', async () => {
   answerProbe = () => Promise.reject(new Error('broken'));
   await vi.advanceTimersByTimeAsync(40_000);
   expect(probeTimes).toEqual([10, 20, 30, 40]);
   expect(conn.host.isOnline).toBe(false);
 });
 
-it('gives everybody who asks meanwhile the same probe and counts one vote', async () => {
+it('two callers at the same time get the same probe, which counts once', async () => {
   answerProbe = () => resolveAfter(100, false);
   const [first, second] = [loop.runConnProbe(), loop.runConnProbe()];
   await vi.advanceTimersByTimeAsync(100);
@@ -60,7 +60,7 @@ it('gives everybody who asks meanwhile the same probe and counts one vote', asyn
   expect(conn.consecutiveConnectionFailures).toBe(1);
 });
 
-it('wakes from a long step when a page found the link in doubt', async () => {
+it('after a failed probe for a page, the next regular probe comes earlier', async () => {
   conn.params = { ...CONN_PARAM_DEFAULTS, fail_step_ms: 3_000, base_step_ms: 40_000 };
   await vi.advanceTimersByTimeAsync(12_000);
   answerProbe = async () => false;

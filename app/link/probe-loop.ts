@@ -1,7 +1,7 @@
 import { type ProbeResult, SYNC_SETTINGS } from '../host.ts';
 import { type Automaton, connMonoNow, connNextStepMs, connRegisterProbe } from './automaton.ts';
 
-/** Instant refusals must not spin the loop. */
+/** Minimum pause after a probe, also if the probe took longer than the planned time to the next one. */
 const CONN_MIN_GAP_MS = 250;
 
 export interface ProbeLoop {
@@ -10,7 +10,7 @@ export interface ProbeLoop {
   isProbing(): boolean;
 }
 
-/** Probes for the whole life of the program, one at a time, whoever asks for a probe. */
+/** Sends probes as long as the program runs, only one at a time. */
 export function createProbeLoop(
   conn: Automaton,
   checkConnection: () => Promise<boolean>,
@@ -20,7 +20,7 @@ export function createProbeLoop(
   let connTimer: NodeJS.Timeout | null = null;
   let connTimerDueMono = 0;
 
-  /** Who asks while a probe is in flight gets its result: one probe is one vote. */
+  /** If a probe is already running, the caller gets its result, and the probe counts only once. */
   function runConnProbe(): Promise<ProbeResult> {
     connProbePromise ??= probeOnce().finally(() => {
       connProbePromise = null;
@@ -34,7 +34,7 @@ export function createProbeLoop(
     const transition = connRegisterProbe(conn, ok, connMonoNow());
     connPullInTimer();
     const result = { ok, wasOnline, transition };
-    // Not awaited: a page that asked must not wait for the session check and the syncs.
+    // Not awaited, because a page that started the probe must not wait for the session check and the syncs.
     void connAfterProbe(result);
     return result;
   }
@@ -53,7 +53,10 @@ export function createProbeLoop(
     scheduleConnProbe(Math.max(CONN_MIN_GAP_MS, connNextStepMs(conn, now) - (now - startedAt)));
   }
 
-  /** A failed probe of a page must not leave the loop asleep for the rest of a long step. */
+  /**
+   * Brings the next regular probe forward. After a failed probe for a page, the till must not wait until a
+   * long step is over.
+   */
   function connPullInTimer(): void {
     if (!connTimer || conn.params.base_step_ms <= SYNC_SETTINGS.checkIntervalMs) return;
     const now = connMonoNow();

@@ -1,6 +1,6 @@
 import { ALLOWED_SERVER_HOSTS } from '../records/servers.ts';
 
-/** The new base address when the server may move the till there, else null. */
+/** Returns the new address if the server may move the till there, otherwise null. */
 export function acceptedServerUrl(sent: unknown, current: string): string | null {
   if (typeof sent !== 'string') return null;
   const address = sent.replace(/\/+$/, '');

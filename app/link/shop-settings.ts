@@ -4,12 +4,12 @@ import { CONNECT_RULE_NAMES } from '../records/shop-rules.ts';
 
 const SETTINGS_KEYS = ['store_id', ...CONNECT_RULE_NAMES] as const;
 
-/** The settings that the answer carries, by their names. */
+/** The names of the settings that the answer contains. */
 export function sentSettings(answer: ServerAnswer): string[] {
   return SETTINGS_KEYS.filter((key) => answer[key] !== undefined);
 }
 
-/** What the answer changes in the configuration, each value exactly as the server sent it. */
+/** The settings that the answer changes, each with the exact value from the server. */
 export function changedSettings(config: AppConfig, answer: ServerAnswer): Partial<AppConfig> {
   const changed = SETTINGS_KEYS.filter((key) => answer[key] !== undefined && answer[key] !== config[key]);
   return Object.fromEntries(changed.map((key) => [key, answer[key]]));

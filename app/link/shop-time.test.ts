@@ -12,11 +12,11 @@ it.each([
   ['UTC+x', 0],
   ['UTC', 5],
   ['utc+3', 5],
-])('%s lies %d hours from UTC', (zone, hours) => {
+])('the time zone %s is %d hours from UTC', (zone, hours) => {
   expect(parseUtcOffset(zone)).toBe(hours);
 });
 
-it('shows the date of the shop, not of this computer', () => {
+it('a date is shown in the time zone of the shop, not of this computer', () => {
   const time = createShopTime({ state: { ...initialHostState(), shopTimezone: 'UTC+6' } });
   expect(time.formatDateWithTimezone(new Date('2026-03-31T23:30:05Z'))).toBe('01.04.2026, 05:30:05');
   expect(time.formatDateWithTimezone(null)).toBeNull();

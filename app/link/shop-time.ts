@@ -13,7 +13,7 @@ const KNOWN_ZONES: Record<string, number> = {
   'America/New_York': -5,
 };
 
-/** Dates as the shop's clock shows them, whatever zone this computer is set to. */
+/** Formats dates in the shop's time zone. The time zone of this computer does not matter. */
 export function createShopTime(host: Pick<Host, 'state'>): ShopTime {
   function formatDateWithTimezone(date: Date | null | undefined): string | null {
     if (!date) return null;
@@ -25,7 +25,7 @@ export function createShopTime(host: Pick<Host, 'state'>): ShopTime {
   return { parseUtcOffset, formatDateWithTimezone };
 }
 
-/** Hours from UTC of a zone name or of a text like "UTC+6". */
+/** Returns the hours from UTC for a time zone or a text like "UTC+6". An unknown one counts as UTC+5. */
 export function parseUtcOffset(timezone: string | null | undefined): number {
   if (!timezone) return DEFAULT_OFFSET;
   const known = KNOWN_ZONES[timezone];

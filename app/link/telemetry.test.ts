@@ -14,18 +14,18 @@ it.each([
   [new Error('x'.repeat(250)), 'pos.sync.failed', 'x'.repeat(200)],
   ['plain text', 'pos.sync.failed', 'plain text'],
   [undefined, 'pos.sync.failed', ''],
-])('tells the support of a failed synchronisation', (error, event_type, text) => {
+])('a failed synchronisation is reported to support', (error, event_type, text) => {
   telemetry.trackSyncError('stock', '/api/cashier-app/stock', error);
   const details = { stage: 'stock', endpoint: '/api/cashier-app/stock', error: text };
   expect(pushEvent).toHaveBeenCalledExactlyOnceWith('pos-debug-event', { event_type, details });
 });
 
-it('takes a request that the host cut on going offline for no failure', () => {
+it('a request that the host has cancelled while going offline is not reported', () => {
   telemetry.trackSyncError('stock', '/stock', Object.assign(new Error('x'), { code: 'ABORTED_OFFLINE' }));
   expect(pushEvent).not.toHaveBeenCalled();
 });
 
-it('never disturbs the work that raised the event', () => {
+it('an event that can not be sent does not disturb the caller', () => {
   pushEvent.mockImplementation(() => {
     throw new Error('the window is closing');
   });

@@ -3,15 +3,15 @@ import { errorText } from '../records/result.ts';
 import { isAbortedRequestError } from '../server/http.ts';
 
 /**
- * The shop server takes events only from its own POS page, so the host hands them to the page shown.
- * A page without the tracker lets them pass: nothing is kept here.
+ * Sends events to the shop's support. The server accepts them only from its own POS page, so the host passes
+ * them to the current page. If that is another page, the events are lost, because nothing is stored here.
  */
 export function createTelemetry(host: Pick<Host, 'window'>): Telemetry {
   function trackDebugEvent(eventType: string, details: Record<string, unknown> = {}): void {
     try {
       host.window.push('pos-debug-event', { event_type: eventType, details });
     } catch {
-      // The work that raised the event must go on.
+      // The caller must go on, even if its event is lost.
     }
   }
 
@@ -22,7 +22,7 @@ export function createTelemetry(host: Pick<Host, 'window'>): Telemetry {
     trackDebugEvent(eventType, { stage, endpoint, error: message.slice(0, 200) });
   }
 
-  /** The till's own pages have no session with the server, and so no way for an event. */
+  /** Only a page of the server can send events. The till's own pages have no session on the server. */
   const isHeard = () => /^https?:/.test(host.window.current()?.url() ?? '');
 
   return { trackDebugEvent, trackSyncError, isHeard };

@@ -13,7 +13,7 @@ import { fakeHost } from './fake-host.ts';
 import { createProbeHandler } from './transitions.ts';
 
 let host: ReturnType<typeof fakeHost>;
-/** The server's answer about a session. */
+/** The server's answer to the question whether a session is valid. */
 let requestMock: MockInstance<Http['httpRequest']>;
 let conn: Automaton;
 let handleProbe: ReturnType<typeof createProbeHandler>;
@@ -32,7 +32,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Counts probes ten seconds apart ("+" is a good one) and waits until the last one is handled. */
+/** Counts one probe every ten seconds ("+" is a good one), and waits until the last one is handled. */
 async function probe(votes: string): Promise<void> {
   for (const vote of votes) {
     await vi.advanceTimersByTimeAsync(10_000);
@@ -44,7 +44,7 @@ async function probe(votes: string): Promise<void> {
 const statusEvents = () => host.pushed('online-status-changed');
 
 describe('going offline', () => {
-  it('cuts what waits for the dead line and tells the page', async () => {
+  it('with the third failed probe the till cancels open requests and tells the page', async () => {
     host.state.lastSyncTime = new Date('2026-03-01T05:00:00Z');
     conn.connLastProbeKind = 'timeout';
     const abort = vi.spyOn(host.http, 'abortInflightRequests');
@@ -57,8 +57,8 @@ describe('going offline', () => {
   });
 });
 
-describe('coming back', () => {
-  it('after a short outage sends only the money, then fetches the prices that have changed', async () => {
+describe('going online again', () => {
+  it('after a short outage the till uploads money records, then downloads only changed products', async () => {
     await probe('---+++');
     await vi.advanceTimersByTimeAsync(0);
     expect(statusEvents()[1]).toMatchObject({ online: true, syncInProgress: false });
@@ -67,11 +67,11 @@ describe('coming back', () => {
     expect(host.uploads.syncDebtPaymentsToServer).toHaveBeenCalledAfter(host.uploads.syncOfflineRefunds);
     expect(host.sync.smartSyncProducts).toHaveBeenCalledAfter(host.uploads.syncDebtPaymentsToServer);
     expect(host.sync.backgroundSyncOnReconnect).not.toHaveBeenCalled();
-    // Who had no session has lost none.
+    // There was no session, so the page gets no notice about a lost one.
     expect(host.pushed('session-invalid')).toEqual([]);
   });
 
-  it('after a long one synchronises everything, then whatever sales are left', async () => {
+  it('after a long outage the till synchronises everything, then uploads the sales that are left', async () => {
     host.uploads.getSendableUnsyncedSalesCount.mockResolvedValue(2);
     await probe(`${'-'.repeat(15)}+++`);
     expect(statusEvents()[1]).toMatchObject({ online: true, syncInProgress: true });
@@ -79,14 +79,14 @@ describe('coming back', () => {
     expect(host.sync.startFastSalesSync).toHaveBeenCalledOnce();
   });
 
-  it('after a long one synchronises everything, though the clock was set back meanwhile', async () => {
+  it('a long outage is recognised even if the computer’s clock was set back', async () => {
     await probe('-'.repeat(15));
     vi.setSystemTime(Date.now() - 24 * 3_600_000);
     await probe('+++');
     expect(host.sync.backgroundSyncOnReconnect).toHaveBeenCalledOnce();
   });
 
-  it('synchronises everything at most once in two minutes', async () => {
+  it('the till synchronises everything at most once in two minutes', async () => {
     host.state.isOnline = false;
     await probe('+++');
     host.state.isOnline = false;
@@ -95,7 +95,7 @@ describe('coming back', () => {
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
   });
 
-  it('takes the saved session back once the server confirms it', async () => {
+  it('the till uses the saved session again if the server confirms it', async () => {
     host.database.getSession.mockResolvedValue({ session_id: 'saved', cashier_id: 5 });
     await probe('---+++');
     expect(requestMock.mock.lastCall![0]).toContain('session_id=saved');
@@ -106,7 +106,7 @@ describe('coming back', () => {
   it.each([
     [{}, 'old', 0],
     [{ valid: false }, null, 1],
-  ])('with the answer %o has the session %s', async (answer, sessionId, notices) => {
+  ])('after the answer %o to the session check, the session is %s', async (answer, sessionId, notices) => {
     updateSignedInCashier(host.state, { sessionId: 'old' });
     requestMock.mockResolvedValue(answer);
     await probe('---+++');
@@ -114,13 +114,13 @@ describe('coming back', () => {
     expect(host.pushed('session-invalid')).toHaveLength(notices);
   });
 
-  it('takes no session back whose cashier signed out while it was checked', async () => {
+  it('the till does not use a saved session whose cashier signed out during the check', async () => {
     host.database.getSession.mockResolvedValueOnce({ session_id: 'saved', cashier_id: 5 });
     await probe('---+++');
     expect(host.state).toMatchObject({ sessionId: null, currentCashierId: null });
   });
 
-  it('keeps the session of a cashier who signed in while the old one was checked', async () => {
+  it('a cashier who signs in while an old session is checked keeps the new session', async () => {
     updateSignedInCashier(host.state, { sessionId: 'old' });
     requestMock.mockImplementation(async () => {
       updateSignedInCashier(host.state, { sessionId: 'new' });
@@ -131,7 +131,7 @@ describe('coming back', () => {
     expect(host.pushed('session-invalid')).toEqual([]);
   });
 
-  it('tells no cashier to restart whom the till could sign in again', async () => {
+  it('a cashier whom the till could sign in again is not told to restart', async () => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
     updateSignedInCashier(host.state, { sessionId: 'old' });
     requestMock.mockResolvedValue({ valid: false });
@@ -144,7 +144,7 @@ describe('coming back', () => {
     expect(statusEvents()[1]).toMatchObject({ sessionRestored: true });
   });
 
-  it('is called off when the link drops during the session check', async () => {
+  it('if the connection breaks during the session check, the page is not told that the till is online', async () => {
     updateSignedInCashier(host.state, { sessionId: 'old' });
     requestMock.mockImplementation(async () => {
       host.state.isOnline = false;
@@ -163,7 +163,7 @@ describe('the early upload', () => {
     host.database.getUnsyncedRefunds.mockResolvedValue([{}]);
   });
 
-  it('sends sales and refunds with the first good probe, then every 30 seconds', async () => {
+  it('sales and refunds are uploaded after the first good probe, then every 30 seconds', async () => {
     await probe('---+');
     expect(host.uploads.syncOfflineSales).toHaveBeenCalledOnce();
     expect(host.uploads.syncOfflineRefunds).toHaveBeenCalledOnce();
@@ -174,7 +174,7 @@ describe('the early upload', () => {
     expect(statusEvents()).toHaveLength(1);
   });
 
-  it('is cut when the link drops again', async () => {
+  it('the early upload is cancelled if the next probe fails', async () => {
     const abort = vi.spyOn(host.http, 'abortInflightRequests');
     host.uploads.syncOfflineSales.mockReturnValue(new Promise(() => {}));
     await probe('---+-');
@@ -182,13 +182,13 @@ describe('the early upload', () => {
   });
 });
 
-describe('on the offline page with a good link', () => {
+describe('on the offline page with a good connection', () => {
   beforeEach(() => {
     host.page.url = 'file:///till/pos_offline/pos_offline.html';
     updateSignedInCashier(host.state, { sessionId: 'mine' });
   });
 
-  it('offers the online page at most every 30 seconds, counting from the first such probe', async () => {
+  it('the till offers the online page at most every 30 seconds', async () => {
     const since = steadyNow() + 10_000;
     await probe('++++');
     expect(host.pushed('auto-online-check')).toHaveLength(2);
@@ -197,7 +197,7 @@ describe('on the offline page with a good link', () => {
     );
   });
 
-  it('signs the cashier in again, and offers the page once she may be asked', async () => {
+  it('the till signs the cashier in again, and offers the online page when this is allowed', async () => {
     updateSignedInCashier(host.state, { sessionId: null });
     host.session.attemptSilentRelogin.mockImplementation(async () => {
       updateSignedInCashier(host.state, { sessionId: 'new' });
@@ -211,7 +211,7 @@ describe('on the offline page with a good link', () => {
     expect(host.session.attemptSilentRelogin).toHaveBeenCalledOnce();
   });
 
-  it("drops another cashier's session instead", async () => {
+  it('the till forgets the session of another cashier, and does not offer the online page', async () => {
     updateSignedInCashier(host.state, { currentCashierId: 5 });
     host.config.setSelectedCashier({ id: 6 });
     await probe('+');
@@ -219,7 +219,7 @@ describe('on the offline page with a good link', () => {
     expect(host.pushed('auto-online-check')).toEqual([]);
   });
 
-  it('does nothing while the tester holds the till offline', async () => {
+  it('the till does not offer the online page while a tester has switched it offline', async () => {
     host.state.forceOffline = true;
     updateSignedInCashier(host.state, { sessionId: null });
     await probe('---++++');
@@ -229,7 +229,7 @@ describe('on the offline page with a good link', () => {
   });
 });
 
-it('reports a repaired database once, when a page is there that passes it on', async () => {
+it('a repaired database is reported once, when a page is open that can send the report', async () => {
   host.state.pendingDbRecovery = { kept: 12 };
   await probe('+++');
   host.page.url = 'https://shop.test/pos';

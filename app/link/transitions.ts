@@ -14,8 +14,8 @@ export type TransitionHost = Pick<
 >;
 
 /**
- * What a counted probe means for the rest of the till. Runs may overlap: one that brings the till back
- * online waits for the session check while later probes are already handled.
+ * Does what a probe requires: tells the page about a change, and starts or stops uploads and syncs. Calls can
+ * overlap, because going online waits for the session check while later probes are already handled.
  */
 export function createProbeHandler(
   host: TransitionHost,
@@ -40,7 +40,10 @@ export function createProbeHandler(
     }
   };
 
-  /** Once the page that passes the event on has stood for a whole step: its scripts then run. */
+  /**
+   * Reports the repair only at the second good probe at which a page can send events. The scripts of this
+   * page are running by then.
+   */
   function reportRepairedDatabase(): void {
     const note = state.pendingDbRecovery;
     const isPageListening = host.telemetry.isHeard();
@@ -66,7 +69,7 @@ export function createProbeHandler(
     conn.connectionRestoredAt = null;
     lastOfflineAt = steadyNow();
     host.sync.refMarksReset('связь пропала');
-    // On a dead line they would hold the uploads and syncs until their time-outs, up to a minute.
+    // Without a connection, they would block the uploads and syncs until they time out, up to a minute.
     host.http.abortInflightRequests('переход в оффлайн');
     earlyUpload.allowNextUpload();
     host.sync.stopFastSalesSync();
@@ -77,7 +80,7 @@ export function createProbeHandler(
     });
   }
 
-  /** False when the link dropped again before the till was back. */
+  /** Returns false if the connection broke again during the session check. */
   async function goOnline(): Promise<boolean> {
     console.log('Соединение восстановлено (стабильное), синхронизируем...');
     conn.connectionRestoredAt = steadyNow();
@@ -89,7 +92,7 @@ export function createProbeHandler(
     if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
       await signInSilently('реконнект');
     }
-    // After the silent sign-in: a cashier with a new session must not be told to restart.
+    // Only after the silent sign-in, because a cashier with a new session must not be told to restart.
     if (isSessionInvalid && !state.sessionId) {
       host.window.push('session-invalid', { message: SESSION_INVALID_MESSAGE });
     }
@@ -118,7 +121,7 @@ export function createProbeHandler(
         .syncOfflineSales()
         .then(() => host.uploads.syncOfflineRefunds())
         .then(() => host.uploads.syncDebtPaymentsToServer())
-        // The page goes on searching here for some minutes.
+        // For some minutes the page may still search in the local database, so it needs new prices.
         .then(() => host.sync.smartSyncProducts())
         .catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;
@@ -134,7 +137,10 @@ export function createProbeHandler(
     if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) await host.sync.startFastSalesSync();
   }
 
-  /** A cashier who signed in offline would otherwise stay on the offline page for the whole day. */
+  /**
+   * Offers the online page while the offline page is open. Otherwise a cashier who signed in offline would
+   * stay there for the whole day.
+   */
   async function offerOnlinePage(): Promise<void> {
     if (!state.isOnline || state.forceOffline || !host.window.isOnPosOfflinePage()) return;
     conn.connectionRestoredAt ??= steadyNow();

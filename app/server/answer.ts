@@ -1,11 +1,11 @@
 import type { ServerAnswer } from '../host.ts';
 
-/** The server did what was asked. */
+/** Whether the server has done what it was asked for. */
 export function isSuccess(answer: ServerAnswer): boolean {
   return answer.success === true;
 }
 
-/** The body was no JSON: the error page of a proxy, a captive portal, an empty answer. */
+/** Whether the body was not JSON, but for example empty, or the error page of a proxy. */
 export function isNotJson(answer: ServerAnswer): boolean {
   return typeof answer.raw === 'string';
 }
@@ -15,11 +15,11 @@ export function httpStatus(answer: ServerAnswer): number {
   return answer.__httpStatus ?? (isNotJson(answer) ? answer.statusCode : 0);
 }
 
-/** Makes the answer out of a response's body. */
+/** Turns the body of a response into an answer. */
 export function parseAnswer(status: number, body: string): ServerAnswer {
   try {
     const value = JSON.parse(body);
-    // Callers read fields of the answer at once, which a null would not survive.
+    // Callers read fields of the answer without a check, so it must not be null.
     if (value !== null) return withStatus(value, status);
   } catch {
     // Only an error page is safe to log: other texts can hold data of the shop.
@@ -30,7 +30,10 @@ export function parseAnswer(status: number, body: string): ServerAnswer {
   return { raw: body, statusCode: status };
 }
 
-/** Hidden in it, so that it neither travels to a page nor shows up among the server's own fields. */
+/**
+ * Adds the HTTP status as a hidden field. So the status is not sent to pages, and is not listed with the
+ * server's own fields.
+ */
 export function withStatus(value: unknown, status: number): ServerAnswer {
   if (typeof value === 'object' && value !== null) {
     Object.defineProperty(value, '__httpStatus', { value: status, enumerable: false });

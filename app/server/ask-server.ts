@@ -3,16 +3,19 @@ import type { Host, ServerAnswer } from '../host.ts';
 export type ServerAccess = Pick<Host, 'config' | 'http'>;
 
 interface ShopRequest {
-  /** Sent as JSON; makes the request a POST. */
+  /** Sent as JSON. With a body, the request is a POST. */
   body?: unknown;
   timeout?: number;
-  /** The list of the answer that is only passed on to the database. */
+  /** The name of a list in the answer that is passed to the database without being parsed here. */
   unparsedList?: string;
-  /** Another store than the one at work. Catalogue hash and stock hold for the whole shop, and name none. */
+  /**
+   * The request is for this store instead of the current one. `false` names no store, because the hash of the
+   * catalogue and the stock are the same for the whole shop.
+   */
   store?: number | false;
 }
 
-/** One request to this till's shop server, by the settings as they stand at this moment. */
+/** Sends a request to the server with which this till is paired, with the current settings. */
 export function askServer(
   host: ServerAccess,
   path: string,
@@ -25,7 +28,10 @@ export function askServer(
   return sendJson(host, config.server_url + path, headers, request);
 }
 
-/** Whether a server accepts this shop and token. The till need not be paired with it, so nothing else is sent. */
+/**
+ * Asks a server whether it accepts this shop and token. The till may not be paired with this server, so the
+ * request has no headers of the paired shop.
+ */
 export function askToConnect(
   host: Pick<Host, 'http'>,
   serverUrl: string,

@@ -50,7 +50,7 @@ function loggedText(): string {
 }
 
 describe('an answer', () => {
-  it('is the JSON body for any status, with the status hidden in it', async () => {
+  it('an answer is the JSON body for any status, and the status is a hidden field', async () => {
     const url = await startServer((_, response) =>
       response.writeHead(500).end('{"success":false,"error":"Ой"}'),
     );
@@ -64,12 +64,12 @@ describe('an answer', () => {
     [204, ''],
     [200, 'null'],
     [200, '['.repeat(1_000_000)],
-  ])('that is no record (status %i) is handed on as text', async (statusCode, raw) => {
+  ])('an answer that is not JSON (status %i) is returned as text', async (statusCode, raw) => {
     const url = await startServer((_, response) => response.writeHead(statusCode).end(raw));
     expect(await http.httpRequest(url)).toEqual({ raw, statusCode });
   });
 
-  it('keeps a letter whose bytes came in two pieces', async () => {
+  it('a letter stays whole even if its bytes arrive in two pieces', async () => {
     const bytes = Buffer.from('{"name":"Қант"}');
     const url = await startServer((_, response) => {
       response.write(bytes.subarray(0, 10));
@@ -78,7 +78,7 @@ describe('an answer', () => {
     expect(await http.httpRequest(url)).toEqual({ name: 'Қант' });
   });
 
-  it('may come packed, whole or cut off', async () => {
+  it('a compressed answer is unpacked, and an incomplete one is an error', async () => {
     const packed = gzipSync('{"success":true}');
     const url = await startServer(({ url, headers }, response) => {
       expect(headers['accept-encoding']).toBe('gzip');
@@ -90,7 +90,7 @@ describe('an answer', () => {
     await expect(http.httpRequest(`${url}/cut`)).rejects.toThrow();
   });
 
-  it('that unpacks without end is refused', async () => {
+  it('an answer that becomes too large when it is unpacked is refused', async () => {
     const blanks = gzipSync(Buffer.alloc(16 * 1024 * 1024, ' '));
     const url = await startServer((_, response) => {
       response.writeHead(200, { 'Content-Encoding': 'gzip' });
@@ -99,7 +99,7 @@ describe('an answer', () => {
     await expect(http.httpRequest(url)).rejects.toThrow('Ответ сервера слишком велик');
   });
 
-  it('cut off in the middle is a failure, not a short answer', async () => {
+  it('an answer that breaks off in the middle is an error', async () => {
     const url = await startServer((_, response) => {
       response.writeHead(200, { 'Content-Length': 100 });
       response.write('{"success":true}', () => response.destroy());
@@ -108,7 +108,7 @@ describe('an answer', () => {
   });
 });
 
-it('logs neither session ids nor answers that may hold data of the shop', async () => {
+it('the log has no session ids, and no answers that may have data of the shop', async () => {
   const url = await startServer((request, response) =>
     response.end(request.url?.startsWith('/page') ? '<!DOCTYPE html>Portal' : 'token=secret'),
   );
@@ -119,8 +119,8 @@ it('logs neither session ids nor answers that may hold data of the shop', async 
   expect(loggedText()).not.toContain('secret');
 });
 
-describe('an end without an answer', () => {
-  it('comes with the time-out, and leaves no connection open', async () => {
+describe('a request without an answer', () => {
+  it('a time-out ends the request and closes its connection', async () => {
     const closed = vi.fn();
     const url = await startServer((_, response) => void response.on('close', closed));
     const error = await http.httpRequest(url, { timeout: 50 }).catch((reason) => reason);
@@ -129,7 +129,7 @@ describe('an end without an answer', () => {
     await expect.poll(() => closed).toHaveBeenCalled();
   });
 
-  it('comes for all requests at once when the till goes offline', async () => {
+  it('when the till goes offline, all requests end at once', async () => {
     let arrived = 0;
     const url = await startServer((request, response) => {
       arrived++;
@@ -147,7 +147,7 @@ describe('an end without an answer', () => {
     expect(console.log).not.toHaveBeenCalled();
   });
 
-  it('comes at once for an address that is none, or that nobody answers', async () => {
+  it('an invalid address and a closed port are errors at once', async () => {
     await expect(http.httpRequest('/api/cashier-app/connect')).rejects.toThrow('Invalid URL');
     const url = await startServer(() => {});
     servers[0]!.close();
@@ -155,8 +155,8 @@ describe('an end without an answer', () => {
   });
 });
 
-it('waits a little longer for an answer that came while this process stood still', async () => {
-  // The server needs a thread of its own: this one is about to be blocked.
+it('after the process was blocked, a request waits a little longer for its answer', async () => {
+  // The server runs in its own thread, because this thread is blocked below.
   const worker = new Worker(
     `const server = require('node:http').createServer((request, response) => {
        setTimeout(() => response.end('{"success":true}'), 300);
@@ -172,7 +172,7 @@ it('waits a little longer for an answer that came while this process stood still
 });
 
 describe('a redirect', () => {
-  it('of the moved server gets the whole request, and the support hears of it', async () => {
+  it('a redirect gets the whole request, and support is told about it', async () => {
     const target = await startServer(async (request, response) =>
       response.end(JSON.stringify({ method: request.method, body: await text(request) })),
     );
@@ -185,7 +185,7 @@ describe('a redirect', () => {
     expect(events).toEqual([['pos.http.redirect', { status: 308, method: 'POST', from, to }]]);
   });
 
-  it('in a circle ends', async () => {
+  it('redirects in a circle end with an error', async () => {
     const url = await startServer((_, response) => response.writeHead(302, { Location: '/again' }).end());
     await expect(http.httpRequest(url)).rejects.toThrow('Too many redirects');
   });

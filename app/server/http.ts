@@ -12,14 +12,14 @@ import { sendWithRedirects } from './send-request.ts';
 const DEFAULT_TIMEOUT_MS = 30_000;
 const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
-/** Some hundred kilobytes, as the network hands them over. */
+/** A body with at least this many chunks is parsed in small steps. They have some hundred kilobytes. */
 const LARGE_BODY_CHUNKS = 8;
-/** Several times the largest catalogue. A few packed kilobytes can unpack to more than the till's memory. */
+/** Several times the largest catalogue. A few compressed kilobytes could otherwise fill the memory. */
 const MAX_BODY_BYTES = 128 * 1024 * 1024;
 
-/** The host's one client for the shop server. */
+/** The host's client for the server. */
 export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
-  /** One entry for each request in flight: it ends that request with the given error. */
+  /** One function for each open request. It ends the request with the given error. */
   const activeRequests = new Set<(error: Error) => void>();
 
   function httpRequest(url: string, options: HttpOptions = {}): Promise<ServerAnswer> {
@@ -40,14 +40,16 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     );
     return promise;
 
-    /** The first outcome wins; whatever comes later finds no entry and is ignored. */
+    /** Ends the request with its first result. Later results are ignored. */
     function finish(settle: () => void): void {
       if (!activeRequests.delete(endWithError)) return;
       clearTimeout(timer);
       settle();
     }
 
-    /** The caller learns the reason before the cut connection can report anything. */
+    /**
+     * Tells the caller the error first. Otherwise the caller would get the error of the closed connection.
+     */
     function endWithError(error: Error): void {
       finish(() => reject(error));
       connection.abort();
@@ -59,7 +61,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
         onTimeout();
         return;
       }
-      // This process stood still (heavy work, a sleeping computer): the answer may already be waiting.
+      // The process was busy, or the computer slept. The answer may already be here, so wait a little longer.
       console.warn(
         `httpRequest: таймер опоздал на ${late} мс (процесс был занят) — ждём ответ ещё 1,5 с:`,
         withoutQuery(url),
@@ -77,7 +79,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     const request = {
       url: from,
       method: options.method ?? 'GET',
-      // On a slow line a large catalogue arrives within the time-out only like this.
+      // Over a slow connection, a large catalogue arrives in time only if it is compressed.
       headers: { 'Accept-Encoding': 'gzip', ...options.headers },
       body: options.body,
     };
@@ -110,14 +112,18 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
   return { httpRequest, abortInflightRequests, isAbortedRequestError, shopHeaders };
 }
 
-/** The host itself cut the request on going offline: neither a network failure nor a time-out. */
+/**
+ * Whether the host itself has cancelled the request, for example when the till went offline. This is neither
+ * a network error nor a time-out.
+ */
 export function isAbortedRequestError(error: unknown): boolean {
   return (error as { code?: unknown } | null | undefined)?.code === 'ABORTED_OFFLINE';
 }
 
 function unpackBody(response: IncomingMessage): Readable {
   if (response.headers['content-encoding'] !== 'gzip') return response;
-  // A broken connection ends the reading too; whoever reads gets the error.
+  // If the connection breaks, `pipeline` also ends the unpacked stream. Its reader gets the error, so the
+  // callback has nothing to do.
   return pipeline(response, createGunzip({ chunkSize: 64 * 1024 }), () => {});
 }
 
@@ -132,7 +138,7 @@ async function readAnswer(
     size += chunk.length;
     if (size > MAX_BODY_BYTES) throw new Error('Ответ сервера слишком велик');
     chunks.push(chunk);
-    // A fast network would else hand over megabytes without a pause for anybody else.
+    // Let other work run after each chunk. Otherwise a fast network would deliver megabytes without a pause.
     await nextTurn();
   }
   if (unparsedList || chunks.length >= LARGE_BODY_CHUNKS) {
@@ -140,13 +146,13 @@ async function readAnswer(
       const value = await parseInSlices(chunks, unparsedList);
       if (value !== null) return withStatus(value, status);
     } catch {
-      // No JSON after all.
+      // The body is not JSON. `parseAnswer` returns it as text.
     }
   }
   return parseAnswer(status, new TextDecoder().decode(Buffer.concat(chunks)));
 }
 
-/** The query can carry a session id, which must not reach the log. */
+/** Removes the query, because it can have a session id, which must not be in the log. */
 function withoutQuery(url: string): string {
   return url.split(/[?#]/, 1)[0] ?? '';
 }

@@ -4,7 +4,7 @@ import { parseInSlices } from './json-slices.ts';
 
 const product = { name: 'Сок "Да-да", 1 л [\\]}', price: 450, parts: [[1], { ids: [] }], promo: null };
 
-/** The text in pieces that split letters, escapes and numbers. */
+/** Cuts the text into pieces, also in the middle of letters, escape sequences and numbers. */
 function* splitIntoChunks(json: string, size: number): Generator<Uint8Array> {
   const bytes = Buffer.from(json);
   for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size);
@@ -16,13 +16,13 @@ it.each([
   [[1, 2], { list: [3] }],
   [],
   'a text',
-])('reads what JSON.parse reads', async (value) => {
+])('the result is the same as from JSON.parse', async (value) => {
   for (const size of [1, 7, 65_536]) {
     expect(await parseInSlices(splitIntoChunks(JSON.stringify(value), size))).toEqual(value);
   }
 });
 
-it('leaves the list that is only passed on as it came, in pieces of whole rows', async () => {
+it('the named list is not parsed, but cut into pieces with whole rows', async () => {
   const answer = { success: true, products: Array(3_000).fill(product), parts: { products: [1] }, none: [] };
   const json = [...splitIntoChunks(JSON.stringify(answer), 65_536)];
   const { products, ...rest } = (await parseInSlices(json, 'products')) as { products: UnparsedList };
@@ -34,14 +34,14 @@ it('leaves the list that is only passed on as it came, in pieces of whole rows',
   expect(await parseInSlices(json, 'none')).toEqual({ ...answer, none: { jsonParts: [] } });
 });
 
-it('refuses what was cut off', async () => {
+it('incomplete JSON is an error', async () => {
   const json = JSON.stringify({ success: true, products: Array(3_000).fill(product) });
   for (const length of [json.length - 1, json.length - 2, 200_000]) {
     await expect(parseInSlices(splitIntoChunks(json.slice(0, length), 65_536))).rejects.toThrow(SyntaxError);
   }
 });
 
-it('lets the till work on while it reads a whole catalogue', async () => {
+it('other work goes on while a whole catalogue is parsed', async () => {
   let turns = 0;
   const timer = setInterval(() => turns++);
   await parseInSlices(splitIntoChunks(JSON.stringify({ products: Array(100_000).fill(product) }), 65_536));

@@ -1,17 +1,19 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { readInBatches, type UnparsedList } from '../records/long-list.ts';
 
-/** Reading this much takes about a millisecond. */
+/** In bytes. Parsing this much takes about a millisecond. */
 const SLICE_LENGTH = 64 * 1024;
 const TURN_MS = 2;
 
 const [QUOTE, COMMA, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('",\\[]{}');
 
 /**
- * `JSON.parse` for an answer of tens of megabytes, given in the pieces in which it arrived: read in one go,
- * it would stop the scanner and the sale screen for a third of a second. The outermost lists are cut into
- * slices, which are read with pauses in between; the small rest around them, in which each list has left its
- * number, is read at once. The answer's list named `unparsedList` stays as it is.
+ * Parses an answer of tens of megabytes in small steps. `JSON.parse` alone would block the scanner and the
+ * sale for a third of a second.
+ *
+ * The outermost lists are taken out of the text, and each one leaves its number there. The rest of the text
+ * is short and is parsed at once. The lists are cut into slices, which are parsed with pauses in between. The
+ * list with the name `unparsedList` is not parsed at all.
  */
 export async function parseInSlices(chunks: Iterable<Uint8Array>, unparsedList?: string): Promise<unknown> {
   const lists: UnparsedList[] = [];
@@ -85,7 +87,7 @@ export async function parseInSlices(chunks: Iterable<Uint8Array>, unparsedList?:
   return restoreLists(answer, values);
 }
 
-/** The slice as a list by itself, in memory of its own, which can move to another thread. */
+/** Copies a slice into memory of its own, as a complete JSON list. So it can be moved to another thread. */
 function toJsonList(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
   const list = new Uint8Array(length + 2);
   list[0] = OPEN_LIST!;

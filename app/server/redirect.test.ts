@@ -14,7 +14,7 @@ it.each([
   [303, 'GET'],
   [307, 'POST'],
   [308, 'POST'],
-])('after %i a POST goes on as %s', (status, method) => {
+])('after a redirect with %i, a POST request becomes a %s request', (status, method) => {
   const next = redirectedRequest(postRequest, status, '/moved');
   expect(next?.url.href).toBe('https://shop.example/moved');
   expect(next).toMatchObject({ method, headers: { 'X-Shop-Code': 'corner' } });
@@ -22,11 +22,11 @@ it.each([
   expect('Content-Type' in next!.headers).toBe(method === 'POST');
 });
 
-it('takes other answers as they are', () => {
+it('other answers are not redirects', () => {
   expect(redirectedRequest(postRequest, 304, '/moved')).toBeNull();
   expect(redirectedRequest(postRequest, 302, undefined)).toBeNull();
 });
 
-it('never carries the token from a protected line to an open one', () => {
+it('a redirect from https to http is refused, because it would send the token unencrypted', () => {
   expect(() => redirectedRequest(postRequest, 308, 'http://shop.example/api/login')).toThrow('refused');
 });

@@ -1,4 +1,4 @@
-/** One request on its way through the server's redirects. */
+/** One request, before or after a redirect. */
 export interface OutgoingRequest {
   url: URL;
   method: string;
@@ -7,8 +7,8 @@ export interface OutgoingRequest {
 }
 
 /**
- * The request that a redirect answer asks for, or null when the answer is none. 307 and 308 repeat the
- * request as it was; after the older ones a POST goes on as a GET without its body.
+ * Returns the next request after a redirect, or null if the answer is not a redirect. 307 and 308 repeat the
+ * request unchanged. After the other codes, a POST request becomes a GET request without a body.
  */
 export function redirectedRequest(
   request: OutgoingRequest,
@@ -18,7 +18,7 @@ export function redirectedRequest(
   if (!location || ![301, 302, 303, 307, 308].includes(status)) return null;
   const url = new URL(location, request.url);
   if (request.url.protocol === 'https:' && url.protocol !== 'https:') {
-    // The shop's token or a PIN would go over the line in the clear.
+    // The shop's token or a PIN would be sent unencrypted.
     throw new Error(`Redirect to an unprotected address refused: ${url.host}`);
   }
   const becomesGet = status === 303 ? request.method !== 'HEAD' : status < 303 && request.method === 'POST';

@@ -6,22 +6,23 @@ import { retryWithSystemRoots } from './system-roots.ts';
 
 const MAX_REDIRECTS = 20;
 
-// Every request opens its own connection: a kept one can be dead since the last outage, and a connect
-// probe over it would report a lost link. The agents still remember TLS sessions, which makes that cheap.
+// Every request opens its own connection. An old connection may be dead since the last outage, and a probe
+// over it would fail although the server can be reached. The agents remember TLS sessions, so a new
+// connection costs little.
 const agents = { http: new http.Agent(), https: new https.Agent() };
 
 export interface SendOptions {
-  /** Ends the reading of the body too: `AbortSignal.timeout` is one deadline for the whole exchange. */
+  /** Also ends the reading of the body. So `AbortSignal.timeout` limits the time of the whole request. */
   signal: AbortSignal;
-  /** For a device on the counter that signs its own certificate. Holds for this request alone. */
+  /** Accepts any certificate for this request, because a device in the shop may sign its own. */
   anyCertificate?: boolean;
-  /** With it, the till's own certificate for a device that asks for one. */
+  /** Only used with `anyCertificate`: the till's own certificate, for a device that asks for one. */
   identity?: SecureContext;
 }
 
 /**
- * Sends one request, and answers as soon as the head of the response is there. It adds nothing of the shop,
- * logs nothing, and is not cut when the till goes offline.
+ * Sends one request, and returns as soon as the headers of the response are there. Adds no data of the shop
+ * and logs nothing. The request is not cancelled when the till goes offline.
  *
  *     const body = await text(await sendRequest(request, { signal: AbortSignal.timeout(5000) }));
  */
@@ -48,7 +49,10 @@ function sendOnce(
   });
 }
 
-/** `sendRequest` up to the response that is no redirect. `onRedirect` sees each next request first; by throwing it refuses it. */
+/**
+ * Like `sendRequest`, but follows redirects. `onRedirect` gets each next request before it is sent, and can
+ * refuse it by throwing an error.
+ */
 export async function sendWithRedirects(
   request: OutgoingRequest,
   options: SendOptions,

@@ -14,9 +14,10 @@ import {
 } from '../../practice-shop/certificate.ts';
 import { sendRequest } from './send-request.ts';
 
-// The store of Windows can't be moved, and takes no root without a question on the screen.
+// Not on Windows: its certificate store can't be replaced for a test, and it accepts a new root only after a
+// question on the screen.
 test.skipIf(process.platform === 'win32')(
-  'a server is trusted when the system trusts its root, is asked once, and any other is refused',
+  'only servers whose root the system trusts get the request, and they get it once',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'till-roots-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -46,7 +47,7 @@ test.skipIf(process.platform === 'win32')(
     process.env.SSL_CERT_DIR = folder;
     writeFileSync(process.env.SSL_CERT_FILE, root.cert);
 
-    // While the root is unknown, each of the trusted ones is refused for a reason of its own.
+    // Before the system's roots are read, each of the first four servers is refused for another reason.
     const servers = await Promise.all([
       startServer('root', root),
       startServer('antivirus', shop),
@@ -64,7 +65,8 @@ test.skipIf(process.platform === 'win32')(
       'root sale',
     ]);
     await expect(post(servers[4], 'PIN')).rejects.toThrow('self-signed certificate');
-    // Windows fetches many a public root only when its own programs need it.
+    // Node.js must keep its own public roots, because Windows downloads many of them only when its own
+    // programs need them.
     expect(tls.getCACertificates('default').length).toBeGreaterThan(tls.rootCertificates.length);
   },
 );

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import tls from 'node:tls';
 import { Worker } from 'node:worker_threads';
 
-/** Nobody whom we know vouches for the server. It has not been sent anything then. */
+/** The errors for a certificate whose issuer is unknown. In this case nothing was sent to the server yet. */
 const UNKNOWN_ISSUER_CODES = [
   'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
   'UNABLE_TO_GET_ISSUER_CERT',
@@ -11,7 +11,10 @@ const UNKNOWN_ISSUER_CODES = [
   'DEPTH_ZERO_SELF_SIGNED_CERT',
 ];
 
-/** The store can be large, and reading it would hold up everybody else. */
+/**
+ * Runs in its own thread, because the system can have many certificates, and reading them would block the
+ * host.
+ */
 const READER_SCRIPT = `const { getCACertificates } = require('node:tls');
   require('node:worker_threads').parentPort.postMessage(getCACertificates('system'));`;
 
@@ -24,8 +27,10 @@ async function readSystemRoots(): Promise<void> {
 }
 
 /**
- * Node.js knows the public roots alone, the window also those of the system: that of an antivirus that opens HTTPS,
- * or of the shop itself. A till that needs one learns them at its first refusal, and no other till waits for them.
+ * Calls `ask` again with the system's root certificates if the server's certificate has an unknown issuer.
+ * Node.js knows only the public roots. The browser also trusts the system's roots, for example that of an
+ * antivirus program or of the shop. They are read after the first refusal, so a till that does not need them
+ * never waits for them.
  */
 export async function retryWithSystemRoots<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   const hadSystemRoots = areRootsRead;
