@@ -1,6 +1,8 @@
 import { errorText, type IpcResult, type ListResult, type SingleResult } from '../records/result.ts';
 
-/** Answers a failure of the database as a record, with `emptyFields` in place of what was asked for. */
+/**
+ * If `work` fails, returns the error's text with `emptyFields`. So the page gets an answer in the usual form.
+ */
 export async function withErrorAnswer<Answer extends IpcResult, Rest extends object>(
   work: () => Promise<Answer>,
   emptyFields?: Rest,
@@ -31,7 +33,7 @@ export function singleAnswer<Key extends string, Row>(
   >);
 }
 
-/** The value read, or the substitute when the database can't give it. */
+/** Returns what `read` gives, or the substitute if the database fails. */
 export async function valueOrDefault<Value, Substitute>(
   read: () => Promise<Value>,
   substitute: Substitute,

@@ -57,7 +57,10 @@ const catalogueRequests = {
   'get-offline-sales-history': declareRequest<(limit?: number) => ListResult<'sales', LocalSale>>(),
   'get-offline-sales-history-by-product':
     declareRequest<(query: string, limit?: number) => ListResult<'sales', LocalSale>>(),
-  /** By goods or by a part of the number, else all; newest first. The lines would take longer than the search. */
+  /**
+   * Finds sales by a product or by a part of the receipt number, newest first. An empty text finds all. The
+   * answer has no lines, because sending them would take longer than the search.
+   */
   'search-offline-sales-history':
     declareRequest<(query: string, limit?: number) => ListResult<'sales', ListedSale>>(),
   'get-offline-sale': declareRequest<(id: number) => SingleResult<'sale', LocalSale>>(),
@@ -103,10 +106,13 @@ const peopleRequests = {
 };
 
 const recordRequests = {
-  /** The receipt number is another one when the wanted one was taken. */
+  /** The answer has another receipt number if the wanted one was already used. */
   'save-offline-sale':
     declareRequest<(sale: OfflineSale) => IpcResult & { local_id?: number; receipt_number?: string }>(),
-  /** What the page is selling, in the page's own shape, for the page that comes after it. Null: nothing. */
+  /**
+   * Stores the sale that the page has begun to record. If the page dies, the next page can finish the sale.
+   * The page chooses the form of this note, and null deletes it.
+   */
   'keep-sale-under-way': declareRequest<(kept: UnknownRecord | null) => IpcResult>(),
   'get-sale-under-way': declareRequest<() => SingleResult<'kept', UnknownRecord>>(),
   'keep-terminal-notes': declareRequest<(name: string, notes: UnknownRecord[]) => IpcResult>(),

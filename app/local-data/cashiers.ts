@@ -3,11 +3,14 @@ import type { Host } from '../host.ts';
 import { listAnswer, withErrorAnswer } from './answers.ts';
 import { syncIfOnline } from './sync-if-online.ts';
 
-/** Who may work at this till while the server can't say. */
+/** Handles requests about the cashiers in the local database, and checks PINs without the server. */
 export function cashierHandlers(
   host: Pick<Host, 'state' | 'config' | 'database' | 'sync' | 'session'>,
 ): RequestHandlers {
-  /** An open shift belongs to one cashier; without one, the till stays with whoever last signed in online. */
+  /**
+   * Returns the reason if this cashier may not sign in. While a shift is open, only its cashier may.
+   * Otherwise only the cashier who last signed in online may, if there is one.
+   */
   async function findSignInObstacle(cashierId: number): Promise<string | null> {
     const shift = await host.database.getLocalShift();
     const owner = shift?.owner_cashier_id || host.config.load().last_online_cashier_id;

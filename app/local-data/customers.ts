@@ -6,7 +6,7 @@ import { syncIfOnline } from './sync-if-online.ts';
 
 const MEMBERS_SHOWN = 30;
 
-/** Customers who buy on debt, members of the loyalty programme, and the shop's bank accounts. */
+/** Handles requests for customers with debts, for members, and for the shop's bank accounts. */
 export function customerHandlers(
   host: Pick<Host, 'state' | 'database' | 'sync' | 'uploads'>,
 ): RequestHandlers {
@@ -25,10 +25,11 @@ export function customerHandlers(
 
   return {
     'sync-customers'() {
-      // A page asks when it has changed a debt: an older list that is still under way must not win.
+      // A page asks after it has changed a debt. A list that was requested before the change must not be
+      // stored.
       host.sync.refMarksDropMoney();
       return syncIfOnline(host, 'клиентов', async () => {
-        // As everywhere: what was sold and paid here goes first, and the list then counts it.
+        // First upload the sales and repayments of this till, so that the new list includes them.
         const sales = await host.database.getUnsyncedSales();
         const repayments = await host.database.getUnsyncedDebtPayments();
         if (repayments.length > 0 || sales.some(({ debt_amount }) => debt_amount))
@@ -74,7 +75,7 @@ export function customerHandlers(
       readOrLogError('get-loyalty-member-by-id-offline', () => host.database.getLoyaltyMemberById(id), null),
 
     'set-loyalty-member-balance-offline'(id, balance) {
-      // The server has just booked a sale. A list that is under way may have the old balance.
+      // The server has just booked a sale. A list that is being downloaded may still have the old balance.
       host.sync.dropBonusMark();
       return withErrorAnswer(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
     },

@@ -21,7 +21,7 @@ afterEach(async () => {
   await till.close();
 });
 
-/** Lets one operation of the real database do something else. */
+/** Replaces one operation of the real database. */
 function replaceOperation<Name extends keyof LocalDatabase>(name: Name, operation: LocalDatabase[Name]) {
   const realDatabase = till.host.database;
   till.host.database = new Proxy(realDatabase, {
@@ -29,7 +29,7 @@ function replaceOperation<Name extends keyof LocalDatabase>(name: Name, operatio
   });
 }
 
-/** The database's thread dies once the record is stored, before it can answer. */
+/** Stores the record but loses the first answer, as if the database's thread had crashed in between. */
 function loseFirstAnswer<Args extends unknown[], Answer>(save: (...args: Args) => Promise<Answer>) {
   let isLost = false;
   return async (...args: Args) => {
@@ -65,7 +65,7 @@ const saleOf = (items: OfflineSale['items']): OfflineSale => ({
   register_id: 3,
 });
 
-test('a sale and its refund move goods and bundle components, once each, even when an answer is lost', async () => {
+test('a sale and its refund change the stock only once, even if an answer of the database is lost', async () => {
   await till.host.database.syncProducts(
     [product(1), product(2), product(3), product(4), product(9, { is_bundle: true })],
     [
@@ -91,12 +91,12 @@ test('a sale and its refund move goods and bundle components, once each, even wh
   const refund: RefundRecord = { local_id: 'REF-1', items: [{ ...bundle, quantity: 1 }] };
   expect(await till.ask('save-offline-refund', refund)).toEqual({ success: true });
   expect((await till.ask('get-offline-refunds')).refunds).toHaveLength(1);
-  // Plain goods are put back by the page.
+  // For ordinary products, the page itself corrects the stock.
   await till.ask('update-product-stock', 1, 0.5);
   expect([await stockOf(1), await stockOf(2), await stockOf(4)]).toEqual([10, 8, 9]);
 });
 
-test('a repayment whose answer was lost is not taken off the debt twice', async () => {
+test('a repayment lowers the debt only once, even if the answer of the database is lost', async () => {
   const customer = { id: 5, name: 'Ерлан', phone: null, debt_limit: null, debt_blocked: false };
   await till.host.database.syncCustomers([{ ...customer, current_debt: 1000 }]);
   replaceOperation('saveOfflineDebtPayment', loseFirstAnswer(till.host.database.saveOfflineDebtPayment));
@@ -113,14 +113,14 @@ test('a repayment whose answer was lost is not taken off the debt twice', async 
   expect(await till.ask('get-unsynced-debt-payments-count')).toEqual({ count: 2 });
 });
 
-test('a sale that is stored is a success although its stock could not follow', async () => {
+test('a stored sale is a success, even if the stock could not be changed', async () => {
   const answer = { success: true, local_id: 5, stock_error: 'нет таблицы' };
   replaceOperation('saveSaleWithStock', async () => answer);
   expect(await till.ask('save-offline-sale', saleOf([]))).toEqual({ success: true, local_id: 5 });
   expect(console.error).toHaveBeenCalledWith(expect.any(String), 'нет таблицы');
 });
 
-test('a database that fails is answered in the form that the page reads', async () => {
+test('if the database fails, the page gets an answer in its usual form', async () => {
   const failWithFullDisk = async () => {
     throw new Error('диск полон');
   };
@@ -151,7 +151,7 @@ test('a database that fails is answered in the form that the page reads', async 
   });
 });
 
-test('the shop rules come from the settings with the defaults of a till that knows none', async () => {
+test('the shop’s rules come from the settings, and missing rules have defaults', async () => {
   expect(await till.ask('get-store-settings')).toMatchObject({
     debt_sales_enabled: true,
     pos_require_admin_for_actions: false,
@@ -173,7 +173,7 @@ test('the shop rules come from the settings with the defaults of a till that kno
   });
 });
 
-test('without the server only the owner of the till signs in, with his own PIN', async () => {
+test('without the server only the shift’s cashier can sign in, or else the last online one', async () => {
   const { host } = till;
   await host.database.syncCashiers([
     { id: 7, name: 'Айгерим', pin_hash: hashPin('1234') },
@@ -194,13 +194,13 @@ test('without the server only the owner of the till signs in, with his own PIN',
   await host.database.openLocalShift(shift);
   expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([false, true]);
 
-  // The end of a shift frees the till for whoever comes next.
+  // After the end of the shift any cashier can sign in.
   await till.ask('clear-last-online-cashier');
   await till.ask('close-local-shift');
   expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([true, true]);
 });
 
-test('a pull goes by the real link, also while the page is forced offline', async () => {
+test('a page can download a list even if a tester has switched the till offline', async () => {
   syncCashiersFromServer.mockResolvedValue({ success: true, count: 2 });
   till.host.state.isOnline = false;
   expect(await till.ask('sync-cashiers')).toMatchObject({

@@ -6,7 +6,7 @@ import { moneyRecordHandlers } from './money-records.ts';
 import { parkedReceiptHandlers } from './parked-receipts.ts';
 import { shopSettingsHandlers } from './shop-settings.ts';
 
-/** The pages' way to the local database. */
+/** Registers the requests by which pages use the local database. */
 export function createLocalData(
   host: Pick<Host, 'state' | 'config' | 'database' | 'time' | 'sync' | 'uploads' | 'session' | 'addHandlers'>,
 ): void {

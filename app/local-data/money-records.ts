@@ -3,19 +3,23 @@ import type { Host } from '../host.ts';
 import { listAnswer, singleAnswer, valueOrDefault, withErrorAnswer } from './answers.ts';
 
 /**
- * Sales, refunds and repayments that the server does not have yet. `success` means that the record is on
- * the disk, however busy a synchronisation keeps the database: the page prints the receipt on it.
+ * Handles requests for sales, refunds and repayments in the local database. `success` means that the record
+ * is on the disk, even if a sync is running at the same time. The page prints the receipt only then.
  */
 export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): RequestHandlers {
-  /** Stock figures that could not follow are no reason to have the cashier ring up the same goods again. */
+  /**
+   * The record is stored, and only the stock could not be changed. The page must not see this as an error,
+   * because the cashier would then enter the same sale again.
+   */
   function logAndDropStockError<Answer extends { stock_error?: string }>({ stock_error, ...answer }: Answer) {
     if (stock_error) console.error('Чек сохранён, но остатки не обновлены:', stock_error);
     return answer;
   }
 
   /**
-   * The database's thread may die with a save under way, stored or not. Asked again it knows the record by
-   * its own number, so the cashier neither reads of a failure that was none nor pays a refund out twice.
+   * Tries a failed save once more, because the database's thread may crash after it has stored the record.
+   * The database recognises a record that it already has, so nothing is stored twice. Without the second try,
+   * the cashier would see an error and might pay out a refund twice.
    */
   const saveWithRetry = <Answer>(save: () => Promise<Answer>) => save().catch(save);
 
@@ -43,7 +47,7 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
     'get-terminal-notes': (name) => singleAnswer('notes', () => host.database.getTerminalNotes(name)),
 
     'save-online-sale'(sale) {
-      // A list of customers that is under way does not know this debt.
+      // A list of customers that is being downloaded does not include this debt.
       if (sale?.debt_amount) host.sync.refMarksDropMoney();
       return withErrorAnswer(() => host.database.saveOnlineSale(sale));
     },
@@ -72,14 +76,14 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
 
     async 'get-unsynced-sales'() {
       const answer = await listAnswer('sales', () => host.database.getUnsyncedSales());
-      // After the reading, which is what sets a record aside.
+      // Count after the sales were read: unreadable records are found only during the reading.
       const set_aside = await valueOrDefault(() => host.database.countSetAside(), 0);
       return { ...answer, count: answer.sales.length, ...(set_aside > 0 && { set_aside }) };
     },
 
     'get-unsynced-debt-payments': () => listAnswer('payments', () => host.database.getUnsyncedDebtPayments()),
 
-    // A count that can't be read fails the call: 0 would tell the page that nothing is left to send.
+    // If the count can't be read, the request fails. A 0 would tell the page that everything is sent.
     'get-unsynced-count': async () => ({ count: await host.database.getUnsyncedCount() }),
 
     'get-unsynced-debt-payments-count': async () => ({

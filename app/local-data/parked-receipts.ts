@@ -2,7 +2,7 @@ import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
 import { listAnswer, singleAnswer, withErrorAnswer } from './answers.ts';
 
-/** Receipts put aside on this computer. */
+/** Handles requests for the parked receipts on this till. */
 export function parkedReceiptHandlers(host: Pick<Host, 'database'>): RequestHandlers {
   return {
     'save-pending-receipt-offline': (receipt) =>

@@ -5,7 +5,7 @@ import { valueOrDefault, withErrorAnswer } from './answers.ts';
 
 type SettingsHost = Pick<Host, 'state' | 'config' | 'database' | 'time'>;
 
-/** The state of the local database, and the shop's rules for a till that works without the server. */
+/** Handles requests for the state of the local database and for the shop's rules. */
 export function shopSettingsHandlers(host: SettingsHost): RequestHandlers {
   return {
     'init-database': () =>
@@ -33,7 +33,9 @@ export function shopSettingsHandlers(host: SettingsHost): RequestHandlers {
   };
 }
 
-/** Rules that the database can't give right now take their defaults: a till must sell all the same. */
+/**
+ * If the database can't be read, its rules get their defaults, because the till must still be able to sell.
+ */
 async function readStoreSettings({ config, database }: SettingsHost): Promise<ShopRules> {
   const fee = await valueOrDefault(() => database.getServiceFee(), null);
   return completeRules({

@@ -1,7 +1,7 @@
 import type { Host } from '../host.ts';
 import type { SyncResult } from '../records/result.ts';
 
-/** A list that a page asks the server for at once. Goes by the real link, not by the forced-offline view. */
+/** Downloads a list for a page. Checks whether the server can be reached, and ignores `forceOffline`. */
 export async function syncIfOnline(
   host: Pick<Host, 'state'>,
   listName: string,

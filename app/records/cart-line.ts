@@ -1,20 +1,20 @@
 import type { ChosenComponent, Promo } from './product.ts';
 
-/** One line of the open receipt. Sums and discounts are never stored on it. */
+/** One line of the receipt. It has no sums and no discounts. */
 export interface CartLine {
   product_id: number;
   name: string;
   barcode: string;
   ntin?: string | null;
-  /** Tenge for one unit. */
+  /** In tenge, for one unit. */
   price: number;
   /** Pieces, kilograms or litres. */
   quantity: number;
   unit: string;
-  /** Stock when the line was made; absent or null: no figure has arrived. */
+  /** The stock when the line was made. Missing or null if it is not known. */
   stock_quantity?: number | null;
   is_universal?: boolean;
-  /** Where `itemDiscounts` has the discount of this line alone; else it is the product's. */
+  /** The key in `itemDiscounts` for a discount of this line alone. Otherwise the key is `product_id`. */
   discount_id?: number;
   quick_added?: boolean;
   promo?: Promo | null;
@@ -22,9 +22,9 @@ export interface CartLine {
   is_bundle?: boolean;
   chosen_components?: ChosenComponent[];
   mark_code?: string;
-  /** One bag, weighed before it came to the till: nothing more joins the line. */
+  /** One bag with a weight sticker. Nothing more can be added to this line. */
   is_labelled?: boolean;
-  /** Its first kilogram is the till's own: no bag is added to that. */
+  /** The weight was not entered yet. `quantity` is only a placeholder, which the weight will replace. */
   unweighed?: boolean;
   /** The line's check box is ticked. */
   selected?: boolean;

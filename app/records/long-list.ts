@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 /**
- * A list of a server's answer that nobody has read yet: its JSON as it came, cut into lists of some hundred
- * rows. The host passes a catalogue on like this, because reading it would stop the scanner and the sale
- * screen. To another thread the bytes move; they are then gone here.
+ * A list from a server's answer that is not parsed yet: its JSON text, cut into lists of some hundred rows.
+ * The host passes the catalogue on in this form, because parsing it would block the scanner and the sale.
+ * When the list goes to another thread, its bytes are moved and no longer exist here.
  */
 export interface UnparsedList {
   jsonParts: Uint8Array<ArrayBuffer>[];
@@ -18,7 +18,7 @@ export function isUnparsedList(value: unknown): value is UnparsedList {
   return typeof value === 'object' && value !== null && 'jsonParts' in value;
 }
 
-/** The rows piece by piece; after each, whoever else waits for this thread gets his turn. */
+/** Returns the rows in batches. After each batch, other work on this thread gets a turn. */
 export async function* readInBatches<Row>(list: LongList<Row>): AsyncGenerator<Row[]> {
   for (const rows of isUnparsedList(list) ? parseParts<Row>(list) : splitIntoBatches(list)) {
     yield rows;

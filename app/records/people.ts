@@ -1,6 +1,6 @@
 import type { Flag } from './product.ts';
 
-/** A cashier, or with the role "admin" somebody whose PIN allows protected actions. */
+/** A cashier. With the role "admin", a person whose PIN allows protected actions. */
 export interface Cashier {
   id: number;
   name: string;
@@ -8,7 +8,7 @@ export interface Cashier {
   username?: string;
   role?: 'cashier' | 'admin';
   has_pin?: Flag;
-  /** Absent: this cashier can't sign in while the server is away. */
+  /** If it is missing, this cashier can't sign in without the server. */
   pin_hash?: string | null;
   register_id?: number | null;
   has_open_shift?: Flag;
@@ -17,7 +17,7 @@ export interface Cashier {
   [key: string]: unknown;
 }
 
-/** The cashier chosen on the cashier page; lives in the host's memory only. */
+/** The cashier who was selected on the cashier page. Kept only in the host's memory. */
 export interface SelectedCashier {
   id: number;
   name?: string;
@@ -31,7 +31,7 @@ export interface SelectedCashier {
   [key: string]: unknown;
 }
 
-/** What an administrator's PIN hands to the action that it allows. */
+/** The administrator whose PIN has allowed an action. */
 export interface AdminAuth {
   admin_id: number;
   admin_name: string;
@@ -84,12 +84,12 @@ export interface LoyaltyRules {
 export interface BankAccount {
   id: number;
   name: string;
-  /** The registers that it serves. */
+  /** The registers that use this account. */
   cash_register_ids?: number[];
   [key: string]: unknown;
 }
 
-/** The row that brings a server session back after a restart. */
+/** A saved session on the server. The till can use it again after a restart. */
 export interface SessionRow {
   session_id: string;
   cashier_id: number;
@@ -97,7 +97,7 @@ export interface SessionRow {
   created_at: string;
 }
 
-/** The till's own shift: while it is open, only its owner signs in without the server. */
+/** The local shift. While it is open, only its cashier can sign in without the server. */
 export interface LocalShift {
   uid: string;
   status: string;
@@ -108,7 +108,7 @@ export interface LocalShift {
   cash_register_id: number | null;
 }
 
-/** A shift as the server describes it to `shift-sales`. */
+/** A shift as the server sends it with `shift-sales`. */
 export interface ServerShift {
   id: number;
   cashier_id: number | null;

@@ -1,6 +1,7 @@
 /**
- * What somebody has typed of a phone number: its digits, without the 8 or +7 that some write in front and others don't.
- * Nothing for any other text. Four digits alone are the end of a number.
+ * Returns the digits of a phone number or of a part of it, without the 8 or +7 that some people write in
+ * front. Returns an empty text if the text can't be a phone number. Four digits stay as they are, because
+ * they are the end of a number.
  */
 export function phoneDigits(text: string): string {
   if (!/^[\d\s()+-]+$/.test(text)) return '';

@@ -34,7 +34,7 @@ export interface BundleItem {
   [key: string]: unknown;
 }
 
-/** A product as the shop server sends it and as the sale screen receives it. */
+/** A product as the server sends it and as the POS page gets it. */
 export interface Product {
   id: number;
   name: string;
@@ -55,10 +55,10 @@ export interface Product {
   [key: string]: unknown;
 }
 
-/** As much of a product as its sender knows. */
+/** A product with only those fields that its sender knows. */
 export type PartialProduct = Partial<Product> & { id: number };
 
-/** A product as the local database hands it out. */
+/** A product as the local database returns it. */
 export interface ProductRow extends Product {
   cost_price: number | null;
   name_lower: string;
@@ -71,35 +71,35 @@ export interface ProductRow extends Product {
 export interface TimeRestriction {
   id?: number;
   name?: string;
-  /** "HH:MM"; the start belongs to the window, the end does not. */
+  /** "HH:MM". The ban includes the start time, but not the end time. */
   time_start?: string;
   time_end?: string;
   product_ids?: (number | string)[];
   [key: string]: unknown;
 }
 
-/** A running promotion of the shop: what it takes off, and from which products. */
+/** A current promotion of the shop: its discount and its products. */
 export interface Promotion extends Promo {
   id?: number;
   product_ids?: (number | string)[];
   [key: string]: unknown;
 }
 
-/** The shop's fee for service, borne by the lines of products that carry `service_fee`. */
+/** The shop's service fee. Lines of products with `service_fee` include it. */
 export interface ServiceFee {
   enabled: boolean;
   percent: number;
   name: string;
 }
 
-/** One product's stock as the server's stock list gives it. */
+/** The stock of one product in the server's stock list. */
 export interface StockRow {
   id: number;
   stock_quantity: number | null;
   [key: string]: unknown;
 }
 
-/** A group of products that the cashier adds by touch. */
+/** A group of products that the cashier adds to the receipt by touching their tiles. */
 export interface QuickCategory {
   id: number;
   name: string;
@@ -108,7 +108,7 @@ export interface QuickCategory {
   [key: string]: unknown;
 }
 
-/** A product's place in a quick group; `quick_name` is the short name for its tile. */
+/** A product in such a group. `quick_name` is the short name on its tile. */
 export interface QuickProduct {
   id: number;
   category_id: number;
@@ -136,7 +136,7 @@ export interface Article {
   photo?: string | null;
   attributes: ArticleAttribute[];
   variants: ArticleVariant[];
-  /** Products of the model that stand outside its attributes. */
+  /** Products of the model that are not among its variants. */
   others?: Product[];
   [key: string]: unknown;
 }

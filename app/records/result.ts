@@ -1,24 +1,24 @@
-/** What every answer of the host carries: `error` is a Russian text that a cashier can read. */
+/** The usual fields of an answer to a page. `error` is a Russian text for the cashier. */
 export interface IpcResult {
   success: boolean;
   error?: string;
 }
 
-/** A list read always carries its list, so that a page never has to test for it. */
+/** The list is always there, even after an error, so a page does not have to check for it. */
 export type ListResult<Key extends string, Row> = IpcResult & Record<Key, Row[]>;
 
-/** A single read answers null both for "not there" and, with `success` false, for a failure. */
+/** The value is null if it was not found, and also after an error. After an error `success` is false. */
 export type SingleResult<Key extends string, Row> = IpcResult & Record<Key, Row | null>;
 
 /**
- * Only the shop's own word tells whether it has booked a record. A page, a gateway's JSON, silence and a server in
- * trouble leave that open: what they did not take may be booked all the same.
+ * Whether the answer tells for certain if the server has booked the record. An HTML page, another program's
+ * JSON or a server error tells nothing: the record may be booked all the same.
  */
 export function isConclusiveAnswer(status: number, answer: { success?: unknown }): boolean {
   return status < 500 && typeof answer.success === 'boolean';
 }
 
-/** The answer of a synchronisation step; each step adds the counts that it knows. */
+/** The result of an upload or a sync. Each one fills only the counts that it knows. */
 export interface SyncResult extends IpcResult {
   count?: number;
   total?: number;
@@ -33,12 +33,14 @@ export interface SyncResult extends IpcResult {
   [key: string]: unknown;
 }
 
-/** The text of whatever was thrown, for an answer's `error` and for the log. */
+/** The text of a caught error, for the field `error` of an answer and for the log. */
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** A record whose fields only its two ends know; the room that builds them gives it a type of its own. */
+/**
+ * An object with unknown fields. Only the code that creates it and the code that reads it know the fields.
+ */
 export type UnknownRecord = Record<string, unknown>;
 
 export function isRecord(value: unknown): value is UnknownRecord {

@@ -16,7 +16,7 @@ export interface SaleItem {
   [key: string]: unknown;
 }
 
-/** What this computer keeps of every sale. Fields not named here travel unchanged. */
+/** The fields that the till stores of every sale. Other fields are stored and sent unchanged. */
 interface StoredSale {
   receipt_number: string;
   items: SaleItem[];
@@ -32,21 +32,21 @@ interface StoredSale {
   [key: string]: unknown;
 }
 
-/** A sale kept on this computer until the server has it. */
+/** A sale that is stored on the till until the server has it. */
 export interface OfflineSale extends StoredSale {
   operation_id: string;
 }
 
-/** What this till notes of a record that the server has answered without taking it. The server never gets it. */
+/** The till's notes on a record that the server has not booked. They are not sent to the server. */
 export interface UploadNotes {
   reject_reason?: string | null;
-  /** Since when. */
+  /** When the server first answered without booking the record. */
   rejected_at?: string | null;
-  /** How many of those answers count. */
+  /** How many of these answers count. With three of them the record is stuck. */
   errors?: number;
-  /** The latest was the shop's last word: nothing is booked. */
+  /** With its last answer, the server has refused the record, so the record is not booked. */
   refused?: boolean;
-  /** It stands in nobody's way any more: waiting longer would not bring it up. */
+  /** The record is stuck: the shift can close without it. */
   rejected_for_good?: boolean;
 }
 
@@ -55,12 +55,12 @@ export interface UnsyncedSale extends OfflineSale, UploadNotes {
   created_at: string;
 }
 
-/** The local copy of a sale that the server accepted: offline history and refunds read it. */
+/** The till's copy of a booked sale. The history and refunds use it without the server. */
 export interface OnlineSaleMirror extends StoredSale {
   server_sale_id: number;
 }
 
-/** A row of the local sales history: a sale made here or the mirror of an online one. */
+/** A sale in the till's own history. It was stored on the till, or it is the copy of a booked sale. */
 export interface LocalSale extends Omit<OfflineSale, 'operation_id'> {
   id: number;
   operation_id?: string;
@@ -69,7 +69,7 @@ export interface LocalSale extends Omit<OfflineSale, 'operation_id'> {
   synced: Flag;
 }
 
-/** What the history's list shows of a sale, and knows it by. */
+/** The fields that the history needs to list a sale and to find it again. */
 export type ListedSale = Pick<LocalSale, (typeof LISTED_FIELDS)[number]>;
 
 export const LISTED_FIELDS = [
@@ -93,15 +93,20 @@ export interface RefundItem {
   [key: string]: unknown;
 }
 
-/** A refund made without the server; `local_id` ("REF-…") is the server's key against doubles. */
+/** A refund that is stored on the till. `local_id` ("REF-…") is its operation id. */
 export interface RefundRecord extends UploadNotes {
   local_id: string;
   items: RefundItem[];
-  /** The sale, by each name that was known of it: the server's id, its operation, its paper's number. */
+  /**
+   * The refunded sale, as far as it is known: its id on the server, its operation id and its receipt number.
+   */
   original_sale_id?: number | null;
   original_operation_id?: string | null;
   original_receipt?: string;
-  /** The server has recorded it under this number: it is kept here only so that nobody refunds the sale again. */
+  /**
+   * The server has already booked this refund under this number. The till keeps the record only so that the
+   * sale is not refunded again.
+   */
   refund_id?: number;
   synced?: Flag;
   [key: string]: unknown;
@@ -121,7 +126,7 @@ export interface UnsyncedDebtPayment extends DebtPayment, UploadNotes {
   local_id: string;
 }
 
-/** After so many errors of the server over one and the same record, waiting longer helps nobody. */
+/** Whether the server has answered three times without booking the record. */
 export const isStuck = ({ errors = 0 }: { errors?: number }): boolean => errors >= 3;
 
 export interface CancelledItem {
@@ -157,7 +162,7 @@ export interface UnsyncedPriceCheck extends PriceCheck {
   local_id: number;
 }
 
-/** Records made on this computer that the server does not have yet. */
+/** The numbers of records that the server does not have yet. */
 export interface UnsyncedCounts {
   sales: number;
   refunds: number;
@@ -165,7 +170,10 @@ export interface UnsyncedCounts {
   [key: string]: number;
 }
 
-/** A receipt put aside. `synced`: 0 held here, 1 mirror of a server entry, 2 used up offline. */
+/**
+ * A parked receipt. `synced`: 0 only on this till, 1 copy of one on the server, 2 used without the server,
+ * which still has it.
+ */
 export interface HeldReceipt {
   id?: number;
   receipt_number: string;
@@ -179,7 +187,7 @@ export interface HeldReceipt {
   [key: string]: unknown;
 }
 
-/** Whose bonuses a saved sale has spent. An older record has its member in the first line alone. */
+/** The member who paid with bonuses, and how many. Older records have this only in their first line. */
 export function spentBonuses(sale: OfflineSale): { member_id?: number; bonus_spent: number } {
   const loyalty = (sale.loyalty ?? sale.items?.[0]?._loyalty) as Record<string, number> | null | undefined;
   return { member_id: loyalty?.member_id, bonus_spent: Number(loyalty?.bonus_spent) || 0 };

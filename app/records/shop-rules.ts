@@ -5,7 +5,7 @@ const toNumber = (sent: unknown) => Number(sent) || 0;
 const offByDefault = (sent: unknown) => Boolean(sent);
 const onByDefault = (sent: unknown) => sent !== false;
 
-/** The rules that every connect answer carries and `config.json` keeps. A new one needs its line here, no more. */
+/** Rules that the server sends with each good probe. `config.json` keeps them. Add a new rule here. */
 const connectRuleReaders = {
   ofd_provider: textOr('none'),
   webkassa_enabled: offByDefault,
@@ -16,21 +16,24 @@ const connectRuleReaders = {
   debt_sales_enabled: onByDefault,
   pos_quick_weighted_separate_lines: offByDefault,
   pos_ask_weight_on_add: offByDefault,
-  /** Litres that one press of a quick draught product sells. */
+  /** How many litres the cashier sells with one touch of a draught product's tile. */
   pos_liter_quick_qty: toNumber,
   multi_cashier_enabled: offByDefault,
   pos_require_admin_for_actions: (sent: unknown) => sent === true,
-  /** Null tells the page to look for the universal product in the catalogue by itself. */
+  /** Null: the page itself looks for the universal product in the catalogue. */
   universal_product_enabled: (sent: unknown) => (typeof sent === 'boolean' ? sent : null),
   universal_product_id: (sent: unknown) => (sent || null) as number | null,
 };
 
-/** Every rule of a shop, with what a sent or a missing value means. */
+/**
+ * All rules of a shop. Each function turns the sent value into the rule's value. If nothing was sent, it
+ * returns the default.
+ */
 const ruleReaders = {
   ...connectRuleReaders,
-  // Comes with the bank accounts.
+  // The server sends this rule with the bank accounts.
   split_bank_accounts: offByDefault,
-  // These lie in the local database.
+  // These rules are stored in the local database.
   pos_block_sale_without_stock: offByDefault,
   service_fee_enabled: offByDefault,
   service_fee_percent: toNumber,
@@ -43,7 +46,7 @@ export type ConnectRules = Pick<ShopRules, keyof typeof connectRuleReaders>;
 
 export const CONNECT_RULE_NAMES = Object.keys(connectRuleReaders) as (keyof ConnectRules)[];
 
-/** All rules and nothing else, each with its default where the record has none. */
+/** Returns all rules and no other fields. Missing rules get their defaults. */
 export function completeRules(sent: { [Name in keyof ShopRules]?: unknown } = {}): ShopRules {
   const entries = Object.entries(ruleReaders).map(([name, read]) => [
     name,

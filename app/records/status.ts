@@ -1,4 +1,6 @@
-/** The online state as pages receive it; they act on `online`, the rest serves diagnostics. */
+/**
+ * Whether the till is online, as a page gets it. Pages use `online`. The other fields help to find errors.
+ */
 export interface OnlineStatus {
   online: boolean;
   main_online?: boolean;
@@ -9,22 +11,24 @@ export interface OnlineStatus {
   forced?: boolean;
 }
 
-/** A telemetry event on its way to the online POS page, whose tracker sends it to the server. */
+/**
+ * An event for the shop's support. The host passes it to the server's POS page, which sends it to the server.
+ */
 export interface DebugEvent {
   event_type: string;
   details: Record<string, unknown>;
 }
 
-/** Statistics of the local database, as `get-db-info` answers them. */
+/** Statistics of the local database, as `get-db-info` returns them. */
 export interface DbInfo {
   productsCount: number;
   db_mode?: 'worker' | 'direct';
   isOnline?: boolean;
-  /** The last real change of the catalogue. */
+  /** When the local catalogue last changed. */
   lastSync?: string | null;
-  /** The last look at the server, in the shop's time. */
+  /** When the till last synchronised with the server, in the shop's time zone. */
   lastSyncTime?: string | null;
-  /** The same moment in ISO form, which holds in any zone. */
+  /** The same moment as an ISO text, which is valid in any time zone. */
   lastSyncAt?: string | null;
   [key: string]: unknown;
 }

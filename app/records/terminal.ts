@@ -1,29 +1,32 @@
-/** A card terminal as the shop server keeps it. */
+/** A card terminal, as the server stores it. */
 export interface TerminalRecord {
   id: number;
   name?: string | null;
-  /** Anything but "halyk" is driven as a Kaspi terminal. */
+  /** "halyk", or any other value for a Kaspi terminal. */
   terminal_type?: string;
   ip_address?: string;
   port?: number;
-  /** The bank account whose card money it takes. */
+  /** The bank account that gets the money from this terminal. */
   account_id?: number;
   account_name?: string | null;
   is_enabled?: boolean;
-  /** It may take payments. */
+  /** The terminal is registered, so the till can send payments to it. */
   has_token?: boolean;
   access_token?: string;
   refresh_token?: string;
   registered_name?: string;
-  /** 2026-12-27 11:17:06, by the shop's clock. */
+  /** For example "2026-12-27 11:17:06", in the shop's time zone. */
   token_expires?: string;
-  /** The terminal's own number, of either bank. */
+  /** The terminal's own number, also for terminals of Halyk. */
   kaspi_device_terminal_id?: string;
 }
 
 export const TERMINAL_PORT = 8080;
 
-/** What comes back from a Kaspi terminal: its `data`, its refusal, a body that is no JSON (`raw`), or `error`. */
+/**
+ * The answer of a Kaspi terminal: its `data`, its refusal, or `raw` if the answer is not JSON. `error` if
+ * there was no answer.
+ */
 export interface KaspiAnswer {
   error?: string;
   raw?: string;
@@ -52,7 +55,7 @@ export interface RawRequest {
   path?: string;
   body?: object | string | null;
   timeoutMs?: number;
-  /** The till's certificate, where the terminal asks for one. */
+  /** The till's certificate, if the terminal asks for one. */
   pfxBase64?: string | null;
   passphrase?: string | null;
 }
@@ -60,18 +63,20 @@ export interface RawRequest {
 export type RawResult =
   { ok: true; status: number; data: object | null; raw?: string } | { error: string; code: string };
 
-/** The outcome of a payment or refund: exactly one of the four flags is there. */
+/** The result of a payment or refund. It has one of `success`, `cancelled`, `retry` and `skipTerminal`. */
 export interface TerminalResult {
   success?: true;
   transactionId?: string;
   processId?: string;
   method?: string;
   chequeInfo?: object;
-  /** Nothing is to be recorded. */
+  /** The till records no payment and no refund. */
   cancelled?: true;
-  /** The same, and the cashier will press "ОПЛАТА" again. */
+  /** The till records nothing, and the cashier will press "ОПЛАТА" again. */
   retry?: true;
-  /** The money moved on the terminal's own menu: recorded as plain card. */
+  /**
+   * The cashier has entered the amount on the terminal by hand. It is recorded as an ordinary card payment.
+   */
   skipTerminal?: true;
 }
 
@@ -83,7 +88,9 @@ export interface SaleTerminalFields {
   payment_terminal_id?: number | null;
 }
 
-/** What a sale carries of its terminal's answer; nothing when it was paid by hand. */
+/**
+ * The fields of the terminal's answer that a sale stores. None if the cashier entered the payment by hand.
+ */
 export function saleTerminalFields(result: TerminalResult, terminalId: number): SaleTerminalFields {
   if (!result.success) return {};
   return {
@@ -95,7 +102,7 @@ export function saleTerminalFields(result: TerminalResult, terminalId: number): 
   };
 }
 
-/** The four numbers of an IPv4 address. A leading zero is refused: the system would read "050" as 40. */
+/** Returns the four numbers of an IPv4 address. Refuses "050", because the system would read it as 40. */
 export function parseIpv4(text: string): number[] | null {
   const groups = text.split('.');
   const isValidGroup = (group: string) => /^(0|[1-9]\d{0,2})$/.test(group) && Number(group) <= 255;
