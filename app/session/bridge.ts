@@ -18,7 +18,10 @@ export const sessionRequests = {
         shopCode: string,
         token: string,
         storeId?: number | null,
-        /** Another shop's records may stay behind. Without it they are named, and nothing is saved. */
+        /**
+         * Whether unsent records of the old shop may stay behind. If not, the answer names them and nothing
+         * is saved.
+         */
         leavesRecords?: boolean,
       ) => IpcResult & { leaves_records?: boolean }
     >(),

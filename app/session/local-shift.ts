@@ -3,8 +3,8 @@ import type { Host } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 /**
- * The till's own record of the open shift. It tells after a restart without the server whose shift stands
- * open here, and so who alone may sign in.
+ * Handles requests for the local shift. After a restart without the server, it tells the till whose shift is
+ * open. Only this cashier can then sign in.
  */
 export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): RequestHandlers {
   async function runOnDatabase<Answer>(request: string, work: () => Promise<Answer>) {
@@ -32,12 +32,12 @@ export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'databa
         const shift = {
           cashier_id: payload?.cashier_id || chosen?.id || host.state.currentCashierId,
           cashier_name: payload?.cashier_name || chosen?.display_name || chosen?.name || '',
-          // Sales are filed under the shift's register: only the one bound to this machine is right.
+          // Sales are recorded for the shift's register, so first use the one that is paired with this till.
           cash_register_id: host.config.load().cash_register_id || payload?.cash_register_id || null,
           opened_at: payload?.opened_at || null,
         };
         if (!payload?.server_shift_id) return host.database.openLocalShift(shift);
-        // The server's shift replaces a stale record, which would lock the till for the wrong cashier.
+        // Replace the local shift. An outdated one would let only the wrong cashier sign in.
         const serverShift = { id: payload.server_shift_id, ...shift };
         return host.database.applyServerShift(serverShift, shift.cash_register_id);
       }),

@@ -13,7 +13,7 @@ function trySignIn(recovery: OnlineRecovery, answer: () => ServerAnswer, now = 1
   return recovery.trySilentLogin({ signIn: async () => answer(), now });
 }
 
-test('three refusals in a row forget the PIN; an outage between them neither counts nor forgives', async () => {
+test('the third refused sign-in makes the till forget the PIN, and a time-out in between changes nothing', async () => {
   const recovery = createOnlineRecovery();
   recovery.stashPin(7, '1234');
   recovery.stashPin(7, '');
@@ -31,7 +31,7 @@ test('three refusals in a row forget the PIN; an outage between them neither cou
   expect(await trySignIn(recovery, answerSignedIn)).toEqual({ attempted: false });
 });
 
-test('the next silent sign-in waits a minute from the start of the last one', async () => {
+test('the next silent sign-in can start a minute after the start of the last one', async () => {
   const recovery = createOnlineRecovery({ loginCooldownMs: 0 });
   recovery.stashPin(7, '1234');
   await trySignIn(recovery, failWithTimeout, 1_000_000);
@@ -39,7 +39,7 @@ test('the next silent sign-in waits a minute from the start of the last one', as
   expect(recovery.shouldAttemptSilentLogin(1_060_000)).toBe(true);
 });
 
-test('an answer that arrives after the cashier left signs nobody in', async () => {
+test('an answer that arrives after the cashier has signed out signs nobody in', async () => {
   const recovery = createOnlineRecovery();
   const leaveThenAccept = (leave: () => void) => () => {
     leave();
@@ -54,7 +54,7 @@ test('an answer that arrives after the cashier left signs nobody in', async () =
   expect(await trySignIn(recovery, answerSignedIn)).toMatchObject({ success: true, cashierId: 8 });
 });
 
-test('the online page is offered after two quiet minutes, and not again within five', () => {
+test('the online page is offered after two minutes online, and again after five minutes at the earliest', () => {
   const recovery = createOnlineRecovery();
   const since = 1_000_000;
   const mayOfferSwitch = (now: number, changes = {}) =>

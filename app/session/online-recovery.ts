@@ -2,12 +2,15 @@ import type { ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 export interface RecoveryOptions {
-  /** How long the network must have been up before a switch to the online page is offered. */
+  /** How long the till must be online before it offers the online page. */
   minStableMs?: number;
-  /** Between two attempts to load the online page: a flapping link must not send the till to and fro. */
+  /**
+   * Minimum time between two attempts to load the online page. Otherwise an unstable connection would change
+   * the page again and again.
+   */
   switchCooldownMs?: number;
   loginCooldownMs?: number;
-  /** Refusals in a row after which the kept PIN is forgotten. */
+  /** After this many refused sign-ins the till forgets the PIN. */
   maxLoginFailures?: number;
 }
 
@@ -32,8 +35,8 @@ export interface SwitchMoment {
 export type OnlineRecovery = ReturnType<typeof createOnlineRecovery>;
 
 /**
- * The rules that bring a till from the offline page back to the online one. The cashier's PIN lives only
- * in here: no log line, file or answer may carry it.
+ * Decides when the till signs the cashier in again by itself, and when it offers to go back to the online
+ * page. The cashier's PIN is kept only here, in memory. No log, file or answer may contain it.
  */
 export function createOnlineRecovery(options: RecoveryOptions = {}) {
   const minStableMs = options.minStableMs || 120_000;
@@ -76,7 +79,7 @@ export function createOnlineRecovery(options: RecoveryOptions = {}) {
         return { attempted: true, success: false, explicit: false, error: errorText(error) };
       }
 
-      // Who signed out or changed places during the request must not be signed in by its answer.
+      // The cashier has signed out during the request, or another one has signed in. Ignore the answer.
       if (pinStash?.cashierId !== used.cashierId) {
         return { attempted: true, success: false, explicit: false, error: 'кассир уже вышел' };
       }

@@ -9,7 +9,7 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 type PairingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads'>;
 
-/** Settings that mean nothing in another shop, and that no answer of its server would replace. */
+/** Settings that are wrong for another shop, and that the answers of its server do not replace. */
 const CLEARED_SHOP_SETTINGS = {
   cash_register_id: null,
   cash_register_name: '',
@@ -17,7 +17,7 @@ const CLEARED_SHOP_SETTINGS = {
   last_online_cashier_name: '',
 };
 
-/** Ties this till to its shop server, its shop and its register. */
+/** Handles the requests that pair this till with a server, a shop and a register. */
 export function pairingHandlers(host: PairingHost, forgetCashier: () => void): RequestHandlers {
   return {
     async 'test-connection'(serverUrl, shopCode, token) {
@@ -53,7 +53,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
         ...database,
         store_id: storeId || 1,
       });
-      // The store of an earlier sign-in must not outrank the one that was just saved.
+      // Forget the store of the last sign-in. Otherwise requests would name it instead of the saved one.
       if (isSaved) updateSignedInCashier(host.state, { currentStoreId: null });
       if (isOtherShop && isSaved) {
         forgetCashier();
@@ -63,7 +63,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
     },
 
     async 'get-cash-registers'() {
-      // The store being bound now, which need not be that of an earlier sign-in.
+      // Use the store that was just saved. The last sign-in may have been in another one.
       const store = host.config.load().store_id || 1;
       try {
         return (await askServer(host, '/api/cashier-app/cash-registers', { store })) as IpcResult;
@@ -81,7 +81,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
   };
 }
 
-/** Opens the database of the shop that the settings name by now; of the one before, nothing stays in memory. */
+/** Opens the database of the new shop, and forgets what is in memory of the old shop. */
 async function openShopDatabase({ state, config, uploads, database }: PairingHost): Promise<void> {
   state.lastSyncTime = null;
   config.setSelectedCashier(null);
@@ -91,8 +91,8 @@ async function openShopDatabase({ state, config, uploads, database }: PairingHos
 }
 
 /**
- * What the shop before has not got yet, with what it would not take, as a text for the cashier. A database that can't
- * be read names nothing.
+ * Returns a text for the cashier about the records that the old shop does not have yet, including refused
+ * ones. Null if there are none, or if the database can't be read.
  */
 async function describeUnsentRecords({ database }: PairingHost): Promise<string | null> {
   const [sales, refunds, repayments] = await Promise.all([
@@ -109,7 +109,7 @@ async function describeUnsentRecords({ database }: PairingHost): Promise<string 
   return `Для прежнего магазина ждут отправки: ${parts.join(', ')}. Касса отправит их, только когда снова будет подключена к нему.`;
 }
 
-/** What a save of the settings really did. */
+/** Returns the answer to a page after a save of the settings. */
 export function saveResult(isSaved: boolean): IpcResult {
   return isSaved ? { success: true } : { success: false, error: 'файл настроек не записан' };
 }

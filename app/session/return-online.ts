@@ -4,13 +4,13 @@ import { steadyNow } from '../steady-clock.ts';
 import type { OnlineRecovery } from './online-recovery.ts';
 import type { ServerSession } from './server-session.ts';
 
-/** Brings a till that works on the offline page back to the server's page. */
+/** Brings the till back from the offline page to the server's POS page. */
 export function createReturnToOnline(
   host: Pick<Host, 'state' | 'config' | 'window'>,
   session: ServerSession,
   recovery: OnlineRecovery,
 ) {
-  /** Signs the cashier in again with the PIN kept in memory; true when that made a session. */
+  /** Signs the cashier in again with the PIN from memory. Returns true if this has made a new session. */
   async function attemptSilentRelogin(): Promise<boolean> {
     const now = steadyNow();
     if (host.state.sessionId || !recovery.shouldAttemptSilentLogin(now)) return false;
@@ -36,7 +36,7 @@ export function createReturnToOnline(
     return true;
   }
 
-  /** The offline page has found a safe moment. */
+  /** Opens the server's POS page. The offline page calls this when nobody is using the till. */
   function returnToOnlinePage(): IpcResult {
     const failWith = (error: string): IpcResult => ({ success: false, error });
     const { isOnline, forceOffline, sessionId } = host.state;

@@ -2,8 +2,8 @@ import type { Protection } from '../config/protection.ts';
 import type { LocalDatabase } from '../store/database.ts';
 
 /**
- * The database, with its row of the cashier's session unreadable on the disk: whoever had the session's id
- * could sell in the cashier's name. A row that can't be revealed here counts as none.
+ * Returns the same database, but with an encrypted session id on the disk. Anybody who can read this id could
+ * sell in the cashier's name. A session id that can't be decrypted here counts as missing.
  */
 export function concealSavedSession(database: LocalDatabase, protection: Protection): LocalDatabase {
   return Object.assign(Object.create(database), {

@@ -7,12 +7,12 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 export type ServerSession = ReturnType<typeof createServerSession>;
 
-/** The signed-in cashier's session on the shop server, as this till holds it. */
+/** The cashier's session on the server, as this till knows it. */
 export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http' | 'database'>) {
   const { state } = host;
   const serverSignOut = createServerSignOut(state);
 
-  /** Takes the session that a sign-in brought into use and keeps it for a restart. */
+  /** Uses the session of a successful sign-in, and saves it for a restart. */
   async function adoptSession(cashierId: number, answer: ServerAnswer): Promise<void> {
     updateSignedInCashier(state, {
       sessionId: answer.session_id || null,
@@ -30,12 +30,14 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
       });
       if (!saved.success) throw new Error(saved.error);
     } catch (error) {
-      // The session is live on the server all the same; only a restart will miss the row.
+      // The session still works, but the till can't use it again after a restart.
       console.error('Сессия кассира не сохранена на этом компьютере:', errorText(error));
     }
   }
 
-  /** While the server is away, a till without an open shift belongs to the cashier last signed in on it. */
+  /**
+   * Saves who last signed in online. If no shift is open, only this cashier can sign in without the server.
+   */
   function rememberLastOnlineCashier(cashierId: number): void {
     const config = host.config.load();
     const known = config.last_online_cashier_id === cashierId ? config.last_online_cashier_name : '';
@@ -45,18 +47,18 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     host.config.save(config);
   }
 
-  /** Forgets the session in memory; its saved row stays. */
+  /** Forgets the session in memory. The saved session stays. */
   function forgetSession(): void {
     updateSignedInCashier(state, { sessionId: null, currentCashierId: null });
   }
 
-  /** Ends the session for good: in memory at once, then its saved row, and on the server when it can be reached. */
+  /** Ends the session in memory, in the database, and on the server as soon as it can be reached. */
   async function endSession(): Promise<void> {
     const { sessionId } = state;
     const { server_url } = host.config.load();
     forgetSession();
     if (sessionId) void serverSignOut.endServerSession(sessionId, server_url);
-    // After a restart only the row knows the session.
+    // After a restart the session may be only in the database.
     const saved = await host.database.getSession().catch(() => null);
     if (saved?.session_id && saved.session_id !== sessionId)
       void serverSignOut.endServerSession(saved.session_id, server_url);
@@ -69,19 +71,19 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     if (!sessionId) return false;
     const verdict = await verifySession(sessionId);
     if (verdict === 'valid') {
-      // Read again: the cashier may have signed out while the server was asked, or another one in.
+      // Read it again: during the check the cashier may have signed out, or another one may have signed in.
       const saved = state.sessionId ? null : await host.database.getSession();
       if (saved && !state.sessionId) {
         updateSignedInCashier(state, { sessionId: saved.session_id, currentCashierId: saved.cashier_id });
       }
       console.log('Сессия подтверждена сервером');
     }
-    // A cashier who signed in while the server was asked has a new session, which stays.
+    // If a cashier has signed in during the check, there is a new session, which must stay.
     if (verdict === 'invalid' && state.sessionId === sessionId) forgetSession();
     return verdict === 'invalid';
   }
 
-  /** "invalid" only on the server's own word: a broken proxy must not cost the cashier his session. */
+  /** "invalid" only if the server itself says so. A proxy's error must not end the cashier's session. */
   async function verifySession(sessionId: string): Promise<'valid' | 'invalid' | 'unknown'> {
     try {
       const query = new URLSearchParams({ session_id: sessionId });
@@ -97,14 +99,17 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     return 'unknown';
   }
 
-  /** False only when both are known and differ: sales must not go out under another cashier's name. */
+  /**
+   * Whether the session belongs to the selected cashier. Otherwise sales would be sent in another cashier's
+   * name. Also true if one of the two cashiers is unknown.
+   */
   function isOfSelectedCashier(): boolean {
     const chosen = host.config.getSelectedCashier()?.id;
     const owner = host.state.currentCashierId;
     return !chosen || !owner || String(chosen) === String(owner);
   }
 
-  /** `silent`: the till signs its cashier in by itself, after an outage. */
+  /** `silent`: the till signs the cashier in by itself after an outage. */
   function askToSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
     const body = {
       cashier_id: cashierId,

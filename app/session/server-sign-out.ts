@@ -5,20 +5,20 @@ import { type OutgoingRequest, redirectedRequest } from '../server/redirect.ts';
 import { sendRequest, sendWithRedirects } from '../server/send-request.ts';
 
 const TIMEOUT_MS = 10_000;
-/** To https, to "www", to a new domain. */
+/** The first request and up to three redirects: to https, to "www" and to a new domain. */
 const MAX_REQUESTS = 4;
 
 /**
- * Ends on the server the sessions that were ended here: the browser still has their cookie. Nobody waits for
- * it, and what can't be said now is said when the line is back.
+ * Ends sessions on the server after the till has ended them, because the browser still has their cookie.
+ * Nobody has to wait for this. What fails now is tried again when the connection is back.
  */
 export function createServerSignOut(state: HostState) {
-  /** Session ids, each with the address of the server that gave it. */
+  /** Session ids, each with the address of the server that created it. */
   const failedSignOuts = new Map<string, string>();
 
   async function endServerSession(sessionId: string, serverUrl: string): Promise<void> {
     failedSignOuts.delete(sessionId);
-    // A server may hand the same session out again at the next sign-in.
+    // The server may have used the same session for the next sign-in. Then it must not end.
     if (sessionId === state.sessionId) return;
     try {
       await requestSignOut(serverUrl, sessionId);
@@ -36,7 +36,10 @@ export function createServerSignOut(state: HostState) {
   };
 }
 
-/** The server's sign-out knows a session by its cookie alone, and only the sign-in redirect gives that. */
+/**
+ * Signs out on the server, which recognises the session only by its cookie. Only the redirect for the sign-in
+ * sends this cookie.
+ */
 async function requestSignOut(serverUrl: string, sessionId: string): Promise<void> {
   const signal = AbortSignal.timeout(TIMEOUT_MS);
   const query = new URLSearchParams({ session_id: sessionId });

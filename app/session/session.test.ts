@@ -23,7 +23,7 @@ const answerSignedIn = (session_id: string) => reply(200, { success: true, sessi
 const selectCashier = (id: number, display_name: string) =>
   till.host.config.setSelectedCashier({ id, display_name });
 
-test('a sign-in opens the session, keeps it for a restart and makes the till this cashier’s', async () => {
+test('a sign-in starts a session and saves it encrypted, and a sign-out ends it', async () => {
   selectCashier(7, 'Айгерим');
   till.server.mockReturnValue(answerSignedIn('session-of-aigerim'));
   expect(await till.ask('login', 7, '1234')).toMatchObject({
@@ -56,7 +56,7 @@ test('a sign-in opens the session, keeps it for a restart and makes the till thi
   expect(await till.ask('get-last-online-cashier')).toEqual(lastOnline);
 });
 
-test('a refused PIN changes nothing, a session row that can’t be stored does not undo the sign-in', async () => {
+test('a refused PIN changes nothing, and a session that can not be saved is still used', async () => {
   till.server.mockReturnValue(reply(401, { success: false, error: 'Неверный PIN' }));
   expect(await till.ask('login', 7, '0000')).toEqual({ success: false, error: 'Неверный PIN' });
   expect(till.host.state.sessionId).toBeNull();
@@ -78,14 +78,14 @@ test.each([
   ['unknown', () => reply(200, { valid: false, error: 'Ошибка сервера' })],
   ['unknown', () => reply(200, {})],
   ['unknown', () => Promise.reject(new Error('Request timeout'))],
-])('only the server’s own word ends a session: %s', async (verdict, answer) => {
+])('only a clear answer of the server ends a session: %s', async (verdict, answer) => {
   till.server.mockImplementation(answer);
   updateSignedInCashier(till.host.state, { sessionId: 'a b&c' });
   expect(await session.checkSession()).toBe(verdict === 'invalid');
   expect(till.host.state.sessionId).toBe(verdict === 'invalid' ? null : 'a b&c');
   expect(new URL(till.server.mock.lastCall![0]).searchParams.get('session_id')).toBe('a b&c');
 
-  // A saved session comes back into use only when the server confirms it.
+  // A saved session is used again only if the server confirms it.
   session.dropSession();
   await till.host.database.saveSession({
     session_id: 'saved',
@@ -97,7 +97,7 @@ test.each([
   expect(till.host.state.sessionId).toBe(verdict === 'valid' ? 'saved' : null);
 });
 
-test('the silent sign-in uses the kept PIN and gives way to the cashier’s own', async () => {
+test('the silent sign-in uses the PIN from memory, and does not replace a sign-in by the cashier', async () => {
   session.admit(7, '1234');
   till.server.mockReturnValue(answerSignedIn('silent'));
   expect(await session.attemptSilentRelogin()).toBe(true);
@@ -119,7 +119,7 @@ test('the silent sign-in uses the kept PIN and gives way to the cashier’s own'
   expect(till.host.state.sessionId).toBe('own');
 });
 
-test('the till returns to the online page only with a session of the cashier who stands at it', async () => {
+test('the till returns to the online page only with a session of the selected cashier', async () => {
   const { state } = till.host;
   const noSession = { success: false, error: 'Нет сети или серверной сессии' };
   expect(await till.ask('auto-online-go')).toEqual(noSession);
@@ -140,7 +140,7 @@ test('the till returns to the online page only with a session of the cashier who
   expect(session.shouldOfferAutoSwitch(moment)).toBe(false);
 });
 
-test('an open shift keeps its owner until the server knows better', async () => {
+test('an open local shift keeps its cashier until the server names another one', async () => {
   selectCashier(7, 'Айгерим');
   const opened = await till.ask('open-local-shift', {});
   expect(opened.shift).toMatchObject({
@@ -219,7 +219,7 @@ test.each<[string, string, () => unknown]>([
   expect(till.server.mock.calls.map(([, options]) => options?.headers)).toMatchObject([named, named, named]);
 });
 
-test('a server that is only tried hears nothing of the paired shop', async () => {
+test('a test of another server sends it nothing about the paired shop', async () => {
   till.server.mockReturnValue(reply(200, { success: true, store_id: 4 }));
   expect(await till.ask('test-connection', 'https://new.test/', 'other', 'typed')).toMatchObject({
     store_id: 4,
@@ -228,14 +228,14 @@ test('a server that is only tried hears nothing of the paired shop', async () =>
   expect(JSON.stringify(till.server.mock.calls)).not.toMatch(/myshop|shop-token/);
 });
 
-test('binding the till answers what the save really did', async () => {
+test('pairing is a success only if the settings were saved', async () => {
   expect(await till.ask('save-connection', 'https://new.test//', 'other', 'token-2', 0)).toEqual({
     success: true,
   });
   const saved = { server_url: 'https://new.test', shop_code: 'other', token: 'token-2', store_id: 1 };
   expect(till.host.config.load()).toMatchObject(saved);
 
-  // The store refuses to replace a working connection by a broken one.
+  // Empty settings must not replace those of a paired till.
   const refused = await till.ask('save-connection', '', '', '');
   expect(refused).toEqual({ success: false, error: expect.any(String) });
   expect(till.host.config.load()).toMatchObject(saved);

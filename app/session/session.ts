@@ -9,7 +9,7 @@ import { createReturnToOnline } from './return-online.ts';
 import { createServerSession } from './server-session.ts';
 import { updateSignedInCashier } from './signed-in-cashier.ts';
 
-/** Who works at this till: the chosen cashier, his sign-in and the shift that stands open here. */
+/** Manages who works at this till: the selected cashier, the sign-in and the local shift. */
 export function createSession(
   host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'addHandlers'>,
 ): Session {
@@ -17,7 +17,7 @@ export function createSession(
   const session = createServerSession(host);
   const returnToOnline = createReturnToOnline(host, session, recovery);
 
-  /** Counts the times that somebody left: a sign-in that was begun before lets nobody in. */
+  /** Grows each time a cashier leaves the till. A sign-in that began before that is cancelled. */
   let signOutCount = 0;
 
   function admit(cashierId: number, pin: string): void {

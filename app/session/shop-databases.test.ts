@@ -11,11 +11,11 @@ test.each([
   ['https://torvel.example', 'https://test.torvel.example', 'corner@test.torvel.example'],
   ['http://10.0.0.2:80', 'http://10.0.0.2:81', 'corner@10.0.0.2:81'],
   ['https://host.test/a', 'https://host.test/b', 'corner@host.test/b'],
-])('paired with %s and then with %s, the till opens "%s"', (first, second, name) => {
+])('a till that was paired with %s and then with %s uses the database "%s"', (first, second, name) => {
   expect(databaseFor({ ...defaultConfig, ...shopAt(first) }, shopAt(second)).database_name).toBe(name);
 });
 
-test('a server that has moved the till finds its sales under both addresses', () => {
+test('after the server has moved the till, the old and the new address lead to the same database', () => {
   const [old, moved, other] = [
     shopAt('https://old.test'),
     shopAt('https://torvel.example'),
@@ -27,7 +27,7 @@ test('a server that has moved the till finds its sales under both addresses', ()
   expect(names).toEqual(['corner@other.test', 'corner', 'corner']);
 });
 
-test('whatever addresses a deployment names for a move, the waiting sales move along', () => {
+test('a move between any two addresses of the deployment keeps the database with its unsent sales', () => {
   const migrationBefore = { ...DOMAIN_MIGRATION };
   onTestFinished(() => void Object.assign(DOMAIN_MIGRATION, migrationBefore));
   Object.assign(DOMAIN_MIGRATION, { legacyHosts: ['www.old.test:8443'], target: 'https://new.test' });
@@ -35,7 +35,7 @@ test('whatever addresses a deployment names for a move, the waiting sales move a
   expect(databaseFor(paired, shopAt('https://new.test')).database_name).toBe('corner');
 });
 
-test('a server that knows the token has only moved; another one at its old address has its own sales', () => {
+test('a server with a known token keeps its database, and a new server at its old address gets another one', () => {
   let config = { ...defaultConfig, ...shopAt('http://10.0.0.2:80', 'first') };
   const names = [
     shopAt('http://10.0.0.2:81', 'first'),
@@ -43,9 +43,9 @@ test('a server that knows the token has only moved; another one at its old addre
     shopAt('http://10.0.0.2:82', 'second'),
     shopAt('http://10.0.0.2:80', 'third'),
     shopAt('http://10.0.0.9', 'first'),
-    // A token that was renewed.
+    // The same shop with a new token.
     shopAt('http://10.0.0.9', 'fourth'),
-    // Another shop's address by now.
+    // This address now belongs to another shop.
     shopAt('http://10.0.0.9', 'second'),
   ].map((shop) => {
     config = { ...config, ...databaseFor(config, shop), ...shop };
@@ -56,7 +56,7 @@ test('a server that knows the token has only moved; another one at its old addre
   expect(JSON.stringify(config.shop_databases)).not.toMatch(/first|second|third|fourth/);
 });
 
-test('a server that has moved keeps its database whatever its code holds', () => {
+test('a server that has moved keeps its database even if the shop code contains "@"', () => {
   const shop = (server_url: string, token: string) => ({ server_url, shop_code: 'lavka@mail', token });
   let config = { ...defaultConfig, ...shop('http://10.0.0.2', 'first') };
   for (const next of [shop('http://10.0.0.3', 'second'), shop('http://10.0.0.4', 'second')])

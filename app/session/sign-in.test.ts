@@ -11,7 +11,7 @@ let shop: Shop;
 let till: ReturnType<typeof startTill>;
 let folder: string;
 
-/** The real session and router against the practice shop; the window only knows what it was told to show. */
+/** The real session and router with the practice server. The main window only remembers its address. */
 function startTill() {
   const { shop_code, token } = shop.settings();
   const settings = { server_url: shop.url, shop_code, token, cash_register_id: 1, db_worker_enabled: false };
@@ -65,7 +65,7 @@ function openPos(): string | undefined {
   return till.shown();
 }
 
-/** A page sets out for an address by itself; answers whether it was let go. */
+/** A page opens an address by itself. Returns whether the till allows it. */
 function navigateFromPage(url: string): boolean {
   const cancel = vi.fn();
   till.emit('navigate', { url, cancel });
@@ -85,7 +85,7 @@ const readSessionStates = () =>
 const waitForSessionStates = (...states: string[]) =>
   vi.waitFor(() => expect(readSessionStates()).toEqual(states), { timeout: 10_000 });
 
-test('a PIN opens the POS page, whether the server has checked it or the till', async () => {
+test('a correct PIN opens the POS page, whether the server or the till has checked it', async () => {
   await signIn();
   expect(openPos()).toBe('auth-redirect');
   expect(navigateFromPage(`${shop.url}/pos`)).toBe(true);
@@ -142,10 +142,10 @@ test.each<[string, () => unknown]>([
   expect(till.shown()).toBe('select_cashier');
 });
 
-test('a cashier whose PIN only the till has checked does not sell in the session of the one before', async () => {
+test('a cashier whose PIN only the till has checked does not sell in the last cashier’s session', async () => {
   await signIn();
   await till.host.sync.syncCashiersFromServer();
-  // The open shift is hers.
+  // The open shift belongs to the second cashier.
   await till.host.database.applyServerShift({ id: 3, cashier_id: 2 }, 1);
   till.touchCard(2);
   await till.handlers['verify-cashier-pin-offline'](2, '2222');
@@ -153,7 +153,7 @@ test('a cashier whose PIN only the till has checked does not sell in the session
   expect(openPos()).toBe('pos_offline');
 });
 
-test('without its register the till opens its settings, whatever page is asked for', async () => {
+test('a till without a register opens the settings instead of any other page', async () => {
   await signIn();
   till.host.config.save({ ...till.host.config.load(), cash_register_id: null });
   for (const page of ['loading', 'pin', 'pos'] as const) {
@@ -175,7 +175,7 @@ test.each<[string, () => unknown, () => unknown]>([
   await waitForSessionStates('ended');
 });
 
-test('a sign-out without the server is made up for when it is back', async () => {
+test('a sign-out without the server is sent when the server is back', async () => {
   await signIn();
   await shop.unplug();
   await till.handlers.logout();
@@ -187,7 +187,7 @@ test('a sign-out without the server is made up for when it is back', async () =>
   await waitForSessionStates('ended');
 });
 
-test('a sign-in that is answered after the cashier has gone back lets nobody in', async () => {
+test('a sign-in whose answer comes after the cashier has gone back signs nobody in', async () => {
   till.touchCard(1);
   shop.misbehave({ path: LOGIN, fault: 'slow', delay: 100 });
   const login = till.handlers.login(1, '1111');

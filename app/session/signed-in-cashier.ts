@@ -1,6 +1,6 @@
 import type { HostState, SignedInCashier } from '../host.ts';
 
-/** The one way to change who is signed in; for every other room these facts are read-only. */
+/** The only function that changes who is signed in. Other modules can only read these fields. */
 export function updateSignedInCashier(state: HostState, change: Partial<SignedInCashier>): void {
   Object.assign(state, change);
 }

@@ -11,7 +11,7 @@ import { createTestHost } from '../test-host.ts';
 
 type HandlerOf<Name extends RequestName> = NonNullable<RequestHandlers[Name]>;
 
-/** A till for tests: real settings and a real local database in a folder of its own, a server that is scripted. */
+/** A till with real settings and a real local database. The test decides what the server answers. */
 export async function createTestTill() {
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
   const protection = await systemProtection(userDataPath);
@@ -53,7 +53,7 @@ export async function createTestTill() {
   };
 }
 
-/** A server's answer as the request wrapper hands it out. */
+/** A server's answer, as `httpRequest` returns it. */
 export function reply(status: number, body: object | string): ServerAnswer {
   return parseAnswer(status, typeof body === 'string' ? body : JSON.stringify(body));
 }

@@ -37,7 +37,7 @@ const receivedOperations = ({ db }: Shop) =>
     .all()
     .map((row) => row.operation_id);
 
-test('each shop keeps its own goods and gets its own sales, whenever the till comes back to it', async () => {
+test('each shop keeps its own products and gets only its own sales', async () => {
   const { host, handlers } = till;
   await pairWith(bakery);
   await handlers['save-cash-register'](1, 'Касса 1');
@@ -70,7 +70,7 @@ test('each shop keeps its own goods and gets its own sales, whenever the till co
   expect(host.database.getDbGeneration()).toBe(generation);
 });
 
-test('an upload that is under way when the shop changes marks nothing as sent in the other one', async () => {
+test('an upload that runs while the shop changes marks no sale of the other shop as sent', async () => {
   await pairWith(market);
   await saveSale(1);
   await pairWith(bakery);
@@ -85,7 +85,7 @@ test('an upload that is under way when the shop changes marks nothing as sent in
   expect(await till.host.database.getUnsyncedSales()).toMatchObject([{ operation_id: 'OP-1' }]);
 });
 
-test('what a slow disk has read for one shop is not sent to the other', async () => {
+test('sales that were read for one shop are not sent to the other', async () => {
   await pairWith(bakery);
   await saveSale(1);
   const { database } = till.host;
@@ -108,7 +108,7 @@ test('what a slow disk has read for one shop is not sent to the other', async ()
   expect(receivedOperations(market)).toEqual([]);
 });
 
-test('whatever carries data between a shop and its database holds up the change to another', async () => {
+test('uploads, syncs and probes count as work for the shop until they end', async () => {
   const { uploads, sync, link, state } = till.host;
   await pairWith(bakery);
   for (const work of [uploads.syncOfflineSales, sync.syncCustomersFromServer, link.checkConnection]) {
@@ -119,7 +119,7 @@ test('whatever carries data between a shop and its database holds up the change 
   }
 });
 
-test('a second server with the same shop code gets none of the first one’s sales', async () => {
+test('a second server with the same shop code gets no sales of the first one', async () => {
   const twin = await createShop({ settings: { shop_code: 'bakery' } });
   onTestFinished(() => twin.close());
   await pairWith(bakery);
@@ -134,7 +134,7 @@ test('a second server with the same shop code gets none of the first one’s sal
   expect([receivedOperations(bakery), receivedOperations(twin)]).toEqual([['OP-1'], ['OP-2']]);
 });
 
-test('a server that comes back at another port gets the sales that waited for it', async () => {
+test('a server that has moved to another port gets its unsent sales', async () => {
   await pairWith(bakery);
   await saveSale(1);
   const moved = await createShop({ settings: bakery.settings() });
@@ -148,7 +148,7 @@ test('a server that comes back at another port gets the sales that waited for it
   expect(receivedOperations(moved)).toEqual(['OP-1']);
 });
 
-test('a change to another shop first names what would be left behind', async () => {
+test('before a change to another shop, the till names the records that would stay behind', async () => {
   await pairWith(bakery);
   const { shop_code, token, store_id } = market.settings();
   const pairWithMarket = (leaves?: boolean) =>
