@@ -21,7 +21,10 @@ interface HostOptions {
   protection: Protection;
 }
 
-/** Every room that works without a window, for the program and for its tests. The caller adds the window. */
+/**
+ * Creates the host's modules without the main window, for the program and for tests. `run.ts` then adds the
+ * real main window, and `test-host.ts` a fake one.
+ */
 export function buildHost({ version, userDataPath, config, protection }: HostOptions) {
   const handlers: RequestHandlers = {};
   const host = {

@@ -10,11 +10,12 @@ import type { LocalDatabase } from './store/database.ts';
 import type { Uploads } from './sync/uploads/uploads.ts';
 
 /**
- * Everything that the host's modules share. `run.ts` and `build-host.ts` fill it, one module after the other; a module gets
- * the whole object, registers its handlers while it is made, and calls its neighbours only later. That is
- * how modules that need each other in a circle find each other without importing each other.
+ * Everything that the host's modules share. `build-host.ts` and `run.ts` create the modules one after the
+ * other and put them into this object. A module registers its request handlers while it is created, and calls
+ * other modules only later. So two modules can call each other without importing each other.
  *
- * A module's tests build only the part that it uses: take `Pick<Host, …>` as the parameter's type.
+ * Declare a module's parameter as `Pick<Host, …>` with the parts that the module uses. Then a test has to
+ * build only these parts.
  */
 export interface Host {
   readonly version: string;
@@ -33,42 +34,45 @@ export interface Host {
   session: Session;
   printing: Printing;
   devices: Devices;
-  /** Registers a module's part of the bridge; refuses a request that already has a handler. */
+  /** Registers a module's handlers for bridge requests. Throws if a request already has a handler. */
   addHandlers(handlers: RequestHandlers): void;
 }
 
-/** Who works at the till. Only `app/session/` writes it. */
+/** Who works at the till. Only `app/session/` changes these fields. */
 export interface SignedInCashier {
   sessionId: string | null;
-  /** The session's owner. */
+  /** The cashier to whom the session belongs. */
   currentCashierId: number | null;
-  /** The store that the shop headers name. */
+  /** The store that requests to the server name in `X-Store-Id`. */
   currentStoreId: number | null;
-  /** Whose PIN was checked, by the server or by the till. A session alone proves nothing: it outlives a restart. */
+  /**
+   * The cashier whose PIN was checked, by the server or by the till. A session does not prove that, because a
+   * saved session is used again after a restart.
+   */
   checkedCashierId: number | null;
 }
 
-/** Facts that several modules read. Each has one owner, the only one who writes it. */
+/** State that several modules read. Only the owners that are named at a field change it. */
 export interface HostState extends Readonly<SignedInCashier> {
-  /** Owner: link. The automaton's state, not what a forced-offline page sees. */
+  /** Owner: link. Whether the server can be reached. `forceOffline` does not change it. */
   isOnline: boolean;
-  /** Owner: link. A switch for tests. */
+  /** Owner: link. A switch for tests: while it is on, the pages see the till offline. */
   forceOffline: boolean;
-  /** Owner: uploads. A sales upload is under way. */
+  /** Owner: uploads. Sales are being uploaded. */
   syncInProgress: boolean;
-  /** Owner: sync. */
+  /** Owner: sync. The full synchronisation after an outage is running. */
   backgroundSyncInProgress: boolean;
-  /** Writer: `app/sync/shop-work.ts`. What is under way between the shop's server and its database. */
+  /** Owner: `app/sync/shop-work.ts`. How many functions now move data between server and database. */
   shopWorkCount: number;
-  /** Owner: sync. When the last background or periodic synchronisation ended. */
+  /** Owners: sync, session. When the last background or periodic synchronisation ended. */
   lastSyncTime: Date | null;
-  /** Owners: start-up, catalogue sync. A zone name or "UTC+5"; null while none is known. */
+  /** Owners: start-up, sync, session. A time zone's name, or a text like "UTC+5". Null if unknown. */
   shopTimezone: string | null;
-  /** Owner: start-up; link reports it once and clears it. */
+  /** What was done about a damaged database. Start-up sets it. Link reports it once and clears it. */
   pendingDbRecovery: Record<string, unknown> | null;
-  /** Owner: receipt printing. When the driver print under way began, 0 when there is none. */
+  /** Owner: printing. When the current print through the printer's driver began. 0 if there is none. */
   printingSince: number;
-  /** Owners: receipt printing, main window. */
+  /** Owners: printing, main window. The main window has lost the focus during the current print. */
   printLostFocus: boolean;
 }
 
@@ -91,7 +95,7 @@ export function initialHostState(): HostState {
   };
 }
 
-/** Numbers that the host's synchronisation goes by. */
+/** Times and limits for the probes and the synchronisation. */
 export const SYNC_SETTINGS = {
   checkIntervalMs: 10_000,
   connectionTimeoutMs: 3_000,
@@ -106,7 +110,10 @@ export const SYNC_SETTINGS = {
 /** `app/config/`: the only reader and writer of `config.json`. */
 export interface ConfigStore {
   load(): AppConfig;
-  /** Writes the object whole. Load, change your own keys and save without a wait in between. */
+  /**
+   * Replaces the whole file. Load the settings, change your own keys and save, without an `await` in between.
+   * Otherwise you undo what another module has saved in the meantime.
+   */
   save(config: AppConfig): boolean;
   clear(): boolean;
   isConfigured(): boolean;
@@ -114,19 +121,19 @@ export interface ConfigStore {
   setSelectedCashier(cashier: SelectedCashier | null): void;
 }
 
-/** `app/shell/main-window.ts`: the one window, and which page stands in it. */
+/** `app/shell/main-window.ts`: the main window and the page in it. */
 export interface MainWindow {
-  /** The window, or null before it was made and after it was closed. */
+  /** Null before the main window was created and after it was closed. */
   current(): ShellWindow | null;
   create(): Promise<void>;
-  /** Opens the server's POS page through its sign-in redirect. */
+  /** Opens the server's POS page through an address that signs this session in. */
   showServerPos(sessionId: string): void;
   isOnPosOfflinePage(): boolean;
   isMinimizedByCashier(): boolean;
   push<Name extends PushName>(name: Name, payload: PushPayload<Name>): void;
 }
 
-/** `app/shell/focus.ts` */
+/** `app/shell/focus.ts`: brings the keyboard focus back to the main window and its page. */
 export interface FocusKeeper {
   refocusMainWindow(): void;
   heal(
@@ -135,11 +142,13 @@ export interface FocusKeeper {
   ): Promise<HealResult>;
 }
 
-/** `app/link/telemetry.ts`: events for the shop's support. Never fails, never waits. */
+/** `app/link/telemetry.ts`: sends events to the shop's support. Never throws and never waits. */
 export interface Telemetry {
   trackDebugEvent(eventType: string, details?: Record<string, unknown>): void;
   trackSyncError(stage: string, endpoint: string, error: unknown): void;
-  /** Whether the page shown passes events on. What must not be lost waits until one does. */
+  /**
+   * Whether the current page can send events to the server. An event that must not get lost waits for this.
+   */
   isHeard(): boolean;
 }
 
@@ -148,18 +157,18 @@ export interface HttpOptions {
   headers?: Record<string, string>;
   body?: string;
   timeout?: number;
-  /** The answer's list of this name comes as an `UnparsedList`: it can be as long as the catalogue. */
+  /** The answer's list with this name stays an `UnparsedList`, because it can be as long as the catalogue. */
   unparsedList?: string;
 }
 
 /**
- * A server's answer: the parsed JSON body for any status, or `raw` and `statusCode` when the body is no
- * JSON. Nothing in it is certain; `app/server/answer.ts` has the tests that callers need.
+ * The parsed JSON body for any HTTP status, or `raw` and `statusCode` if the body is not JSON. Check each
+ * field before you use it: `app/server/answer.ts` has functions for that.
  */
 // biome-ignore lint/suspicious/noExplicitAny: fields of another program's answer, tested where they are read
 export type ServerAnswer = Record<string, any>;
 
-/** `app/server/http.ts`: the one client for the shop server. */
+/** `app/server/http.ts`: the client for the shop's server. */
 export interface Http {
   httpRequest(url: string, options?: HttpOptions): Promise<ServerAnswer>;
   abortInflightRequests(reason: string): void;
@@ -171,7 +180,7 @@ export interface Http {
 /** `app/link/shop-time.ts` */
 export interface ShopTime {
   parseUtcOffset(timezone: string | null | undefined): number;
-  /** "DD.MM.YYYY, HH:MM:SS" in the shop's time; null for no date. */
+  /** "DD.MM.YYYY, HH:MM:SS" in the shop's time zone. Null if there is no date. */
   formatDateWithTimezone(date: Date | null | undefined): string | null;
 }
 
@@ -181,18 +190,21 @@ export interface ProbeResult {
   transition: 'online' | 'offline' | null;
 }
 
-/** `app/link/`: the connect probe, the automaton that decides online or offline, and its transitions. */
+/** `app/link/`: finds out by probes whether the till is online, and does what a change requires. */
 export interface Link {
-  /** One probe with all that its answer brings; false for every failure. */
+  /**
+   * Sends a probe and applies the shop's rules from its answer. False for every failure. The result does not
+   * change `isOnline`.
+   */
   checkConnection(): Promise<boolean>;
-  /** One probe that counts, or the one already under way. */
+  /** Sends a probe whose result counts for `isOnline`. If a probe is already running, returns its result. */
   runConnProbe(): Promise<ProbeResult>;
   connForceState(ok: boolean): void;
-  /** Arms the loop: first probe after the ordinary step. */
+  /** Starts the regular probes. The first one is sent after `SYNC_SETTINGS.checkIntervalMs`. */
   start(): void;
 }
 
-/** `app/sync/`: what comes down from the shop server, and when. */
+/** `app/sync/`: downloads lists from the server, and decides when. */
 export interface Sync {
   syncProductsFromServer(): Promise<SyncResult>;
   smartSyncProducts(serverMark?: string | null): Promise<SyncResult>;
@@ -208,35 +220,48 @@ export interface Sync {
   applySyncParams(raw: unknown): void;
   refMarksReset(reason: string): void;
   refMarksDropMoney(): void;
-  /** Grows with each of those drops: a list that was asked for before one shows old debts. */
+  /**
+   * Grows with each call of `refMarksDropMoney`. A list that was requested before such a call has old debts
+   * and bonuses, so it must not be stored.
+   */
   moneyEpoch(): number;
   dropBonusMark(): void;
   /** Grows with each of both drops. A list of members that was requested before shows old bonuses. */
   bonusEpoch(): number;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;
-  /** Going offline ends the fast loop at once. */
+  /**
+   * Stops the uploads that `startFastSalesSync` repeats every few seconds. Called when the till goes offline.
+   */
   stopFastSalesSync(): void;
-  /** Arms the upload, stock and catalogue timers. */
+  /** Starts the timers for uploads, stock and catalogue. */
   start(): void;
 }
 
 /** `app/session/`: who works at this till. */
 export interface Session {
-  /** Ends the cashier's session, here and on the server, and forgets her PIN. */
+  /** Ends the cashier's session on the till and on the server, and forgets the PIN. */
   signOut(): Promise<void>;
-  /** A PIN was right: its cashier may sell, and it stays in memory for the silent sign-in after an outage. */
+  /**
+   * Call this after a correct PIN: the cashier may then sell. The PIN stays in memory, so that the till can
+   * sign the cashier in again by itself after an outage.
+   */
   admit(cashierId: number, pin: string): void;
-  /** Whether the chosen cashier's PIN was checked. No POS page opens without. */
+  /** Whether the selected cashier's PIN was checked. Without this check no POS page opens. */
   maySell(): boolean;
-  /** The till is free for anybody: the next POS page needs a PIN again. The session stays. */
+  /** Any cashier may use the till next: the next POS page needs a PIN again. The session stays. */
   lock(): void;
-  /** The store that the server has named for this till. */
+  /** Sets the store that the next requests to the server name. */
   enterStore(storeId: number): void;
-  /** Asks the server about the session in memory or the saved one; true when it declared it ended. */
+  /**
+   * Asks the server whether the session in memory, or else the saved one, is still valid. True if the server
+   * says that the session has ended.
+   */
   checkSession(): Promise<boolean>;
   sessionOwnerMatchesSelectedCashier(): boolean;
-  /** In memory only: sales must not go out under this session's name. */
+  /**
+   * Forgets the session in memory, so that no sale is sent in its cashier's name. The saved session stays.
+   */
   dropSession(): void;
   attemptSilentRelogin(): Promise<boolean>;
   shouldOfferAutoSwitch(moment: {

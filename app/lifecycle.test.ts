@@ -9,7 +9,10 @@ const neverSettle = () => new Promise<never>(() => {});
 const succeed = async () => ({ success: true });
 const failWithFullDisk = () => Promise.reject(new Error('диск полон'));
 
-/** The process ends at that second; should even that hang, it is ended once more after eight. */
+/**
+ * The number is the second in which the program calls `exit`. If the process hangs even then, `exit` is
+ * called again after 8 seconds.
+ */
 test.each([
   ['nothing hangs', succeed, succeed, 0],
   ['the display never answers', neverSettle, succeed, 2],

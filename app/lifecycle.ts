@@ -1,13 +1,16 @@
 import { type Host, SYNC_SETTINGS } from './host.ts';
 
-/** A process that hangs in its last steps would keep the instance lock, and the till would not start again. */
+/**
+ * The process ends after this time in any case. If it hung while closing, it would keep the instance lock,
+ * and the till could not start again.
+ */
 const HARD_EXIT_MS = 8000;
 const CLOSE_DEVICES_MS = 2000;
 const CLOSE_DATABASE_MS = 5000;
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
-/** Opens the window, and alongside its first page the database, the first look at the server and the devices. */
+/** Opens the main window, and at the same time the database and the devices. Sends the first probe. */
 export async function startUp(host: Host): Promise<void> {
   await Promise.all([host.window.create(), openDatabaseAndDevices(host)]);
 }
@@ -27,7 +30,7 @@ async function openDatabaseAndDevices({ database, devices, link, state }: Host):
     } else console.log('Timezone не найден в БД, будет загружен при синхронизации');
     await database.cleanupOldSales(SYNC_SETTINGS.salesHistoryDays);
   } catch (error) {
-    // The pages open the database again by themselves.
+    // The till starts all the same. Its first page tries to open the database again.
     console.error('Ошибка инициализации БД:', error);
     return;
   }
@@ -36,10 +39,10 @@ async function openDatabaseAndDevices({ database, devices, link, state }: Host):
   await devices.open();
 }
 
-/** Whoever ends the program, and however often: what is open is closed once, in a bounded time. */
+/** Closes the devices and the database before the program ends: only once, and in a limited time. */
 export function registerQuitHandlers({ shell, database, devices, addHandlers }: Host): void {
   let isClosing = false;
-  // Whoever starts the till while it still closes wants it open.
+  // Somebody has started the till again while it is closing. So start it again afterwards.
   shell.onSecondCopy(() => {
     if (isClosing) shell.relaunch();
   });

@@ -1,4 +1,7 @@
-/** By the global timer, which a test's clock can move; that of `node:timers/promises` it can't. */
+/**
+ * Uses the global `setTimeout`, because a test can control its clock. A test can't do this with the one from
+ * `node:timers/promises`.
+ */
 export function pause(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -1,4 +1,4 @@
-/** The whole program as a start puts it together, on a desktop without a screen and with a real shop. */
+/** Tests the whole host as `runHost` builds it, with a fake main window and a real practice server. */
 import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
@@ -68,7 +68,9 @@ async function startTill(): Promise<void> {
   await runHost(till.shell, config, await systemProtection(folder));
 }
 
-/** Moves the program's time. Its requests don't run out of time by it: each gets its answer first. */
+/**
+ * Moves the clock in small steps, and waits for open requests after each step so that they don't time out.
+ */
 async function advanceTime(ms: number): Promise<void> {
   for (let passed = 0; passed < ms; passed += 250) {
     await vi.advanceTimersByTimeAsync(Math.min(250, ms - passed));
@@ -82,20 +84,20 @@ async function quitTill(): Promise<void> {
   await waitUntil(() => expect(till.desktopState.exits).not.toEqual([]));
 }
 
-/** What the last run has left in the database. */
+/** Fills the database, as if the till had run before. */
 function prepareDatabase(fill: (db: Store) => void): void {
   const db = openStore(file);
   fill(db);
   closeStore(db);
 }
 
-test('every request that a page can send has somebody who answers it', async () => {
+test('every request that a page can send has a handler', async () => {
   await startTill();
   const script = till.desktopState.options!.bridgeScript;
   expect(Object.keys(requests).filter((name) => !script.includes(`["${name}",`))).toEqual([]);
 });
 
-test('a start goes on in the shop’s time, without old sales and old installers', async () => {
+test('after a start the till uses the saved time zone, and deletes old sales and old installers', async () => {
   prepareDatabase((db) => {
     operations.saveTimezone(db, 'Europe/Moscow');
     for (const [id, days] of [
@@ -126,7 +128,7 @@ test('a start goes on in the shop’s time, without old sales and old installers
   await waitUntil(() => expect(readdirSync(downloads)).toEqual(['photo.exe']));
 });
 
-test('a sale that waits goes up by itself, and a server that is away is noticed', async () => {
+test('the till uploads an unsent sale by itself, and notices that the server can not be reached', async () => {
   prepareDatabase((db) => void operations.saveSaleWithStock(db, sale()));
   await startTill();
   const receivedSales = () => shop.db.prepare('SELECT operation_id FROM sales').all();
@@ -141,14 +143,14 @@ test('a sale that waits goes up by itself, and a server that is away is noticed'
   await shop.plugIn();
 });
 
-test('without its server a till knows from the start that it is offline', async () => {
+test('a till that starts without the server is offline from the start', async () => {
   await shop.unplug();
   await startTill();
   expect(await till.ask('get-online-status')).toEqual({ online: false });
   await shop.plugIn();
 });
 
-test('a repaired database is reported once, when a page is there that passes it on', async () => {
+test('a repaired database is reported once, as soon as a page can send the report', async () => {
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
   await startTill();
   const recoveryReports = () =>
@@ -163,7 +165,7 @@ test('a repaired database is reported once, when a page is there that passes it 
   expect(recoveryReports()).toHaveLength(1);
 });
 
-test('the program ends when its window closes, with its database closed and its print helper stopped', async () => {
+test('when the main window closes, the program closes the database, stops the print helper and ends', async () => {
   const printServer = createServer().listen(0, '127.0.0.1');
   onTestFinished(() => void printServer.close());
   await once(printServer, 'listening');
@@ -178,7 +180,7 @@ test('the program ends when its window closes, with its database closed and its 
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
-test('a second start brings the window back, and opens the till anew once this one is closing', async () => {
+test('a second start shows the main window; if the till is closing, it starts again', async () => {
   await startTill();
   await till.ask('minimize-window');
   till.startSecondCopy();
@@ -188,7 +190,7 @@ test('a second start brings the window back, and opens the till anew once this o
   expect(till.desktopState.relaunched).toBe(true);
 });
 
-test('a restart ends the program, and has it started again', async () => {
+test('a restart ends the program and starts it again', async () => {
   await startTill();
   await till.ask('restart-app');
   expect(till.desktopState.relaunched).toBe(true);
@@ -210,7 +212,7 @@ test.runIf(hasCables)('a start opens the ports of the scanner and the customer�
   expect(await till.ask('scanner:status')).toMatchObject({ is_open: true, port: 'COM3' });
 });
 
-test('the window remembers whether it fills the screen, tells its page so, and zooms', async () => {
+test('the main window remembers full screen, tells its page about each change, and can zoom', async () => {
   await startTill();
   expect(till.desktopState.options?.windowSize).toBeNull();
   expect(till.pushed('fullscreen-changed')).toEqual([true]);
@@ -232,7 +234,7 @@ test('the window remembers whether it fills the screen, tells its page so, and z
   expect([till.desktopState.zoom, await till.ask('get-zoom')]).toEqual([1.25, 1.25]);
 });
 
-test('the till takes the focus after each page and each print, unless the cashier has minimised it', async () => {
+test('the main window takes the focus after each page and each print, unless the cashier has minimised it', async () => {
   await startTill();
   const focusLosingActions = {
     'the first page': () => {},
@@ -244,7 +246,7 @@ test('the till takes the focus after each page and each print, unless the cashie
     await moment();
     await advanceTime(50);
     expect(till.desktopState.focused, name).toBeGreaterThan(0);
-    // The page inside may lose it again by itself.
+    // The page can lose the focus again by itself.
     till.desktopState.pageHasFocus = false;
     await advanceTime(6000);
     expect(till.desktopState.pageHasFocus, name).toBe(true);
@@ -254,7 +256,8 @@ test('the till takes the focus after each page and each print, unless the cashie
     .filter((event) => event.event_type === 'pos.window.refocus');
   expect(focusReports.map((event) => event.details.trigger)).toEqual(['navigation', 'navigation', 'print']);
 
-  // A driver's window may have put it down; or the cashier has.
+  // If a printer's driver has minimised the main window, the till restores it. If the cashier has minimised
+  // it, it stays minimised.
   till.desktopState.isMinimized = true;
   for (const isMinimized of [false, true]) {
     await till.ask('print-receipt', { html: 'Чек' });
@@ -264,7 +267,7 @@ test('the till takes the focus after each page and each print, unless the cashie
   }
 });
 
-test('the support learns how long the till was without the focus, and why', async () => {
+test('support is told how long the main window had no focus, and why', async () => {
   await startTill();
   till.desktopState.url = `${shop.url}/pos`;
   const reportedEvents = () =>
@@ -283,7 +286,7 @@ test('the support learns how long the till was without the focus, and why', asyn
     ['pos.window.minimized', { via: 'focus', fullscreen: true, bucket: '10to60s' }],
     ['pos.window.focus_lost', { bucket: 'gt10s', page: 'online', cause: 'minimize' }],
   ]);
-  // It could stay white otherwise.
+  // Without a repaint, the restored main window could stay white.
   expect(till.desktopState.repainted).toBe(1);
   for (const via of ['restore', 'enter-full-screen'] as const) {
     await till.ask('minimize-window');

@@ -9,7 +9,7 @@ import type { Shell } from './shell/shell.ts';
 import { addUpdateRequests } from './updates/updates.ts';
 import { version } from './version.ts';
 
-/** Puts the host together around a shell whose browser is starting, and sets it to work. */
+/** Creates all modules of the host and starts them. The browser is already starting. */
 export async function runHost(shell: Shell, config: ConfigStore, protection: Protection): Promise<void> {
   const { host, handlers } = buildHost({ version, userDataPath: shell.userDataPath, config, protection });
   host.shell = shell;

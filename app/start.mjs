@@ -1,14 +1,16 @@
 /**
- * Starts the till. Not TypeScript, for Node.js needs as long to load its reader of types as to start at all, and
- * the browser would wait for that: from the second start on, the files come ready from a cache and the reader is
- * not needed. A file that has changed is read anew; where the folder can't be written, the start is merely slower.
+ * Starts the till. This file is not TypeScript, because Node.js would first load its support for TypeScript.
+ * That takes as long as the start of Node.js itself, and the browser would have to wait. Instead this file
+ * turns on a cache. From the second start on, the other files come ready from the cache. A file that has
+ * changed is compiled again. If the cache can't be written, the start is only slower.
  */
 import { enableCompileCache, flushCompileCache } from 'node:module';
 import { join } from 'node:path';
 
-// The database's thread and the print helper find it in the environment.
+// An environment variable, so that the database's thread and the print helper use the cache, too.
 process.env.NODE_COMPILE_CACHE = join(import.meta.dirname, '../build/host-cache');
 enableCompileCache();
 await import('./main.ts');
-// Else it is written at a regular end only, and many a till is simply switched off.
+// Write the cache now. Otherwise Node.js writes it only when the program ends normally, but many tills are
+// simply switched off.
 flushCompileCache();

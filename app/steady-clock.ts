@@ -1,8 +1,9 @@
 const clockStart = Date.now() - performance.now();
 
 /**
- * Milliseconds since 1970 by the clock as it stood when the program began. Waits are measured by it: a clock set
- * back by a day, as happens when the line returns and the time with it, would make them last a day.
+ * Milliseconds since 1970. Unlike `Date.now()`, it ignores changes of the computer's clock after the start of
+ * the program. Use it to measure waiting times: when the connection returns, the clock may be set back by a
+ * day, and a wait would then last a day longer.
  */
 export function steadyNow(): number {
   return clockStart + performance.now();

@@ -1,4 +1,4 @@
-/** A queue: each task begins when the one before it has ended, well or not. */
+/** Returns a function that runs tasks one after the other. A task that fails does not stop the next one. */
 export function createTaskQueue(): <Answer>(task: () => Promise<Answer>) => Promise<Answer> {
   let lastTask: Promise<unknown> = Promise.resolve();
   return (task) => {

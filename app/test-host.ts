@@ -8,18 +8,21 @@ import { isOfflinePosPage } from './shell/page-addresses.ts';
 import type { ShellWindow } from './shell/shell.ts';
 
 interface TestHostOptions {
-  /** Where the local database lies. It opens with the first call, so a test that makes none needs no folder. */
+  /**
+   * The folder of the local database. The database opens with its first call, so a test that makes no such
+   * call needs no folder.
+   */
   userDataPath?: string;
-  /** Kept in memory, over the defaults. */
+  /** Settings that replace the defaults. They are kept in memory. */
   settings?: Partial<AppConfig>;
-  /** The real ones, for tests of what lies on the disk. */
+  /** A real config store and real protection, for tests that check the files on the disk. */
   config?: ConfigStore;
   protection?: Protection;
 }
 
 /**
- * The host as the program builds it, with all its rooms, and a window that only takes notes. Nothing is started.
- * Rooms call each other through the host, so a test replaces one by assigning it: `host.sync = …`.
+ * The host with all modules of `buildHost`, and a fake main window that only records what it is told. Nothing
+ * is started. Modules call each other through the host, so a test can replace a module: `host.sync = …`.
  */
 export function createTestHost({ userDataPath = '', settings, config, protection }: TestHostOptions = {}) {
   const { host, handlers } = buildHost({
@@ -41,13 +44,13 @@ export function createTestHost({ userDataPath = '', settings, config, protection
 
   return {
     host,
-    /** The bridge's requests, as a page sends them. */
+    /** The handlers of the bridge requests. A test calls them as a page would. */
     handlers: handlers as Required<RequestHandlers>,
-    /** The page that stands in the window; a test sets its address. */
+    /** The page in the main window. A test can set its address. */
     page,
     /** The sessions with which the server's POS page was opened. */
     serverPosShown,
-    /** What the page was told under this name, in order. */
+    /** The data of all events with this name that the page got, in their order. */
     // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
     pushed: (name: string): any[] =>
       pushes.filter(([pushedName]) => pushedName === name).map(([, payload]) => payload),

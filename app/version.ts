@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs';
 
-/** What this build calls itself to the shop server and to page bundles. */
+/**
+ * The program's version. The till sends it to the server, and deletes pages that another version has
+ * installed.
+ */
 export const version: string = JSON.parse(
   readFileSync(new URL('../package.json', import.meta.url), 'utf8'),
 ).version;
