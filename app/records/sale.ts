@@ -162,7 +162,7 @@ export interface UnsyncedPriceCheck extends PriceCheck {
   local_id: number;
 }
 
-/** The numbers of records that the server does not have yet. */
+/** The numbers of unsent records. Only `unsent` also counts stuck ones. */
 export interface UnsyncedCounts {
   sales: number;
   refunds: number;
