@@ -4,18 +4,18 @@ import { errorText } from '../records/result.ts';
 
 export interface HelperProgram {
   exePath?: string;
-  /** Started in place of the program, with the program's path as its first argument. */
+  /** The program that runs `exePath`, such as Node.js. It gets `exePath` as its first argument. */
   runner?: string;
-  /** Allows runs on other systems than Windows. */
+  /** Allows the helper on other systems than Windows. */
   anyPlatform?: boolean;
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: another program's JSON, tested where it is read
+// biome-ignore lint/suspicious/noExplicitAny: another program's JSON, whose readers check each field
 export type HelperAnswer = Record<string, any>;
 
 export interface HelperRun {
   json: HelperAnswer | null;
-  /** The program has begun to hand bytes to the queue. */
+  /** The program has begun to send bytes to the print queue. */
   wrote: boolean;
   timedOut: boolean;
   startError: string | null;
@@ -38,7 +38,10 @@ function parseOutput(output: string): Pick<HelperRun, 'json' | 'wrote'> {
   };
 }
 
-/** Starts the print helper, once for each operation, and never through a shell: a queue's name is any text. */
+/**
+ * Starts the print helper, one process for each operation. It uses no shell, because a queue's
+ * name may contain any characters.
+ */
 export function createHelperRunner() {
   let program: HelperProgram = {};
   let exists: boolean | undefined;
@@ -83,13 +86,14 @@ export function createHelperRunner() {
         finishRun({ timedOut: true });
       }, timeoutMs);
       child.on('error', finishNotStarted);
-      // Not 'exit': the last line may still be in the pipe then.
+      // Wait for `close`, because at `exit` the last line may not have been read yet.
       child.on('close', (code) => finishRun({ code }));
       child.stdout?.setEncoding('utf8').on('data', (text: string) => {
         output += text;
       });
       child.stderr?.resume();
-      // The process may have ended before it read anything; its end brings the answer.
+      // Ignore this error: the process may have ended before it read its input.
+      // Then `close` brings the result.
       child.stdin?.on('error', () => {}).end(input);
     });
   }

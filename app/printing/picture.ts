@@ -1,24 +1,33 @@
-/** What a paper shows: rows of dots, eight to a byte, the leftmost in the highest bit; 1 is black. */
+/**
+ * The picture of a paper in black and white. Each byte of `rows` holds eight dots, the leftmost
+ * in the highest bit; 1 is black.
+ */
 export interface Picture {
-  /** A multiple of 8. */
+  /** In dots; a multiple of 8. */
   width: number;
   height: number;
   rows: Uint8Array;
   dpi: number;
 }
 
-/** Eight dots a millimetre, as nearly all receipt printers have. Their drivers call it 203. */
+/** Eight dots per millimetre, as in nearly all receipt printers. Their drivers report 203 dots per inch. */
 export const TAPE_DPI = 203.2;
 
 export const dotsToMillimetres = (dots: number, dpi: number) => (dots / dpi) * 25.4;
 
-/** The resolution to draw at for a printer that names this one. A finer one than 600 nobody sees on a receipt. */
+/**
+ * The resolution at which the till draws for a printer with this resolution. On a receipt, nobody
+ * sees more than 600 dots per inch.
+ */
 export function drawingDpi(printerDpi: number): number {
   if (!(printerDpi >= 100) || Math.abs(printerDpi - TAPE_DPI) < 1) return TAPE_DPI;
   return printerDpi / Math.ceil(printerDpi / 600);
 }
 
-/** From the first to behind the last column with ink, to whole bytes. */
+/**
+ * The columns with black dots, in whole bytes: `from` is the first column, `to` is
+ * the column after the last one.
+ */
 export function inkColumns({ width, rows }: Picture): { from: number; to: number } {
   const stride = width / 8;
   const inked = new Uint8Array(stride);

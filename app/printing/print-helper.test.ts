@@ -26,20 +26,20 @@ test.each([
   ["console.log('null\\nno JSON')", 'ERR:HELPER_EMPTY Помощник печати завершился без ответа (код 0)'],
   ["say({ ok: true }); say({ ok: 1 }); say({ stage: 'end' })", 'ERR:UNKNOWN'],
   ["say({ error: 'SHORT_WRITE', win32: 5, message: 'Отказано' })", 'ERR:SHORT_WRITE win32=5: Отказано'],
-])('a send to a program that does %s', async (does, error) => {
+])('sending fails if the helper program does %s', async (does, error) => {
   const helper = createHelperFromScript(does);
   expect(await helper.send('XP-80', bytes)).toEqual({ success: false, error });
   expect(helper.getStatus()).toMatchObject({ lastError: error, lastOkAt: null, running: 0 });
 });
 
-test('a program that hangs is killed, and the answer tells whether bytes may have left', async () => {
+test('a helper that hangs is killed, and the error says whether the printer may have got bytes', async () => {
   const silent = createHelperFromScript(HANGS);
   expect((await silent.list(600)).error).toBe('Помощник печати не ответил за 1 с (список принтеров)');
   expect(await silent.send('', bytes, 600)).toMatchObject({
     error: expect.stringMatching(/^ERR:HELPER_TIMEOUT /),
   });
 
-  // The clock moves only when the program has said its line, however slowly it starts.
+  // Move the clock only after the program has written its line, because it may start slowly.
   const mark = join(folder, 'said');
   const writing = createHelperFromScript(
     `${WRITES} require('fs').writeFileSync(${JSON.stringify(mark)}, ''); ${HANGS}`,
@@ -54,7 +54,7 @@ test('a program that hangs is killed, and the answer tells whether bytes may hav
   });
 });
 
-test('closing ends what runs', async () => {
+test('closing the helper ends the programs that are still running', async () => {
   const helper = createHelperFromScript(HANGS);
   const runs = Promise.all([helper.send('XP-80', bytes), helper.watch('XP-80')]);
   expect(helper.getStatus().running).toBe(2);
@@ -65,7 +65,7 @@ test('closing ends what runs', async () => {
   ]);
 });
 
-test('a queue name is one argument whatever it holds, and an age is a whole number', async () => {
+test("a queue's name is always one argument, and an age is a whole number", async () => {
   const helper = createHelperFromScript("say({ message: process.argv.slice(2).join('|') })");
   const asked = await Promise.all([
     helper.purge('a b"; $(id) &', 7.9),
@@ -79,7 +79,7 @@ test('a queue name is one argument whatever it holds, and an age is a whole numb
   ]);
 });
 
-test('a program that is missing or does not start is named', async () => {
+test('the error says that the helper program is missing or does not start', async () => {
   const helper = createPrintHelper();
   expect((await helper.list()).error).toBe('Помощник печати не подключён');
   const exePath = join(folder, 'missing');

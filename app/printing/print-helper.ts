@@ -13,7 +13,10 @@ const toSeconds = (ms: number) => Math.round(ms / 1000);
 const helperErrorText = ({ error, win32, message }: HelperAnswer) =>
   `ERR:${error || 'UNKNOWN'}${win32 ? ` win32=${win32}` : ''}${message ? `: ${message}` : ''}`;
 
-/** Pages read the code: after those that begin with WRITE or end with it, they print no second copy. */
+/**
+ * The pages read the code of this error. After `WRITE_FAILED`, `SHORT_WRITE` and `WRITE_TIMEOUT` the receipt
+ * may be printed already, so they do not print it again.
+ */
 function sendError(
   { json, wrote, timedOut, startError, code }: HelperRun,
   queue: string,
@@ -29,7 +32,10 @@ function sendError(
   return `ERR:${wrote ? 'WRITE_FAILED' : 'HELPER_EMPTY'} Помощник печати завершился без ответа${exit}`;
 }
 
-/** The host's way to the print queues. Every failure is an answer; the empty queue name is the default printer. */
+/**
+ * Gives the host access to the print queues. Failures are returned, not thrown. An empty queue
+ * name means the default printer.
+ */
 export function createPrintHelper() {
   const { status, ...runs } = createHelperRunner();
   const lastResults: Pick<HelperStatus, 'helperVersion' | 'lastError' | 'lastOkAt'> = {
@@ -65,7 +71,7 @@ export function createPrintHelper() {
       return { success: true, job: run.json?.job || 0, printer: run.json?.printer || queue };
     },
 
-    /** Job 0 stands for every job that was queued after `since`. */
+    /** Job 0 means every job that was queued after `since`. */
     async watch(queue: string, job = 0, watchMs = 25_000, since = 0): Promise<WatchAnswer> {
       const args = ['watch', queue, job, watchMs, since].map(String);
       const { json, timedOut, startError } = await runs.run(args, { timeoutMs: watchMs + 10_000 });

@@ -5,16 +5,21 @@ const SLOW_PRINT_MS = 3000;
 
 export interface PrintOutcome {
   kind: 'receipt' | 'test';
-  /** The printer and the width as they were asked for. */
+  /** The printer and the paper width from the request. */
   printer: string;
   paper: number;
-  /** Why it failed. */
+  /** Why printing failed. */
   error?: string;
-  /** Set when another printer stood in; the empty text is the system's own choice. */
+  /**
+   * The printer that was used because the requested one is missing. Empty means the system's default printer.
+   */
   fallbackTo?: string;
 }
 
-/** Times a print. An ordinary one raises no event: a day has hundreds of them. */
+/**
+ * Measures how long a print takes. An ordinary print sends no event to support, because
+ * there are hundreds of them a day.
+ */
 export function printStarted(host: Pick<Host, 'state' | 'window' | 'telemetry'>, now = steadyNow) {
   const { state } = host;
   const start = now();

@@ -30,11 +30,11 @@ test.each([
   [{ printer_name: 5, paper_width: 57.9, auto_print: 'true', left_padding: null, right_padding: 'abc' }, {}],
   [{ adopted_at: '2020-01-01', token: 'x' }, {}],
   ['paper_width', {}],
-])('a save of %j changes %j', (patch, changed) => {
+])('saving %j changes only %j', (patch, changed) => {
   expect(mergePrintSettings(storedSettings, patch)).toStrictEqual({ ...storedSettings, ...changed });
 });
 
-test('a machine has no record before its first save, and keeps the moment of its adoption for good', async () => {
+test('a till has no print settings before the first save, and `adopted_at` is set only once', async () => {
   const { host, handlers } = createTestHost({ settings: { token: 'kept' } });
   addPrintSettingsRequests(host);
   expect(await handlers['print:get-config']()).toBeNull();

@@ -10,7 +10,7 @@ function readPadding(value: unknown): number | undefined {
   return Number.isFinite(millimetres) ? Math.min(30, Math.max(0, Math.round(millimetres))) : undefined;
 }
 
-/** What each key makes of a value; nothing, where it refuses it. */
+/** Converts the new value of each setting. The result is undefined if the value is not valid. */
 const valueReaders: { [Name in PrintKey]: (value: unknown) => PrintSettings[Name] } = {
   printer_name: (value) => (typeof value === 'string' ? value.trim().slice(0, 120) : undefined),
   paper_width: (value) => [58, 80].find((width) => width === Number.parseInt(String(value), 10)),
@@ -23,7 +23,10 @@ export function toPrintSettings(stored: unknown): PrintSettings | null {
   return isRecord(stored) ? stored : null;
 }
 
-/** The record after a save. A refused value leaves the stored one, and so do keys of other versions. */
+/**
+ * Returns the settings after a save. Where a new value is not valid, the stored value stays. Stored
+ * settings of other versions stay too.
+ */
 export function mergePrintSettings(stored: unknown, patch: unknown, now = new Date()): PrintSettings {
   const merged = { ...toPrintSettings(stored) };
   if (!isRecord(patch)) return merged;

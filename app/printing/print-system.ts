@@ -2,23 +2,29 @@ import type { Picture } from './picture.ts';
 import type { Printer } from './records.ts';
 
 export interface PictureJob {
-  /** The empty text leaves the choice to the system. */
+  /** The printer's name. Empty means the system's default printer. */
   printer: string;
   title: string;
   copies: number;
   picture: Picture;
 }
 
-/** How one operating system puts a picture on paper. Each call fails with a text that a cashier can read. */
+/**
+ * Prints pictures through the printer's driver, on one operating system. The messages of
+ * its errors are for the cashier.
+ */
 export interface PrintSystem {
   listPrinters(signal: AbortSignal): Promise<Printer[]>;
-  /** Dots an inch; 0 when the printer doesn't tell. */
+  /** In dots per inch; 0 if the printer does not report it. */
   resolution(printer: string, signal: AbortSignal): Promise<number>;
-  /** Ends when the queue has the job. */
+  /** Resolves when the print queue has accepted the job. */
   printPicture(job: PictureJob, signal: AbortSignal): Promise<void>;
 }
 
-/** `TORVEL_CUPS` names a print server that is used on Windows too: that is how the practice printer is reached. */
+/**
+ * `TORVEL_CUPS` names a CUPS print server, such as the practice printer. The
+ * till then uses it on Windows too.
+ */
 export const printsThroughWindows = (env = process.env) => process.platform === 'win32' && !env.TORVEL_CUPS;
 
 export async function loadPrintSystem(): Promise<PrintSystem> {

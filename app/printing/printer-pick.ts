@@ -1,17 +1,20 @@
 import type { Printer } from './records.ts';
 
 export interface PrinterMatch {
-  /** The empty text leaves the choice to the system. */
+  /** The printer's name. Empty means the system's default printer. */
   name: string;
   found: boolean;
-  /** The printer that was asked for is missing, and another choice is used. */
+  /** The requested printer is missing, so another one is used. */
   fallback: boolean;
   reason: 'default' | 'unchecked' | 'exact' | 'normalized' | 'not_found_default' | 'not_found_os_default';
 }
 
 const normalizeName = (name = '') => name.trim().toLowerCase();
 
-/** A saved name may come from another machine, or from before a driver was set up anew. The receipt still comes. */
+/**
+ * Finds the printer for a requested name. A saved name may come from another computer, or be older than the
+ * driver that is installed now. Then the receipt is printed on the default printer.
+ */
 export function pickPrinter(requested: unknown, printers?: Partial<Printer>[] | null): PrinterMatch {
   const wanted = String(requested ?? '').trim();
   const known = (printers ?? []).filter((printer) => printer.name);

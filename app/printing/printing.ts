@@ -12,7 +12,7 @@ import { addSilentPrintRequests } from './silent-print.ts';
 
 export const HELPER_PROGRAM = join(import.meta.dirname, 'helper', 'torvel-helper.ts');
 
-/** For whoever else sends something to a print queue. */
+/** For other modules that send something to a print queue. */
 export interface Printing {
   helper: PrintHelper;
   watchQueue: WatchQueue;

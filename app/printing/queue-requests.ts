@@ -2,10 +2,10 @@ import type { Host } from '../host.ts';
 import type { PrintHelper } from './print-helper.ts';
 
 const NO_HELPER_TEXT = 'Помощник печати не найден';
-/** A younger job may be the receipt that is printing now. */
+/** Younger jobs are not deleted, because they may be the receipt that is being printed. */
 const PURGE_AGE_SEC = 20;
 
-/** What the printer window asks about the queues, and does to them. */
+/** The bridge requests by which the printer window lists the print queues and deletes old jobs. */
 export function addQueueRequests(host: Pick<Host, 'telemetry' | 'addHandlers'>, helper: PrintHelper): void {
   host.addHandlers({
     'printer:census': async (opts) => {

@@ -11,7 +11,7 @@ function setUpQueueWatch() {
   return { watch, watchQueue, events, problems: () => pushed('print-queue-problem') };
 }
 
-test('a queue has one watch at a time, and that of another computer a longer one', async () => {
+test('a print queue has one watch at a time, and a longer one on another computer', async () => {
   const { watch, watchQueue, events, problems } = setUpQueueWatch();
   await Promise.all(['XP-80', 'xp-80', '\\\\office\\XP-80'].map((name) => watchQueue('receipt', name, 0, 5)));
   watch.mockRejectedValueOnce(new Error('broken'));
@@ -26,7 +26,7 @@ test('a queue has one watch at a time, and that of another computer a longer one
   expect([events(), problems()]).toEqual([[], []]);
 });
 
-test('a job that stays is told to page and support; a broken helper to the support alone, and once', async () => {
+test('page and support learn of a stuck job, only support of a broken helper, and once', async () => {
   const { watch, watchQueue, events, problems } = setUpQueueWatch();
   watch.mockResolvedValueOnce({ ok: false, fate: 'stuck', usb_present: false, usb: [{ port: 'USB002' }] });
   watch.mockResolvedValue({ ok: false, fate: 'helper_failed', error: 'не запустился' });
@@ -45,6 +45,6 @@ test.each([
   [{ usb_present: false, work_offline: true }, 'port_absent'],
   [{ printer_status: ['paper_out'], job_status: ['paused'] }, 'paused'],
   [{ printer_status: ['offline'], job_status: ['paper_out'] }, 'paper_out'],
-])('of %j the cause is %s', (facts, cause) => {
+])('the printer problem %j has the cause %s', (facts, cause) => {
   expect(queueCause({ ok: false, fate: 'error', ...facts })).toBe(cause);
 });

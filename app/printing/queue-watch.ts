@@ -6,10 +6,13 @@ import type { PrintKind, QueueCause, QueueFate, QueueProblem } from './records.t
 const QUEUE_WATCH_MS = 25_000;
 const QUEUE_WATCH_NETWORK_MS = 60_000;
 
-/** Job 0 stands for every job queued after `since`: a driver print doesn't learn its number. Never fails. */
+/**
+ * Watches whether a job is printed. Job 0 means every job that was queued after `since`, because printing
+ * through a driver returns no job number. Never rejects.
+ */
 export type WatchQueue = (kind: PrintKind, printer: string, job?: number, since?: number) => Promise<void>;
 
-/** Of all that is wrong, the thing to mend first. */
+/** If several things are wrong, returns the one that must be repaired first. */
 export function queueCause(answer: WatchAnswer): QueueCause {
   if (answer.fate === 'no_printer' || answer.fate === 'open_failed') return answer.fate;
   if (answer.virtual) return 'virtual';
@@ -39,7 +42,9 @@ function toQueueProblem(kind: PrintKind, printer: string, answer: WatchAnswer): 
   };
 }
 
-/** A queue takes a job whether or not there is a printer behind it. Only watching tells that no paper came. */
+/**
+ * A print queue accepts jobs even if no printer is connected. Only a watch shows that nothing was printed.
+ */
 export function createQueueWatch(
   host: Pick<Host, 'window' | 'telemetry'>,
   helper: Pick<PrintHelper, 'available' | 'watch'>,
@@ -50,7 +55,8 @@ export function createQueueWatch(
     host.telemetry.trackDebugEvent('pos.print.result', { success: false, ...details });
 
   function reportProblem(kind: PrintKind, printer: string, answer: WatchAnswer): void {
-    // A failure without a fate is the helper's own, and says nothing about the receipt.
+    // Without a `fate`, or with `helper_failed`, the print helper itself has failed. That
+    // says nothing about the receipt.
     if (answer.fate && answer.fate !== 'helper_failed') {
       const problem = toQueueProblem(kind, printer, answer);
       trackFailure({
@@ -81,7 +87,7 @@ export function createQueueWatch(
       const answer = await helper.watch(printer, job, watchMs, since);
       if (!answer.ok) reportProblem(kind, printer, answer);
     } catch {
-      // The watch only explains; it must never stand in the way of printing.
+      // Ignore errors, because the watch only explains problems. It must never disturb printing.
     } finally {
       watchedQueues.delete(key);
     }

@@ -1,8 +1,11 @@
 import type { IpcResult } from '../records/result.ts';
 
-/** The printer of this machine. A record without `adopted_at` has not taken over the shop's values yet. */
+/**
+ * The printer settings of this machine. Without `adopted_at`, the shop's values have
+ * not been copied into them yet.
+ */
 export interface PrintSettings {
-  /** The empty text is the system's default printer. */
+  /** Empty means the system's default printer. */
   printer_name?: string;
   paper_width?: number;
   auto_print?: boolean;
@@ -14,7 +17,10 @@ export interface PrintSettings {
 export type PrintSettingsPatch = Omit<PrintSettings, 'adopted_at'> & { adopted?: boolean };
 
 export interface PrintRequest {
-  /** A whole document. Its scripts don't run, and pictures and fonts count only as `data:` addresses. */
+  /**
+   * A complete HTML document. Its scripts do not run. Pictures and fonts are
+   * loaded only from `data:` addresses.
+   */
   html: string;
   printerName?: string;
   silent?: boolean;
@@ -25,9 +31,12 @@ export interface PrintRequest {
 
 export type TestPrintRequest = string | Pick<PrintRequest, 'printerName' | 'paperWidth'>;
 
-/** `success` says that the queue has the job; one that stays there comes later as a `QueueProblem`. */
+/**
+ * `success` means that the print queue has accepted the job. If the job gets stuck there, the
+ * page gets a `QueueProblem` later.
+ */
 export interface PrintResult extends IpcResult {
-  /** The printer that was asked for, when this machine has none of that name. */
+  /** The requested printer, if this machine has no printer of that name. */
   fallback_from?: string;
   printed_on?: string;
 }
@@ -39,7 +48,7 @@ export interface Printer {
   status: number;
 }
 
-/** The machine's printers as its system sees them. */
+/** The printers of this machine, as the operating system lists them. */
 export interface PrinterCensus {
   ok: true;
   v: string;
@@ -56,7 +65,7 @@ export interface CensusPrinter {
   default: boolean;
   /** Saves to a file instead of printing. */
   virtual: boolean;
-  /** False for a queue of another computer, whose state can be seen only there. */
+  /** False for a queue on another computer, whose state can be read only there. */
   details: boolean;
   usb_present: boolean | null;
   work_offline: boolean;
@@ -66,7 +75,10 @@ export interface CensusPrinter {
   job_list: { doc: string; status: string[]; age_sec: number }[];
 }
 
-/** A USB port with a printer on it now. Maker, model and languages are known once the device was asked. */
+/**
+ * A USB port to which a printer is connected now. `mfg`, `mdl` and `cmd` (maker, model and command languages)
+ * are known only if the printer was asked.
+ */
 export interface UsbPort {
   port: string;
   hwid: string;
@@ -104,7 +116,7 @@ export type QueueFate = 'stuck' | 'error' | 'open_failed' | 'no_printer';
 export type QueueCause =
   QueueFate | 'virtual' | 'port_absent' | 'work_offline' | 'paused' | 'paper_out' | 'offline';
 
-/** A job that the queue took and did not get rid of. */
+/** A job that the print queue accepted, but that was not printed. */
 export interface QueueProblem {
   kind: PrintKind;
   cause: QueueCause;
@@ -119,6 +131,6 @@ export interface QueueProblem {
   job_status: string[];
   job_status_text: string;
   message: string;
-  /** How long the job stood in the queue. */
+  /** How many milliseconds the job has waited in the queue. */
   ms: number;
 }

@@ -19,7 +19,7 @@ test.each([
   ['XP-58', printers, 'Laser', 'not_found_default'],
   ['XP-58', printers.slice(0, 2), '', 'not_found_os_default'],
   ['XP-58', [{ name: '' }], 'XP-58', 'unchecked'],
-])('the printer for %j', (requested, known, name, reason) => {
+])('the right printer is chosen for the name %j', (requested, known, name, reason) => {
   expect(pickPrinter(requested, known)).toMatchObject({
     name,
     reason,
@@ -42,7 +42,7 @@ function setUpSilentPrint() {
   return { host, print: handlers['print-receipt'], shell, watchQueue, focus, events };
 }
 
-test('an ordinary print is watched, gives the focus back and tells the support nothing', async () => {
+test('an ordinary print is watched, returns the focus, and sends no event to support', async () => {
   const { host, print, watchQueue, focus, events } = setUpSilentPrint();
   const before = Date.now();
   expect(await print({ html: 'Чек', printerName: 'у кассы' })).toStrictEqual({ success: true });
@@ -58,7 +58,7 @@ test('an ordinary print is watched, gives the focus back and tells the support n
   expect(host.state.printingSince).toBe(0);
 });
 
-test('a stand-in printer and a failure reach both the page and the support', async () => {
+test('the page and support learn that another printer was used or that printing failed', async () => {
   const { print, shell, watchQueue, events } = setUpSilentPrint();
   const request = { html: 'Чек', printerName: ' XP-58', paperWidth: 58 };
   expect(await print(request)).toEqual({ success: true, fallback_from: ' XP-58', printed_on: 'Laser' });
@@ -74,7 +74,7 @@ test('a stand-in printer and a failure reach both the page and the support', asy
   ]);
 });
 
-test('without a list of printers the name goes to the system unchecked', async () => {
+test("if the list of printers can't be read, the system gets the requested name unchecked", async () => {
   const { print, shell } = setUpSilentPrint();
   shell.listPrinters.mockRejectedValue(new Error('Служба печати не отвечает'));
   expect(await print({ html: 'Чек', printerName: 'XP-58', paperWidth: 0 })).toEqual({ success: true });
@@ -91,7 +91,7 @@ test.each([
   [3000, false, []],
   [3001, false, [{ slow: true, focus_lost: false, ms: 3001, reason: '' }]],
   [50, true, [{ slow: false, focus_lost: true }]],
-])('a print of %i ms, focus lost: %s', (ms, lostFocus, told) => {
+])('support learns of a slow print or a lost focus: %i ms, focus lost: %s', (ms, lostFocus, told) => {
   const { host, events } = setUpSilentPrint();
   const times = [0, ms];
   const timing = printStarted(host, () => times.shift()!);

@@ -12,15 +12,21 @@ const MAX_PAPER_WIDTH = 330;
 
 type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'addHandlers'>;
 
-/** A page sends what it has, and a width becomes the size of a picture in memory. */
+/**
+ * Replaces a wrong width by 80 mm. Pages may send any value, and the width decides how
+ * much memory the picture takes.
+ */
 function validPaperWidth(paperWidth: unknown): number {
   const width = Number(paperWidth);
   return width >= 10 && width <= MAX_PAPER_WIDTH ? width : 80;
 }
 
-/** Documents of the pages go to paper without a dialog. The answer comes when the queue has the job. */
+/**
+ * Prints HTML documents of the pages without a dialog. The page gets its answer when the
+ * print queue has accepted the job.
+ */
 export function addSilentPrintRequests(host: PrintingHost, watchQueue: WatchQueue): void {
-  /** A list that can't be had counts as empty: the system then judges the name. */
+  /** If the list of printers can't be read, the requested name goes to the operating system unchecked. */
   async function resolvePrinter(requested: string) {
     return pickPrinter(requested, requested.trim() ? await host.shell.listPrinters().catch(() => []) : []);
   }
@@ -56,7 +62,8 @@ export function addSilentPrintRequests(host: PrintingHost, watchQueue: WatchQueu
       console.warn(`Принтера «${asked.printer}» нет, вместо него «${name || 'по умолчанию'}»`);
     }
     timing.finished({ ...asked, error, fallbackTo: fallback ? name : undefined });
-    // A driver may have shown a window of its own, and the scanner types into whichever has the focus.
+    // The driver may have opened a window of its own. The main window needs the focus back, because the
+    // scanner types into the window that has the focus.
     host.focus.refocusMainWindow();
     setTimeout(() => host.focus.heal('print').catch(() => {}), HEAL_AFTER_MS);
     if (error) return { success: false, error, ...(fallback && { fallback_from: asked.printer }) };

@@ -1,4 +1,4 @@
-/** Both values are the host's own, a number and a date, so nothing here needs escaping. */
+/** The host makes both values itself, a number and a date, so they need no escaping. */
 export function testPageHtml(width: number, dateTime: string): string {
   return `<!doctype html>
 <html lang="ru"><head><meta charset="utf-8"><title>Тестовая печать</title><style>

@@ -4,7 +4,10 @@ export type CupsAddress = { socketPath: string } | { host: string; port: number 
 
 const SOCKET_PATHS = ['/run/cups/cups.sock', '/var/run/cupsd'];
 
-/** Where this machine's CUPS listens, or null when it has none. Both settings hold "host:port" or a socket's path. */
+/**
+ * The address of the print service CUPS, or null when this machine has none. Both variables hold "host:port"
+ * or the path of a socket. `TORVEL_CUPS` names a print server that is used in place of the system's own.
+ */
 export function cupsAddress(env = process.env): CupsAddress | null {
   const setting = env.TORVEL_CUPS || env.CUPS_SERVER || SOCKET_PATHS.find((path) => existsSync(path));
   if (!setting) return null;

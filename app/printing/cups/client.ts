@@ -15,7 +15,7 @@ import {
   IppStatus,
 } from './ipp.ts';
 
-/** CUPS has answered, and the answer is no. */
+/** CUPS has answered, but with an error. */
 export class CupsError extends Error {
   readonly status: number;
   constructor(status: number, message: string) {
@@ -34,7 +34,10 @@ interface IppRequest {
   document?: Uint8Array;
 }
 
-/** Speaks to CUPS itself: its commands `lp` and `lpstat` take twenty times as long, and answer in prose. */
+/**
+ * Sends requests to CUPS directly. The commands `lp` and `lpstat` take twenty times as long, and
+ * their output is text for people.
+ */
 export function createCupsClient(address: CupsAddress | null, signal?: AbortSignal) {
   async function postToCups(path: string, body: Buffer): Promise<IncomingMessage> {
     if (!address) throw new Error('На этом компьютере нет службы печати (CUPS)');
@@ -75,7 +78,7 @@ export function createCupsClient(address: CupsAddress | null, signal?: AbortSign
     throw new CupsError(answer.code, reason || `Служба печати отказала: код ${answer.code}`);
   }
 
-  /** "Not found" is how CUPS says that a list is empty. */
+  /** Without any printers, CUPS answers "not found". That is an empty list, not an error. */
   async function requestPrinters(code: number, wanted: string[]): Promise<IppAttributes[]> {
     try {
       return attributesOfGroup(
@@ -108,7 +111,7 @@ export function createCupsClient(address: CupsAddress | null, signal?: AbortSign
       );
     },
 
-    /** Answers the job's number. */
+    /** Returns the number of the print job. */
     async print(printer: string, title: string, format: string, document: Uint8Array, job?: IppAttributes) {
       const attributes = { 'job-name': title, 'document-format': format };
       const answer = await sendIppRequest(IppOperation.printJob, { printer, attributes, job, document });

@@ -24,14 +24,14 @@ export const IppGroup = { operation: 1, job: 2, printer: 4 } as const;
 export const PrinterState = { idle: 3, processing: 4, stopped: 5 } as const;
 export const JobState = { pending: 3, held: 4, processing: 5, stopped: 6 } as const;
 
-/** Bytes that the queue hands to the printer as they are. */
+/** With this format, the print queue sends the bytes to the printer unchanged. */
 export const RAW_FORMAT = 'application/vnd.cups-raw';
 
 export type IppValue = string | number | boolean;
 export type IppAttributes = Record<string, IppValue | IppValue[] | undefined>;
 
 export interface IppMessage {
-  /** The operation of a request, the status of an answer. */
+  /** In a request: the operation. In an answer: the status. */
   code: number;
   id: number;
   groups: { tag: number; attributes: IppAttributes }[];
@@ -45,14 +45,17 @@ export const firstText = (value: IppAttributes[string]) => String(toValueList(va
 export const attributesOfGroup = (message: IppMessage, tag: number): IppAttributes[] =>
   message.groups.filter((group) => group.tag === tag).map((group) => group.attributes);
 
-/** Every message begins with these two, in this order. */
+/** Every message must begin with these two attributes, in this order. */
 export const FIRST_ATTRIBUTES = { 'attributes-charset': 'utf-8', 'attributes-natural-language': 'en' };
 
 const END_TAG = 3;
 const [INTEGER, BOOLEAN, ENUM, RESOLUTION, TEXT, KEYWORD] = [0x21, 0x22, 0x23, 0x32, 0x41, 0x44];
 const DOTS_PER_INCH = 3;
 
-/** The protocol has many kinds of text and number, and servers refuse the wrong one. The name tells which. */
+/**
+ * The protocol has many types of text and numbers, and servers refuse a value of the wrong type. The
+ * attribute's name decides the type.
+ */
 const tagsByName: [name: RegExp, tag: number][] = [
   [/-charset$/, 0x47],
   [/-language$/, 0x48],
@@ -97,7 +100,7 @@ export function encodeMessage({ code, id, groups, document }: IppMessage): Buffe
       for (const [at, value] of toValueList(values).entries()) {
         const kind = tagForValue(name, value);
         parts.push(Buffer.of(kind));
-        // A further value of the same attribute has no name.
+        // The second and later values of an attribute are sent without its name.
         for (const field of [Buffer.from(at ? '' : name), encodeValue(kind, value)]) {
           parts.push(encodeInteger(field.length, 2), field);
         }
@@ -107,7 +110,7 @@ export function encodeMessage({ code, id, groups, document }: IppMessage): Buffe
   return Buffer.concat([...parts, Buffer.of(END_TAG), document]);
 }
 
-/** Throws at a message that is cut short. */
+/** Throws if the message is incomplete. */
 export function decodeMessage(data: Buffer): IppMessage {
   const groups: IppMessage['groups'] = [];
   let position = 8;

@@ -7,7 +7,10 @@ const compress = promisify(deflate);
 const pdfStream = (entries: string, content: string) =>
   `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
 
-/** One page, exactly as large as the picture, so that no filter of the queue has a reason to scale it. */
+/**
+ * Makes a PDF with one page, exactly as large as the picture. Otherwise the filters of
+ * the print queue could scale it.
+ */
 export async function pictureToPdf({ width, height, rows, dpi }: Picture): Promise<Buffer> {
   const [wide, high] = [width, height].map((dots) => ((dots / dpi) * 72).toFixed(3));
   const imageEntries = `/Type/XObject/Subtype/Image/Width ${width}/Height ${height}/BitsPerComponent 1`;

@@ -26,7 +26,10 @@ const QUEUE_ATTRIBUTES = [
 const JOB_ATTRIBUTES = ['job-id', 'job-name', 'job-state', 'job-printer-state-message', 'time-at-creation'];
 const REMOTE_PRINTER = 0x2;
 
-/** The pages know Windows' words for what a printer can suffer from. */
+/**
+ * The pages know printer problems by the words of the Windows helper. This
+ * table translates the words of CUPS.
+ */
 const statusByReason: Record<string, string> = {
   paused: 'paused',
   'media-empty': 'paper_out',
@@ -48,7 +51,10 @@ export function createCupsSpooler(address = cupsAddress()): Spooler {
   const cups = createCupsClient(address);
   const usbDevices: string[] = [];
 
-  /** CUPS has addresses where Windows has ports. USB devices are numbered as they are met in this run. */
+  /**
+   * Windows names a printer's port, but CUPS its address. USB addresses get numbers in the order in which
+   * this process finds them, such as "USB001".
+   */
   function portName(uri: string): string {
     if (!uri.startsWith('usb:')) return URL.parse(uri)?.hostname || uri;
     if (!usbDevices.includes(uri)) usbDevices.push(uri);
@@ -97,7 +103,7 @@ export function createCupsSpooler(address = cupsAddress()): Spooler {
 
     async usbPorts(ask) {
       if (!usbDevices.length) return null;
-      // Most systems tell this to administrators only.
+      // Most systems give this list to administrators only.
       const attributes = { 'include-schemes': 'usb', timeout: 2 };
       const answer = await cups.sendIppRequest(IppOperation.getDevices, { attributes }).catch(() => null);
       if (!answer) return null;
@@ -118,7 +124,8 @@ export function createCupsSpooler(address = cupsAddress()): Spooler {
       });
       await beforeWrite();
       return cups.print(printer, RAW_JOB_TITLE, RAW_FORMAT, bytes).catch((error) => {
-        // Without an answer nobody knows whether the queue has the job.
+        // If CUPS has not answered, it may have accepted the job. `WRITE_FAILED` says
+        // that the paper may be printed.
         throw new SpoolerError(
           error instanceof CupsError ? 'START_FAILED' : 'WRITE_FAILED',
           errorText(error),

@@ -1,4 +1,7 @@
-/** For a printer that makes hieroglyphs of Russian letters: one sample after eight ways of talking it out of that. */
+/**
+ * A test sheet for printers that print Chinese characters instead of Russian letters. It tries eight ways to
+ * switch such a printer to Russian letters, and prints a sample after each.
+ */
 import { CMD, endingCommands, numberOr } from './commands.ts';
 import { Doc, type EscposSheet, USUAL_CP866_TABLE } from './doc.ts';
 import type { ProbeOptions } from './probe-sheet.ts';
@@ -11,7 +14,7 @@ const KANJI_ON = [0x1c, 0x26];
 const KANJI_CODE_SYSTEM_0 = [0x1c, 0x43, 0];
 const utf8ModeCommand = (on: 0 | 1) => [0x1b, 0x39, on];
 
-/** The Chinese table has the Russian alphabet in its row A7. */
+/** In the Chinese encoding GB2312, all Russian letters are in row A7, so A7 is their first byte. */
 export function encodeGb2312(text: string): number[] {
   return [...text].flatMap((given) => {
     const letter = TRANSLIT.get(given) ?? given;
@@ -32,7 +35,8 @@ export function buildChineseSheet({
   const tableNumber = numberOr(codepage, USUAL_CP866_TABLE);
   const selectTable = CMD.codepage(tableNumber);
   const doc = new Doc({ paperWidth });
-  // Reset before and after: the label can be read, and the probe starts as the printer does.
+  // Reset the printer before the label, so that the label is readable. Reset it again after the label, so
+  // that the commands of the probe start from the printer's initial state.
   const startProbe = (label: string) => doc.raw(init, CMD.font(0), CMD.codepage(0)).text(label).raw(init);
 
   doc

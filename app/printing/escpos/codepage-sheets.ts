@@ -1,4 +1,7 @@
-/** Makers number their letter tables as they please, and only paper tells where this printer keeps which. */
+/**
+ * Test sheets that show under which number a printer keeps which letter table. Each maker numbers the tables
+ * differently, so only a printed sheet shows it.
+ */
 import { CMD, clampInteger, endingCommands, numberOr } from './commands.ts';
 import { Doc, type EscposSheet, resetCommands } from './doc.ts';
 
@@ -6,10 +9,13 @@ export const CYRILLIC_CANDIDATES = [6, 7, 16, 17, 46, 47];
 export const RU_SAMPLE = 'АБВГДабвгд ЁёЖЩЪЫЬЭЮЯ';
 
 const WANTED_LETTERS_HINT = 'ishem: A G K N O U H i tenge';
-/** A printer ignores the number of a table that it lacks, so only the comparison shows it. */
+/**
+ * A printer ignores the number of a table that it does not have, and stays in table 0. So a sample that looks
+ * like table 0 means that the table is missing.
+ */
 const MISSING_TABLE_HINT = 'sovpalo s n=0 = ne podderzhana';
 
-/** Sixteen bytes as the table in force draws them. */
+/** One line that shows how the printer's current table prints sixteen bytes. */
 export function dumpRow(base: number): number[] {
   const label = [...`${base.toString(16).toUpperCase().padStart(2, '0')}:`].map((digit) =>
     digit.charCodeAt(0),
@@ -21,7 +27,7 @@ function addLetterGrid(doc: Doc, last = 0xb0): void {
   for (let base = 0x80; base <= last; base += 16) doc.bytes(dumpRow(base));
 }
 
-/** Its label is printed in table 0, and so can be read whatever follows. */
+/** Prints the label in table 0, so that the label is readable even if the next table is not. */
 const switchToTable = (doc: Doc, table: number) =>
   doc.raw(CMD.codepage(0)).text(`--- n=${table} ---`).raw(CMD.codepage(table));
 
@@ -36,7 +42,7 @@ export function addTablesInSmallFont(doc: Doc, candidates: number[]): void {
   for (const table of candidates) addLetterGrid(addRussianSamples(switchToTable(doc, table)));
 }
 
-/** Some printers have Cyrillic letters in their large font only. */
+/** Some printers have Cyrillic letters only in their large font. */
 export function addTablesInBothFonts(doc: Doc, candidates: number[]): void {
   addReferenceTable(
     doc
@@ -59,7 +65,10 @@ export interface DumpOptions {
   cut?: unknown;
 }
 
-/** The wide search: the upper half of every table in a range. */
+/**
+ * A sheet with the upper half of every table in a range of numbers. It also finds tables that
+ * `CYRILLIC_CANDIDATES` does not list.
+ */
 export function buildCodepageDump(options: DumpOptions = {}): EscposSheet {
   const from = clampInteger(options.from, 0, 255);
   const to = clampInteger(numberOr(options.to, 47), from, 255);

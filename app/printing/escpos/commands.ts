@@ -1,4 +1,7 @@
-/** The commands of an ESC/POS printer. Like the letter tables and the sheets, pure: the pages use them too. */
+/**
+ * The commands of ESC/POS receipt printers. The pages use this file too, and also the letter tables and the
+ * test sheets. So none of these files may need Node.js.
+ */
 export type Bytes = readonly number[];
 
 const ESC = 0x1b;
@@ -6,11 +9,11 @@ const FS = 0x1c;
 const GS = 0x1d;
 export const LF = 0x0a;
 
-/** A whole number within the bounds; what is no number counts as the lower one. */
+/** Returns a whole number from `least` to `most`. A value that is not a number counts as 0. */
 export const clampInteger = (value: unknown, least: number, most: number) =>
   Math.min(most, Math.max(least, Math.trunc(Number(value)) || 0));
 
-/** Null and the empty text are no numbers here. */
+/** Null and the empty text give the fallback, although `Number()` makes 0 of them. */
 export function numberOr(value: unknown, fallback: number): number {
   const number = value === null || value === '' ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : fallback;
@@ -18,14 +21,17 @@ export function numberOr(value: unknown, fallback: number): number {
 
 export const CMD = {
   init: [ESC, 0x40],
-  /** A printer that starts in its Chinese mode joins every byte from 81 up with the next, whatever its table. */
+  /**
+   * Ends the Chinese mode, in which some printers start. In this mode the printer reads every byte from 81
+   * (hex) up together with the next byte as one character, whatever its letter table is.
+   */
   kanjiOff: [FS, 0x2e],
   lineSpacingDefault: [ESC, 0x32],
   intlCharset: (n: number) => [ESC, 0x52, n & 0xff],
   codepage: (n: number) => [ESC, 0x74, n & 0xff],
-  /** 0 is 12×24 dots, 1 is 9×17. */
+  /** 0 selects the large font (12×24 dots), 1 the small font (9×17 dots). */
   font: (n: number) => [ESC, 0x4d, n & 0xff],
-  /** Left, centre, right. */
+  /** 0 is left, 1 is centre, 2 is right. */
   align: (n: number) => [ESC, 0x61, n & 0xff],
   bold: (on: boolean) => [ESC, 0x45, on ? 1 : 0],
   underline: (n: number) => [ESC, 0x2d, n & 0xff],
@@ -34,9 +40,9 @@ export const CMD = {
   feed: (n: number) => [ESC, 0x64, clampInteger(n, 0, 255)],
   lf: [LF],
   cut: [GS, 0x56, 0x42, 0],
-  /** 50 ms on, 500 ms off. */
+  /** Opens the cash drawer with a pulse: 50 ms on, 500 ms off. */
   drawer: (pin = 0) => [ESC, 0x70, pin === 1 ? 1 : 0, 25, 250],
-  /** The rows of dots follow it. */
+  /** Starts a picture. The bytes of its rows must follow. */
   band: (bytesPerRow: number, rows: number) => [
     GS,
     0x76,
@@ -49,7 +55,10 @@ export const CMD = {
 
 const encodeUint16 = (n: number) => [n & 0xff, (n >> 8) & 0xff];
 
-/** A printer that doesn't know a code takes its data for text: no byte of it may be a command. */
+/**
+ * A printer that does not know this kind of code prints its data as text. So the data must not contain
+ * bytes that are printer commands.
+ */
 function safeCodeData(data: unknown): number[] {
   const text = String(data ?? '');
   return Array.from({ length: text.length }, (_, at) => Math.max(0x20, text.charCodeAt(at) & 0xff));
@@ -70,7 +79,7 @@ export function qrCode(data: unknown, { size, ecc = 0x31 }: { size?: unknown; ec
 
 const EAN_13 = 2;
 
-/** With its digits below, in the small font. */
+/** The digits are printed below the barcode, in the small font. */
 export function barcode(
   data: unknown,
   options: { type?: unknown; height?: number; width?: number } = {},
@@ -86,11 +95,11 @@ export function barcode(
   ].flat();
 }
 
-/** A code on a line of its own. */
+/** Puts a QR code or a barcode on a line of its own. */
 export const centredCode = (code: Bytes): number[] => [CMD.align(1), code, CMD.lf, CMD.align(0)].flat();
 
 export interface EndingOptions {
-  /** Lines; 4 when absent. */
+  /** How many lines of empty paper follow the text; 4 when absent. */
   feed?: unknown;
   drawer?: unknown;
   cut?: unknown;

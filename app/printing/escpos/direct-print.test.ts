@@ -46,7 +46,7 @@ const doc: BlockDoc = [{ t: 'text', v: 'Қант «Ақ»' }];
 const networkTarget = () => ({ transport: 'tcp', ...printer.network });
 const allByteValues = Uint8Array.from({ length: 256 }, (_, at) => at);
 
-test('a job of the queue is watched, one over the network is not, and both come out', async () => {
+test('a job in the print queue is watched, a job over the network is not, and both are printed', async () => {
   const { handlers, watch, trackedEvents } = setUpDirectPrint();
   const queued = await handlers['escpos:print-doc']({
     doc,
@@ -70,7 +70,7 @@ test('a job of the queue is watched, one over the network is not, and both come 
   expect([trackedEvents.mock.calls, printer.body.drawerPulses]).toEqual([[], 1]);
 });
 
-test("a page's own bytes are watched in the queue too: every receipt drawn dot by dot is such", async () => {
+test('bytes that the page has made itself are watched in the print queue too', async () => {
   const { handlers, watch } = setUpDirectPrint();
   for (const target of [{ printerName: printer.name }, { printerName: 'XP-58' }, networkTarget()])
     await handlers['escpos:raw']({ base64: btoa('1\n'), ...target });
@@ -87,18 +87,21 @@ test.each([
   [{ transport: 'serial', path: 'COM99' }, expect.stringMatching(/^COM-порт COM99: /)],
   [{ transport: 'file' }, 'Не задан путь файла'],
   [{ transport: 'pigeon' }, 'Неизвестный транспорт: pigeon'],
-])('%j fails before its first byte, and is reported', async (target, error) => {
-  const { handlers, trackedEvents } = setUpDirectPrint();
-  const answer = await handlers['escpos:print-doc']({ doc, paperWidth: 58, ...target });
-  expect(answer).toMatchObject({ success: false, error });
-  expect(answer.written).toBeUndefined();
-  expect(trackedEvents.mock.calls).toMatchObject([
-    ['pos.print.result', { kind: 'escpos', success: false, paper: 58 }],
-  ]);
-  expect((await handlers['escpos:status']()).status).toMatchObject({ lastError: error, lastOkAt: null });
-});
+])(
+  'printing to %j fails before the first byte is sent, and the failure is reported',
+  async (target, error) => {
+    const { handlers, trackedEvents } = setUpDirectPrint();
+    const answer = await handlers['escpos:print-doc']({ doc, paperWidth: 58, ...target });
+    expect(answer).toMatchObject({ success: false, error });
+    expect(answer.written).toBeUndefined();
+    expect(trackedEvents.mock.calls).toMatchObject([
+      ['pos.print.result', { kind: 'escpos', success: false, paper: 58 }],
+    ]);
+    expect((await handlers['escpos:status']()).status).toMatchObject({ lastError: error, lastOkAt: null });
+  },
+);
 
-test('what is no document and no stream is refused', async () => {
+test('a request without a valid document or without bytes is refused', async () => {
   const { handlers, trackedEvents } = setUpDirectPrint();
   vi.spyOn(console, 'error').mockReturnValueOnce();
   expect((await handlers['escpos:print-doc']({ doc: 'чек' as never, ...networkTarget() })).success).toBe(
@@ -114,14 +117,17 @@ test('what is no document and no stream is refused', async () => {
 test.each([
   ['closes-early', 20_000, /^Сеть: /],
   ['never-hangs-up', 1000, /^Сетевой принтер 127.0.0.1:\d+ не отвечает$/],
-] as const)('a printer that %s may have printed, and the answer says so', async (trouble, limitMs, error) => {
-  printer.misbehave(trouble);
-  const answer = await setUpDirectPrint(limitMs).handlers['escpos:print-doc']({ doc, ...networkTarget() });
-  expect(answer).toMatchObject({ success: false, written: true, error: expect.stringMatching(error) });
-  await printer.paper(1);
-});
+] as const)(
+  'if a network printer %s, the answer says that the paper may be printed',
+  async (trouble, limitMs, error) => {
+    printer.misbehave(trouble);
+    const answer = await setUpDirectPrint(limitMs).handlers['escpos:print-doc']({ doc, ...networkTarget() });
+    expect(answer).toMatchObject({ success: false, written: true, error: expect.stringMatching(error) });
+    await printer.paper(1);
+  },
+);
 
-test('a printer that talks without end does not keep the job for ever', async () => {
+test('a job ends in time even if the printer never stops sending data', async () => {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     const talk = setInterval(() => socket.write('\x14'), 20);
     socket.on('error', () => {}).on('close', () => clearInterval(talk));
@@ -135,7 +141,7 @@ test('a printer that talks without end does not keep the job for ever', async ()
   });
 });
 
-test('a printer that was switched off takes jobs again, and keeps them while it has no paper', async () => {
+test('a job fails while the printer is off; without paper the printer keeps the job', async () => {
   const printDoc = () => setUpDirectPrint().handlers['escpos:print-doc']({ doc, ...networkTarget() });
   printer.misbehave('switched-off');
   expect(await printDoc()).not.toMatchObject({ success: true });
@@ -145,7 +151,7 @@ test('a printer that was switched off takes jobs again, and keeps them while it 
   await printer.paper(1);
 });
 
-test('a page can write no file outside the one folder, by either way', async () => {
+test('a page can write files only in the folder "prints"', async () => {
   const { raw } = setUpDirectPrint();
   const outside = join(folder, 'config.json');
   writeFileSync(outside, 'kept');
@@ -162,7 +168,7 @@ test('a page can write no file outside the one folder, by either way', async () 
   expect([...readFileSync(join(folder, 'prints', 'config.json'))]).toEqual([1]);
 });
 
-test.runIf(hasCables)('a serial cable carries every byte as it is, job after job', async () => {
+test.runIf(hasCables)('every byte of several jobs arrives unchanged over a serial cable', async () => {
   const receivedBytes: number[] = [];
   const cable = createCable((bytes) => receivedBytes.push(...bytes));
   onTestFinished(cable.close);
@@ -176,7 +182,8 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
   expect((await raw.send(allByteValues, target)).success).toBe(true);
   await expect.poll(() => receivedBytes).toEqual([...allByteValues, ...allByteValues]);
 
-  // The next receipts do not wait for the end of this one, whose last bytes the adapter still has.
+  // Send the next receipts while the adapter still holds the last bytes of the
+  // first one. No byte may get lost.
   receivedBytes.length = 0;
   cable.stall();
   const picture = new Uint8Array(7000);
@@ -188,7 +195,7 @@ test.runIf(hasCables)('a serial cable carries every byte as it is, job after job
 });
 
 test.runIf(hasCables).each([1200, 9600, 115_200])(
-  'at %i baud the port rests until its adapter is empty, and no longer',
+  'at %i baud the next job waits until the adapter of the port is empty, and no longer',
   async (baudRate) => {
     const cable = createCable();
     onTestFinished(cable.close);
@@ -205,7 +212,7 @@ test.runIf(hasCables).each([1200, 9600, 115_200])(
 );
 
 test.runIf(hasCables).each(['stall', 'unplug'] as const)(
-  'a serial job ends after a %s in its middle',
+  'a serial job ends in time after a %s in the middle',
   async (what) => {
     const cable = createCable(() => cable[what]());
     onTestFinished(cable.close);

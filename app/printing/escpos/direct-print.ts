@@ -1,4 +1,6 @@
-/** What pages ask of direct printing. */
+/**
+ * The bridge requests for direct printing, in which the till sends bytes to the printer without its driver.
+ */
 import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
 import type { WatchQueue } from '../queue-watch.ts';
@@ -73,7 +75,8 @@ export function addDirectPrintRequests(
         (error) => reportFailure('escpos', request, error),
       ),
 
-    // The page reports the failures of its own bytes itself, but it can't see them stay in the queue.
+    // If sending fails, the page reports that itself. But the page can't see whether the bytes get stuck in
+    // the print queue, so the host watches them there.
     'escpos:raw': (request = {}) =>
       catchFailure('escpos:raw', async (): Promise<RawSendResult> => {
         if (!request.base64) return { success: false, error: 'Пустой поток' };

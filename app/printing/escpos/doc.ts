@@ -11,7 +11,7 @@ export interface EscposSheet extends ReplacedLetters {
   buffer: Uint8Array;
 }
 
-/** The bytes of one print, line by line. It neither wraps nor pads. */
+/** Collects the bytes of one paper, line by line. It does not wrap or pad lines: its callers do. */
 export class Doc {
   readonly parts: ArrayLike<number>[] = [];
   readonly missing: string[] = [];
@@ -59,10 +59,10 @@ export class Doc {
 
 export const fontNumber = (font: unknown) => (Number(font) === 1 ? 1 : 0);
 
-/** Where most printers keep code page 866. */
+/** The number under which most printers keep code page 866, a table with Russian letters. */
 export const USUAL_CP866_TABLE = 7;
 
-/** Whatever the print before has left in the printer is undone. */
+/** Resets the settings that an earlier paper may have left in the printer. */
 export const resetCommands = (font: number, table: number): Bytes =>
   [
     CMD.init,

@@ -23,7 +23,7 @@ test.each<[unknown, string | undefined]>([
   [{ codepages: numberedFields(33) }, 'bad_codepages'],
   [{ codepages: { a: 256 } }, 'bad_codepages'],
   [{ autoRaster: { at: '2026-12-21T' } }, 'bad_autoRaster'],
-])('settings, case %#', (data, error) => {
+])('settings are accepted, or refused with a reason: case %#', (data, error) => {
   expect(sanitizeData(data)).toEqual(error ? { ok: false, error } : { ok: true, data });
 });
 
@@ -34,7 +34,7 @@ function setUpSettings(escpos_settings?: never) {
   return { get: handlers['print:escpos-get'], save: handlers['print:escpos-save'], configSave };
 }
 
-test('only the online page adopts; before that the offline page leaves one note', async () => {
+test('until the online page sends its settings, the offline page can only leave one copy', async () => {
   const { get, save } = setUpSettings('broken' as never);
   expect(await get()).toBeNull();
   expect(await save({ data: {} })).toEqual({ ok: false, error: 'bad_origin', record: null });
@@ -64,7 +64,7 @@ test('only the online page adopts; before that the offline page leaves one note'
   });
 });
 
-test('a save that changes nothing, or is refused, writes nothing; a failed write is told', async () => {
+test('unchanged and refused settings are not written, and a failed write is reported', async () => {
   const { save, configSave } = setUpSettings();
   const online = { origin: 'online', flags: { auto_raster: true } } as const;
   const { record } = await save({ ...online, adopt: true, data: { font: 1, cut: true } });

@@ -1,11 +1,14 @@
-/** The rules of this machine's record of direct printing. Nothing is repaired: settings with one bad field are refused. */
+/**
+ * Checks and stores this machine's settings for direct printing. If one field is wrong, all settings of that
+ * save are refused: nothing is corrected.
+ */
 import type { Host } from '../../host.ts';
 import { errorText, isRecord, type UnknownRecord } from '../../records/result.ts';
 import type { EscposRecord, EscposSaveRequest, EscposSaveResult, EscposSettings } from './records.ts';
 import { sortedJson } from './sorted-json.ts';
 
 export const MAX_JSON = 8192;
-/** Fields of newer pages, which this host keeps without knowing them. */
+/** Newer pages may send fields that this host does not know. It stores up to this many of them. */
 const MAX_UNKNOWN_FIELDS = 20;
 
 type FieldCheck = (value: unknown) => boolean;
@@ -68,7 +71,7 @@ export function sanitizeData(
   const data: UnknownRecord = {};
   let unknownFields = 0;
   for (const [field, value] of Object.entries(given)) {
-    // Such fields are a page's own marks.
+    // Fields that begin with "_" are for the page's own use, so they are not stored.
     if (field.startsWith('_') || value === undefined) continue;
     const check = Object.hasOwn(CHECKS, field) ? CHECKS[field as keyof EscposSettings] : undefined;
     if (check ? !check(value) : typeof value === 'object' && value !== null) return failure(`bad_${field}`);
@@ -96,7 +99,8 @@ export function applySave(
     origin === 'online' ? updateAutoRasterFlag(record, request) : keepOfflineCopy(record, request, now);
   if (request.data === undefined) return { ok: true, record, changed };
 
-  // The online page's copy is the one that the till has been printing with.
+  // Only the online page may create the settings, because the till has printed
+  // with that page's copy until now.
   if (!record.adopted_at && !(origin === 'online' && request.adopt === true)) {
     return changed ? { ok: true, record, changed, skipped: 'not_adopted' } : failure('not_adopted');
   }

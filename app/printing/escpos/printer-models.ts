@@ -1,10 +1,16 @@
-/** All that a till knows of the printer behind a queue are the names of queue and driver. */
+/**
+ * Guesses what kind of printer is behind a print queue. The till knows only the names
+ * of the queue and of its driver.
+ */
 import { USUAL_CP866_TABLE } from './doc.ts';
 
 const joinPatterns = (...patterns: RegExp[]) =>
   new RegExp(patterns.map(({ source }) => source).join('|'), 'i');
 
-/** The families number their tables in mirror: where one has code page 866, the other has Greek. */
+/**
+ * Some makers keep code page 866 (Russian letters) under number 17 and Greek letters under 7. For
+ * others it is the other way round.
+ */
 const ESCPOS_MODELS = [
   { model: 'Xprinter', codepage: 17, name: /xprinter|\bxp[ -]?\d\d/i },
   { model: 'Epson', codepage: 17, name: /epson|\btm[ -]?[tmupj]?\d/i },
@@ -19,10 +25,10 @@ export function escposGuessCodepage(printerName?: string | null) {
 
 const OTHER_PRINTER = joinPatterns(
   /pdf|xps|onenote|fax/,
-  // Of an office.
+  // Office printers.
   /laser|deskjet|officejet|inkjet|\bmfp\b|canon|hewlett|\bhp\b|brother|pantum|kyocera|ricoh|xerox|lexmark/,
   /samsung ?(m|sl|scx)|epson ?(l|wf|xp|et)[ -]?\d|\bl\d{3,4}\b/,
-  // For labels.
+  // Label printers.
   /zebra|\btsc\b|godex|argox|datamax|honeywell|tspl|\bzpl\b|label|этикет/,
   /xp[ -]?([34]\d\d|2\d\d[bt])/,
 );
@@ -41,7 +47,7 @@ export const escposLooksNotReceipt = (name?: string | null, driver?: string | nu
 export const looksLikeReceiptPrinter = (name?: string | null, driver?: string | null) =>
   RECEIPT_PRINTER.test(nameAndDriver(name, driver));
 
-/** 0 where the text tells no width, or both. */
+/** Guesses the paper width in millimetres. Returns 0 if the text names no width, or both. */
 export function escposWidthHint(text: string): 0 | 58 | 80 {
   const isNarrow = /(?<!\d)5[78](?!\d)|58mm|(pos|xp)-?58/i.test(text);
   const isWide = /(?<!\d)80(?!\d)|80mm|(pos|xp)-?80|80c/i.test(text);

@@ -1,4 +1,7 @@
-/** What can't be asked of a printer is read off this sheet. Its own words are in Latin letters, which every table has. */
+/**
+ * A test sheet that shows what the till can't ask the printer, such as its line length and its letter tables.
+ * The labels are in Latin letters, because every table has them.
+ */
 import { charsPerLine } from '../../receipts/wrap.ts';
 import { addTablesInSmallFont, CYRILLIC_CANDIDATES, RU_SAMPLE } from './codepage-sheets.ts';
 import { barcode, CMD, endingCommands, numberOr, qrCode } from './commands.ts';
@@ -16,7 +19,7 @@ export interface ProbeOptions {
   qrData?: string;
 }
 
-/** Digits beside the letters that look like them. */
+/** Digits next to the letters that look like them. */
 const DIGITS_SAMPLE = '0О8В6 90 оеав 860309680086';
 export const FONT_SAMPLES = [
   'ABCDEFGHIJKLMNOPQRSTUVWXYZ',
@@ -28,7 +31,10 @@ export const FONT_SAMPLES = [
 
 const SAMPLE_LINK = 'https://consumer.ofd.example/?i=000000000000&f=000000000001&s=1234.00&t=20260819T120000';
 const FONT_LABELS = ['A 12x24', 'B 9x17'];
-/** The ruler is so much longer than a line should be, and breaks where the line really ends. */
+/**
+ * The ruler is this many characters longer than a line should be. The printer breaks
+ * it where the line really ends.
+ */
 const RULER_EXTRA_LENGTH = 24;
 
 export function rulerLines(length: number): [digits: string, tens: string] {

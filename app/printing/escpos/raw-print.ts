@@ -15,8 +15,8 @@ import {
 
 const JOB_TIMEOUT_MS = 25_000;
 /**
- * Opening a port clears what its adapter still holds of the job before. It is assumed to hold no more than this; none
- * was measured.
+ * The till assumes that a serial adapter holds up to this many bytes that are not printed yet; no adapter was
+ * measured. Opening the port for the next job deletes these bytes, so the next job has to wait.
  */
 const ADAPTER_BUFFER_BYTES = 640;
 
@@ -33,13 +33,15 @@ export function _escposTransport(given: Partial<TransportOptions> = {}): Transpo
   };
 }
 
-/** Finished bytes to the printer, past its driver. `folder` is the only place that the way "file" writes to. */
+/** Sends finished bytes to the printer without its driver. The transport "file" writes only into `folder`. */
 export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JOB_TIMEOUT_MS) {
   let lastError: string | null = null;
   let lastOkAt: string | null = null;
   const ports = new Map<string, ReturnType<typeof createTaskQueue>>();
 
-  /** The port is open as long as the paper before is being printed, and can be open only once. */
+  /**
+   * A serial port can be open only once, and stays open while a paper is being sent. So the next paper waits.
+   */
   function sendToPortInTurn(bytes: Uint8Array, target: TransportOptions): Promise<DeliveryResult> {
     const name = target.path.toUpperCase();
     const jobs = ports.get(name) ?? createTaskQueue();
@@ -47,7 +49,8 @@ export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JO
     const delivery = jobs(() => sendToSerialPort(bytes, target, limitMs));
     void jobs(async () => {
       const result = await delivery;
-      // After a wrong speed that no port takes, such as 1, the right one would wait for hours.
+      // If no byte was sent, don't wait. A wrong speed that no port accepts, such as 1,
+      // would make this pause hours long.
       if ('job' in result || result.written)
         await pause(transmissionMs(ADAPTER_BUFFER_BYTES, target.baudRate));
     });

@@ -22,9 +22,12 @@ export type PrintDocRequest = DirectRequest<RenderOptions & { doc?: BlockDoc }>;
 export interface RawSendResult extends IpcResult, Partial<ReplacedLetters> {
   transport?: string;
   bytes?: number;
-  /** Its number in the print queue; 0 on the other ways. */
+  /** The job's number in the print queue; 0 for the other transports. */
   job?: number;
-  /** It failed after bytes had gone out: the receipt may be on paper, and must not be printed a second time. */
+  /**
+   * Sending failed after some bytes had left the till. The receipt may be printed already,
+   * so it must not be printed again.
+   */
   written?: true;
 }
 
@@ -33,25 +36,28 @@ export interface RawPrintStatus extends Omit<HelperStatus, 'running'> {
   serialportAvailable: boolean;
 }
 
-/** How this machine prints past the driver. Every POS page keeps a copy. */
+/** How this machine prints without the printer's driver. Every POS page keeps a copy of these settings. */
 export interface EscposSettings extends Partial<TransportOptions> {
-  /** In the printer's own font. */
+  /** Print text in the printer's own font. */
   enabled?: boolean;
-  /** Dot by dot; wins over `enabled`. */
+  /** Print papers as pictures. If this is set, `enabled` has no effect. */
   raster?: boolean;
-  /** Without it neither of the two counts. */
+  /** If this is not set, `enabled` and `raster` have no effect. */
   modeChosen?: boolean;
-  /** The till never again changes the mode by itself. */
+  /** If this is set, the till never again changes the mode by itself. */
   autoRasterDone?: 0 | 1 | boolean;
-  /** The till changed to raster by itself on that day, from that mode. */
+  /** When the till changed to `raster` by itself, and which mode it had before. */
   autoRaster?: { at?: string; from?: number } | null | false;
   encoding?: string;
   paperWidth?: number;
-  /** The table's number as it last stood in the window. */
+  /** The number of the letter table that the settings window showed last. */
   codepage?: number | null;
-  /** The table's number for each printer by its name. */
+  /** The number of the letter table for each printer, by the printer's name. */
   codepages?: Record<string, number>;
-  /** `codepage` is older than `codepages`, and serves every printer that has no number. */
+  /**
+   * `codepage` was saved before `codepages` existed. It is used for every
+   * printer without a number of its own.
+   */
   legacyCodepage?: boolean;
   font?: number;
   cut?: boolean;
@@ -60,17 +66,20 @@ export interface EscposSettings extends Partial<TransportOptions> {
 
 export type PageOrigin = 'online' | 'offline';
 
-/** The two POS pages have a storage each; this record in `config.json` is what both follow. */
+/**
+ * The online and the offline POS page each store a copy of these settings. This record in
+ * `config.json` keeps both copies the same.
+ */
 export interface EscposRecord {
   data?: EscposSettings;
-  /** When the online page first gave its copy. Until then there is no `data`. */
+  /** When the online page first sent its copy. Until then there is no `data`. */
   adopted_at?: string;
   adopted_from?: 'online' | 'online-empty';
   updated_at?: string;
   updated_by?: PageOrigin;
-  /** The server's switch, which the offline page learns only here. */
+  /** The server's switch for the automatic change to `raster`. The offline page can read it only here. */
   auto_raster_flag?: boolean;
-  /** What the offline page's copy held before it first followed the record. */
+  /** The settings that the offline page had before it first followed this record. */
   offline_seen?: EscposSettings & { invalid?: true };
   offline_seen_at?: string;
 }

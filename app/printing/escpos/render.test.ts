@@ -19,7 +19,7 @@ test.each<[RenderOptions, string]>([
   [{ codepage: 300, font: '1', feed: 300 }, '1b40 1c2e 1b32 1b5200 1b4d01 1b742c 1b64ff'],
   [{ codepage: 'none', font: 2, feed: null }, `${START_BYTES} 1b6404`],
   [{ codepage: 0 }, '1b40 1c2e 1b32 1b5200 1b4d00 1b7400 1b6404'],
-])('an empty document with %j', (options, bytes) => {
+])('an empty document with %j resets the printer and moves the paper on', (options, bytes) => {
   expect(toHex(renderDoc(undefined, options).buffer)).toBe(withoutSpaces(bytes));
 });
 
@@ -51,11 +51,11 @@ test.each<[unknown, string]>([
   [{ t: 'lines', v: 'no list' }, ''],
   [{ t: 'logo' }, ''],
   [null, ''],
-])('the bytes of %j', (block, bytes) => {
+])('the block %j is written as the right printer commands', (block, bytes) => {
   expect(toHex(renderDoc([block]).buffer)).toBe(withoutSpaces(`${START_BYTES} ${bytes} 1b6404`));
 });
 
-test('lines break at blanks only, and an amount that does not fit goes below', () => {
+test('long lines are broken at spaces, and an amount that does not fit goes to the next line', () => {
   expect(wrapText('x'.repeat(70), 32, 3).map(({ length }) => length)).toEqual([32, 32, 12]);
   expect(wrapText('  fits ', 8)).toEqual(['  fits ']);
   expect(wrapText('  a  b сумма 6\u00a0900,00', 12, 2)).toEqual(['a  b сумма', '  6\u00a0900,00']);
@@ -75,8 +75,8 @@ test('lines break at blanks only, and an amount that does not fit goes below', (
   expect(readEscpos(wide.buffer, 80).papers[0]!.text).toEqual([`Итого${'100'.padStart(43)}`]);
 });
 
-test('no text and no code of a document can open the drawer or cut the tape', () => {
-  // The last two characters end in the bytes of ESC and of zero.
+test('no text, QR code or barcode of a document can open the drawer or cut the paper', () => {
+  // The low bytes of \u0100 and \u011b are zero and ESC.
   const v = 'a\0\x1bp\0\x19\x1dVB\0\u0100\u011bp';
   const blocks = ['text', 'qr', 'barcode'].map((t) => ({ t, v }));
   const { buffer } = renderDoc([
@@ -93,12 +93,15 @@ test('no text and no code of a document can open the drawer or cut the tape', ()
 test.each([
   ['cp866', 80, '809fa0afe0eff0f1fcff3f3f3f3f'],
   ['cp1251', 127, 'c0dfe0eff0ffa8b8b9a088ab3f3f'],
-] as const)('%s has the bytes that a printer knows', (encoding, size, bytes) => {
-  expect(ENCODERS[encoding].size).toBe(size);
-  expect(toHex(encodeText('АЯапряЁё№\xa0€«─\x98', encoding).buf)).toBe(bytes);
-});
+] as const)(
+  'in the encoding %s each character has the byte that a printer knows',
+  (encoding, size, bytes) => {
+    expect(ENCODERS[encoding].size).toBe(size);
+    expect(toHex(encodeText('АЯапряЁё№\xa0€«─\x98', encoding).buf)).toBe(bytes);
+  },
+);
 
-test('what a table lacks is replaced one for one, and told once', () => {
+test('characters that a letter table lacks are replaced one by one, and each is reported once', () => {
   const doc = [
     { t: 'text', v: 'ӘәҒғҚқҢңӨөҰұҮүҺһІі₸' },
     { t: 'text', v: '«««₸»' },
@@ -140,12 +143,12 @@ test.each([
   [{ from: 200, to: 300 }, 200, 255],
   [{ from: 10, to: 5 }, 10, 10],
   [{ from: -3, to: 0 }, 0, 0],
-])('the dump %j has the tables %i to %i', (range, from, to) => {
+])('the test sheet for the range %j shows the tables %i to %i', (range, from, to) => {
   const labels = printedLines(buildCodepageDump(range).buffer).filter((line) => line.startsWith('--- n='));
   expect([labels[0], labels.length]).toEqual([`--- n=${from} ---`, to - from + 1]);
 });
 
-test('the probes for Chinese printers', () => {
+test('the sheet for Chinese printers has eight probes, and a usual printer passes four', () => {
   expect(toHex(encodeGb2312('ЁёҚ№і'))).toBe('a7a7a7d7a7ac3f69');
   const text = printedLines(buildChineseSheet().buffer);
   expect(text.filter((line) => /^T\d:/.test(line))).toHaveLength(8);
@@ -165,7 +168,10 @@ test.each([
   ['HP 1020', 7, '', true, 0],
   ['Shp', 7, '', false, 0],
   ['ЭТИКЕТКИ 58', 7, '', true, 58],
-])('what the name %s tells', (name, codepage, model, isOtherKind, width) => {
-  expect(escposGuessCodepage(name)).toEqual({ encoding: 'cp866', codepage, model });
-  expect([escposLooksNotReceipt(name), escposWidthHint(name)]).toEqual([isOtherKind, width]);
-});
+])(
+  "the name %s shows the printer's model, letter table, kind and paper width",
+  (name, codepage, model, isOtherKind, width) => {
+    expect(escposGuessCodepage(name)).toEqual({ encoding: 'cp866', codepage, model });
+    expect([escposLooksNotReceipt(name), escposWidthHint(name)]).toEqual([isOtherKind, width]);
+  },
+);

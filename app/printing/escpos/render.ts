@@ -1,4 +1,4 @@
-/** A block document as text in the printer's own font. */
+/** Turns the blocks of a document into printer commands, with text in the printer's own font. */
 
 import { rowLines, wrapText } from '../../receipts/wrap.ts';
 import type { UnknownRecord } from '../../records/result.ts';
@@ -24,7 +24,9 @@ export interface RenderOptions extends EndingOptions {
   encoding?: unknown;
 }
 
-/** Takes any list: pages of other versions send blocks and fields that this host does not know. */
+/**
+ * Accepts any list, because pages of other versions may send blocks and fields that this host does not know.
+ */
 export function renderDoc(blocks: unknown, options: RenderOptions = {}): EscposSheet {
   if (blocks != null && !Array.isArray(blocks)) throw new Error('Документ для печати — не список блоков');
   const font = fontNumber(options.font);

@@ -1,4 +1,7 @@
-/** The same text for the same members, in whatever order. Host and pages compare settings by it. */
+/**
+ * Equal objects give equal text, whatever the order of their fields is. Host and pages
+ * compare settings by this text.
+ */
 export function sortedJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(sortedJson).join(',')}]`;
   if (typeof value !== 'object' || value === null) return JSON.stringify(value);

@@ -1,7 +1,13 @@
-/** Text in a printer's own tables: always one byte for one character, or the operator's columns would break. */
+/**
+ * Encodes text for a printer's letter tables. Each character becomes exactly one byte. Otherwise the columns
+ * in the receipts of the fiscal operator would shift.
+ */
 const UPPER_HALF_BYTES = Array.from({ length: 0x80 }, (_, at) => 0x80 + at);
 
-/** Each character of a table's upper half with its byte, but for a range of bytes that no receipt needs. */
+/**
+ * Maps the characters of a table's upper half to their bytes. The bytes from `first` to `last` are left out,
+ * because no receipt needs them.
+ */
 function mapUpperHalf(table: string, [first, last]: [first: number, last: number]): Map<string, number> {
   const bytes = UPPER_HALF_BYTES.filter((byte) => byte < first || byte > last);
   const letters = new TextDecoder(table).decode(Uint8Array.from(bytes));
@@ -9,26 +15,29 @@ function mapUpperHalf(table: string, [first, last]: [first: number, last: number
 }
 
 export const ENCODERS = {
-  /** Without its frames and shades. */
+  /** Without the characters for frames and shades. */
   cp866: mapUpperHalf('ibm866', [0xb0, 0xdf]),
-  /** Without the byte that stands for nothing. */
+  /** Without byte 98 (hex), which has no character in this table. */
   cp1251: mapUpperHalf('windows-1251', [0x98, 0x98]),
 };
 
 export type Encoding = keyof typeof ENCODERS;
 
-/** The last three stand-ins are Latin letters, all others Russian. */
+/**
+ * Similar letters for those that a printer's table may lack. The last three are Latin
+ * letters, all others are Russian.
+ */
 export const TRANSLIT = new Map(
   [...'ӘәҒғҚқҢңӨөҰұҮүҺһІі₸'].map((letter, at) => [letter, 'АаГгКкНнОоУуУуХхIiT'[at]!]),
 );
 
 export const QUESTION = 0x3f;
 
-/** What did not reach the paper as it was written; each character once. */
+/** The characters that were printed differently from the text. Each character is listed once. */
 export interface ReplacedLetters {
   /** Printed as "?". */
   missing: string[];
-  /** Printed as a near letter. */
+  /** Printed as a similar letter. */
   translit: string[];
 }
 
@@ -50,7 +59,10 @@ export function encodeText(given: unknown, encoding: string): ReplacedLetters & 
 
 export const unsupportedChars = (text: unknown, encoding: string) => encodeText(text, encoding).missing;
 
-/** A product's name must not open the drawer: control characters become blanks, but for tab and line feed. */
+/**
+ * Replaces control characters by spaces, except tab and line feed. Otherwise the name of a
+ * product could open the cash drawer.
+ */
 export const replaceControlCharacters = (value: unknown): string =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern looks for control characters
   String(value ?? '').replace(/[\x00-\x08\x0b-\x1f\x7f]/g, ' ');

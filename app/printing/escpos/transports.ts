@@ -1,4 +1,7 @@
-/** The four ways to a printer. Each job opens and closes its own, and every failure is an answer. */
+/**
+ * The four ways to send bytes to a printer: print queue, network, serial port and file. Each job opens its
+ * own connection and closes it. Failures are returned, not thrown.
+ */
 import { mkdir, open } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
@@ -38,7 +41,10 @@ export async function sendToQueue(
   return sent.success ? { job: sent.job } : { error: sent.error, written: mayHavePrinted(sent.error) };
 }
 
-/** A printer says that it has the job by hanging up. */
+/**
+ * A network printer closes the connection when it has received the whole job.
+ * Only then the job counts as sent.
+ */
 export function sendToNetwork(bytes: Uint8Array, { host, port }: TransportOptions, idleMs: number) {
   return new Promise<DeliveryResult>((resolve) => {
     if (!host) return resolve({ error: 'Не задан адрес сетевого принтера' });
@@ -57,22 +63,26 @@ export function sendToNetwork(bytes: Uint8Array, { host, port }: TransportOption
       written = bytes.length > 0;
       socket.end(bytes);
     });
-    // Some printers report their state without end, and the line is never idle.
+    // Some printers send their status again and again, so the connection never becomes idle and `timeout`
+    // never comes. This timer ends the job anyway.
     socket.on('finish', () => {
       answerTimer = setTimeout(failAsSilent, idleMs);
     });
     socket.on('timeout', failAsSilent);
-    // A name with several addresses fails without a message of its own.
+    // If a host name has several addresses, the error has no message of its own, only a code.
     socket.on('error', (error: NodeJS.ErrnoException) =>
       finishConnection(`Сеть: ${error.message || error.code}`),
     );
     socket.on('close', () => finishConnection());
-    // The end of a line whose bytes nobody reads is never seen.
+    // Read what the printer sends, and ignore it. Otherwise Node.js never reports the end of the connection.
     socket.resume();
   });
 }
 
-/** Each byte has a start and a stop bit. */
+/**
+ * How long a serial port needs for these bytes. Each byte takes ten bits, because
+ * it has a start and a stop bit.
+ */
 export const transmissionMs = (bytes: number, baudRate: number) => (bytes * 10 * 1000) / baudRate;
 
 export async function sendToSerialPort(
@@ -93,7 +103,7 @@ export async function sendToSerialPort(
   try {
     await openPort(port, limitMs);
     written = bytes.length > 0;
-    // A picture takes minutes on a slow line, and the limit must not cut it short.
+    // On a slow port, a picture takes minutes. So the time limit grows with the number of bytes.
     await writePort(port, bytes, limitMs + 2 * transmissionMs(bytes.length, baudRate));
     return DELIVERED;
   } catch (error) {
@@ -103,7 +113,10 @@ export async function sendToSerialPort(
   }
 }
 
-/** A page chooses only the name, and none that Windows takes for a device or a stream of another file. */
+/**
+ * Takes only the file name from the path that a page sends. Characters and names by which Windows would open
+ * a device, or a hidden part of another file, are changed.
+ */
 function safeFileName(path: string): string {
   const name = path
     .split(/[\\/]/)

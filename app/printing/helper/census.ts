@@ -2,7 +2,7 @@ import type { CensusPrinter, PrinterCensus } from '../records.ts';
 import { isUsbPresent, type Spooler } from './spooler.ts';
 
 const HELPER_VERSION = '1.0';
-/** A queue that nobody looked at for a month holds thousands. */
+/** A print queue that nobody looked at for a month can hold thousands of jobs. */
 const MAX_LISTED_JOBS = 20;
 
 export async function takeCensus(spooler: Spooler, withDeviceIds: boolean): Promise<PrinterCensus> {
@@ -10,11 +10,13 @@ export async function takeCensus(spooler: Spooler, withDeviceIds: boolean): Prom
   const queues = await Promise.all(
     (await spooler.queues()).map(async (queue) => ({
       queue,
-      // Another computer may take minutes to say that it is off, and one locked queue must not hide the rest.
+      // Don't read the jobs of another computer's queue: if that computer is off, the answer may take
+      // minutes. If one queue can't be read, the others are still listed.
       jobs: queue.details ? await spooler.jobs(queue.name).catch(() => []) : [],
     })),
   );
-  // Cheap printers lose the receipt under way when they are asked who they are.
+  // Ask the printers for their device ids only while no job is waiting. Cheap printers lose the receipt that
+  // they are printing when they are asked.
   const usb = await spooler.usbPorts(withDeviceIds && queues.every(({ jobs }) => !jobs.length));
 
   const printers = queues.map(({ queue, jobs }): CensusPrinter => {

@@ -5,11 +5,11 @@ import { watchJobs } from './watch-jobs.ts';
 
 export interface HelperStreams {
   readInput(): Promise<Uint8Array>;
-  /** Ends when the line has left this process. */
+  /** Resolves when the line has left this process. */
   writeLine(line: object): Promise<void>;
 }
 
-/** The answer to one command line; a failure is an answer too. */
+/** Runs one command of the print helper. A failure is returned as an answer, not thrown. */
 export async function runCommand(
   spooler: Spooler,
   args: string[],
@@ -47,7 +47,8 @@ async function sendInput(spooler: Spooler, queue: string, { readInput, writeLine
   const bytes = await readInput();
   if (!bytes.length) throw new SpoolerError('NO_DATA', 'Нечего печатать');
   const printer = await queueOrDefault(spooler, queue);
-  // Said before the bytes go: if this process hangs or dies over them, the till must not print a second copy.
+  // Report this before the first byte is sent. If this process then hangs or crashes, the till knows that the
+  // receipt may be printed, and does not print it again.
   const job = await spooler.send(printer, bytes, () => writeLine({ stage: 'write' }));
   return { ok: true, job, printer };
 }

@@ -1,4 +1,4 @@
-/** The helper's commands against the practice printer's queue. */
+/** Tests the commands of the print helper on the queue of the practice printer. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPrinter } from '../../../practice-shop/counter/printer/printer.ts';
 import type { Trouble } from '../../../practice-shop/counter/printer/troubles.ts';
@@ -48,7 +48,7 @@ test.each<[Trouble, string, object]>([
   ['virtual', 'virtual', {}],
   ['locked', 'open_failed', { message: 'Отказано в доступе' }],
   ['no-default', 'no_printer', {}],
-])('the trouble %s is found as %s', async (trouble, cause, facts) => {
+])('a printer with the trouble %s is reported as %s', async (trouble, cause, facts) => {
   printer.misbehave(trouble);
   const wanted = everyJobRequest();
   await queueOneByte();
@@ -61,7 +61,7 @@ test.each<[string, (ms: number) => Partial<Job>[]]>([
   ['an old job that hangs', () => [{ queuedAt: Date.now() - 60_000 }]],
   ['an error for a moment', (ms) => (ms < 5000 ? [{ status: ms > 2500 ? ['error'] : [] }] : [])],
   ['one receipt after the other', (ms) => [{ id: Math.floor(ms / 2000) }]],
-])('%s is no reason for an alarm', async (_, jobsAt) => {
+])('%s is not reported as a problem', async (_, jobsAt) => {
   const clock = createFakeClock();
   const recentJob = { id: 1, doc: '', status: [], statusText: '', queuedAt: Date.now() + 60_000 };
   spooler.jobs = async () => jobsAt(clock.now()).map((job) => ({ ...recentJob, ...job }));
@@ -75,19 +75,19 @@ test.each<[Trouble, object]>([
   ['network', { port: '192.0.2.10', usb_present: null }],
   ['shared', { details: false }],
   ['locked', { jobs: 0 }],
-])('the census of a printer with the trouble %s', async (trouble, entry) => {
+])('the list of printers describes a printer with the trouble %s', async (trouble, entry) => {
   printer.misbehave(trouble);
   expect((await takeCensus(spooler, false)).printers).toMatchObject([entry]);
 });
 
-test('printers are asked who they are only while nothing prints', async () => {
+test('printers are asked for their device ids only while no job is waiting', async () => {
   expect((await takeCensus(spooler, true)).usb).toMatchObject([{ asked: 1, mfg: 'Torvel', cmd: 'ESC/POS' }]);
   printer.misbehave('stuck');
   await queueOneByte();
   expect((await takeCensus(spooler, true)).usb).toMatchObject([{ asked: 0 }]);
 });
 
-test('the program itself sends bytes unchanged, counts jobs, and purges only the old ones', async () => {
+test('the helper sends bytes unchanged, counts waiting jobs, and deletes only old ones', async () => {
   vi.stubEnv('TORVEL_CUPS', printer.env?.TORVEL_CUPS);
   const { host, handlers, pushed } = createTestHost();
   const helper = createPrintHelper();

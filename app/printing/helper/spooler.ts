@@ -5,7 +5,7 @@ export interface Queue {
   port: string;
   driver: string;
   virtual: boolean;
-  /** False for a queue of another computer. */
+  /** False for a queue on another computer. */
   details: boolean;
   work_offline: boolean;
   status: string[];
@@ -20,25 +20,31 @@ export interface Job {
   queuedAt: number;
 }
 
-/** The print queues of one operating system. What fails throws a `SpoolerError`. */
+/**
+ * The print queues of one operating system. A call that fails rejects; a
+ * `SpoolerError` also has a code for the till.
+ */
 export interface Spooler {
-  /** The empty text when there is none. */
+  /** The name of the default queue, or the empty text when there is none. */
   defaultQueue(): Promise<string>;
   queues(): Promise<Queue[]>;
   queue(name: string): Promise<Queue>;
-  /** The jobs that have not reached the paper yet. */
+  /** The jobs that are not printed yet. */
   jobs(name: string): Promise<Job[]>;
-  /** Called after the queues were read. Null where the system doesn't tell. With `ask`, each printer is asked who it is. */
+  /**
+   * Must be called after `queues` or `queue`. Returns null if the system does not list its USB ports. With
+   * `ask`, each printer is asked for its maker and model.
+   */
   usbPorts(ask: boolean): Promise<UsbPort[] | null>;
   parallelPorts(): Promise<PrinterCensus['lpt']>;
-  /** Answers the job's number. `beforeWrite` is called, and waited for, before the first byte can leave. */
+  /** Returns the number of the job. `beforeWrite` must end before the first byte is sent. */
   send(name: string, bytes: Uint8Array, beforeWrite: () => Promise<void>): Promise<number>;
   deleteJob(name: string, job: number): Promise<void>;
 }
 
 /**
- * After `WRITE_FAILED` and `SHORT_WRITE` the till does not print the receipt again by another way, for a part of
- * it may be on paper. They are for that case alone.
+ * Use the codes `WRITE_FAILED` and `SHORT_WRITE` only if a part of the receipt may be on paper. After these
+ * codes, the till does not print the receipt again in another way.
  */
 export class SpoolerError extends Error {
   readonly code: string;
@@ -52,13 +58,19 @@ export class SpoolerError extends Error {
 
 export const RAW_JOB_TITLE = 'Torvel: чек';
 
-/** Only the system's own USB ports can be told empty; a maker's driver keeps its port to itself. */
+/**
+ * Whether a printer is connected to this port now, or null if that is unknown. It is known only for the
+ * system's own USB ports, not for the ports of a maker's driver.
+ */
 export function isUsbPresent(port: string, usbPorts: UsbPort[] | null): boolean | null {
   if (!usbPorts || !/^USB\d+$/i.test(port)) return null;
   return usbPorts.some((usb) => usb.port.toUpperCase() === port.toUpperCase());
 }
 
-/** Maker, model and command languages from an IEEE 1284 device ID: "MFG:Acme;CMD:ESC/POS;MDL:T-80;". */
+/**
+ * Reads maker, model and command languages from an IEEE 1284 device ID, such as
+ * "MFG:Acme;CMD:ESC/POS;MDL:T-80;".
+ */
 export function parseDeviceId(id: string): Pick<UsbPort, 'mfg' | 'mdl' | 'cmd'> {
   const readField = (keys: string) => new RegExp(`(?:^|;)\\s*(?:${keys}):([^;]*)`, 'i').exec(id)?.[1]?.trim();
   return {

@@ -1,6 +1,7 @@
 /**
- * The print helper: one run for each operation on the print queues, answered in lines of JSON. It is a program
- * of its own because a driver can hang or crash whoever calls it, and only a process can be killed then.
+ * The print helper. The till starts this program for each operation on the print queues, and reads lines of
+ * JSON as its answer. A printer's driver can hang or crash the process that calls it. So the helper is a
+ * program of its own, which the till can kill.
  *
  *     list [ids] | send QUEUE | watch QUEUE JOB MS SINCE | purge QUEUE SECONDS
  */

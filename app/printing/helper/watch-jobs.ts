@@ -4,14 +4,19 @@ import type { QueueFate } from '../records.ts';
 import { isUsbPresent, type Job, type Spooler } from './spooler.ts';
 
 const CHECK_INTERVAL_MS = 250;
-/** A printer that wakes up reports an error for a moment, and then prints. */
+/**
+ * A shorter error is ignored, because a printer that wakes up reports an error for a moment, and then prints.
+ */
 const MAX_ERROR_MS = 3000;
-/** A receipt that came late in the watch gets this long for itself. The till waits 10 s beyond the watch time. */
+/**
+ * How long a receipt may wait that came near the end of the watch. The till kills
+ * the helper 10 s after that end.
+ */
 const LATE_JOB_MS = 6000;
-/** CUPS knows a job's time to the second only. */
+/** CUPS gives the time of a job only in whole seconds. */
 const CLOCK_SLACK_MS = 1000;
 
-/** What became of a job, and for one that stays all that may explain it. */
+/** The result of a watch. If a job was not printed, the other fields may explain why. */
 export interface WatchAnswer {
   ok: boolean;
   fate: QueueFate | 'done' | 'helper_failed';
@@ -33,7 +38,7 @@ export interface WatchAnswer {
 
 export interface WatchRequest {
   queue: string;
-  /** 0: every job that was queued after `since`. */
+  /** The number of the job; 0 means every job that was queued after `since`. */
   job: number;
   ms: number;
   since: number;
@@ -96,7 +101,7 @@ async function findUnprintedJob(spooler: Spooler, wanted: WatchRequest, clock: t
     const overtime = now - start - wanted.ms;
     const isStuck = overtime >= 0 && waitedMs >= Math.min(wanted.ms / 2, LATE_JOB_MS);
     if (isStuck || now - lastWithoutError >= MAX_ERROR_MS) return { job, waitedMs, inQueue: all.length };
-    // One receipt after the other, and each of them left.
+    // New jobs keep coming, but each of them was printed in time, so the printer works.
     if (overtime > LATE_JOB_MS) return null;
   }
 }

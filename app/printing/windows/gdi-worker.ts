@@ -3,7 +3,10 @@ import { errorText } from '../../records/result.ts';
 import type { PictureJob } from '../print-system.ts';
 import { listPrinters, printPicture, resolution } from './gdi.ts';
 
-/** Set by the host when it has stopped waiting. A thread inside a driver hears no messages. */
+/**
+ * The host sets this flag when it stops waiting. A message would not arrive while
+ * the thread is busy in a driver.
+ */
 const cancelled: Int32Array = workerData;
 
 const gdiCalls = {

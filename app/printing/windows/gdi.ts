@@ -1,4 +1,7 @@
-/** A picture through the printer's driver. Every call here blocks, for as long as the driver likes. */
+/**
+ * Prints a picture through the printer's driver on Windows. Each call blocks its thread until the driver
+ * returns, however long that takes.
+ */
 import koffi from 'koffi';
 import { dotsToMillimetres, inkColumns, type Picture } from '../picture.ts';
 import type { PictureJob } from '../print-system.ts';
@@ -41,18 +44,22 @@ const stretchBits = gdi32.func(
 );
 
 const DeviceCap = { width: 8, height: 10, dpiAcross: 88, dpiDown: 90, paperHeight: 111, offset: 112 };
-/** Places in a DEVMODEW. */
+/** Byte offsets of the fields in the Windows structure DEVMODEW. */
 const DevmodeOffset = { fields: 72, orientation: 76, paper: 78, length: 80, width: 82, copies: 86 };
 const DevmodeField = { orientation: 1, paper: 2, length: 4, width: 8, copies: 0x100, form: 0x10000 };
 const [READ_MODE, TAKE_MODE] = [2, 8];
 const [PORTRAIT, LONGEST_PAPER] = [1, 32760];
-/** Some drivers take a size only as the "user's paper", others only without any paper's number. */
+/**
+ * Some drivers accept a size of our own only for the paper number 256 ("user's
+ * paper"), others only without a number.
+ */
 const CUSTOM_PAPERS = [256, 0] as const;
 const COPY_PIXELS = 0xcc0020;
 
 export function listPrinters(): Printer[] {
   const defaultName = defaultPrinter();
-  // The state is left to the print helper: asking for it waits for every computer that shares a printer.
+  // The print helper reads the state of the printers. Here it would take too long, because Windows waits for
+  // every computer that shares a printer.
   return printerNames(LOCAL_PRINTERS | CONNECTED_PRINTERS).map((name) => ({
     name,
     displayName: name,
@@ -84,7 +91,10 @@ export function resolution(printer: string): number {
   );
 }
 
-/** The driver's settings with a paper of our own, in millimetres; null when the driver keeps them to itself. */
+/**
+ * The driver's settings for a paper of this size in millimetres, or null if the
+ * driver does not give its settings.
+ */
 function settingsForPaper(name: string, paper: number, wide: number, long: number): Buffer | null {
   return withPrinter(name, (printer) => {
     const mode = Buffer.alloc(Math.max(0, documentProperties(null, printer, name, null, null, 0)));
@@ -101,16 +111,20 @@ function settingsForPaper(name: string, paper: number, wide: number, long: numbe
     mode.writeInt16LE(paper, DevmodeOffset.paper);
     mode.writeInt16LE(Math.round(wide * 10), DevmodeOffset.width);
     mode.writeInt16LE(Math.min(LONGEST_PAPER, Math.ceil(long * 10)), DevmodeOffset.length);
-    // Many receipt drivers ignore their number of copies, so each copy is drawn.
+    // Many receipt drivers ignore the number of copies. So the driver gets 1, and
+    // the till draws each copy itself.
     mode.writeInt16LE(1, DevmodeOffset.copies);
     const checked = Buffer.alloc(mode.length);
     return documentProperties(null, printer, name, checked, mode, READ_MODE | TAKE_MODE) < 0 ? mode : checked;
   });
 }
 
-/** Settings for one page that holds the picture. No driver says that it refuses a size, so each try is measured. */
+/**
+ * The driver's settings for one page that holds the whole picture. A driver does not say that it refuses a
+ * size, so the resulting page is measured.
+ */
 function settingsForPicture(name: string, { width, height, dpi }: Picture): Buffer | null {
-  // One millimetre more, or the driver's rounding puts the last row on a second page, behind a cut.
+  // Add one millimetre. Otherwise the driver's rounding may put the last row on a second page, after a cut.
   const [wide, long] = [dotsToMillimetres(width, dpi), dotsToMillimetres(height, dpi) + 1];
   for (const paper of CUSTOM_PAPERS) {
     const mode = settingsForPaper(name, paper, wide, long);
@@ -124,7 +138,10 @@ function settingsForPicture(name: string, { width, height, dpi }: Picture): Buff
   return settingsForPaper(name, CUSTOM_PAPERS[0], wide, long);
 }
 
-/** Some rows as a bitmap of GDI: bottom row first, each filled up to four bytes, with a palette of white and black. */
+/**
+ * Converts some rows to a Windows bitmap. The bottom row comes first, each row is filled up to a multiple of
+ * four bytes, and the palette is white and black.
+ */
 function toGdiBitmap({ width, rows }: Picture, top: number, height: number) {
   const stride = Math.ceil(width / 32) * 4;
   const bits = Buffer.alloc(stride * height);
@@ -142,11 +159,14 @@ function toGdiBitmap({ width, rows }: Picture, top: number, height: number) {
   return [bits, info];
 }
 
-/** A driver that refused the paper's length gets the picture on several of its own pages. */
+/**
+ * If the driver refused the length of the paper, the picture is split into pages of the driver's own length.
+ */
 function drawPages(dc: Handle, picture: Picture): void {
   const [across, down] = [DeviceCap.dpiAcross, DeviceCap.dpiDown].map((what) => {
     const factor = getDeviceCaps(dc, what) / picture.dpi;
-    // 203 and 203.2 are the same head, and a dot must stay a dot.
+    // Drivers report 203 dots per inch for 203.2. The picture is not scaled then, because each of its
+    // dots must stay one dot on paper.
     return Math.abs(factor - 1) < 0.01 ? 1 : factor;
   }) as [number, number];
   const { from, to } = inkColumns(picture);
@@ -166,7 +186,10 @@ function drawPages(dc: Handle, picture: Picture): void {
   }
 }
 
-/** `isWanted` is asked last: a receipt that the cashier was told has failed must not come out later. */
+/**
+ * `isWanted` is checked again just before the job is finished. If the cashier was told that printing failed,
+ * the receipt must not be printed later.
+ */
 export function printPicture({ printer, title, copies, picture }: PictureJob, isWanted = () => true): void {
   const name = queueOrDefault(printer);
   withDeviceContext(name, settingsForPicture(name, picture), (dc) => {

@@ -1,13 +1,17 @@
-/** Where a picture goes on the part of the tape that the head can reach, all in the printer's dots. */
+/**
+ * Where a picture is placed on the part of the paper that the print head can reach.
+ * Lengths are in the printer's dots.
+ */
 export interface Placement {
   left: number;
-  /** 1, unless the ink is wider than the head. */
+  /** 1, unless the black part of the picture is wider than the print head. */
   scale: number;
 }
 
 /**
- * The picture is as wide as the tape, the head is narrower: 72 mm of 80. It stays where it lies on the tape if
- * it can, else it moves, and last it shrinks. Cutting its edge off would cut the last digit of every amount.
+ * The picture is as wide as the paper, for example 80 mm, but the print head reaches only 72 mm. The picture
+ * keeps its place if its black part fits there. Otherwise it is moved, and only if that is not enough, it is
+ * made smaller. Cutting off its edge would cut off the last digit of every amount.
  */
 export function placeOnTape(
   ink: { from: number; to: number },

@@ -1,4 +1,7 @@
-/** Which printer ports have a device on them now. The spooler doesn't know: it keeps a port for ever. */
+/**
+ * Finds the printer ports to which a device is connected now. The Windows spooler does not know that,
+ * because it keeps every port for ever.
+ */
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import koffi from 'koffi';
@@ -27,13 +30,13 @@ const ASK_TIMEOUT_MS = 2000;
 
 const isDevicePresent = (device: string) => locateDevice([0], device, 0) === 0;
 
-/** Windows keeps many names as "@file.inf,%key%;The name". */
+/** Windows stores many names as "@file.inf,%key%;The name". */
 function deviceName(device: string): string {
   const key = `${SYSTEM_KEY}\\Enum\\${device}`;
   return (readText(key, 'FriendlyName') || readText(key, 'DeviceDesc')).replace(/^@.*;/, '');
 }
 
-/** The devices that Windows has set up behind the ports of one bus. The port ends each one's id. */
+/** Lists the connected printers of one bus, such as USB. The id of each device ends with its port. */
 function printersOnBus(bus: string): PrinterCensus['lpt'] {
   return listSubkeys(`${SYSTEM_KEY}\\Enum\\${bus}`).flatMap((model) =>
     listSubkeys(`${SYSTEM_KEY}\\Enum\\${bus}\\${model}`).flatMap((instance) => {
@@ -47,10 +50,10 @@ function printersOnBus(bus: string): PrinterCensus['lpt'] {
 }
 
 export const parallelPorts = () =>
-  // Windows puts a stand-in of its own behind every parallel port, with or without a printer.
+  // Windows lists a device of its own for every parallel port, even without a printer. It is left out here.
   printersOnBus('LPTENUM').filter(({ pnp }) => !/logical interface|логический интерфейс|RawPort/i.test(pnp));
 
-/** Off this thread and for a bounded time: some printers never answer. */
+/** Runs in another thread and for a limited time, because some printers never answer. */
 async function askDeviceId(path: string): Promise<string> {
   const device = createFile(path, 0, SHARED, null, OPEN_EXISTING, 0, null);
   if (Number(device) === NO_HANDLE) return '';
@@ -66,7 +69,7 @@ async function askDeviceId(path: string): Promise<string> {
     null,
   );
   const answered = await Promise.race([asked.finally(() => closeHandle(device)), sleep(ASK_TIMEOUT_MS, 0)]);
-  // Two bytes of length come first.
+  // The first two bytes are the length.
   return answered ? id.toString('latin1', 2).split('\0')[0]! : '';
 }
 
@@ -77,7 +80,7 @@ export async function usbPorts(ask: boolean): Promise<UsbPort[]> {
     const key = `${USB_PRINTERS_KEY}\\${link}`;
     const hwid = readText(key, 'DeviceInstance');
     const number = readNumber(`${key}\\#\\Device Parameters`, 'Port Number');
-    // Newer versions of Windows have no "Linked".
+    // Newer versions of Windows do not write "Linked".
     const linked = readNumber(`${key}\\#\\Control`, 'Linked');
     if (number === null || !(linked ?? isDevicePresent(hwid))) continue;
     const base = readText(`${key}\\#\\Device Parameters`, 'Base Name') || 'USB';

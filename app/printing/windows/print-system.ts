@@ -8,12 +8,16 @@ interface DriverThread {
   cancelled: Int32Array;
 }
 
-/** Drivers are called in workers. One waits ready; a call that finds it taken, or hung, gets another. */
+/**
+ * Calls printer drivers in worker threads, because a driver can hang. One idle thread is kept for the next
+ * call. If there is none, the call starts a new one.
+ */
 export function createWindowsPrintSystem(): PrintSystem {
   let idleThread: DriverThread | null = null;
   const busyWorkers = new Set<Worker>();
 
-  // Node.js waits for its threads at the end, and one that hangs in a driver would keep the till from ending.
+  // When the till ends, Node.js waits for its threads. A thread that hangs in a driver would keep the till
+  // running, so the process is killed.
   process.on('exit', () => {
     if (busyWorkers.size) process.kill(process.pid);
   });
@@ -45,7 +49,7 @@ export function createWindowsPrintSystem(): PrintSystem {
     const [{ value, error }] = await once(worker, 'message', { signal })
       .catch((failure) => {
         Atomics.store(cancelled, 0, 1);
-        // Not before it is out of the driver, so that it can still take its job back.
+        // Stop the thread only after it has returned from the driver, so that it can still cancel its job.
         worker.once('message', () => void worker.terminate());
         throw failure;
       })

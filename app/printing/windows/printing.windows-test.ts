@@ -11,7 +11,7 @@ import { createWindowsSpooler, JOB_INFO_1 } from './spooler.ts';
 import { addTestQueue, isWine } from './test-queue.ts';
 import { readRecords, winspool, withPrinter } from './winspool.ts';
 
-describe('a queue of Windows', { skip: !isWine }, () => {
+describe('a print queue of Windows', { skip: !isWine }, () => {
   const helper = createPrintHelper();
   helper.init({ exePath: HELPER_PROGRAM, runner: process.execPath });
   const system = createWindowsPrintSystem();
@@ -23,7 +23,7 @@ describe('a queue of Windows', { skip: !isWine }, () => {
   });
   after(() => queue.remove());
 
-  test('the helper lists it, and of the USB ports those with a printer on them', async (t) => {
+  test('the helper lists the queue, and only those USB ports that have a printer', async (t) => {
     const reg = (...args: string[]) => assert.equal(spawnSync('reg', [...args, '/f']).status, 0);
     t.after(() => reg('delete', `HKLM\\${USB_PRINTERS_KEY}`));
     for (const [number, linked] of [
@@ -44,15 +44,16 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     assert.deepEqual(data.usb, [{ port: 'USB002', hwid: 'USB\\VID_0483&PID_5743\\2', pnp: '', asked: 1 }]);
   });
 
-  test('every byte that the helper sends arrives as it is', async () => {
+  test('every byte that the helper sends arrives unchanged', async () => {
     const bytes = Buffer.from(Array.from({ length: 70_000 }, (_, at) => at % 256));
     const sent = await helper.send('', bytes, 60_000);
     assert.ok(sent.success && sent.job > 0 && sent.printer === queue.name, JSON.stringify(sent));
     assert.ok(queue.output().equals(bytes));
   });
 
-  // Wine lists no jobs, but it describes one by its number, in the same record.
-  test('a queue and a job in it are read as they are', async () => {
+  // Wine can't list jobs. But it describes a single job in the same structure, so the
+  // test asks for it by its number.
+  test('a queue and a job in it are read correctly', async () => {
     const getJob = winspool.func(
       'int __stdcall GetJobW(void *printer, uint32 job, uint32 level, void *info, uint32 size, _Out_ uint32 *needed)',
     );
@@ -72,14 +73,14 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     });
   });
 
-  test('a queue that is not there fails before anything is written', async () => {
+  test('printing to a queue that does not exist fails before anything is written', async () => {
     const sent = await helper.send('Нет такого', Buffer.of(1), 60_000);
     assert.match(sent.success ? '' : sent.error, /^ERR:OPEN_FAILED win32=1801: /);
     assert.equal((await helper.watch('Нет такого')).fate, 'open_failed');
     await assert.rejects(system.resolution('Нет такого', timeLimit()));
   });
 
-  test('a picture goes through the driver dot for dot, on a paper of its own length', async () => {
+  test('the driver prints a picture dot by dot, on a page as long as the picture', async () => {
     assert.ok(
       (await system.listPrinters(timeLimit())).some(
         ({ name, isDefault }) => name === queue.name && isDefault,
@@ -87,7 +88,7 @@ describe('a queue of Windows', { skip: !isWine }, () => {
     );
     assert.equal(await system.resolution('', timeLimit()), 180);
 
-    // 150 mm, where the driver's own paper has 100.
+    // The picture is 150 mm long, but the driver's own page only 100 mm.
     const picture = { width: 568, height: 1063, dpi: 180, rows: new Uint8Array(71 * 1063) };
     for (let row = 0; row < 1063; row++) picture.rows.fill(0xf0, row * 71 + 8, row * 71 + 63);
     await system.printPicture({ printer: queue.name, title: 'Чек', copies: 2, picture }, timeLimit());

@@ -15,11 +15,11 @@ test.each([
   [{ port: 'own-monitor', driver: 'Some PDF Writer' }, { virtual: true }],
   [{ port: 'IP_192.0.2.7', driver: 'Laser PDF' }, { virtual: false }],
   [{ name: '\\\\office\\XP-80', attributes: 0x10 }, { details: false }],
-])('a queue with %j', (info, queue) => {
+])('the state of a print queue is read from %j', (info, queue) => {
   expect(queueFromInfo({ ...printerInfo, ...info })).toMatchObject(queue);
 });
 
-test('a queue that keeps its printed documents has no waiting jobs for that', () => {
+test('printed documents that a queue keeps do not count as waiting jobs', () => {
   const job = {
     document: 'Чек',
     statusText: null,
@@ -37,6 +37,6 @@ test.each([
   ['over the right edge moves left', { from: 40, to: 600 }, 0, { left: -24, scale: 1 }],
   ['over the left edge moves right', { from: 0, to: 500 }, 32, { left: 0, scale: 1 }],
   ['wider than the head shrinks', { from: 0, to: 640 }, 32, { left: 0, scale: 0.9 }],
-])('ink %s', (_, ink, offset, placing) => {
+])('the black part of a picture %s', (_, ink, offset, placing) => {
   expect(placeOnTape(ink, { offset, width: 576 })).toEqual(placing);
 });

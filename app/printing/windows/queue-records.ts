@@ -1,4 +1,4 @@
-/** What the spooler's bits and fields mean. Nothing here calls Windows. */
+/** Translates the records of the Windows print spooler. This file calls no function of Windows. */
 import type { Job, Queue } from '../helper/spooler.ts';
 
 export interface PrinterInfo {
@@ -43,13 +43,16 @@ const jobStatusBits = {
   blocked: 0x200,
   user_intervention: 0x400,
 };
-/** Printed, deleted, sent to the printer: a queue that keeps its printed documents still lists such jobs. */
+/**
+ * Jobs that were printed, deleted or sent to the printer. A queue that keeps its
+ * printed documents still lists them.
+ */
 const FINISHED_JOB_BITS = 0x80 | 0x100 | 0x1000;
 const [NETWORK, WORK_OFFLINE, FAX] = [0x10, 0x400, 0x4000];
 
 const FILE_PORT = /^(FILE:|PORTPROMPT:|nul:?$|SHRFAX:|XPSPort:|[a-z]:\\)|\.(pdf|xps)$/i;
 const FILE_DRIVER = /\b(PDF|XPS Document|OneNote)/i;
-/** Real printers have drivers with "PDF" in their names too. */
+/** Ports of real printers. Their drivers may have "PDF" in their names too. */
 const DEVICE_PORT = /^(USB|COM\d|LPT\d|WSD|IP_|\d+\.)/i;
 
 const statusWords = (bits: Record<string, number>, status: number) =>

@@ -1,4 +1,7 @@
-/** Reads HKEY_LOCAL_MACHINE. What is missing or closed to this user counts as not there. */
+/**
+ * Reads the Windows registry under HKEY_LOCAL_MACHINE. A key or value that this user
+ * may not read counts as missing.
+ */
 import koffi from 'koffi';
 
 const advapi32 = koffi.load('advapi32.dll');

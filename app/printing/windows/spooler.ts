@@ -109,7 +109,7 @@ export function createWindowsSpooler(): Spooler {
         writeDocument(printer, bytes);
         return job;
       } catch (error) {
-        // Closing alone would send half a receipt on its way.
+        // Cancel the job. If the queue was only closed, half a receipt would be printed.
         abortPrinter(printer);
         throw error;
       } finally {

@@ -1,4 +1,4 @@
-/** A real queue for the tests, with Wine's PostScript driver, that prints into a file. */
+/** Adds a real print queue for tests. It uses Wine's PostScript driver and prints into a file. */
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,10 +6,16 @@ import koffi from 'koffi';
 import { PRINTER_INFO_2 } from './spooler.ts';
 import { lastWindowsError, winspool } from './winspool.ts';
 
-/** Real Windows has no such driver, and its printers are nothing that a test may change. */
+/**
+ * The tests run only under Wine. Real Windows does not have this driver, and a test must not change
+ * the printers of a real computer.
+ */
 export const isWine = Boolean(process.env.WINECONFIGDIR);
 
-/** A tape of 80 mm, of which the head reaches 72, in any length. */
+/**
+ * Describes a printer for paper that is 80 mm wide, of which the print head reaches 72 mm.
+ * The paper can have any length.
+ */
 const PRINTER_DESCRIPTION = `*PPD-Adobe: "4.3"
 *NickName: "Tape"
 *LanguageLevel: "2"

@@ -1,4 +1,7 @@
-/** The calls of the Windows spooler that both the print helper and the driver print need. */
+/**
+ * The functions of the Windows print spooler that are used both by the print helper
+ * and for printing through drivers.
+ */
 import koffi from 'koffi';
 import { SpoolerError } from '../helper/spooler.ts';
 
@@ -25,14 +28,17 @@ const INSUFFICIENT_BUFFER = 122;
 const SYSTEM_TEXT = 0x1200;
 export const [LOCAL_PRINTERS, CONNECTED_PRINTERS] = [2, 4];
 
-/** The failure of the call just made, in Windows' own words. */
+/** Makes an error from the Windows call that has just failed, with the message of Windows. */
 export function lastWindowsError(code: string, number: number = getLastError()): SpoolerError {
   const text = Buffer.alloc(1024);
   const length = formatMessage(SYSTEM_TEXT, null, number, 0, text, text.length / 2, null);
   return new SpoolerError(code, text.toString('utf16le', 0, length * 2).trim() || `Ошибка ${number}`, number);
 }
 
-/** Asks with a buffer that grows until the records fit: a job can come between asking the size and reading. */
+/**
+ * Repeats the call with a larger buffer until all records fit. A new job can come between
+ * asking for the size and reading.
+ */
 export function readRecords<Row>(
   code: string,
   type: Struct,
@@ -54,7 +60,7 @@ export const readPrinters = <Row>(where: number, level: number, type: Struct) =>
 
 const PRINTER_INFO_4 = koffi.struct({ name: 'str16', server: 'str16', attributes: 'uint32' });
 
-/** From the registry alone: it doesn't wait for other computers. */
+/** Reads the names from the registry only, so it does not wait for other computers. */
 export const printerNames = (where: number) =>
   readPrinters<{ name: string }>(where, 4, PRINTER_INFO_4).map(({ name }) => name);
 
