@@ -10,9 +10,7 @@ export interface PrintOutcome {
   paper: number;
   /** Why printing failed. */
   error?: string;
-  /**
-   * The printer that was used because the requested one is missing. Empty means the system's default printer.
-   */
+  /** The printer that was used because the requested one is missing. Empty means the default printer. */
   fallbackTo?: string;
 }
 

@@ -42,9 +42,7 @@ function toQueueProblem(kind: PrintKind, printer: string, answer: WatchAnswer): 
   };
 }
 
-/**
- * A print queue accepts jobs even if no printer is connected. Only a watch shows that nothing was printed.
- */
+/** A print queue accepts jobs even without a printer. Only a watch shows that nothing was printed. */
 export function createQueueWatch(
   host: Pick<Host, 'window' | 'telemetry'>,
   helper: Pick<PrintHelper, 'available' | 'watch'>,

@@ -1,9 +1,15 @@
-/** The outside addresses that papers name. Whoever ships the till sets them here. */
+/**
+ * Web addresses that are on the papers or that the papers need. The company that
+ * distributes the till sets them here.
+ */
 
 export const MAKER_SITE = 'torvel.example';
 
-/** Check addresses on this domain are Webkassa's, although they don't say so. */
+/**
+ * Customers check their receipts on a web site. Addresses on this domain belong to Webkassa,
+ * although its name is not in them.
+ */
 export const WEBKASSA_REGISTER_SITE = 'kkm-portal.example';
 
-/** Draws a QR code that the till could not draw itself. */
+/** A web service that draws a QR code if the till could not draw it itself. */
 export const QR_SERVICE = 'https://qr.torvel.example';

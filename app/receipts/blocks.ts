@@ -1,12 +1,12 @@
 /**
- * What a paper is made of. The fields are a contract: pages of other versions send the same blocks to the host,
- * whose readers skip what they don't know.
+ * The parts of a paper. Their fields must stay as they are: pages of other versions send the same blocks to
+ * the host. The host skips blocks and fields that it does not know.
  */
 export type Block =
   | TextBlock
   | { t: 'row'; l: string; r: string; bold?: boolean; indent?: number }
   | { t: 'sep'; ch?: string }
-  /** Laid out by somebody else: neither wrapped nor cut. */
+  /** Lines that are laid out already. They are neither wrapped nor cut. */
   | { t: 'lines'; v: string[]; bold?: boolean }
   | { t: 'qr'; v: string; size?: number }
   | { t: 'barcode'; v: string; type?: number }
@@ -20,13 +20,13 @@ export interface TextBlock {
   w?: number;
   h?: number;
   align?: 'left' | 'center' | 'right';
-  /** Blanks before the second line of a wrapped text, and before those after it. */
+  /** The number of spaces before each line after the first, if the text is wrapped. */
   indent?: number;
 }
 
 export type BlockDoc = Block[];
 
-/** What a line is on its paper, so that a renderer can dress it. */
+/** The meaning of a line on its paper. It decides how the line looks. */
 export type LineRole =
   | 'shop'
   | 'title'
@@ -78,11 +78,11 @@ export const row = (l: string, r: string, look: Pick<LineStyle, 'bold' | 'as'> =
 export const separator = (): PaperLine => ({ t: 'sep' });
 export const heavySeparator = (): PaperLine => ({ t: 'sep', ch: '=' });
 
-/** Twice as wide and twice as high. */
+/** Bold, twice as wide and twice as high. */
 export const doubleSize = { bold: true, w: 2, h: 2 } as const;
 
-/** `...when(change > 0, row('Сдача:', money(change)))` */
+/** For example: `...linesIf(change > 0, row('Сдача:', formatMoney(change)))` */
 export const linesIf = (condition: unknown, ...lines: PaperLine[]): PaperLine[] => (condition ? lines : []);
 
-/** The lines as a printer's own letters need them: without their roles. */
+/** Removes the roles, which are not needed for text in the printer's own font. */
 export const withoutRoles = (lines: PaperLine[]): BlockDoc => lines.map(({ as: _role, ...block }) => block);

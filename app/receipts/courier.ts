@@ -1,4 +1,4 @@
-/** The courier's slip: what goes where, and whether money is to be collected. */
+/** The paper for a courier: what to deliver, where, and whether to collect money. */
 import {
   centredLine,
   doubleSize,
@@ -15,7 +15,7 @@ import type { Signs } from './signs.ts';
 
 export interface PaperOrder {
   order_number?: string | number | null;
-  /** Printed as the server wrote it. */
+  /** Printed as the server sends it. */
   created_at?: string | null;
   recipient_name?: string | null;
   recipient_phone?: string | null;

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('money has two decimals, and halves go up', () => {
+test('money is printed with two decimals, and a half is rounded up', () => {
   const amounts = [null, '', '1741.2', 999.995, 0.125, -5, -0];
   expect(amounts.map(formatMoney)).toEqual([
     '0,00',
@@ -28,12 +28,12 @@ test.each([
   ['2026-06-11', '2026-06-11'],
   ['2026-13-41T05:27', '2026-13-41T05:27'],
   ['11.06.2026, 10:27, ср', '11.06.2026 10:27, ср'],
-])('the moment %s in Almaty', (given, printed) => {
+])('the time %s is printed in the local time of Almaty', (given, printed) => {
   vi.stubEnv('TZ', 'Etc/GMT-5');
   expect(formatReceiptDateTime(given)).toBe(printed);
 });
 
-test('a unit that the table lacks is a piece', () => {
+test('a unit that the table lacks is printed as a piece', () => {
   expect(['г', 'л.', 'м'].map(getUnitBilingual)).toEqual(['г/г', 'л/л', 'м/м']);
   expect([' кг. ', 'уп.', 'мл', 'КГ', 'constructor'].map(getUnitBilingual)).toEqual([
     'кг/кг',
@@ -53,11 +53,11 @@ test.each([
   ['https://ofd.ttc.example', 'АО "Транстелеком"', 'ofd.ttc.example/'],
   ['ttc.example/t?i=1', 'Оператор ФД', 'ttc.example'],
   ['', '', ''],
-])('the check address "%s"', (url, operator, site) => {
+])('the operator and the web site are read from the check address "%s"', (url, operator, site) => {
   expect([getOfdName(url).ru, getOfdHost(url)]).toEqual([operator, site]);
 });
 
-test('only a text that no QR code holds is left to the outside service', () => {
+test('only a text that is too long for a QR code is left to the web service', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(_receiptQrSrc('Қазақша')).toMatch(/^data:image\//);
   expect(_receiptQrSrc('&'.repeat(3000), 160)).toMatch(/\/v1\/create-qr-code\/\?size=160x160&data=%26%26/);

@@ -1,15 +1,15 @@
-/** Amounts, dates and units as they read on every paper. */
+/** Formats amounts, dates and units for all papers. */
 
-/** Tenge; the shop's server may send them as text. */
+/** An amount in tenge. The server may send it as text. */
 export type Amount = number | string | null | undefined;
 
 export const toNumber = (value: Amount): number => Number(value) || 0;
 
 let moneyFormat: Intl.NumberFormat | undefined;
 
-/** 3 258,80, with a no-break space between the groups. */
+/** For example "3 258,80", with a no-break space between the groups of digits. */
 export function formatMoney(amount: Amount): string {
-  // Made on first use: loading the locale would hold up the start of the page.
+  // Created on first use, because loading the locale would delay the start of the page.
   moneyFormat ??= new Intl.NumberFormat('ru-RU', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
   return moneyFormat.format((typeof amount === 'string' ? Number.parseFloat(amount) : amount) || 0);
 }
@@ -25,11 +25,14 @@ export const formatFullDate = (date: Date) => `${formatDayAndMonth(date)}.${date
 export const formatHoursAndMinutes = (date: Date) =>
   `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 
-/** 11.06.2026 10:27:10, by the clock of this computer. */
+/** For example "11.06.2026 10:27:10", by the clock of this computer. */
 export const formatDateWithSeconds = (date: Date) =>
   `${formatFullDate(date)} ${formatHoursAndMinutes(date)}:${twoDigits(date.getSeconds())}`;
 
-/** The server's moments are UTC without saying so. What is no ISO moment is somebody's finished text. */
+/**
+ * The server sends times in UTC, but does not mark them as UTC. Text that is not an ISO time is already
+ * formatted, and only loses its comma.
+ */
 export function formatReceiptDateTime(value: unknown): string {
   if (!value) return '';
   const given = String(value);
@@ -40,7 +43,7 @@ export function formatReceiptDateTime(value: unknown): string {
   return given.replace(',', '');
 }
 
-/** The rule by which the shop's server passes an NTIN to the fiscal operator: the paper shows no other. */
+/** The server passes only an NTIN of 13 digits to the fiscal operator, so the paper shows no other. */
 export const isPrintableNtin = (value: unknown): boolean => /^\d{13}$/.test(String(value ?? '').trim());
 
 const PIECE_UNIT = 'дана/шт';
@@ -53,7 +56,7 @@ const unitNames = new Map([
   ['уп', 'қап/уп'],
 ]);
 
-/** "кг." → "кг/кг"; what the table lacks counts as a piece. */
+/** "кг." becomes "кг/кг". A unit that the table lacks is printed as a piece. */
 export function getUnitBilingual(unit: string | null | undefined): string {
   return (
     unitNames.get(
@@ -64,7 +67,7 @@ export function getUnitBilingual(unit: string | null | undefined): string {
   );
 }
 
-/** What the table lacks stays as it is: "пачка". */
+/** A unit that the table lacks stays as it is, for example "пачка". */
 export function unitNameOrOriginal(unit: string | null | undefined): string {
   return unit ? (unitNames.get(unit.replace(/\.$/, '')) ?? unit) : PIECE_UNIT;
 }

@@ -1,4 +1,4 @@
-/** What the customer's papers share above and below their own lines. */
+/** The first and last lines that the papers for customers have in common. */
 import { MAKER_SITE } from './addresses.ts';
 import { centredLine, linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
 import { type Amount, formatMoney, toNumber } from './format.ts';
@@ -10,11 +10,11 @@ export interface Shop {
   shop_bin?: string;
   shop_address?: string;
   footer_text?: string;
-  /** Percent, included in the prices; 0 prints no line. */
+  /** VAT in percent, which the prices include. With 0, the paper has no VAT line. */
   vat_rate?: number;
 }
 
-/** When, where and by whom, as finished texts. */
+/** Date, register, shift and cashier, as texts that are ready to print. */
 export interface PaperContext {
   date: string;
   register: string;
@@ -22,7 +22,7 @@ export interface PaperContext {
   cashier: string;
 }
 
-/** What a record may say about that itself. */
+/** The same facts in a stored record. Each of them may be missing. */
 export interface RecordOrigin {
   created_at?: string | null;
   register_name?: string | null;
@@ -37,7 +37,6 @@ export function shopHeader({ shop_name, shop_bin }: Shop): PaperLine[] {
   ];
 }
 
-/** `linesBeforeCashier` stand before the cashier's name. */
 export function headerLines(
   shop: Shop,
   context: PaperContext,
@@ -56,7 +55,6 @@ export function headerLines(
 export const totalRow = (total: Amount): PaperLine =>
   row('БАРЛЫҒЫ/ИТОГО:', formatMoney(total), { bold: true, as: 'total' });
 
-/** A row that is there only for an amount above zero. */
 export function rowIfPositive(label: string, amount: Amount, sign = '', as?: PaperLine['as']): PaperLine[] {
   return linesIf(toNumber(amount) > 0, row(label, sign + formatMoney(amount), as && { as }));
 }
@@ -67,7 +65,7 @@ export const discountRow = (amount: Amount, { minus }: Signs): PaperLine[] =>
 export const fiscalField = (caption: string, value: unknown): PaperLine[] =>
   linesIf(value, textLine(`${caption}${value}`, { as: 'fiscal' }));
 
-/** How the customer checks a registered receipt. */
+/** Tells the customer how to check a fiscal receipt. */
 export function verificationLines(
   operator: OperatorName,
   url: string | null | undefined,
@@ -89,7 +87,8 @@ export function verificationLines(
 }
 
 export function footer({ footer_text }: Shop): PaperLine[] {
-  // Run together, the lines would break where they fill the tape: in the middle of a phone number.
+  // Each line of the text is printed as a line of its own. As one long text, it would be broken where the
+  // paper ends, for example in the middle of a phone number.
   const lines = `${footer_text || ''}`.split('\n').filter((line) => line.trim());
   return [
     ...lines.map((line) => centredLine(line.trim(), { as: 'footer' })),

@@ -1,4 +1,4 @@
-/** One line of goods: its name, its codes, what a bundle holds, and what it costs. */
+/** The rows for one product: its name, its codes, the contents of a bundle, and the price. */
 import { linesIf, type PaperLine, row, textLine } from './blocks.ts';
 import {
   type Amount,
@@ -23,7 +23,10 @@ export interface PaperItem {
   chosen_components?: { name?: string; quantity?: Amount; bonus?: unknown }[] | null;
 }
 
-/** `number` counts from 1. A fiscal receipt shows the quantity as the operator has it: in thousandths. */
+/**
+ * `number` counts from 1. A fiscal receipt shows the quantity with three decimals,
+ * as the fiscal operator has it.
+ */
 export function goodsLines(item: PaperItem, number: number, isFiscal: boolean, signs: Signs): PaperLine[] {
   const quantity = toNumber(item.quantity);
   return [
@@ -49,7 +52,7 @@ export function componentLines({ chosen_components }: PaperItem, { bullet, times
 }
 
 export function priceRow({ price, total }: PaperItem, quantity: number, unit: string): PaperLine {
-  // A sum of 0 is a line given away; only a missing one is worked out.
+  // A sum of 0 is correct, because a product can be free. Only a missing sum is calculated.
   const sum = total == null || total === '' ? quantity * toNumber(price) : total;
   return row(`  ${quantity} ${unit} x ${formatMoney(price)}`, formatWholeMoney(sum), { as: 'price' });
 }

@@ -1,23 +1,26 @@
-/** Lines as a page of their own, as wide as the tape and as long as what they say. */
+/**
+ * Turns the lines of a paper into an HTML page. The page is as wide as the
+ * paper roll and as long as its text.
+ */
 import type { PaperLine } from './blocks.ts';
 import { _receiptQrSrc } from './qr.ts';
 
 const RECEIPT_FONT_FAMILY = "'WKReceiptMono', 'Courier New', monospace";
 
 export interface Tape {
-  /** Millimetres; the blank edges lie inside the width. */
+  /** In millimetres. The width includes the empty edges `left` and `right`. */
   width: number;
   left: number;
   right: number;
-  /** The receipt font's face definitions. */
+  /** The CSS that defines the receipt font. */
   fontFace: string;
 }
 
-/** What a kind of paper adds to its lines; `paper-layouts.ts` has them. */
+/** The title and style of one kind of paper. `paper-layouts.ts` has them all. */
 export interface PaperLayout {
   title: string;
   style: string;
-  /** Empty lines that carry the last one past the tear-off edge. */
+  /** The number of empty lines at the end. They move the text past the edge where the paper is torn off. */
   feed: number;
 }
 
@@ -25,7 +28,7 @@ export function page(lines: PaperLine[], { title, style, feed }: PaperLayout, ta
   let isBoxOpen = false;
   const body = lines.map((line) => {
     if (line.t !== 'sep' || line.ch !== '=') return lineHtml(line);
-    // Heavy rules come in pairs, around the sum that matters.
+    // Heavy separators come in pairs. Each pair makes a box around an important sum.
     isBoxOpen = !isBoxOpen;
     return isBoxOpen ? '<div class="box">' : '</div>';
   });
@@ -33,10 +36,11 @@ export function page(lines: PaperLine[], { title, style, feed }: PaperLayout, ta
 }
 
 export function documentHtml(title: string, style: string, body: string, tape: Tape): string {
-  // The settings come from the server: only numbers of them get into the style.
+  // These settings come from the server, so only numbers from them may get into the style.
   const [width, left, right] = [tape.width, tape.left, tape.right].map((mm) => `${Number(mm) || 0}mm`);
-  // The body is never bold: at 203 dpi the holes of small bold letters fill up. Letters keep their exact
-  // width: rounded to the screen's pixels, a full line would fall short of the tape or off it.
+  // Normal text is not bold, because at 203 dots per inch the holes in small bold letters fill up.
+  // `geometricPrecision` keeps the exact width of the letters. If it was rounded to the screen's pixels, a
+  // full line would be too short or too long for the paper.
   const commonStyle = `${tape.fontFace}
 @page { size: ${width} auto; margin: 0; }
 body { box-sizing: border-box; width: ${width}; margin: 0; padding: 0 ${right} 0 ${left}; color: #000;
@@ -72,13 +76,13 @@ export function lineHtml(line: PaperLine): string {
 
 const joinClasses = (...names: unknown[]) => names.filter(Boolean).join(' ');
 
-/** The page indents by style, not by blanks. A field's caption is bold. */
+/** Removes the spaces at the start, because the page indents lines by CSS. The caption of a field is bold. */
 function lineTextHtml(given: string, role?: PaperLine['as']): string {
   const safe = escapeText(given.replace(/^ +/, ''));
   return role === 'field' || role === 'address' ? safe.replace(/^[^:]*:/, '<b>$&</b>') : safe;
 }
 
-/** Safe between tags and inside a quoted attribute. */
+/** Makes text safe between HTML tags and inside a quoted attribute. */
 export function escapeText(given: unknown): string {
   return String(given ?? '')
     .replaceAll('&', '&amp;')

@@ -14,7 +14,10 @@ export interface WithLoyalty {
   loyalty?: LoyaltyReceiptInfo | null;
 }
 
-/** The customer's rows, as label and value. Only ASCII signs: both forms print the same ones. */
+/**
+ * The rows about the member, as label and value. Their signs are plain "+" and "-", which print with
+ * and without the printer's driver.
+ */
 export function _loyaltyReceiptLines({ loyalty }: WithLoyalty): [string, string][] {
   if (!loyalty?.name) return [];
   const card = loyalty.card_code ? ` ...${String(loyalty.card_code).slice(-4)}` : '';
@@ -31,7 +34,7 @@ export function _loyaltyReceiptLines({ loyalty }: WithLoyalty): [string, string]
   return rows;
 }
 
-/** The customer's rows under a divider; nothing without a customer. */
+/** The rows about the member below a divider, or no rows if the customer is not a member. */
 export function loyaltyLines(record: WithLoyalty, divider: PaperLine): PaperLine[] {
   const rows = _loyaltyReceiptLines(record).map(([label, value]) => row(label, value, { as: 'loyalty' }));
   return rows.length > 0 ? [divider, ...rows] : [];

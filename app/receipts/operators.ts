@@ -1,4 +1,7 @@
-/** Who registered a receipt and where the customer can check it: both are read off its check address. */
+/**
+ * Tells who registered a fiscal receipt and where the customer can check it. Both are read from the address
+ * at which the receipt can be checked.
+ */
 import { WEBKASSA_REGISTER_SITE } from './addresses.ts';
 
 export interface OperatorName {
@@ -7,11 +10,11 @@ export interface OperatorName {
 }
 
 export interface FiscalOperator extends OperatorName {
-  /** Any one of these lists, with all of its words. */
+  /** An address belongs to this operator if it contains all words of one of these lists. */
   markers: string[][];
 }
 
-/** The first that matches wins. */
+/** If several operators match, the first one counts. */
 export const fiscalOperators: FiscalOperator[] = [
   {
     markers: [['webkassa'], ['wofd'], [WEBKASSA_REGISTER_SITE]],
@@ -34,7 +37,7 @@ export function getOfdName(url: string | null | undefined, known = fiscalOperato
   return found ? { kz: found.kz, ru: found.ru } : { kz: 'ФД операторы', ru: 'Оператор ФД' };
 }
 
-/** What the customer types into a browser: the address without its query. */
+/** The address without its query, for customers who type it into a browser. */
 export function getOfdHost(url: string | null | undefined): string {
   if (!url) return '';
   try {

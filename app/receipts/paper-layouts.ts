@@ -1,17 +1,22 @@
-/** How each paper looks through the driver. A line's role is its class. Sizes are the same on both tapes. */
+/**
+ * The styles of papers that are printed through the printer's driver. The role of a line is its CSS class.
+ * Text sizes are the same on narrow and wide paper.
+ */
 import type { PaperOrder } from './courier.ts';
 import type { PaperLayout } from './html.ts';
 import type { PaperRefund } from './refund.ts';
 import { type PaperSale, saleNumber } from './sale.ts';
 
-// The van of a delivery is a picture in light colours, which black-and-white printing would lose.
+// A delivery has a picture of a van in light colours. They would disappear in black-and-white
+// print, so the picture is made black.
 const GOODS_STYLE = `
 .goods { margin-top: 4px; padding-left: 3ch; text-indent: -3ch; text-wrap: pretty; }
 .code { padding-left: 10px; font-weight: 600; }
 .component { padding-left: 10px; font-weight: 700; }
 .delivery { filter: brightness(0); }`;
 
-// Only the total stands between heavy lines, so that weak eyes find it without reading.
+// Only the total has heavy lines above and below it, so that customers with
+// weak eyes find it without reading.
 const RECEIPT_STYLE = `${GOODS_STYLE}
 p { font-size: 12px; }
 .shop { font-size: 14px; }

@@ -19,13 +19,13 @@ describe('a refund', () => {
     [{ card_amount: 700 }, ['карта: 700,00']],
     [{ cash_amount: 300, card_amount: 700, bank_name_left: 'Дала' }, ['карта: 300,00', 'карта: 700,00']],
     [{}, ['нал.: 1 500,00']],
-  ])('says how the money went back: %o', (refund, rows) => {
+  ])('shows how the money was paid back: %o', (refund, rows) => {
     expect(refundTexts(refund).flatMap((line) => /(с долга|нал\.|карта): .*/.exec(line)?.[0] ?? [])).toEqual(
       rows,
     );
   });
 
-  test('has components and all operators only past the driver, and never a VAT line', () => {
+  test('shows bundle contents and all operators only in direct printing, and never a VAT line', () => {
     const refund = {
       refund_id: 318,
       original_receipt: '10482',
@@ -77,12 +77,12 @@ TORVEL.EXAMPLE`);
   });
 });
 
-test('a closing text keeps its lines', () => {
+test('the closing text of the shop keeps its lines', () => {
   const footer_text = 'Рахмет!\r\n\r\nТел.: 8 727 712-35-08\n';
   expect(said(footer({ footer_text }))).toEqual(['Рахмет!', 'Тел.: 8 727 712-35-08', 'TORVEL.EXAMPLE']);
 });
 
-test('a repayment lists the receipts that it covers, and what was handed over only beside change', () => {
+test('a repayment lists the receipts that it pays, and the received money only if there was change', () => {
   const repaymentTexts = (repayment: object) =>
     said(repaymentLines({ amount: 5000, ...repayment }, {}, till)).slice(4, -1);
   expect(
@@ -117,7 +117,7 @@ test('a repayment lists the receipts that it covers, and what was handed over on
   ]);
 });
 
-test("the courier's slip says where to go with what, and whether to take money", () => {
+test("the courier's paper says what to deliver, where, and whether to collect money", () => {
   const order: PaperOrder = {
     order_number: 31,
     created_at: '26.12.2026 14:27',
@@ -178,7 +178,7 @@ test("the courier's slip says where to go with what, and whether to take money",
   expect(said(courierLines({}, driver))).toEqual(expect.arrayContaining(['№ —', 'КЛИЕНТ: —']));
 });
 
-test('the X-report names what moved, in whole tenge', () => {
+test('the X-report lists the cash movements that happened, in whole tenge', () => {
   const report = {
     generated_at: '2026-12-26T15:30:00',
     shift: { opened_at: 'утром' },

@@ -1,7 +1,10 @@
 import qrcode from 'qrcode-generator';
 import { QR_SERVICE } from './addresses.ts';
 
-/** The address of a QR picture about `sizePx` wide. Drawn here, so that a till without the internet prints it. */
+/**
+ * Returns the address of a QR code picture that is about `sizePx` wide. The till draws the picture itself, so
+ * that it can print it without the internet.
+ */
 export function _receiptQrSrc(data: unknown, sizePx?: number): string {
   const content = String(data ?? '');
   const size = sizePx || 120;
@@ -13,16 +16,19 @@ export function _receiptQrSrc(data: unknown, sizePx?: number): string {
   return `${QR_SERVICE}/v1/create-qr-code/?size=${size}x${size}&data=${encodeURIComponent(content.toWellFormed())}`;
 }
 
-/** The smallest symbol of level M for this text. Throws when none holds it. */
+/** Makes the smallest QR code for this text, with error correction M. Throws if the text is too long. */
 export function createQrCode(content: string): ReturnType<typeof qrcode> {
   const code = qrcode(0, 'M');
-  // The encoder takes the low byte of each character.
+  // The encoder uses only the low byte of each character, so it gets the text as UTF-8 bytes.
   code.addData(String.fromCharCode(...new TextEncoder().encode(content)), 'Byte');
   code.make();
   return code;
 }
 
-/** As a drawing: packing pixels would hold up the next customer. The white tape is its quiet zone. */
+/**
+ * Makes an SVG drawing. A picture made of pixels would take longer, and the next customer would have to wait.
+ * A QR code needs a white border, but the paper around it is white already.
+ */
 function qrCodeToDataUrl(code: ReturnType<typeof qrcode>, size: number): string {
   const modules = code.getModuleCount();
   const side = modules * Math.max(1, Math.round(size / modules));

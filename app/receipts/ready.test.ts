@@ -12,11 +12,11 @@ test.each([
   [`${repeatX(20)} ${repeatX(7)} 6\u00a0900,00`, [`${repeatX(20)} ${repeatX(7)}`, '  6\u00a0900,00']],
   [repeatX(70), [repeatX(32), `  ${repeatX(30)}`, `  ${repeatX(8)}`]],
   [`a  ${repeatX(33)}`, ['a', `  ${repeatX(30)}`, '  xxx']],
-])('"%s" in 32 columns', (line, fitted) => {
+])('the line "%s" is fitted into 32 columns', (line, fitted) => {
   expect(fitLine(line, 32)).toEqual(fitted);
 });
 
-test('logos and foreign entries are passed over, and a QR code divides the lines', () => {
+test('logos and invalid entries are left out, and a QR code divides the lines', () => {
   const lines = [
     { Type: 1, Value: 'logo' },
     null,
@@ -39,7 +39,7 @@ test('logos and foreign entries are passed over, and a QR code divides the lines
   ]);
 });
 
-test("trailing blanks count for the page's letters, and not for the printer's font", () => {
+test("spaces at the end of a line count for the page's text size, but not for the printer's font", () => {
   const letterHeight = (line: string, left = 0) =>
     /font-size: ([\d.]+)mm/.exec(readyHtml([{ Value: line }], {}, { ...tape, left }))?.[1];
   expect([
@@ -57,7 +57,7 @@ test("trailing blanks count for the page's letters, and not for the printer's fo
   ]).toEqual([0, 1, 0]);
 });
 
-test("the page begins with the till's number, keeps every blank, and markup stays text", () => {
+test("the page begins with the receipt's number, keeps all spaces, and shows HTML as text", () => {
   const html = readyHtml([{ Value: ' <b>  & ', Style: 1 }], { receiptNumber: 5 }, tape);
   expect(html).toMatch(/<body>.*Чек в системе №5<.*bold"> &lt;b&gt; {2}&amp; <\/p>/s);
 });

@@ -1,7 +1,8 @@
 /**
- * The receipt as the fiscal operator laid it out, between the till's own number and the customer's rows. Its
- * columns are made of blanks, so the two forms meet the tape apart: the page shrinks its letters until the longest
- * line fits, the printer's own letters can only be wrapped.
+ * A receipt that the fiscal operator has laid out. The till adds the receipt's number above it and the
+ * rows about the member below it.
+ * The operator uses spaces to make columns, so lines should not be wrapped. The HTML page makes its letters
+ * smaller until the longest line fits. The printer's own font can't do that, so there a long line is wrapped.
  */
 import { centredLine, heavySeparator, linesIf, type PaperLine } from './blocks.ts';
 import { documentHtml, escapeText, lineHtml, type Tape } from './html.ts';
@@ -9,7 +10,7 @@ import { loyaltyLines, type WithLoyalty } from './loyalty.ts';
 import { _receiptQrSrc } from './qr.ts';
 import { charsPerLine, trimBlanks, trimBlanksAtEnd, wrapWords } from './wrap.ts';
 
-/** Type 1 is a logo, 2 a QR code, all else text; style 1 is bold. */
+/** Type 1 is a logo, type 2 is a QR code, any other type is text. Style 1 is bold. */
 export interface OfdReceiptLine {
   Order?: number;
   Type?: number | null;
@@ -33,7 +34,7 @@ interface ReceiptEntry {
   isBold: boolean;
 }
 
-/** Logos never go on thermal tape. */
+/** Leaves out logos, because receipts are printed without them. */
 function readEntries(lines: readonly unknown[]): ReceiptEntry[] {
   return lines.flatMap((given) => {
     if (typeof given !== 'object' || given === null) return [];
@@ -51,7 +52,10 @@ const entryTexts = (entries: ReceiptEntry[]) =>
 const headingLines = ({ receiptNumber }: ReadyOptions) =>
   linesIf(receiptNumber, centredLine(`Чек в системе №${receiptNumber}`, { as: 'number' }), heavySeparator());
 
-/** The small font where a line is too long for the large one: in it the operator's columns survive. */
+/**
+ * Returns 1, the printer's small font, if a line is too long for the large font. Then the
+ * operator's columns stay in place.
+ */
 export function readyFont(lines: readonly unknown[], paperWidth: number): 0 | 1 {
   const columns = charsPerLine(paperWidth, 0);
   return entryTexts(readEntries(lines)).some((value) => trimBlanksAtEnd(value).length > columns) ? 1 : 0;
@@ -75,7 +79,10 @@ export function readyLines(lines: readonly unknown[], options: ReadyOptions): Pa
 
 export const isSeparatorText = (line: string): boolean => /^[-=_*.]{4,}$/.test(trimBlanks(line));
 
-/** A ruler is cut, an amount behind a gap moves to the right edge of a line of its own, all else wraps. */
+/**
+ * Fits a line into the columns. A separator is cut. An amount after a gap moves to the right edge of a line
+ * of its own. Any other text is wrapped.
+ */
 export function fitLine(given: string | null | undefined, columns: number): string[] {
   const line = trimBlanksAtEnd(given ?? '');
   if (line.length <= columns) return [line];
@@ -85,7 +92,7 @@ export function fitLine(given: string | null | undefined, columns: number): stri
   return [...wrapWords(left, columns), right.padStart(columns)];
 }
 
-/** Of the letter's height, with a little to spare: the font's own is 0.6. */
+/** The width of a letter divided by its height. In this font it is 0.6; the rest is reserve. */
 const LETTER_WIDTH_RATIO = 0.62;
 
 export function readyHtml(lines: readonly unknown[], options: ReadyOptions, tape: Tape): string {
@@ -112,7 +119,7 @@ body { font-size: ${letterHeight.toFixed(3)}mm; overflow: hidden; }
 const loyaltyTailHtml = (options: WithLoyalty): string =>
   loyaltyLines(options, heavySeparator()).map(tillLineHtml).join('');
 
-/** The till's own rulers are written in letters here, as the operator's are. */
+/** Here the till's own separators are written as text, like those of the operator. */
 const tillLineHtml = (line: PaperLine) =>
   line.t === 'sep' ? `<p class="center ruler">${'='.repeat(32)}</p>\n` : lineHtml(line);
 

@@ -21,13 +21,13 @@ export interface PaperRefund extends RecordOrigin {
   original_receipt?: string | number | null;
   items?: PaperItem[] | null;
   total?: Amount;
-  /** Of a sale on debt: what is written off the debt, and what is paid out. */
+  /** For a sale on debt: the amount that lowers the debt, and the amount that is paid out. */
   from_debt_amount?: Amount;
   refund_to_cash?: Amount;
   refund_method?: string | null;
   cash_amount?: Amount;
   card_amount?: Amount;
-  /** What would be the cash part goes back through this bank. */
+  /** If this is set, `cash_amount` goes back through this bank, not in cash. */
   bank_name_left?: string | null;
   discount_amount?: Amount;
   service_fee_amount?: Amount;
@@ -46,7 +46,7 @@ export function refundLines(
   signs: Signs,
 ): PaperLine[] {
   const isFiscal = Boolean(refund.fiscal?.check_number);
-  // What a bundle holds stands on the direct form alone.
+  // Only direct printing shows the contents of a bundle.
   const items = (refund.items ?? []).map((item) =>
     signs.isDirect ? item : { ...item, chosen_components: null },
   );
@@ -88,7 +88,7 @@ function refundPaymentRows(refund: PaperRefund): PaperLine[] {
 
 function fiscalDataLines({ fiscal }: PaperRefund, { isDirect }: Signs): PaperLine[] {
   if (!fiscal) return [];
-  // Through the driver a refund has names for the first three operators only.
+  // Through the printer's driver, a refund names only the first three operators of the list.
   const operator = getOfdName(fiscal.ticket_url, isDirect ? fiscalOperators : fiscalOperators.slice(0, 3));
   return [
     separator(),

@@ -1,4 +1,7 @@
-/** The paper for a debt that was paid. It is never fiscal, and the same in both forms. */
+/**
+ * The paper for a repayment. It is never fiscal, and has the same lines with
+ * and without the printer's driver.
+ */
 import { centredLine, doubleSize, linesIf, type PaperLine, row, separator, textLine } from './blocks.ts';
 import { type Amount, formatMoney, toNumber } from './format.ts';
 import { footer, headerLines, type PaperContext, type Shop, totalRow } from './frame.ts';
@@ -11,9 +14,9 @@ export interface PaperRepayment {
   payment_method?: string | null;
   created_at?: string | null;
   cashier_name?: string | null;
-  /** Taken back since: the customer owes the money again. */
+  /** The repayment was cancelled later, so the customer owes the money again. */
   is_cancelled?: boolean;
-  /** The receipts that the money covers. */
+  /** The receipts that this money pays. */
   payments_detail?: { receipt_number?: string | number | null; amount?: Amount }[] | null;
 }
 

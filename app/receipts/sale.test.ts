@@ -39,7 +39,7 @@ const sale: PaperSale = {
 const saleTexts = (more: PaperSale = {}, signs = driver) =>
   said(saleLines({ ...sale, ...more }, shop, till, signs));
 
-test('a fiscal receipt with everything on it', () => {
+test('a fiscal receipt has all its lines in the right order', () => {
   expect(saleTexts().join('\n')).toBe(`Магазин «Достық»
 ЖСН/ИИН 820714300518
 -
@@ -92,7 +92,7 @@ oofd.example/consumer
 TORVEL.EXAMPLE`);
 });
 
-test('the direct form differs in its signs alone, and is sent without roles or idle fields', () => {
+test('direct printing changes only the signs, and gets lines without roles or unused fields', () => {
   expect(saleTexts({}, direct).filter((line) => !saleTexts().includes(line))).toEqual([
     '  * 2x Самса',
     '  * Айран (бонус)',
@@ -123,13 +123,13 @@ test.each<[string, PaperSale, string[]]>([
     ['Б.карта/Банк.карта: 5,00', 'Б.карта/Банк.карта: 6,00'],
   ]),
   ['debt', { change_amount: 0 }, []],
-])('paid by %s with %o', (payment_method, amounts, rows) => {
+])('a receipt that was paid by %s shows the right amounts for %o', (payment_method, amounts, rows) => {
   expect(
     saleTexts({ payment_method, ...amounts }).filter((line) => /^(Нақт|Б\.карта|Қайтарым)/.test(line)),
   ).toEqual(rows);
 });
 
-test('without the operator the goods show their barcodes; a sale of the history has its fiscal data flat', () => {
+test('a receipt that is not fiscal shows barcodes, and the sale itself may contain the fiscal data', () => {
   const local = saleTexts({ fiscal: null });
   expect(local).toEqual(expect.arrayContaining(['   GTIN: 2700001', '  0.35249 кг/кг x 6 900,00 2 429,00']));
   expect(local.join()).not.toContain('ФИСКАЛ');
@@ -164,7 +164,7 @@ test('without the operator the goods show their barcodes; a sale of the history 
   );
 });
 
-test('a paid delivery names its amounts in short, and a fee has the name that the shop gave it', () => {
+test("a paid delivery has short names for its amounts, and a fee has the shop's own name", () => {
   const delivery = { sale_id: 9, payment_method: 'cash', total: 700, received: 1000, change: 300 };
   const fee = { service_fee_amount: 50, service_fee_name: 'Сервис' };
   expect(said(saleLines({ ...delivery, ...fee }, {}, till, driver)).slice(3)).toEqual([
@@ -181,7 +181,7 @@ test('a paid delivery names its amounts in short, and a fee has the name that th
   ]);
 });
 
-test('the page says what the lines say, and shows the code', () => {
+test('the HTML page has the same text as the lines, and shows the QR code', () => {
   const lines = saleLines(sale, shop, till, driver);
   const html = page(lines, saleLayout(sale), tape);
   const read = html
@@ -197,7 +197,7 @@ test('the page says what the lines say, and shows the code', () => {
   );
 });
 
-test('on the page, whatever comes from outside stays text', () => {
+test('HTML in names and settings is shown as text', () => {
   const evil = '</title></style><script>"&';
   const odd = {
     receipt_number: evil,

@@ -17,7 +17,10 @@ import { loyaltyLines, type WithLoyalty } from './loyalty.ts';
 import { getOfdName } from './operators.ts';
 import type { Signs } from './signs.ts';
 
-/** The answer to a sale has the short names, a sale of the history the long ones. */
+/**
+ * The fiscal data of a sale. The server's answer to a new sale has the short names, a sale
+ * from the history the long ones.
+ */
 interface FiscalRequisites {
   fiscal_number?: string | null;
   check_number?: string | null;
@@ -39,10 +42,10 @@ interface FiscalRequisites {
   datetime?: string | null;
 }
 
-/** A fresh sale, one of the history or a paid delivery: each names its amounts in its own way. */
+/** A new sale, a sale from the history or a paid delivery. Each of them has its own names for the amounts. */
 export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   receipt_number?: string | number | null;
-  /** The server's own id, never a row of the till's database. */
+  /** The id that the server gave the sale, never the id in the till's database. */
   sale_id?: number | null;
   /** Only this computer has the sale. */
   _local?: boolean;
@@ -56,7 +59,10 @@ export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   change_amount?: Amount;
   cash_amount?: Amount;
   card_amount?: Amount;
-  /** The left part of a mixed payment went to a bank, too: a fresh sale has its account's id, an older one the name. */
+  /**
+   * Set if the left part of a mixed payment went to a bank too. A new sale has the id of the bank account,
+   * an older sale the bank's name.
+   */
   bank_account_id_left?: number | null;
   bank_name_left?: string | null;
   discount_amount?: Amount;

@@ -34,7 +34,7 @@ function shiftCloseTexts(more: PaperShift = {}, signs = driver): string[] {
   return said(shiftCloseLines({ ...summary, ...more }, context, {}, signs)).filter((line) => line !== '-');
 }
 
-test('the close receipt names what moved and what is missing, and nothing else', () => {
+test('the paper of a closed shift lists the cash movements that happened, and the missing money', () => {
   expect(shiftCloseTexts()).toEqual([
     'Torvel',
     'ЗАКРЫТИЕ СМЕНЫ',
@@ -73,7 +73,7 @@ test('the close receipt names what moved and what is missing, and nothing else',
   );
 });
 
-test('past the driver its amounts are whole tenge', () => {
+test('direct printing rounds the amounts of a closed shift to whole tenge', () => {
   expect(shiftCloseTexts({}, direct)).toEqual(
     expect.arrayContaining(['Картой: 41 501,00 T', 'НЕДОСТАЧА: -1 500,00 T']),
   );

@@ -8,7 +8,7 @@ import type { Signs } from './signs.ts';
 export interface PaperShift {
   register_name?: string | null;
   sales_count?: number;
-  /** Of all kinds of payment, before refunds. */
+  /** All kinds of payment, before refunds are subtracted. */
   total_sales?: number;
   total_refunds?: number;
   sales_cash?: number;
@@ -24,13 +24,13 @@ export interface PaperShift {
   transfers_out_cash?: number;
   other_expenses?: number;
   expected_cash?: number;
-  /** Handed in by the cashier. */
+  /** The cash that the cashier handed in. */
   closing_cash?: number;
-  /** Handed in less expected: below zero money is missing. */
+  /** `closing_cash` minus `expected_cash`. Below zero, money is missing. */
   cash_difference?: number;
 }
 
-/** Finished texts. */
+/** Texts that are ready to print. */
 export interface ShiftContext {
   cashierName?: string;
   registerName?: string;
@@ -93,7 +93,7 @@ export function shiftCloseLines(
   ];
 }
 
-/** 26.12.2025, 08:02 */
+/** For example "26.12.2025, 08:02". */
 export function formatShiftMoment(moment: string | Date | undefined): string {
   if (!moment) return '-';
   const date = new Date(moment);

@@ -1,6 +1,7 @@
 /**
- * The two forms of a paper. Printers' letter tables lack most of the driver's signs. They are passed in and
- * never replaced afterwards: a name of goods may hold them too.
+ * The signs for the two ways to print a paper. The letter tables of printers lack most signs that a driver
+ * can print. So a paper is built with the right signs from the start. They can't be replaced afterwards,
+ * because the name of a product may contain them too.
  */
 export interface Signs {
   isDirect: boolean;
@@ -13,7 +14,7 @@ export interface Signs {
   currency: string;
 }
 
-/** An HTML page, printed through the printer's driver or the browser's dialog. */
+/** For an HTML page that is printed through the printer's driver or the browser's dialog. */
 export const driver: Signs = {
   isDirect: false,
   minus: '−',
@@ -25,7 +26,7 @@ export const driver: Signs = {
   currency: '₸',
 };
 
-/** Blocks that go past the driver, as text or dot by dot. */
+/** For direct printing without the driver, as text or as a picture. */
 export const direct: Signs = {
   isDirect: true,
   minus: '-',

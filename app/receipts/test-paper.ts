@@ -3,7 +3,10 @@ import type { PaperContext, Shop } from './frame.ts';
 import type { PaperItem } from './goods.ts';
 import type { Tape } from './html.ts';
 
-/** What a paper says, line by line: a rule is its sign, and a no-break space reads as a blank. */
+/**
+ * The text of a paper, line by line. A separator is shown as its sign, and a
+ * no-break space as a normal space.
+ */
 export function said(lines: PaperLine[]): string[] {
   const lineText = (line: PaperLine): string | string[] => {
     if (line.t === 'row') return `${line.l} ${line.r}`;

@@ -1,18 +1,19 @@
 /**
- * Letters on a tape. Sums hold no-break spaces, which `\s` and `trim()` take for blanks: they would tear
- * "6 900,00" apart. So a blank here is a blank, a tab or a line break, and nothing else.
+ * Breaks text into lines for a paper. Amounts contain no-break spaces, as in "6 900,00". `\s`
+ * and `trim()` treat these as spaces and would break the amount. So in this file a blank is only
+ * a space, a tab or a line break.
  */
 export const trimBlanksAtEnd = (line: string): string => line.replace(/[ \t\r\n]+$/, '');
 export const trimBlanks = (line: string): string => trimBlanksAtEnd(line).replace(/^[ \t\r\n]+/, '');
 
-/** How many letters of the printer's large font (0) or small one (1) fill a line. */
+/** How many letters of the printer's large font (0) or small font (1) fit in a line. */
 export function charsPerLine(paperWidth: unknown, font: unknown): number {
   const isSmall = Number(font) === 1;
   if (Number(paperWidth) >= 80) return isSmall ? 64 : 48;
   return isSmall ? 42 : 32;
 }
 
-/** Word by word, one blank between them; lines after the first begin with two blanks. */
+/** Wraps text word by word, with one space between words. Lines after the first begin with two spaces. */
 export function wrapWords(given: string | null | undefined, width: number): string[] {
   const whole = trimBlanks(given ?? '');
   if (whole.length <= width) return [whole];
@@ -37,12 +38,18 @@ export function wrapWords(given: string | null | undefined, width: number): stri
   return lines;
 }
 
-/** What takes one cell each: a printer's own font counts 16-bit units, a drawing whole characters. */
+/**
+ * Splits a text into parts that take one column each. The printer's own font counts 16-bit
+ * units, a picture whole characters.
+ */
 export type SplitIntoCells = (text: string) => string[];
 const splitIntoUnits: SplitIntoCells = (text) => text.split('');
 export const splitIntoCharacters: SplitIntoCells = (text) => [...text];
 
-/** A text that fits stays as it is. Else it breaks at blanks, and `indent` blanks open each line after the first. */
+/**
+ * Text that fits stays as it is. Longer text is broken at spaces, and each line after the
+ * first begins with `indent` spaces.
+ */
 export function wrapText(
   given: unknown,
   width: number,
@@ -71,7 +78,10 @@ export function wrapText(
   return lines.length > 0 ? lines : [''];
 }
 
-/** Caption and amount at the two edges of a line; where no blank is left between them, the amount goes below. */
+/**
+ * Puts a caption and an amount at the two edges of a line. If no space is left between them,
+ * the amount goes to the next line.
+ */
 export function rowLines(
   left: string,
   right: string,

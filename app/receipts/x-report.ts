@@ -1,4 +1,4 @@
-/** The interim report of an open shift. */
+/** The X-report, an interim report about an open shift. */
 import {
   centredLine,
   doubleSize,
@@ -19,7 +19,7 @@ import {
 } from './format.ts';
 import type { Signs } from './signs.ts';
 
-/** Money in tenge; what the server leaves out counts as 0. */
+/** Amounts are in tenge. An amount that the server leaves out counts as 0. */
 export interface PaperXReport {
   generated_at?: string;
   shift?: { register_name?: string; opened_at?: string };
@@ -121,7 +121,7 @@ function headingLines({ generated_at, shift, cashier }: PaperXReport): PaperLine
   ];
 }
 
-/** Unlike a receipt's date, a report's moment without a zone is the shop's own time. */
+/** Unlike the date of a receipt, a time without a time zone is the shop's own time here, not UTC. */
 function formatMoment(given: string | undefined, write: (date: Date) => string): string {
   if (!given) return '';
   const date = new Date(given);

@@ -1,6 +1,4 @@
-/**
- * The bridge requests for direct printing, in which the till sends bytes to the printer without its driver.
- */
+/** The bridge requests for direct printing: the till sends bytes to the printer without its driver. */
 import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
 import type { WatchQueue } from '../queue-watch.ts';

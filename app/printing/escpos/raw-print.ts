@@ -39,9 +39,7 @@ export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JO
   let lastOkAt: string | null = null;
   const ports = new Map<string, ReturnType<typeof createTaskQueue>>();
 
-  /**
-   * A serial port can be open only once, and stays open while a paper is being sent. So the next paper waits.
-   */
+  /** A serial port can be open only once, and stays open while a paper is sent. So the next paper waits. */
   function sendToPortInTurn(bytes: Uint8Array, target: TransportOptions): Promise<DeliveryResult> {
     const name = target.path.toUpperCase();
     const jobs = ports.get(name) ?? createTaskQueue();

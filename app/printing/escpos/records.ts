@@ -40,7 +40,7 @@ export interface RawPrintStatus extends Omit<HelperStatus, 'running'> {
 export interface EscposSettings extends Partial<TransportOptions> {
   /** Print text in the printer's own font. */
   enabled?: boolean;
-  /** Print papers as pictures. If this is set, `enabled` has no effect. */
+  /** Print papers as pictures. Takes priority over `enabled`. */
   raster?: boolean;
   /** If this is not set, `enabled` and `raster` have no effect. */
   modeChosen?: boolean;

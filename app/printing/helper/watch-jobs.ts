@@ -4,9 +4,7 @@ import type { QueueFate } from '../records.ts';
 import { isUsbPresent, type Job, type Spooler } from './spooler.ts';
 
 const CHECK_INTERVAL_MS = 250;
-/**
- * A shorter error is ignored, because a printer that wakes up reports an error for a moment, and then prints.
- */
+/** A shorter error is ignored. A printer that wakes up reports an error for a moment, and then prints. */
 const MAX_ERROR_MS = 3000;
 /**
  * How long a receipt may wait that came near the end of the watch. The till kills

@@ -159,9 +159,7 @@ function toGdiBitmap({ width, rows }: Picture, top: number, height: number) {
   return [bits, info];
 }
 
-/**
- * If the driver refused the length of the paper, the picture is split into pages of the driver's own length.
- */
+/** If the driver refused the paper's length, the picture is split into pages of the driver's own length. */
 function drawPages(dc: Handle, picture: Picture): void {
   const [across, down] = [DeviceCap.dpiAcross, DeviceCap.dpiDown].map((what) => {
     const factor = getDeviceCaps(dc, what) / picture.dpi;
