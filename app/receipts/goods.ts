@@ -24,7 +24,7 @@ export interface PaperItem {
 }
 
 /**
- * `number` counts from 1. A fiscal receipt shows the quantity with three decimals,
+ * `number` counts from 1. A fiscal receipt shows the quantity with at most three decimals,
  * as the fiscal operator has it.
  */
 export function goodsLines(item: PaperItem, number: number, isFiscal: boolean, signs: Signs): PaperLine[] {

@@ -9,11 +9,11 @@ export interface PressedKey {
 }
 
 /**
- * Whether the browser may do with a key what it usually does: write, edit, move in a text. Any other key could open
- * one of its own windows over the sale; a scanner's control characters, too, arrive as Ctrl and a letter. The page's
- * scripts hear every key all the same.
+ * Whether the browser may handle a key in its usual way. It may type, edit and move the cursor. Any other key
+ * could open one of the browser's own windows above the sale. A barcode scanner can press such keys too,
+ * because its control characters arrive as Ctrl and a letter. The page's scripts still get every key.
  *
- * Runs in the page, on its own: it can use nothing from outside its body.
+ * This function is copied into the page as text, so it can't use anything from outside its body.
  */
 export function isAllowedKey(event: PressedKey): boolean {
   const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event;
@@ -21,7 +21,7 @@ export function isAllowedKey(event: PressedKey): boolean {
   const movesCursor = /^(Arrow\w+|Home|End)$/.test(key);
   if (metaKey) return false;
   if (isCharacter && event.getModifierState('AltGraph')) return true;
-  // Some scanners spell each character as Alt and its number.
+  // Some scanners type each character as Alt and the digits of its number.
   if (altKey) return !ctrlKey && /^Numpad\d$/.test(code) && !movesCursor;
   if (ctrlKey) {
     return (
@@ -29,7 +29,7 @@ export function isAllowedKey(event: PressedKey): boolean {
     );
   }
   if (key === 'Escape') return !shiftKey;
-  // A touch keyboard of the system names no key.
+  // A key of the system's touch keyboard has no name.
   if (key === 'Unidentified') return code === '';
   return isCharacter || movesCursor || /^(Enter|Tab|Backspace|Delete|Insert|PageUp|PageDown)$/.test(key);
 }

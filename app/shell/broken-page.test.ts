@@ -23,7 +23,7 @@ afterEach(() => void vi.useRealTimers());
 
 const script = { requestId: 'script', type: 'Script', frameId: 'main', request: { url: `${url}.js` } };
 
-test('a page whose line falls silent failed, a slow one did not', () => {
+test('a page fails if no more data comes, but not if it is only slow', () => {
   emitBrowserEvent('Network.requestWillBeSent', script);
   emitBrowserEvent('Network.loadingFinished', { requestId: 'page' });
   for (let parts = 0; parts < 5; parts += 1) {
@@ -35,7 +35,7 @@ test('a page whose line falls silent failed, a slow one did not', () => {
   expect(failureCodes).toEqual(['TimedOut']);
 });
 
-test('neither a whole page fails nor one that the next has replaced', () => {
+test('a complete page does not fail, and neither does a page that the next one has replaced', () => {
   emitBrowserEvent('Network.requestWillBeSent', { ...script, requestId: 'next', type: 'Document' });
   emitBrowserEvent('Network.loadingFailed', {
     requestId: 'page',

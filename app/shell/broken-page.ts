@@ -6,26 +6,30 @@ interface BrokenPageDeps {
   tools: Pick<DevTools, 'on' | 'send'>;
   sessionId: string;
   mainFrame: string;
-  /** Asks the page that is shown whether it is one to work with. */
+  /** Asks the current page whether the cashier can work with it. */
   isAlive(): Promise<boolean>;
   reportFailedLoad(load: FailedLoad): void;
 }
 
-/** How long a page that is written out may take to come to life, while its pictures keep it from being whole. */
+/**
+ * How long a page's scripts may take to start after its HTML has arrived. Its
+ * pictures may still be loading then.
+ */
 const PAGE_START_MS = 3000;
 
 /**
- * A line that breaks or falls silent while a server's page comes in leaves half a page, or one whose scripts are
- * missing; a hotel or a proxy sends a page of its own. None of them takes a key or shows a way back: such a load
- * failed, though the browser says nothing of it.
+ * Finds pages of the server that the cashier can't work with. If the connection breaks or falls silent
+ * during a load, half of the page or its scripts are missing. The network of a hotel or a proxy may send a
+ * page of its own. The browser does not report these loads as failed, but the cashier can't leave such a
+ * page. So they are reported here.
  */
 export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportFailedLoad }: BrokenPageDeps) {
   let url = '';
   let loaderId = '';
   let isLoading = false;
-  /** The page that is shown has not yet given its sign of life. */
+  /** The current page has not been checked with `isAlive` yet. */
   let isUnchecked = false;
-  /** Its document and scripts that are still on their way. */
+  /** The document and the scripts of the page that have not arrived completely. */
   const missingParts = new Set<string>();
   let silenceTimer: NodeJS.Timeout | undefined;
   let checkTimer: NodeJS.Timeout | undefined;
@@ -33,7 +37,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   function restartSilenceTimer(): void {
     clearTimeout(silenceTimer);
     if (!isLoading) return;
-    // With all its own parts there, it may still wait for a stranger's script.
+    // If the page's own parts are complete, it may still be waiting for a script of another site. So it has
+    // not failed yet, but is checked.
     silenceTimer = setTimeout(
       () => (missingParts.size > 0 ? failLoad('TimedOut') : checkPage()),
       SILENCE_MS,
@@ -55,7 +60,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
 
   async function checkPage(): Promise<void> {
     const checkedId = loaderId;
-    // A page that can't be asked has gone, or is going.
+    // A page that can't be asked is being replaced by another one. That is no failure.
     const alive = await isAlive().catch(() => true);
     if (!isUnchecked || loaderId !== checkedId) return;
     isUnchecked = false;
@@ -81,7 +86,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   tools.on('Network.requestWillBeSent', sessionId, ({ requestId, type, frameId, request }) => {
     if (frameId !== mainFrame) return;
     if (type === 'Document') {
-      // The next page is on its way: this one need not become whole. But it stays if that one is refused.
+      // The next page is being loaded, so this page need not be complete any more. But it stays if the next
+      // page is refused, so it is still checked.
       endLoad();
       checkPageSoon();
     }
@@ -100,7 +106,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
     restartSilenceTimer();
   });
   tools.on('Network.loadingFailed', sessionId, ({ requestId, canceled, errorText }) => {
-    // The browser calls half a page cancelled.
+    // The browser also calls a document cancelled if only half of it has arrived.
     if (missingParts.has(requestId) && (!canceled || requestId === loaderId)) failLoad(errorText);
   });
   tools.on('Page.domContentEventFired', sessionId, checkPageSoon);

@@ -9,16 +9,16 @@ test.each([
   ['microsoft-edge', '--start-fullscreen'],
   ['chrome.exe', '--kiosk'],
   ['chromium', '--kiosk'],
-])('%s fills the screen and keeps what its pages store', (program, wanted) => {
+])('%s starts in full screen and keeps the data that its pages store', (program, wanted) => {
   expect(fullScreenSwitch(program)).toBe(wanted);
 });
 
-// Anywhere else, a new version would know neither its shop nor the sales that wait.
+// In another folder, a new version would find neither its shop nor the unsent sales.
 test.each([
   [{ APPDATA: 'roaming', XDG_CONFIG_HOME: 'config' }, join('roaming', 'torvel-till')],
   [{ XDG_CONFIG_HOME: 'config' }, join('config', 'torvel-till')],
   [{}, join(homedir(), '.config', 'torvel-till')],
   [{ APPDATA: 'roaming', TORVEL_USERDATA: 'elsewhere' }, 'elsewhere'],
-])('with %j the till keeps its data where every version looks for them', (env, folder) => {
+])('with %j the till keeps its data in the folder that every version uses', (env, folder) => {
   expect(userDataFolder(env)).toBe(folder);
 });

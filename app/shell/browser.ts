@@ -14,7 +14,7 @@ const PROGRAM_NAMES =
     ? ['msedge.exe', 'chrome.exe']
     : ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
 
-/** Chromium or Edge as installed; `TORVEL_BROWSER` names another one. */
+/** Finds the installed browser. `TORVEL_BROWSER` can name another one. */
 export function findBrowser(env = process.env): string {
   if (env.TORVEL_BROWSER) return env.TORVEL_BROWSER;
   const folders = (env.PATH ?? '').split(delimiter);
@@ -35,25 +35,28 @@ export function findBrowser(env = process.env): string {
   throw new Error('Chromium or Edge is not installed (TORVEL_BROWSER can name its program file)');
 }
 
-/** Else a browser that an administrator starts on Windows starts itself once more, and that one has no pipe. */
+/**
+ * Without these switches, a browser that an administrator starts on Windows starts itself once more. The till
+ * has no pipe to that second process.
+ */
 export const SINGLE_START_SWITCHES = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
 
-/** For every browser that is started here, with a window or without. */
+/** For every browser that the till starts, with or without a window. */
 const COMMON_SWITCHES = [
   ...SINGLE_START_SWITCHES,
   '--remote-debugging-pipe',
   '--disable-background-networking',
   '--disable-component-update',
-  // The browser refuses to start as root inside its sandbox; everybody else keeps it.
+  // For the user root, the browser starts only without its sandbox. All other users keep the sandbox.
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ];
 
-/** Starts the installed browser, which ends with its pipe and so with this process. */
+/** Starts the installed browser. It ends when its pipe closes, so it never outlives this process. */
 export function runBrowser(switches: string[], program = findBrowser()): Browser {
   const child = spawn(program, [...COMMON_SWITCHES, ...switches], {
     stdio: ['ignore', 'ignore', process.env.TORVEL_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   });
-  // Whoever speaks with it learns from the closed pipe that it could not start.
+  // Ignore this error. If the browser could not start, its pipe closes, and then all commands to it fail.
   child.on('error', () => {});
   return {
     process: child,
@@ -61,7 +64,10 @@ export function runBrowser(switches: string[], program = findBrowser()): Browser
   };
 }
 
-/** A till has no tabs, no translation bar and no background service of a browser vendor. */
+/**
+ * For a browser with a window. A till needs no tabs, no translation bar and no background
+ * services of the browser's maker.
+ */
 const WINDOW_SWITCHES = [
   '--lang=ru',
   '--no-first-run',
@@ -76,17 +82,20 @@ const WINDOW_SWITCHES = [
   '--overscroll-history-navigation=0',
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
-  // A till that was minimised or covered goes on counting, probing and printing.
+  // If the window is minimised or covered, the page must still count the time, look for the server and print.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-features=BackForwardCache,Translate,CalculateNativeWinOcclusion,msSmartScreenProtection',
-  // Old tills have graphics drivers that leave the window blank.
+  // With the graphics drivers of some old computers, the window would stay empty.
   '--disable-gpu',
   '--disable-gpu-compositing',
 ];
 
-/** What a browser would offer over the till's page: translations, saved passwords, filled-in fields. */
+/**
+ * Switches off what the browser would show above the till's page: translations, saved
+ * passwords and filled-in fields.
+ */
 const PREFERENCES = {
   translate: { enabled: false },
   credentials_enable_service: false,
@@ -96,10 +105,10 @@ const PREFERENCES = {
 
 function prepareProfile(profile: string): void {
   try {
-    // Earlier versions let the keys of card terminals into the browser's usual cache.
+    // Earlier versions left the access keys of card terminals in this cache.
     rmSync(join(profile, 'Default', 'Cache'), { recursive: true, force: true });
   } catch {
-    // A browser that is only just closing may still hold it: the next start is early enough.
+    // A browser that is still closing may use these files. Then the next start deletes them.
   }
   const file = join(profile, 'Default', 'Preferences');
   if (existsSync(file)) return;
@@ -108,14 +117,15 @@ function prepareProfile(profile: string): void {
 }
 
 /**
- * Full screen without the browser's words on how to leave it. Edge takes the same switch for a guest's session, and
- * would forget at each start what the pages have stored; there the words stand for some seconds.
+ * `--kiosk` means full screen without the browser's hint on how to leave it. In Edge the same switch starts a
+ * guest session, which forgets at each start what the pages have stored. So Edge gets another switch, and
+ * shows the hint for some seconds.
  */
 export function fullScreenSwitch(program: string): string {
   return /edge/i.test(basename(program)) ? '--start-fullscreen' : '--kiosk';
 }
 
-/** Starts the browser with one window, full-screen and bare, that shows `page`. */
+/** Starts the browser with one full-screen window that shows only `page`. */
 export function startBrowser(profile: string, page: string, extra: string[] = []): Browser {
   prepareProfile(profile);
   const program = findBrowser();
@@ -127,7 +137,10 @@ export function startBrowser(profile: string, page: string, extra: string[] = []
   return runBrowser([...switches, ...extra], program);
 }
 
-/** By the mark that a running browser leaves in its profile. Only Windows takes it away when the browser is killed. */
+/**
+ * A running browser leaves a lock file in its profile. If the browser was killed, only Windows removes this
+ * file. On other systems it contains the browser's process id, which is checked here.
+ */
 export function isProfileInUse(profile: string): boolean {
   if (process.platform === 'win32') return existsSync(join(profile, 'lockfile'));
   try {

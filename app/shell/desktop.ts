@@ -10,19 +10,22 @@ import { fileAddress } from './page-addresses.ts';
 import type { ShellPrinting } from './printing/printing.ts';
 import type { Shell, WindowStart } from './shell.ts';
 
-/** How long the browser of a copy that was killed or restarted may take to end. */
+/** How long to wait for the old browser after the till was killed or restarted. */
 const OLD_BROWSER_MS = 15_000;
-/** How long our own may take to write down what its pages have stored. */
+/** How long the till's own browser may take at the end to save what its pages have stored. */
 const CLOSE_BROWSER_MS = 2000;
 
-/** Where this machine's till keeps its settings and its database; `TORVEL_USERDATA` moves it. */
+/** The folder in which the till keeps its settings and its database. `TORVEL_USERDATA` names another one. */
 export function userDataFolder(env = process.env): string {
   if (env.TORVEL_USERDATA) return env.TORVEL_USERDATA;
   const base = env.APPDATA ?? env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
   return join(base, 'torvel-till');
 }
 
-/** The shell of this process, or null when another copy holds the lock; that copy has then been told. */
+/**
+ * Creates the shell of this process. Returns null if another copy of the till is running,
+ * which then knows of this start.
+ */
 export async function openShell(userDataPath: string): Promise<Shell | null> {
   const secondCopyListeners: (() => void)[] = [];
   const quitListeners: (() => 'hold' | 'go')[] = [];
@@ -38,7 +41,10 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   });
   if (!isFirstCopy) return null;
 
-  /** Killed, it would lose what a page stored in its last seconds. The time counts from the first call. */
+  /**
+   * Closes the browser properly. If it was killed, it would lose what its pages have stored in the last
+   * seconds. The time limit starts with the first call.
+   */
   function closeBrowser(): Promise<void> {
     startedWindow?.browser.tools.send('Browser.close').catch(() => {});
     browserClosed ??= waitForBrowserEnd(startedWindow?.browser.process, CLOSE_BROWSER_MS);
@@ -48,7 +54,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   async function exit(code: number): Promise<void> {
     await closeBrowser();
     if (!shouldRelaunch) process.exit(code);
-    // A program that started this one and lives as long as it does starts the next copy, too.
+    // If another program runs the till and waits for its end, that program also starts the next copy.
     if (process.send) process.send('relaunch', () => process.exit(code));
     else {
       startNextCopy();
@@ -65,7 +71,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     }
   }
 
-  /** Loaded at the first print: the window waits for all that this file imports. */
+  /** Loads the code for printing when it is first needed. A normal import would delay the window. */
   function loadPrinting(): Promise<ShellPrinting> {
     loadedPrinting ??= import('./printing/printing.ts').then(({ createBrowserPrinting }) =>
       createBrowserPrinting(() => startedWindow?.browser.tools, userDataPath),
@@ -90,7 +96,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
           return await connectWindow(browser, options);
         } catch (error) {
           await waitForBrowserEnd(browser.process, 1000);
-          // While an old browser still holds the profile, a new one ends at once without a window of its own.
+          // While an old browser still uses the profile, a new one ends at once without opening a window.
           const isFree = !isProfileInUse(profile);
           if ((isFree && wasFree) || Date.now() > giveUpAt) {
             const { spawnfile, exitCode } = browser.process;
@@ -106,7 +112,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     },
 
     quit() {
-      // What a page says last still finds the host at work.
+      // The host is still working while the browser closes, so it gets the last requests of the pages.
       void closeBrowser();
       const held = quitListeners.map((listener) => listener()).includes('hold');
       if (!held) exit(0);
@@ -120,14 +126,14 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   };
 }
 
-/** Leaves a browser some time to end by itself. */
+/** Gives the browser some time to end by itself, then kills it. */
 async function waitForBrowserEnd(browser: ChildProcess | undefined, ms: number): Promise<void> {
   if (browser?.exitCode !== null || browser.signalCode) return;
   await Promise.race([once(browser, 'exit').catch(() => {}), pause(ms)]);
   browser.kill();
 }
 
-/** Whoever sets a till up reads one line, and not where in the program it was noticed. */
+/** Prints one line for the person who installs the till, without a stack trace. */
 function exitWithoutWindow(reason: string): never {
   console.error('The till has no window.', reason);
   process.exit(1);
@@ -141,7 +147,10 @@ function startNextCopy(): void {
   }).unref();
 }
 
-/** A copy that a restart has started waits for the one before it, which holds the lock to its end. */
+/**
+ * After a restart, the new copy waits until the old one has ended, because the old
+ * one keeps the lock until then.
+ */
 async function waitForPreviousCopy(): Promise<void> {
   const pid = Number(process.env.TORVEL_AFTER);
   delete process.env.TORVEL_AFTER;

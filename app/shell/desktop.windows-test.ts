@@ -9,12 +9,12 @@ import { userDataFolder } from './desktop.ts';
 const folder = mkdtempSync(join(tmpdir(), 'Программы (x86) '));
 after(() => rmSync(folder, { recursive: true }));
 
-test('a till finds its data of yesterday', () => {
+test("the till keeps its data in the Windows user's own folder", () => {
   const env = { APPDATA: 'C:\\Users\\Айгерим\\AppData\\Roaming' };
   assert.equal(userDataFolder(env), 'C:\\Users\\Айгерим\\AppData\\Roaming\\torvel-till');
 });
 
-test('a till finds Chrome, and before it Edge, where Windows has them', () => {
+test('the till finds Chrome, or better Edge, where Windows installs them', () => {
   const env = { 'ProgramFiles(x86)': join(folder, '32'), ProgramFiles: join(folder, '64') };
   for (const program of [
     '64\\Google\\Chrome\\Application\\chrome.exe',

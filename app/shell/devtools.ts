@@ -5,14 +5,17 @@ export type Command = keyof ProtocolMapping.Commands;
 export type Params<Name extends Command> = ProtocolMapping.Commands[Name]['paramsType'][0];
 type Answer<Name extends Command> = ProtocolMapping.Commands[Name]['returnType'];
 
-/** Sends a page a command whose failure means no more than that the page or the window has gone. */
+/**
+ * Sends a command to the page and ignores a failure, because it only means that
+ * the page or the window is gone.
+ */
 export type TryCommand = <Name extends Command>(method: Name, params?: Params<Name>) => Promise<unknown>;
 
 type Listener = (params: never) => void;
 
 /**
- * Speaks the browser's own control protocol over the two pipes that it was started with. A pipe, unlike a
- * port, can't be reached by any other program on the machine.
+ * Controls the browser over the two pipes with which it was started. Unlike a port, a pipe can't be reached
+ * by other programs on the computer.
  */
 export interface DevTools {
   send<Name extends Command>(method: Name, params?: Params<Name>, sessionId?: string): Promise<Answer<Name>>;

@@ -36,7 +36,7 @@ function createHealerFor(window: ReturnType<typeof createWindowHealedBy>['window
   return { healer, reports, clock };
 }
 
-test('the gentlest step that helps is the last one', async () => {
+test('the repair stops at the first step that helps', async () => {
   const cases = [
     { step: 'focus', focused: false, stage: 'focus' },
     { step: 'focusPage', focused: true, stage: 'webcontents' },
@@ -52,7 +52,7 @@ test('the gentlest step that helps is the last one', async () => {
   }
 });
 
-test('another program keeps the focus that the cashier gave it', async () => {
+test('if the cashier works in another program, that program keeps the focus', async () => {
   const { window, steps } = createWindowHealedBy('focus', false);
   const { healer, reports } = createHealerFor(window);
   expect(await healer.heal('print')).toEqual({ skipped: 'window_not_focused' });

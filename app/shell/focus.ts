@@ -3,9 +3,12 @@ import { pause } from '../pause.ts';
 import type { HealResult } from './bridge.ts';
 import type { ShellWindow } from './shell.ts';
 
-/** A repair blurs and focuses the window: more often than this it would disturb the cashier itself. */
+/**
+ * A repair takes the focus from the window and gives it back. More often than
+ * this, it would disturb the cashier.
+ */
 const MIN_INTERVAL_MS = 5000;
-/** How long the window system needs after each stage before the page can be asked again. */
+/** How long the system needs after each step before the page can be asked again. */
 const STAGE_WAIT_MS = { focus: 250, webcontents: 150, blurfocus: 250 };
 
 type Stage = keyof typeof STAGE_WAIT_MS;
@@ -23,8 +26,8 @@ interface HealerDeps {
 }
 
 /**
- * Mends the state in which the window gets the scanner's keys but the page inside believes itself
- * unfocused, so that nothing is typed: from the gentlest step to the roughest, asking the page after each.
+ * Repairs the input focus. Sometimes the window gets the scanner's keys, but its page believes that it has no
+ * focus, so nothing is typed. The repair tries the gentlest step first and asks the page after each step.
  */
 export function createFocusHealer({ getWindow, track, sleep = pause, log, now = Date.now }: HealerDeps) {
   let lastAt = 0;
@@ -41,7 +44,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
     const window = getLiveWindow();
     if (!window) return { skipped: 'no_window' };
     const focusedBefore = window.isFocused();
-    // The cashier may be at work in another program: only keys that arrive here prove the contrary.
+    // The cashier may be working in another program. Only keys that arrive in this window prove the opposite.
     if (!focusedBefore && !keysProven) return { skipped: 'window_not_focused' };
     const pageFocus = await window.pageHasFocus();
     if (pageFocus !== false) return { skipped: pageFocus ? 'already_focused' : 'unknown' };
@@ -85,7 +88,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
         }
         await sleep(STAGE_WAIT_MS[name]);
         const healed = (await window.pageHasFocus()) === true;
-        // The blur must never leave the till without the focus that it had.
+        // The last step takes the focus away for a moment. The window must get it back.
         if (name === 'blurfocus' && getLiveWindow() && !window.isFocused()) window.focus();
         if (healed) {
           stage = name;

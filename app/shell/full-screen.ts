@@ -1,7 +1,10 @@
 import type { Host } from '../host.ts';
 import type { ShellWindow } from './shell.ts';
 
-/** Full screen or a window: the page is told of every change, and the cashier's own choice is remembered. */
+/**
+ * Switches between full screen and a normal window. The page learns of every change, and the
+ * cashier's own choice is saved.
+ */
 export function watchFullScreen(
   host: Pick<Host, 'config' | 'addHandlers'>,
   getLiveWindow: () => ShellWindow | null,

@@ -7,12 +7,13 @@ import { pageFile, pageFolders } from './page-files.ts';
 import { connectWindow } from './window.ts';
 
 /**
- * The window of a second start beside a copy that hangs; answers the function that closes it. It has a browser of
- * its own, for the till's still belongs to that copy.
+ * Tells the cashier that another copy of the till is running, but hangs. The message has a browser of its
+ * own, because the till's browser still belongs to that copy. Returns a function that closes the message.
  */
 export async function showHangMessage(userDataPath: string, endHolder: () => void): Promise<() => void> {
   const profile = join(userDataPath, 'browser-notice');
-  // Who gets no answer starts the till again and again: one of them waits, and that is enough.
+  // A cashier may start the till again and again while it hangs. One of these copies
+  // shows the message, all others end.
   if (!(await takeLock(profile))) process.exit(0);
 
   const browser = startBrowser(profile, fileAddress(pageFile(userDataPath, 'not_answering')));

@@ -1,9 +1,9 @@
 import type { Protocol } from 'devtools-protocol';
 
 /**
- * A query of the host holds the cashier's session, and the browser writes every address that it knows to its
- * files: in the history, and with the answer in the cache. So it knows `shownUrl` alone, and the query joins the
- * request on its way to the server.
+ * When the host opens a page of the server, the query contains the cashier's session. The browser writes
+ * every address that it knows to its files, in the history and in the cache. So the browser knows only
+ * `shownUrl`, and the query is added to the request on its way to the server.
  */
 export interface HiddenQuery {
   shownUrl: string;
@@ -15,15 +15,19 @@ export function hideQuery(url: string): HiddenQuery {
 }
 
 /**
- * `If-Range` keeps the answer from the cache; without a range it says nothing to a server. The POS page itself holds
- * the keys of the card terminals.
+ * Adds the query, and the header `If-Range`, which keeps the answer out of the browser's cache. The
+ * POS page contains the access keys of the card terminals. The header has no other effect, because
+ * the request asks for no range.
  */
 export function requestWithQuery({ url, headers }: Protocol.Network.Request, query: string) {
   const all = Object.entries({ ...headers, 'If-Range': '"none"' });
   return { url: url + query, headers: all.map(([name, value]) => ({ name, value })) };
 }
 
-/** A server that has moved sends the request on, query and all. */
+/**
+ * Whether a redirect contains values of the query. A server that has moved
+ * repeats the query in the new address.
+ */
 export function repeatsQueryValue(target: URL, query: string): boolean {
   const targetValues = [...target.searchParams.values()];
   return [...new URLSearchParams(query).values()].some((secret) =>

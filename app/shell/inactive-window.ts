@@ -2,12 +2,12 @@ import type { Host } from '../host.ts';
 import { isOfflinePosPage, isServerPosPage } from './page-addresses.ts';
 import type { ShellWindow } from './shell.ts';
 
-/** Counts a time into the named span that it falls in: the support reads spans, not milliseconds. */
+/** Returns the name of the time span that `ms` falls into, because support reads spans, not milliseconds. */
 function timeSpanName(ms: number, spans: [below: number, name: string][], beyond: string): string {
   return spans.find(([below]) => ms < below)?.[1] ?? beyond;
 }
 
-/** The times when a scan would not reach the till: its window is minimised, or another one has the focus. */
+/** Notes when the window is minimised or has lost the focus, because scans do not reach the till then. */
 export function watchInactiveWindow(
   host: Pick<Host, 'state' | 'telemetry' | 'addHandlers'>,
   getLiveWindow: () => ShellWindow | null,
@@ -53,7 +53,8 @@ export function watchInactiveWindow(
       return { success: false, error: (error as Error).message };
     }
     setTimeout(() => {
-      // A refused minimise must not switch the focus keeper off for good.
+      // If the window was not minimised after all, forget the cashier's wish. Otherwise the till would never
+      // restore a window that is minimised later.
       if (minimized !== mine || !getLiveWindow() || window.isMinimized()) return;
       minimized = null;
       host.telemetry.trackDebugEvent('pos.window.minimized', {

@@ -2,14 +2,17 @@ import { createHash } from 'node:crypto';
 import { connect, createServer } from 'node:net';
 import { pause } from '../pause.ts';
 
-/** A copy that is merely busy has answered by then. */
+/** A copy that is only busy answers within this time. */
 const ANSWER_LIMIT_MS = 4000;
-/** Copies of older versions hang up without a word, as one that dies does; but they go on holding the lock. */
+/**
+ * Copies of older versions close the connection without an answer, like a copy that is just ending. But they
+ * keep the lock, so the number of tries is limited.
+ */
 const MAX_TRIES = 10;
 
 /**
- * A lock is a listening address, which the system takes back when its process ends, however it ends. Answers false
- * when another process holds it.
+ * Takes a lock by listening on an address. The system frees the address when the process ends, even after a
+ * crash. Returns false if another process has the lock.
  */
 export function takeLock(key: string, onSecondCopy = () => {}): Promise<boolean> {
   return new Promise((resolve, reject) => {
@@ -27,9 +30,9 @@ export function takeLock(key: string, onSecondCopy = () => {}): Promise<boolean>
 }
 
 /**
- * One copy for each user data folder: two processes must never write the same database. Answers false when another
- * copy holds the lock and has heard of this one. Beside a copy that hangs it calls `onSilence` and goes on waiting:
- * when that one ends, the lock is ours.
+ * Allows one copy of the till for each data folder, because two processes must never write the same database.
+ * Returns false if another copy has the lock and knows of this one. If that copy hangs, calls `onSilence` and
+ * waits: when that copy ends, this one gets the lock.
  */
 export async function takeInstanceLock(
   userDataPath: string,
@@ -48,7 +51,7 @@ export async function takeInstanceLock(
   }
 }
 
-/** True when the holder answers, false when the line ends without an answer. */
+/** True if the other copy answers, false if the connection ends without an answer. */
 function isHolderAnswering(key: string): Promise<boolean> {
   return new Promise((resolve) => {
     connect(lockAddress(key))

@@ -8,7 +8,10 @@ import { pageFolders } from './page-files.ts';
 import { createRouter } from './router.ts';
 import type { ShellWindow } from './shell.ts';
 
-/** A server writes its page's markup itself; what makes it a POS page is that the scripts which sell have run. */
+/**
+ * Recognises a working POS page of the server. Each server writes its own HTML, so only
+ * the scripts for selling count.
+ */
 const IS_POS_PAGE_SCRIPT = `typeof renderCart === 'function' && typeof completeSale === 'function'`;
 
 export function createMainWindow(
@@ -16,7 +19,7 @@ export function createMainWindow(
     Host,
     'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'addHandlers'
   >,
-  /** The handlers that all modules have registered; complete when the window is made. */
+  /** The handlers of all modules. The list is complete when the window is created. */
   handlers: RequestHandlers,
 ): MainWindow {
   let window: ShellWindow | null = null;
@@ -51,7 +54,7 @@ export function createMainWindow(
     preparePage();
   }
 
-  /** Whoever starts the program a second time looks for this window. */
+  /** A cashier who starts the program a second time is looking for this window. */
   host.shell.onSecondCopy(() => {
     const window = getLiveWindow();
     if (window?.isMinimized()) window.restore();
@@ -59,7 +62,10 @@ export function createMainWindow(
     window?.focus();
   });
 
-  /** A keyboard scanner types into whichever window has the focus: after each page that must be ours. */
+  /**
+   * A barcode scanner types into the window that has the focus. So the main window gets
+   * the focus after every page load.
+   */
   function preparePage(): void {
     const window = getLiveWindow();
     window?.push('fullscreen-changed', window.isFullScreen());

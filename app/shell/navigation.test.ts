@@ -27,7 +27,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a server that takes the request and says nothing holds the cashier for 20 seconds', () => {
+test('if the server accepts the request but sends no answer, the load fails after 20 seconds', () => {
   expect(navigation.beginLoad(`${url}?session_id=secret`)).toBe(url);
   navigation.handlePausedRequest(request as never);
   vi.advanceTimersByTime(19_999);
@@ -37,7 +37,7 @@ test('a server that takes the request and says nothing holds the cashier for 20 
   expect(commands).toContain('Page.stopLoading');
 });
 
-test('a page that has been answered, or reloads by itself, is never stopped', () => {
+test('a load is not stopped after the server has answered, or if the page reloads by itself', () => {
   navigation.beginLoad(url);
   navigation.handlePausedRequest(request as never);
   navigation.handlePausedRequest(answer as never);
@@ -47,7 +47,7 @@ test('a page that has been answered, or reloads by itself, is never stopped', ()
   expect([failed, commands.includes('Page.stopLoading')]).toEqual([[], false]);
 });
 
-test('a page that may not leave stays, also where the till itself has opened the same address before', () => {
+test("a page can't open an address that is refused, even if the till has opened it before", () => {
   mayLeave = false;
   navigation.beginLoad(`${url}?session_id=secret`);
   for (const step of [request, answer, { ...request, networkId: 'next' }])

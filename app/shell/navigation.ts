@@ -7,13 +7,13 @@ type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 interface NavigationDeps {
   mainFrame: string;
-  /** Whether a document of this address may stand in the window. */
+  /** Whether the window may show a page from this address. */
   mayOpen(address: string): boolean;
   tryCommand: TryCommand;
   emit<Name extends 'navigate' | 'load-failed'>(name: Name, ...args: WindowEvents[Name]): void;
 }
 
-/** The way of one document through all its redirects. */
+/** The load of one document, with all its redirects. */
 interface DocumentLoad {
   id: string | undefined;
   firstUrl: string;
@@ -21,16 +21,22 @@ interface DocumentLoad {
   silence?: NodeJS.Timeout;
 }
 
-/** A server that takes the connection and then says nothing must not hold the cashier for minutes. */
+/**
+ * How long a load may wait without any data. Otherwise a silent server could keep
+ * the cashier waiting for minutes.
+ */
 export const SILENCE_MS = 20_000;
 
 const REDIRECTS = [301, 302, 303, 307, 308];
 
-/** Sees every document before it is asked for and before it is shown. */
+/** Checks every document of the window before it is requested and before it is shown. */
 export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: NavigationDeps) {
-  /** What the host itself asked for, or a redirect that repeats its query, until the request has gone out. */
+  /**
+   * The address that the host is opening, or a redirect that repeats its query. Null
+   * when the request has been sent.
+   */
   let expectedQuery: HiddenQuery | null = null;
-  /** The latest one: a trip that a later one replaced can't fail any more. */
+  /** The latest load. Older ones have been replaced, so they can't fail any more. */
   let currentLoad: DocumentLoad | null = null;
 
   function endLoad(): void {
@@ -44,7 +50,10 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     if (url) emit('load-failed', { url, code, text });
   }
 
-  /** A page's own reload has no limit: the cashier may have stopped it, and be selling on. */
+  /**
+   * Only loads from the host have a time limit. If a page reloads itself, the cashier may have
+   * stopped that and gone on selling.
+   */
   function startLoad(id: DocumentLoad['id'], firstUrl: string, fromHost: HiddenQuery | null): void {
     endLoad();
     currentLoad = { id, firstUrl, query: fromHost?.query ?? '' };
@@ -73,7 +82,7 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     const fromHost = hidden && !isSameLoad;
     if ((!fromHost && isCancelled(request.url)) || !mayOpen(request.url)) {
       if (isSameLoad) endLoad();
-      // "No content" leaves the present page where it is.
+      // The status "no content" keeps the current page on the screen.
       void tryCommand('Fetch.fulfillRequest', { requestId, responseCode: 204 });
       return;
     }
@@ -88,10 +97,11 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
 
   function handleResponse(paused: PausedRequest): void {
     const { requestId, networkId, request, responseStatusCode: status = 0, responseHeaders = [] } = paused;
-    // "Aborted" keeps the present page on the screen in place of the browser's own error page.
+    // With "Aborted" the current page stays on the screen. Otherwise the browser
+    // would show its own error page.
     const abortRequest = () => void tryCommand('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (!currentLoad || currentLoad.id !== networkId) {
-      // The very first page was asked for before anybody watched.
+      // The very first page was requested before the till began to watch.
       if (request.url.startsWith('file:') && status === 200)
         void tryCommand('Fetch.continueRequest', { requestId });
       else abortRequest();
@@ -122,7 +132,7 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
   }
 
   return {
-    /** Notes a load that the host starts now, and answers the address that the browser is to open. */
+    /** Notes a load that the host starts now. Returns the address for the browser, without the query. */
     beginLoad(url: string): string {
       endLoad();
       expectedQuery = hideQuery(url);
@@ -143,7 +153,10 @@ function headerValue({ responseHeaders }: PausedRequest, wanted: string): string
   return responseHeaders?.find(({ name }) => name.toLowerCase() === wanted)?.value ?? '';
 }
 
-/** An error page has no way back for the cashier; after an empty answer or a download she would wait for ever. */
+/**
+ * Returns why the window can't show an answer, or false if it can. The cashier could not leave an error page.
+ * After an empty answer or a download, the cashier would wait for ever.
+ */
 function responseProblem(answer: PausedRequest): string | false {
   const status = answer.responseStatusCode;
   if (status !== 200 && status !== 304) return `HTTP ${status}`;

@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import { takeInstanceLock } from './instance-lock.ts';
 
 /**
- * Makes this process the one copy of the till, or answers false when another one runs and has shown its window.
- * Where that one hangs, the cashier is told so, and may end it.
+ * Makes this process the only copy of the till. Returns false if another copy is running, which then has
+ * shown its window. If that copy hangs, the cashier gets a message and can end it.
  */
 export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => void): Promise<boolean> {
-  /** Names the holder of the lock, which can't say it itself once it hangs. */
+  /** Contains the process id of the running copy, because a copy that hangs can't tell it. */
   const pidFile = join(userDataPath, 'till.pid');
   let hangMessage: Promise<() => void> | undefined;
 
@@ -35,7 +35,8 @@ export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => v
   function writePidFile(): void {
     try {
       mkdirSync(userDataPath, { recursive: true });
-      // The number of a copy long gone may be another program's by now: it must not outlast a failed write.
+      // Delete the old id first. It may belong to another program by now, so it
+      // must not stay if the write fails.
       rmSync(pidFile, { force: true });
       writeFileSync(pidFile, String(process.pid));
     } catch {

@@ -1,21 +1,24 @@
 import { pathToFileURL } from 'node:url';
 
 /**
- * A local page's address as the browser writes it, for the two are compared: whoever starts the till may name its
- * drive by a small letter, the browser never does.
+ * The address of a local page, written as the browser writes it, because the two are compared. The path may
+ * begin with a small drive letter, but the browser always writes a capital one.
  */
 export function fileAddress(path: string): string {
   return pathToFileURL(path).href.replace(/(?<=^file:\/{3})[a-z](?=:)/, (drive) => drive.toUpperCase());
 }
 
-/** The path of an address, or the empty text: ids in queries and folder names must not look like pages. */
+/**
+ * The path of an address, or the empty text. Queries are left out, because an id
+ * in them could look like a page.
+ */
 function addressPath(address: string): string {
   return URL.parse(address)?.pathname ?? '';
 }
 
 export const isLocalPage = (address: string) => address.startsWith('file:');
 
-/** A local page that leaves for "/logout" asks for a file of that name, on Windows one of its own drive. */
+/** A local page that opens "/logout" asks for a file of that name, on Windows on its own drive. */
 export const leadsTo = (address: string, page: '/login' | '/logout') =>
   isLocalPage(address) ? addressPath(address).endsWith(page) : addressPath(address).includes(page);
 

@@ -3,7 +3,10 @@ import { join, resolve } from 'node:path';
 
 export const BUILT_IN_PAGES = resolve(import.meta.dirname, '../../build/renderer');
 
-/** Where the till's own pages lie: an installed page bundle stands before those that came with the program. */
+/**
+ * The folders with the till's own pages. Pages from an update are used before
+ * those that came with the program.
+ */
 export function pageFolders(userDataPath: string): [installed: string, builtIn: string] {
   return [join(userDataPath, 'renderer-override'), BUILT_IN_PAGES];
 }

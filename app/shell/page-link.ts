@@ -4,7 +4,7 @@ import type { Command, DevTools, Params } from './devtools.ts';
 import { type PageEvent, pageWatchScript } from './page-watch.ts';
 import type { WindowOptions } from './shell.ts';
 
-/** Marks a page that has its script, so that no page gets it twice. */
+/** Marks a page that has the script already, so that no page gets it twice. */
 const WATCHED_MARK = '__torvelWatched';
 
 interface PageLinkDeps extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
@@ -15,7 +15,10 @@ interface PageLinkDeps extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
   handlePageEvent(event: PageEvent): void;
 }
 
-/** Speaks with the page that stands in the window, whichever that is: its script, its calls, our events. */
+/**
+ * Connects the host with the current page of the window. Gives the page its script, answers
+ * its requests and sends it events.
+ */
 export function connectPage(deps: PageLinkDeps) {
   const { tools, sessionId, mainFrame, bridgeScript, answer, isServer, handlePageEvent } = deps;
   const callPage = <Name extends Command>(method: Name, params?: Params<Name>) =>
@@ -23,12 +26,15 @@ export function connectPage(deps: PageLinkDeps) {
   let pageContext: Protocol.Runtime.ExecutionContextDescription | null = null;
   let scriptId: string | null = null;
   let zoom = 1;
-  /** The first page is on its way to the screen before it can be given its script: it gets it late. */
+  /** The first page starts to load before the script is ready, so it gets the script afterwards. */
   let isFirstPageOpening = true;
 
   const mayUseBridge = (origin: string) => origin.startsWith('file:') || isServer(origin);
 
-  /** No stranger's page opens in the window; should one ever, `handleCall` still answers none of its calls. */
+  /**
+   * The window never opens pages of other sites. If it ever did, `handleCall`
+   * would not answer their requests.
+   */
   function pageScript(): string {
     return `if (self === top && !self.${WATCHED_MARK}) {
       Object.defineProperty(self, '${WATCHED_MARK}', { value: true });
@@ -71,7 +77,7 @@ export function connectPage(deps: PageLinkDeps) {
     const reply = await answer(message.name, message.args)
       .then((value) => `answer(${message.id}, ${JSON.stringify(value) ?? 'undefined'})`)
       .catch((error) => `fail(${message.id}, ${JSON.stringify(String(error?.message ?? error))})`);
-    // A page that has gone meanwhile waits for nothing.
+    // Ignore a failure: if the page is gone, it does not need the answer.
     await runInPage(`${RECEIVER}.${reply}`, from).catch(() => {});
   }
 
@@ -81,7 +87,7 @@ export function connectPage(deps: PageLinkDeps) {
     if (isFirstPageOpening) runInPage(pageScript()).catch(() => {});
   });
   tools.on('Runtime.bindingCalled', sessionId, (call) => {
-    // Any page can call with anything: nonsense must not end the program.
+    // A page can send anything. Wrong data must not end the program.
     handleCall(call).catch((error) => console.error('A call of the page made no sense:', error));
   });
   tools.on('Page.loadEventFired', sessionId, () => {

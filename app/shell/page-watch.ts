@@ -8,14 +8,14 @@ export interface PageWatchOptions {
 export type PageEvent = 'focus' | 'blur' | 'size' | 'full-screen-key';
 
 /**
- * The script that every page gets: it tells the shell what only the page can see, and keeps the browser's
- * own keys away from a till.
+ * The script that every page gets. It reports to the shell what only the page can see, and
+ * blocks the browser's own keys.
  */
 export function pageWatchScript(plan: PageWatchOptions): string {
   return `(${watchPage})(${JSON.stringify(plan)}, ${isAllowedKey});`;
 }
 
-/** Runs in the page, on its own: it can use nothing from outside its body. */
+/** This function is copied into the page as text, so it can't use anything from outside its body. */
 function watchPage(plan: PageWatchOptions, isAllowed: typeof isAllowedKey): void {
   // biome-ignore lint/suspicious/noExplicitAny: the page's window, whose types the host half doesn't have
   const page = globalThis as any;
@@ -38,7 +38,7 @@ function watchPage(plan: PageWatchOptions, isAllowed: typeof isAllowedKey): void
     true,
   );
 
-  // Before the page's own listeners: one of them may stop the key on its way.
+  // This listener comes before the page's own listeners, because one of them may stop the event.
   page.addEventListener(
     'keydown',
     (event: PressedKey & { preventDefault(): void }) => isAllowed(event) || event.preventDefault(),

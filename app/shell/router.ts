@@ -3,13 +3,13 @@ import { isLocalPage, isOfflinePosPage, isServerPosPage, leadsTo } from './page-
 import { pageFile } from './page-files.ts';
 import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
-/** Which page stands in the window: where the cashier may go, and where she lands when a page fails. */
+/** Decides which page the window shows: where the cashier may go, and what comes if a page fails. */
 export function createRouter(
   host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'addHandlers'>,
   getLiveWindow: () => ShellWindow | null,
 ) {
   function showPage(name: string): void {
-    // Anybody may come to these pages: from them the only way to a POS page is a PIN.
+    // Anyone may open these pages. After them, a POS page opens only with a PIN.
     if (['setup', 'select_cashier', 'pin'].includes(name)) host.session.lock();
     getLiveWindow()?.load({ file: pageFile(host.shell.userDataPath, name) });
   }
@@ -44,7 +44,9 @@ export function createRouter(
     }
   }
 
-  /** Signing in and out belongs to the till's own pages: the server's never open in this window. */
+  /**
+   * Cashiers sign in and out on the till's own pages. The server's sign-in pages never open in this window.
+   */
   function checkNavigation(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
     if ((isServerPosPage(navigation.url) || isOfflinePosPage(navigation.url)) && !host.session.maySell()) {

@@ -13,6 +13,6 @@ test.each([
   ['https://shop.kz', 'https://other.shop.kz/pos', false],
   ['https://old.kz', 'http://torvel.example/pos', false],
   [null, 'https://torvel.example/pos', false],
-])('a till of %s takes %s for its server: %s', (server, address, same) => {
+])('for a till with the server %s, %s is an address of this server: %s', (server, address, same) => {
   expect(isSameServer(address, server)).toBe(same);
 });

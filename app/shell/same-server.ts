@@ -3,8 +3,9 @@ import { ALLOWED_SERVER_HOSTS } from '../records/servers.ts';
 const withoutWww = (name: string) => name.replace(/^www\./, '');
 
 /**
- * Whether an address belongs to the shop's server: under its own name, with or without "www", moved from http to
- * https, or on one of the platform's domains. Such pages get the bridge, so never from https down to http.
+ * Whether an address belongs to the shop's server. It may differ by "www", it may have changed from http to
+ * https, or it may be one of the platform's domains. A change from https to http is refused, because the
+ * server's pages may use the bridge.
  */
 export function isSameServer(address: string, server: string | null): boolean {
   const target = URL.parse(address);

@@ -2,55 +2,61 @@ import type { PushName, PushPayload } from '../bridge/contract.ts';
 import type { ShellPrinting } from './printing/printing.ts';
 
 /**
- * The desktop shell as the rest of the host sees it: one program, one main window. Everything that
- * depends on the browser behind it stays on the other side of this interface.
+ * The program and its main window, as the other modules of the host use them. Everything that depends on the
+ * browser is hidden behind this interface.
  */
 export interface Shell extends ShellPrinting {
   readonly userDataPath: string;
 
-  /** Starts the window on its way to the screen, which takes longer than anything else at a start. */
+  /** Begins to open the window. At the start of the till, nothing else takes as long. */
   beginWindow(start: WindowStart): void;
-  /** Takes over the window that was begun. */
+  /** Connects to the window that `beginWindow` has started. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
-  /** Asks everybody who listens to `onQuit`; the first one that answers "hold" keeps the program alive. */
+  /** Ends the program, unless a listener of `onQuit` returns "hold". */
   quit(): void;
   onQuit(listener: () => 'hold' | 'go'): void;
-  /** Ends the process; nobody is asked, but the browser may first write down what its pages have stored. */
+  /**
+   * Ends the process without asking the listeners. The browser still gets time to
+   * save what its pages have stored.
+   */
   exit(code: number): void;
-  /** Starts the program again, with the same command line, once this process has ended. */
+  /** Makes the program start again, with the same command line, when this process ends. */
   relaunch(): void;
-  /** A second copy was started and has ended by itself. */
+  /** Called after a second copy was started. That copy ends by itself. */
   onSecondCopy(listener: () => void): void;
 }
 
 export interface WindowStart {
-  /** The local page to start with: the window opens with it already on its way to the screen. */
+  /** The local page with which the browser opens the window. */
   firstPage: string;
   developerTools: boolean;
 }
 
 export interface WindowOptions {
-  /** Null for the whole display, else a centred window of this size. */
+  /** Null for full screen, otherwise the size of a window in the middle of the screen. */
   windowSize: { width: number; height: number } | null;
-  /** The folders whose files are pages of the program; no other file opens in the window. */
+  /** The folders with the till's own pages. No other file opens in the window. */
   pageFolders: string[];
-  /** Runs before the scripts of each page that may use the bridge: a local one, or the server's. */
+  /** Runs before the scripts of each page that may use the bridge: local pages and pages of the server. */
   bridgeScript: string;
-  /** An expression that is true in a server's page that can be worked with; any other counts as a failed load. */
+  /**
+   * An expression that is true if the cashier can work with a page of the server.
+   * Otherwise the load has failed.
+   */
   isWorkingPageScript: string;
-  /** Answers a bridge call; asked for calls of those pages only. */
+  /** Answers a request over the bridge. Other pages get no answer. */
   answer: (name: string, args: unknown[]) => Promise<unknown>;
 }
 
-/** What a page tried to do by itself; `cancel` leaves the present page where it is. */
+/** An address that a page tries to open by itself. `cancel` keeps the current page. */
 export interface Navigation {
   url: string;
   cancel(): void;
 }
 
 export interface FailedLoad {
-  /** What was first asked for, before any redirect; or the page that is shown, when it is broken. */
+  /** The address that was first requested, before any redirect. For a broken page, the page's address. */
   url: string;
   code: string;
   text: string;
@@ -61,14 +67,14 @@ export interface WindowEvents {
   blur: [];
   restore: [];
   'enter-full-screen': [];
-  /** True when the cashier left it by a key that the browser keeps for itself. */
+  /** True if the cashier left full screen by a key that belongs to the browser. */
   'leave-full-screen': [byKey: boolean];
-  /** A page-made navigation, before anything is requested. */
+  /** A page tries to open another address. Nothing has been requested yet. */
   navigate: [Navigation];
-  /** The main frame's document could not be loaded, and no newer load has replaced it. */
+  /** A page could not be loaded, and no newer load has replaced it. */
   'load-failed': [FailedLoad];
   'load-finished': [];
-  /** F11 was pressed, on whatever page. */
+  /** F11 was pressed. This works on every page. */
   'full-screen-key': [];
   closed: [];
 }
@@ -76,15 +82,15 @@ export interface WindowEvents {
 export interface ShellWindow {
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): void;
 
-  /** Shows a local page file or an address. Loads that come later replace the one under way. */
+  /** Shows a local page or an address. A later call replaces a load that is still running. */
   load(page: { file: string } | { url: string }): void;
-  /** The address of the page shown, or the empty text. */
+  /** The address of the current page, or the empty text. */
   url(): string;
   isDestroyed(): boolean;
 
   show(): void;
   focus(): void;
-  /** Makes the window system work out anew which page has the focus. */
+  /** Makes the system find out again which page has the focus. */
   blur(): void;
   restore(): void;
   minimize(): Promise<void>;
@@ -95,12 +101,12 @@ export interface ShellWindow {
 
   /** Gives the page inside the window the input focus, without touching the window itself. */
   focusPage(): void;
-  /** Whether the page's document has the focus, or null when it does not answer. */
+  /** Whether the page has the focus, or null if it does not answer. */
   pageHasFocus(): Promise<boolean | null>;
   repaint(): void;
   zoom(): number;
   setZoom(factor: number): void;
 
-  /** Hands an event to the page shown; lost when there is none that may hear it. */
+  /** Sends an event to the current page. It is lost if there is no page that may use the bridge. */
   push<Name extends PushName>(name: Name, payload: PushPayload<Name>): void;
 }

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { RequestName } from '../bridge/contract.ts';
 import type { Shell, ShellWindow, WindowEvents, WindowOptions } from './shell.ts';
 
-/** A desktop without a screen, for tests: its window does what it is told, and a test can look at it. */
+/** A shell without a browser, for tests. `desktopState` shows what its window was told to do. */
 export function createTestShell(userDataPath: string) {
   const events = new EventEmitter<WindowEvents>();
   const quitListeners: (() => 'hold' | 'go')[] = [];
@@ -15,14 +15,14 @@ export function createTestShell(userDataPath: string) {
     isFocused: true,
     pageHasFocus: true as boolean | null,
     zoom: 1,
-    /** How often the program gave itself the focus. */
+    /** How often the program gave its window the focus. */
     focused: 0,
     repainted: 0,
-    /** A printer takes its time until this is settled. */
+    /** Printing waits until this promise is settled. */
     printing: null as Promise<unknown> | null,
     /** Documents that went to the printer. */
     printed: [] as string[],
-    /** When the process ended, by `Date.now()`; a test looks what was done by then. */
+    /** When the program ended, in `Date.now()` time. Tests check what was finished by then. */
     exits: [] as number[],
     relaunched: false,
     options: null as WindowOptions | null,
@@ -93,18 +93,18 @@ export function createTestShell(userDataPath: string) {
   return {
     shell: shell as Shell,
     desktopState,
-    /** What the window tells the program. */
+    /** Sends an event of the window to the program. */
     emitWindowEvent: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
       void events.emit(name, ...(args as never)),
     startSecondCopy() {
       for (const listener of secondCopyListeners) listener();
     },
-    /** What the page was told under this name. */
-    // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
+    /** The data of all events with this name that the page got. */
+    // biome-ignore lint/suspicious/noExplicitAny: tests read the fields of any event
     pushed: (name: string): any[] =>
       pushes.filter(([pushName]) => pushName === name).map(([, payload]) => payload),
-    /** Asks as a page does, over the bridge. */
-    // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was answered
+    /** Sends a request over the bridge, as a page does. */
+    // biome-ignore lint/suspicious/noExplicitAny: tests read the fields of any answer
     ask: (name: RequestName, ...args: unknown[]): Promise<any> => desktopState.options!.answer(name, args),
   };
 }

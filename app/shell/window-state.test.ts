@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevTools } from './devtools.ts';
 import { watchWindowState } from './window-state.ts';
 
-test('a window that came up without its page noticing can be minimised again', async () => {
+test('a restored window can be minimised again, even if its page did not notice the change', async () => {
   let windowState = 'fullscreen';
   const send = async (command: string, params: { bounds?: { windowState?: string } }) => {
     if (command === 'Browser.setWindowBounds') windowState = params.bounds?.windowState ?? windowState;

@@ -6,7 +6,10 @@ import type { WindowEvents } from './shell.ts';
 type State = Protocol.Browser.WindowState;
 
 const SMALLEST = { width: 800, height: 600 };
-/** While a hand still drags the window's edge, the two would pull against each other. */
+/**
+ * The till corrects the size only after this pause. Otherwise it would work against a cashier
+ * who is still resizing the window.
+ */
 const DRAG_PAUSE_MS = 300;
 
 interface WindowStateDeps {
@@ -14,16 +17,19 @@ interface WindowStateDeps {
   targetId: string;
   emit(name: 'enter-full-screen' | 'restore'): void;
   emit(name: 'leave-full-screen', ...args: WindowEvents['leave-full-screen']): void;
-  /** Gives the page the focus, with the window to the front. */
+  /** Brings the window to the front and gives its page the focus. */
   bringToFront(): void;
 }
 
-/** Full screen, minimised or neither: as the window system has it, which nobody but the page tells of. */
+/**
+ * Knows whether the window is in full screen, minimised or normal. The system does not report changes, so the
+ * state is read again when the page notices one.
+ */
 export function watchWindowState({ tools, targetId, emit, bringToFront }: WindowStateDeps) {
   let state: State = 'normal';
   let requestedState: State | null = null;
   let backToFullScreen = false;
-  /** A state that nobody is meant to notice, between full screen and minimised. */
+  /** True while the window changes from full screen to minimised. The states in between are not reported. */
   let isChangingState = false;
   let resizeTimer: NodeJS.Timeout | undefined;
 
@@ -34,13 +40,16 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     await tools.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  /** Looks again: the page noticed a change of its size, its focus or its visibility. */
+  /** Reads the state again, for example after the page has noticed a change of size, focus or visibility. */
   async function readState(): Promise<void> {
     const answer = await readWindow().catch(() => null);
     if (answer?.bounds.windowState) noteState(answer.bounds.windowState);
   }
 
-  /** The browser has no smallest size to set; in less, the keys of the POS page don't fit. */
+  /**
+   * Enlarges a window that is too small, because the buttons of the POS page would not fit. The
+   * browser has no setting for this.
+   */
   async function enforceSmallestSize(): Promise<void> {
     const { width = 0, height = 0, windowState } = (await readWindow()).bounds;
     if (windowState !== 'normal' || (width >= SMALLEST.width && height >= SMALLEST.height)) return;
@@ -61,13 +70,16 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     if (now !== 'minimized') backToFullScreen = false;
   }
 
-  /** The page of a window that was down has no focus, and the scanner's keys would be lost. */
+  /** After a window was minimised, its page has no focus, and the scanner's keys would be lost. */
   async function showRestoredWindow(toFullScreen: boolean): Promise<void> {
     if (toFullScreen) await setState('fullscreen').catch(() => {});
     bringToFront();
   }
 
-  /** The window system obeys in its own time, or not at all; while it still moves the window, it may refuse. */
+  /**
+   * The system may change the window late or not at all. While the window is
+   * still moving, it may also refuse.
+   */
   async function setState(next: State): Promise<void> {
     for (let tries = 1; state !== next && tries <= 3; tries++) {
       requestedState = next;
@@ -108,10 +120,10 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     async minimize(): Promise<void> {
       isChangingState = true;
       try {
-        // The window may have come up again without its page noticing.
+        // The window may have been restored without its page noticing.
         await readState();
         backToFullScreen ||= state === 'fullscreen';
-        // The browser refuses to minimise a full-screen window, so the way leads through a normal one.
+        // The browser can't minimise a full-screen window, so the window becomes a normal one first.
         if (state === 'fullscreen') await setState('normal');
       } finally {
         isChangingState = false;

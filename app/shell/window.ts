@@ -14,7 +14,7 @@ import { watchWindowState } from './window-state.ts';
 const REPAINT_SCRIPT = `{ const { style } = document.documentElement; style.opacity = '0.999';
   requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('opacity'))); }`;
 
-/** Binds the one window that the browser has opened. */
+/** Connects to the window that the browser has opened. */
 export async function connectWindow(browser: Browser, options: WindowOptions): Promise<ShellWindow> {
   const { tools } = browser;
   const events = new EventEmitter<WindowEvents>();
@@ -65,8 +65,9 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
   }
 
   /**
-   * Behind the cashiers' page lies the POS page of whoever has just left, and behind a receipt the PIN page. The
-   * browser refuses while another page is on its way, so it is asked when a page comes and when it is whole.
+   * Nobody may go back in the browser's history. From the list of cashiers, the page before is the POS page
+   * of the cashier who has just left. From a receipt, it is the PIN page. The browser refuses to clear the
+   * history while another page is loading, so this is called when a page appears and when it is complete.
    */
   function clearHistory(): void {
     void tryCommand('Page.resetNavigationHistory');
@@ -103,7 +104,7 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
       })),
     }),
   ]);
-  // The first page may still be on its way: what it can't tell now, it tells when it has come.
+  // The first page may still be loading. Then it reports its focus and its size later.
   focused = (await link.runInPage('document.hasFocus()').catch(() => false)) === true;
   await state.readState();
   if (options.windowSize) await centreWindow(options.windowSize).catch(() => {});
@@ -111,8 +112,8 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
   async function centreWindow(size: { width: number; height: number }): Promise<void> {
     const screen = '({ width: screen.availWidth, height: screen.availHeight })';
     const { width, height } = (await link.runInPage<typeof size>(screen)) ?? size;
-    // The practice counter's window stands at the right edge, and says how much it takes. On a small screen it gives
-    // way, but for a strip by which it can be touched.
+    // In practice, a second window stands at the right edge of the screen, and `TORVEL_BESIDE` is its width.
+    // On a small screen the main window covers it, except for a strip that can still be touched.
     const beside = Number(process.env.TORVEL_BESIDE) || 0;
     const free = beside ? Math.max(width - beside, Math.min(size.width, width - 48)) : width;
     await state.centre(free < width ? { ...size, width: Math.min(size.width, free) } : size, {
@@ -154,7 +155,7 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
   };
 }
 
-/** The browser opens its window a moment after it has taken the pipe. */
+/** The browser opens its window a moment after it has started. */
 async function waitForPageTarget({ tools, process }: Browser): Promise<string> {
   while (process.exitCode === null) {
     const { targetInfos } = await tools.send('Target.getTargets');

@@ -1,7 +1,7 @@
 import { declarePush, declareRequest, withPath } from '../bridge/declare.ts';
 import type { IpcResult } from '../records/result.ts';
 
-/** A check that failed answers `error` alone. */
+/** If the check failed, only `error` is set. */
 export interface UpdateCheck {
   error?: string;
   hasUpdate?: boolean;
@@ -18,7 +18,7 @@ export interface UpdateCheck {
 
 export interface DownloadResult extends IpcResult {
   path?: string;
-  /** No bytes had to be fetched. */
+  /** The file was there already, so nothing was downloaded. */
   reused?: boolean;
 }
 

@@ -11,7 +11,7 @@ test.each([
   ['the first is slow, and still counts', [9000, 100], { from: '0', asked: 2, ms: 9000 }],
   ['the first is silent and the second slow', [NEVER, 9000], { from: '1', asked: 2, ms: 11_000 }],
   ['all are silent', [NEVER, NEVER, NEVER], { from: undefined, asked: 3, ms: 12_000 }],
-])('the channel has answered before the start-up page gives up: %s', async (_, delays, outcome) => {
+])('the update check ends before the start-up page stops waiting: %s', async (_, delays, outcome) => {
   vi.useFakeTimers({ now: 0 });
   const httpRequest = vi.fn((url: string, { timeout = 0 }: HttpOptions = {}) => {
     const [version] = url.split('/');

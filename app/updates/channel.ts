@@ -1,7 +1,10 @@
-/** The maker's download servers, and what they say of the latest program and the latest pages. */
+/** Reads from the download servers what the newest version of the program and of its pages is. */
 import type { Http, ServerAnswer } from '../host.ts';
 
-/** Deployment setting: primary first. It belongs to the host, which no page bundle can replace. */
+/**
+ * Deployment setting: the download servers, the main one first. The list belongs to the host, because an
+ * update of the pages must not be able to change it.
+ */
 const UPDATE_BASES: readonly string[] = [
   'https://torvel.example/downloads/cashier',
   'https://kassa.torvel.example/downloads/cashier',
@@ -9,14 +12,15 @@ const UPDATE_BASES: readonly string[] = [
 
 const MANIFEST_TIMEOUT_MS = 10_000;
 /**
- * After it the other bases are asked too. One silence after the other would outlast the start-up page's patience,
- * and the till would stand at a question about an update that nobody has offered.
+ * If the first server has not answered after this time, the others are asked too. If they were asked one
+ * after the other, silent servers would take longer than the start-up page waits. Then that page would ask
+ * the cashier about an update that nobody has offered.
  */
 const ASK_ALL_AFTER_MS = 2000;
 
 export const NO_UPDATE_INFO = 'Не удалось получить информацию об обновлении';
 
-/** One file of a release. `size` is 0 and the texts are empty where the manifest is silent. */
+/** One file of a release. If the manifest leaves something out, `size` is 0 and the texts are empty. */
 export interface Build {
   url: string;
   size: number;
@@ -29,14 +33,18 @@ export interface UpdateManifest extends Partial<Build> {
   builds?: Record<string, Partial<Build> | undefined>;
 }
 
-/** `TORVEL_UPDATE_BASES`, addresses with spaces between them, names another channel. */
+/** `TORVEL_UPDATE_BASES` names other download servers, with spaces between their addresses. */
 export function updateBases(env = process.env): readonly string[] {
   const bases = env.TORVEL_UPDATE_BASES?.split(/\s+/) ?? UPDATE_BASES;
-  // The manifest's digest is all that vouches for a download, so it must not be open to forgery on the line.
+  // A download is checked only against the digest in the manifest. So nobody may be able to change the
+  // manifest on its way, and every server must use HTTPS.
   return bases.filter((base) => base.startsWith('https://'));
 }
 
-/** From the first base that has one: a provider's stub page or a dead server only costs its turn. */
+/**
+ * Returns the manifest of the first server that has one. A server is skipped if it is down, or if an internet
+ * provider sends a page of its own instead.
+ */
 export async function fetchUpdateManifest(
   http: Pick<Http, 'httpRequest'>,
   bases: readonly string[],

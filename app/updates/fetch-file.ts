@@ -1,11 +1,14 @@
-/** One large file over HTTPS. A village line may take an hour for it, so only silence is limited, never the whole. */
+/**
+ * Downloads a large file over HTTPS. On a slow connection this may take an hour. So there is a limit for the
+ * time without any data, but none for the whole download.
+ */
 import type { IncomingMessage } from 'node:http';
 import { errorText } from '../records/result.ts';
 import { sendRequest } from '../server/send-request.ts';
 
 const MAX_REDIRECTS = 3;
 
-/** How long nothing may come, and the error after that. */
+/** How long no data may come, and the error after that time. */
 interface SilenceLimit {
   ms: number;
   error: string;
@@ -18,12 +21,12 @@ export interface SilenceLimits {
 
 export interface FileResponse {
   status: number;
-  /** Of this answer's body; 0 when the server does not say. */
+  /** The length of this answer's body in bytes; 0 if the server does not name it. */
   length: number;
   chunks: AsyncIterable<Buffer>;
 }
 
-/** The connection is closed once `readResponse` has ended, however much it has read. */
+/** The connection is closed when `readResponse` has ended, even if it has not read everything. */
 export async function fetchFile<Result>(
   address: string,
   headers: Record<string, string>,
@@ -33,7 +36,7 @@ export async function fetchFile<Result>(
   const connection = new AbortController();
   const { signal } = connection;
 
-  /** Only the wait for the line counts: a slow disk is no silence. */
+  /** Only the wait for the connection counts. A slow disk is not silence. */
   async function limitSilence<Value>({ ms, error }: SilenceLimit, wait: Promise<Value>): Promise<Value> {
     const silence = Promise.withResolvers<never>();
     const timer = setTimeout(() => silence.reject(new Error(error)), ms);
@@ -53,7 +56,7 @@ export async function fetchFile<Result>(
         yield value;
       }
     } catch (error) {
-      // What came before the break and was not read yet need not come again.
+      // Return what had arrived before the connection broke, so that it need not be downloaded again.
       for (let rest = response.read(); rest; rest = response.read()) yield rest;
       throw error;
     }
@@ -89,7 +92,7 @@ function redirectTarget(location: string, from: URL): URL {
   }
 }
 
-/** Tells each whole percent once; nothing while the total is unknown. */
+/** Reports each whole percent once. Reports nothing if the total is unknown. */
 export function createPercentReporter(
   total: number,
   report: (percent: number) => void,

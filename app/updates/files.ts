@@ -15,23 +15,32 @@ async function sha256File(path: string): Promise<string | null> {
   }
 }
 
-/** 0 for whatever is no readable file. */
+/** Returns 0 if there is no such file. */
 export async function fileSize(path: string): Promise<number> {
   const found = await stat(path).catch(() => null);
   return found?.isFile() ? found.size : 0;
 }
 
-/** Whether the file is the one that a manifest names. A size of 0 is unknown; a digest is never optional. */
+/**
+ * Whether the file is the one that the manifest describes. A size of 0 means that the size is unknown.
+ * The digest is always required.
+ */
 export async function verifyInstallerFile(path: string, size: number, sha256: string): Promise<boolean> {
   const actual = await fileSize(path);
   if (actual === 0 || (size > 0 && actual !== size) || !sha256) return false;
   return (await sha256File(path)) === sha256.toLowerCase();
 }
 
-/** An answer without an end would fill the disk that the sales are saved on. A size of 0 is unknown. */
+/**
+ * True if a download is longer than it should be. Without this check, it could fill the disk on which the
+ * sales are saved. A size of 0 means that the size is unknown.
+ */
 export const isTooLong = (received: number, size: number) => size > 0 && received > size;
 
-/** Never a folder. A file that an antivirus holds stays for the next time. */
+/**
+ * Deletes a file, but never a folder. If an antivirus program is using the
+ * file, it stays until the next time.
+ */
 export function removeFile(path: string): Promise<boolean> {
   return unlink(path).then(
     () => true,

@@ -1,7 +1,8 @@
 /**
- * The page bundle on the disk. Its folder changes by renaming alone and brings its record along, so whenever
- * the power goes, the next start finds the old pages or the new ones, whole, and knows which.
- * The start waits for this file: it imports next to nothing.
+ * The pages that an update has installed. Their folder is replaced only by renaming, and contains the
+ * record of its version. So after a power cut, the next start finds the complete old pages or the
+ * complete new ones, and knows which.
+ * The till loads this file before it opens its window, so the file imports as little as possible.
  */
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -12,7 +13,7 @@ const RECORD_NAME = 'renderer-version.json';
 
 export interface RendererVersion {
   version: string;
-  /** The program that installed it. Another one may have another bridge. */
+  /** The program version that installed these pages. Another version may have another bridge. */
   app_version?: string;
   updated_at: string;
 }
@@ -24,11 +25,11 @@ export function bundlePaths(userDataPath: string) {
     builtIn,
     record: join(userDataPath, RECORD_NAME),
     archive: join(userDataPath, 'renderer-bundle.zip'),
-    /** Being unpacked. */
+    /** The new pages while they are unpacked. */
     next: `${installed}.next`,
-    /** Whole, and out of the way of the next. */
+    /** The complete old pages, moved away to make room for the new ones. */
     previous: `${installed}.previous`,
-    /** Being deleted. */
+    /** Pages that are being deleted. */
     gone: `${installed}.gone`,
   };
 }
@@ -43,7 +44,7 @@ export function installedVersion(userDataPath: string): Partial<RendererVersion>
   }
 }
 
-/** Puts the folder `next` in the place of the installed one; when that fails, the old pages stand as before. */
+/** Replaces the installed pages by those in the folder `next`. If that fails, the old pages stay. */
 export function installNextBundle(userDataPath: string, version: RendererVersion): void {
   const { installed, next, previous } = bundlePaths(userDataPath);
   writeAndFlush(join(next, RECORD_NAME), JSON.stringify(version, null, 2));
@@ -58,7 +59,7 @@ export function installNextBundle(userDataPath: string, version: RendererVersion
   flushFolder(userDataPath);
 }
 
-/** Ends a swap, forwards or backwards, and answers what is left to delete. */
+/** Completes or undoes a replacement that was interrupted. Returns the paths that can be deleted. */
 export function finishBundleSwap(userDataPath: string): string[] {
   const { installed, record, archive, next, previous, gone } = bundlePaths(userDataPath);
   if (!existsSync(installed) && existsSync(previous)) renameSync(previous, installed);
@@ -66,7 +67,10 @@ export function finishBundleSwap(userDataPath: string): string[] {
   return [archive, next, previous, gone];
 }
 
-/** Before the window opens, with a network or without: no page made for another program is ever shown. */
+/**
+ * Deletes pages that another version of the program has installed. Runs before the window opens, even without
+ * a network, so that such pages are never shown.
+ */
 export function validateRendererOverride(userDataPath: string, running: string): void {
   const { installed, record, gone } = bundlePaths(userDataPath);
   const removePath = (path: string) => rmSync(path, { recursive: true, force: true });

@@ -1,4 +1,7 @@
-/** An installer grows under another name and gets its own only when it is whole: nobody can open half of one. */
+/**
+ * Downloads an installer. The file gets its real name only when it is complete, so
+ * nobody can open half an installer.
+ */
 import { mkdir, open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { errorText } from '../records/result.ts';
@@ -14,7 +17,10 @@ const SILENCE_LIMITS: SilenceLimits = {
 
 type ReportProgress = (percent: number) => void;
 
-/** What has come stays for the next try, unless it can't be the beginning of this build. Never throws. */
+/**
+ * If a download fails, its data stays for the next try, unless it can't be the beginning
+ * of this installer. Never throws.
+ */
 export async function downloadInstaller(
   build: Build,
   path: string,
@@ -28,7 +34,7 @@ export async function downloadInstaller(
       return { success: true, path, reused: true };
     }
     await removeFile(path);
-    // The program may have stopped between the last byte and the renaming.
+    // The program may have ended after the last byte had arrived, but before the file was renamed.
     const reused = await isWhole(partial);
     if (reused) progress(100);
     else {
@@ -67,11 +73,13 @@ async function fetchMissingPart(
     const total = size || (length && from + length);
 
     await writeChunks(arriving, partial, { from, total }, progress).catch((error) => {
-      // A line that drops leaves a short file, and the cashier is better told that.
+      // If the connection broke, the file is too short. The error for that,
+      // below, is clearer for the cashier.
       if (total === 0 || error.code !== 'ECONNRESET') throw error;
     });
     const actual = await fileSize(partial);
-    // Of one that is too long nothing can be kept: the digest will say so.
+    // A file that is too long is not an error here. The caller sees by its digest
+    // that it is wrong, and deletes it.
     if (actual >= total) return;
     throw new Error(
       `Файл скачан не полностью: ${actual} из ${total} байт. Нажмите «Скачать» ещё раз — закачка продолжится с этого места`,

@@ -1,4 +1,4 @@
-/** The downloads folder is the user's. Only files with the names below are the till's own. */
+/** The installers in the user's downloads folder. Only files with the names below belong to the till. */
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -12,12 +12,15 @@ const VERSIONED_INSTALLER =
 const LEGACY_INSTALLER = /^Torvel-Cashier-Setup(?: \(\d+\))?\.exe$/i;
 const WEEK_MS = 7 * 24 * 3600 * 1000;
 
-/** `TORVEL_DOWNLOADS` moves it. */
+/** `TORVEL_DOWNLOADS` names another folder. */
 export function downloadsFolder(env = process.env): string {
   return env.TORVEL_DOWNLOADS || join(homedir(), 'Downloads');
 }
 
-/** A download replaces the file of its name, so an address can name neither a path nor somebody else's file. */
+/**
+ * The file name for a download. It replaces any file of the same name, so the address must not be able to
+ * name a path or a file that does not belong to the till.
+ */
 export function installerFileNameFromUrl(address: string): string {
   try {
     const name = decodeURIComponent(new URL(address).pathname.split('/').at(-1) ?? '');
@@ -27,7 +30,10 @@ export function installerFileNameFromUrl(address: string): string {
   }
 }
 
-/** Never fails. A finished installer of a later version stays: it may be meant for another machine. */
+/**
+ * Deletes old installers, and never fails. A complete installer of a later version stays, because it may
+ * be meant for another computer.
+ */
 export async function cleanupOldInstallers(folder: string, running: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     const path = join(folder, name);

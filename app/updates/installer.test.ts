@@ -22,7 +22,7 @@ async function setUpInstaller({ arch = 'x64', more = {} } = {}) {
   const { host, channel, folder, publish } = channelSetUp;
   const build = channel.offer(NAME, content);
   publish('latest.json', { version: '3.1.10', changelog: 'Новое', ...build, ...more });
-  // The first base is a provider's stub page.
+  // The first server answers with a page of the internet provider.
   channel.files.set('stub/latest.json', '<html>Пополните счёт</html>');
   const [open, quit] = [vi.fn(async (_path: string) => ''), vi.fn()];
   host.shell = { quit } as Partial<Shell> as Shell;
@@ -38,9 +38,9 @@ test.each([
   ['3.1.10', '3.1.9', 1],
   ['3.1', '3.1.0', 0],
   ['3.1.4-beta', '3.1.1', -1],
-])('version %s against %s', (a, b, order) => expect(compareVersions(a, b)).toBe(order));
+])('version %s is compared with version %s', (a, b, order) => expect(compareVersions(a, b)).toBe(order));
 
-test('the check passes over a stub page, and takes the build of this processor or else the general one', async () => {
+test("the check skips a provider's page, and offers the build for this processor or a general one", async () => {
   const builds = { ia32: { url: 'https://x.example/Torvel-32.exe', size: 5, sha256: 'AB' } };
   const small = await setUpInstaller({ arch: 'ia32', more: { builds } });
   expect(small.check).toMatchObject({ hasUpdate: true, arch: 'ia32', downloadUrl: builds.ia32.url, size: 5 });
@@ -50,7 +50,7 @@ test('the check passes over a stub page, and takes the build of this processor o
   expect(other.pushed('update-available')).toEqual([{ latestVersion: '3.1.10', changelog: 'Новое' }]);
 });
 
-test('nothing is offered without a digest, without a later version, or by a server that is not trusted', async () => {
+test('no update is offered without a digest, without a later version or by an untrusted server', async () => {
   expect((await setUpInstaller({ more: { sha256: '' } })).check).toEqual({ error: NO_UPDATE_INFO });
   const same = await setUpInstaller({ more: { version: '3.1.4' } });
   expect(same.check.hasUpdate).toBe(false);
@@ -68,7 +68,7 @@ test('nothing is offered without a digest, without a later version, or by a serv
   expect(updateBases({ TORVEL_UPDATE_BASES: 'http://a/x https://b/x' })).toEqual(['https://b/x']);
 });
 
-test('two callers share one download, and a file that is here is not fetched again', async () => {
+test('two requests share one download, and a complete file is not downloaded again', async () => {
   const { download, downloads, path, pushed, ask } = await setUpInstaller();
   const done = { success: true, path };
   expect(await Promise.all([download(), download()])).toEqual([done, done]);
@@ -79,7 +79,7 @@ test('two callers share one download, and a file that is here is not fetched aga
 });
 
 test.each([false, true])(
-  'a download cut anywhere ends whole; the server ignores ranges: %s',
+  'a download that breaks anywhere can be completed; the server ignores ranges: %s',
   async (ignoresRange) => {
     const { channel, download, downloads, path, partial } = await setUpInstaller();
     const anywhere = Array.from({ length: 6 }, () => Math.floor(Math.random() * content.length));
@@ -99,7 +99,7 @@ test.each([false, true])(
   },
 );
 
-test('a line that keeps breaking gets there step by step, and the bar goes on where it was', async () => {
+test('a download that breaks again and again continues where it was, and so does its progress', async () => {
   const { channel, download, partial, pushed } = await setUpInstaller();
   for (const cutAt of [100_000, 200_000]) {
     channel.line = { cutAt };
@@ -117,13 +117,16 @@ test.each([
   ['whole in size only', Buffer.alloc(content.length), true, 1],
   ['too long', Buffer.concat([content, content]), true, 1],
   ['the beginning of something else', Buffer.alloc(1000), false, 1],
-])('what an earlier run has left is %s', async (_, left, success, requests) => {
-  const { download, downloads, partial, folder } = await setUpInstaller();
-  writeFileSync(partial, left);
-  expect((await download()).success).toBe(success);
-  expect(downloads()).toHaveLength(requests);
-  expect(readdirSync(folder)).toEqual(success ? [NAME] : []);
-});
+])(
+  'a file that an earlier run has left is used or replaced: it is %s',
+  async (_, left, success, requests) => {
+    const { download, downloads, partial, folder } = await setUpInstaller();
+    writeFileSync(partial, left);
+    expect((await download()).success).toBe(success);
+    expect(downloads()).toHaveLength(requests);
+    expect(readdirSync(folder)).toEqual(success ? [NAME] : []);
+  },
+);
 
 test.each([
   [{ status: 416 }, 'Сервер отверг докачку', false],
@@ -131,7 +134,7 @@ test.each([
   [{ status: 302, location: NAME }, 'Слишком много редиректов', true],
   [{ status: 302, location: 'https://[' }, 'Некорректный redirect: ', true],
   [{ status: 302, location: 'http://127.0.0.1:1/x.exe' }, '"http:" not supported', true],
-])('the answer %o', async (answer, error, isKept) => {
+])('a download fails with the right message after the answer %o', async (answer, error, isKept) => {
   const { channel, download, partial } = await setUpInstaller();
   writeFileSync(partial, content.subarray(0, 10));
   channel.files.set(NAME, answer);
@@ -139,7 +142,7 @@ test.each([
   expect(existsSync(partial)).toBe(isKept);
 });
 
-test('three redirects are followed, and a name that is taken costs no second download', async () => {
+test('three redirects are followed, and a file name that is taken costs no second download', async () => {
   const { channel, download, downloads, path } = await setUpInstaller();
   channel.offer('c', content);
   for (const [from, location] of Object.entries({ [NAME]: 'a', a: 'b', b: 'c' })) {
@@ -152,7 +155,7 @@ test('three redirects are followed, and a name that is taken costs no second dow
   expect(downloads()).toHaveLength(4);
 });
 
-test('a silent line is given up, and what came stays', async () => {
+test('a download ends if no data comes for a minute, and keeps what has arrived', async () => {
   const { channel, download, partial, pushed } = await setUpInstaller();
   channel.line = { stallAt: 3000 };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -163,7 +166,7 @@ test('a silent line is given up, and what came stays', async () => {
   expect(readFileSync(partial).length).toBe(3000);
 });
 
-test('a download that goes on beyond its size is cut off before it fills the disk', async () => {
+test('a download that is longer than it should be is stopped before it fills the disk', async () => {
   const { channel, download, folder } = await setUpInstaller();
   channel.files.set(NAME, Buffer.alloc(10 * content.length));
   channel.line = { stallAt: 9 * content.length };
@@ -171,7 +174,7 @@ test('a download that goes on beyond its size is cut off before it fills the dis
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('a page can name neither what is fetched nor what is opened', async () => {
+test("a page can't choose which file is downloaded or opened", async () => {
   const { ask, build, channel, download, downloads, folder, path, open } = await setUpInstaller();
   const other = channel.offer('Torvel-other.exe', Buffer.from('evil'));
   expect((await ask['download-update'](other.url, other.size, other.sha256)).error).toBe(NO_UPDATE_INFO);
@@ -186,7 +189,7 @@ test('a page can name neither what is fetched nor what is opened', async () => {
   expect(open).not.toHaveBeenCalled();
 });
 
-test('the program ends only after the installer has opened, and opens it once', async () => {
+test('the program opens the installer once, and ends only after that', async () => {
   const { ask, download, path, open, quit } = await setUpInstaller();
   await download();
   vi.useFakeTimers({ toFake: ['setTimeout'] });
@@ -199,7 +202,7 @@ test('the program ends only after the installer has opened, and opens it once', 
   expect([open.mock.calls.length, quit.mock.calls.length]).toEqual([2, 1]);
 });
 
-test('an opener tells why it did not open', async () => {
+test("if a file can't be opened, the answer says why", async () => {
   const openWithCommand = (...command: string[]) =>
     openFile('a & b.exe', { TORVEL_OPENER: JSON.stringify(command) });
   expect(await openWithCommand(process.execPath, '-e', '')).toBe('');
@@ -216,11 +219,11 @@ test.each([
   ['Отчёт.xlsx', 'Torvel-Cashier-Setup.exe'],
   ['%E0%A4%A', 'Torvel-Cashier-Setup.exe'],
   ['', 'Torvel-Cashier-Setup.exe'],
-])('the address …/%s is saved as %s', (last, name) => {
+])('a file from the address …/%s is saved as %s', (last, name) => {
   expect(installerFileNameFromUrl(`https://x.example/d/${last}`)).toBe(name);
 });
 
-test('old installers go, and nothing else', async () => {
+test('only old installers are deleted', async () => {
   const { folder } = await setUpChannel();
   const files: [name: string, daysOld: number, stays: boolean][] = [
     ['Torvel-Cashier-3.1.3.exe', 0, false],

@@ -1,4 +1,7 @@
-/** New versions of the program. A page only says when: which file is fetched and opened, the channel says. */
+/**
+ * Downloads and opens new versions of the program. A page decides only when. The
+ * download server decides which file.
+ */
 import { join } from 'node:path';
 import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
@@ -10,14 +13,17 @@ import { downloadInstaller } from './installer-download.ts';
 import { installerFileNameFromUrl } from './installer-files.ts';
 import { compareVersions } from './versions.ts';
 
-/** The page gets its answer, and the installer its window, before this one goes. */
+/**
+ * How long the program waits before it ends. The page gets its answer in this time, and
+ * the installer opens its window.
+ */
 const QUIT_AFTER_MS = 1000;
 
 export interface InstallerOptions {
   bases: readonly string[];
   downloads: string;
   arch: string;
-  /** Answers the empty text, or why the file was not opened. */
+  /** Returns the empty text, or the reason why the file was not opened. */
   open(path: string): Promise<string>;
 }
 
@@ -26,9 +32,9 @@ export function installerHandlers(
   { bases, downloads, open, ...machine }: InstallerOptions,
 ) {
   const arch = ['ia32', 'arm64'].includes(machine.arch) ? machine.arch : 'x64';
-  /** What the last check offered. */
+  /** The update that the last check has found. */
   let offeredBuild: Build | null = null;
-  /** By their file. A page forgets its download when it reloads, and asks again. */
+  /** The running downloads by their file. A page that reloads forgets its download, and asks for it again. */
   const _updateDownloadJobs = new Map<string, Promise<DownloadResult>>();
   let opening: Promise<IpcResult> | null = null;
 
@@ -76,7 +82,10 @@ export function installerHandlers(
     return job;
   }
 
-  /** Anybody may write into the downloads folder, and the file may have lain there for days. */
+  /**
+   * Checks the file again before it is opened. Any program may write into the downloads
+   * folder, and the file may be days old.
+   */
   async function runInstaller(path: string): Promise<IpcResult> {
     if (!offeredBuild || path !== installerPath(offeredBuild) || !(await isDownloaded(offeredBuild))) {
       return { success: false, error: 'Установщик не найден или повреждён. Скачайте обновление заново.' };
@@ -92,7 +101,7 @@ export function installerHandlers(
     'download-update': downloadUpdate,
 
     async 'run-installer'(path) {
-      // One that has been opened stays in `opening`: nobody wants two installers.
+      // After a success `opening` keeps its value, so that nobody opens a second installer.
       opening ??= runInstaller(path);
       const result = await opening;
       if (!result.success) opening = null;

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 
-/** An opener that refuses does so at once; one that is still there has the file open. */
+/** A program that can't open the file ends before this time. If it still runs, it has opened the file. */
 const REFUSAL_MS = 3000;
 
 /**
- * Hands a file to the system, as a double click does. Answers the empty text, or why it was not opened.
- * `TORVEL_OPENER`, a command as a JSON list, gets the file in place of the system.
+ * Opens a file as a double click does. Returns the empty text, or the reason why the file was not opened.
+ * `TORVEL_OPENER` names another command for this, as a JSON list.
  */
 export async function openFile(path: string, env = process.env): Promise<string> {
   if (env.TORVEL_OPENER) return openWithProgram(JSON.parse(env.TORVEL_OPENER), path);

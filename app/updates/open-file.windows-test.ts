@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openFile } from './open-file.ts';
 
-test('Windows runs the file that it is handed, and says when it can not', async () => {
+test("Windows runs the file that it gets, and reports a file that it can't open", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'till-open-'));
   const [program, trace] = [join(folder, 'Torvel Қазына.bat'), join(folder, 'ran')];
   assert.match(await openFile(join(folder, 'missing.exe'), {}), /^Windows не открыла установщик/);

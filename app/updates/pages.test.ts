@@ -14,18 +14,18 @@ import { unpackPages } from './unpack.ts';
 
 const FILES = ['pin.html', 'static/js/pin.js', 'static/fonts/a', 'static/img/a'];
 const TIDY_FOLDER = ['renderer-override', 'renderer-version.json'];
-/** Every file holds its bundle's version. */
+/** In these pages, every file contains the version of its bundle. */
 const pagesOfVersion = (version: string) => Object.fromEntries(FILES.map((name) => [name, version]));
 
 afterEach(() => void vi.useRealTimers());
 
-/** The one version that the record and every file agree on; else all that were found. */
+/** The installed version. If the record and the files do not agree, all versions that were found. */
 function findInstalledVersions(userDataPath: string): string {
   const files = FILES.map((name) => readFileSync(join(userDataPath, 'renderer-override', name), 'utf8'));
   return [...new Set([installedVersion(userDataPath)?.version, ...files])].join();
 }
 
-/** A till that has the bundle 3.1.4-r120. */
+/** A till on which the pages 3.1.4-r120 are installed. */
 async function setUpPages() {
   const channelSetUp = await setUpChannel();
   const userDataPath = join(channelSetUp.folder, 'till');
@@ -53,14 +53,14 @@ test.each([
   ['3.1.5-r10', {}, true],
   ['3.1.3-r200', {}, false],
   ['3.1.4-r121', { sha256: '' }, false],
-])('the bundle %s %o is an update: %s', async (latestVersion, more, hasUpdate) => {
+])('the pages %s %o are an update: %s', async (latestVersion, more, hasUpdate) => {
   const { ask, release } = await setUpPages();
   release(latestVersion, undefined, more);
   const currentVersion = '3.1.4-r120';
   expect(await ask['check-renderer-update']()).toMatchObject({ hasUpdate, currentVersion, latestVersion });
 });
 
-test('a bundle takes the place of the one before, once for two who ask, and only the one that was offered', async () => {
+test('only pages that were offered are installed, and two requests install them once', async () => {
   const { ask, release, userDataPath, downloads, pushed, channel } = await setUpPages();
   writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
   const start = { 'loading.html': SCRIPT_TAG, 'loading.js': 'with (window) start();' };
@@ -78,7 +78,7 @@ test('a bundle takes the place of the one before, once for two who ask, and only
   expect(pageFile(userDataPath, 'setup')).not.toContain('renderer-override');
 });
 
-test('broken pages that were deleted by hand come back with the next release only', async () => {
+test('pages that were deleted by hand come back only with the next release', async () => {
   const { ask, release, userDataPath } = await setUpPages();
   rmSync(join(userDataPath, 'renderer-override'), { recursive: true });
   validateRendererOverride(userDataPath, '3.1.4');
@@ -127,7 +127,7 @@ test.each([
   ],
   ['a cut script', { archive: archiveWithStartPage(SCRIPT_TAG, '(() => { start(') }, 'loading.js'],
   ['a folder in the place of a page', { archive: archiveWithEntry('loading.html/evil') }, 'EISDIR'],
-])('%s leaves the working pages as they are', async (_, trouble, error) => {
+])('%s in an update leaves the installed pages unchanged', async (_, trouble, error) => {
   const { release, update, userDataPath, channel } = await setUpPages();
   release(
     '3.1.4-r121',
@@ -141,7 +141,7 @@ test.each([
   expect(readdirSync(userDataPath)).toEqual(TIDY_FOLDER);
 });
 
-test('an archive that goes on beyond its size is cut off before it fills the disk', async () => {
+test('an archive that is longer than it should be is stopped before it fills the disk', async () => {
   const { release, update, channel } = await setUpPages();
   release('3.1.4-r121');
   channel.files.set('p.zip', Buffer.alloc(1_000_000));
@@ -149,7 +149,7 @@ test('an archive that goes on beyond its size is cut off before it fills the dis
   expect(await update()).toEqual({ success: false, error: DAMAGED_FILE_TEXT });
 });
 
-test('silence is told by the word that the start-up page knows', async () => {
+test('if no data comes, the error is the word that the start-up page knows', async () => {
   const { release, update, userDataPath, channel, pushed } = await setUpPages();
   release('3.1.4-r121');
   channel.line = { stallAt: 100 };
@@ -161,7 +161,7 @@ test('silence is told by the word that the start-up page knows', async () => {
   expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r120');
 });
 
-test('fonts and pictures that a bundle lacks come from the program', async () => {
+test('fonts and pictures that an update lacks come from the program', async () => {
   const { folder } = await setUpChannel();
   const inFolder = (path: string) => join(folder, path);
   for (const name of ['fonts/deep', 'img']) {
@@ -174,7 +174,7 @@ test('fonts and pictures that a bundle lacks come from the program', async () =>
   expect(readdirSync(inFolder('next/static/img'))).toEqual(['own']);
 });
 
-test('pages that another program has installed are gone before the window opens', async () => {
+test('pages that another program version has installed are deleted before the window opens', async () => {
   const { userDataPath } = await setUpPages();
   const record = join(userDataPath, 'renderer-version.json');
   const installed = readFileSync(record);
@@ -187,7 +187,7 @@ test('pages that another program has installed are gone before the window opens'
   expect(readdirSync(userDataPath)).toEqual([]);
 });
 
-test('killed before any step of an update, the till starts with the old pages or the new', async () => {
+test('after it was killed during an update, the till starts with all old pages or all new ones', async () => {
   const { release, userDataPath, folder, channel } = await setUpPages();
   release('3.1.4-r121');
   const env = { ...process.env, NODE_EXTRA_CA_CERTS: join(folder, 'ca.pem') };
@@ -208,6 +208,6 @@ test('killed before any step of an update, the till starts with the old pages or
     foundVersions.push(findInstalledVersions(copy));
   }
   expect([...new Set(foundVersions)]).toEqual(['3.1.4-r120', '3.1.4-r121']);
-  // The worst moment, between the two renamings, was among them.
+  // One of these steps was the worst moment, between the two renames, when there are no installed pages.
   expect(sawNoPages).toBe(true);
 }, 90_000);

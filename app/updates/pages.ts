@@ -1,4 +1,4 @@
-/** New pages without a new program. Whatever fails on the way, the pages that work stay as they are. */
+/** Installs new pages without a new program. If anything fails, the installed pages stay as they are. */
 import { open, rm } from 'node:fs/promises';
 import type { RequestHandlers } from '../bridge/contract.ts';
 import type { Host } from '../host.ts';
@@ -10,7 +10,7 @@ import { DAMAGED_FILE_TEXT, isTooLong, verifyInstallerFile } from './files.ts';
 import { bundlePaths, finishBundleSwap, installedVersion, installNextBundle } from './installed-pages.ts';
 import { compareVersions } from './versions.ts';
 
-/** By this word the start-up page knows a stalled line, and lets the cashier choose. */
+/** The start-up page knows this error text for a download without data, and lets the cashier choose. */
 const SILENCE = { ms: 60_000, error: 'timeout' };
 
 type PageBundle = Build & { version: string };
@@ -21,7 +21,7 @@ export function pageHandlers(
 ) {
   const { archive, next, builtIn } = bundlePaths(userDataPath);
   let offeredBundle: PageBundle | null = null;
-  /** The start-up page may stop waiting and ask again. */
+  /** The installation that is running now. The start-up page may stop waiting for it and ask again. */
   let runningInstall: Promise<IpcResult> | null = null;
 
   async function checkForPages(): Promise<RendererUpdateCheck> {
@@ -30,13 +30,14 @@ export function pageHandlers(
     const bundle = { ...normalizeBuild(manifest), version: manifest.version };
     const currentVersion = installedVersion(userDataPath)?.version ?? null;
     const versions = { currentVersion, latestVersion: bundle.version };
-    // Pages of a later program are welcome: that is how a till that nobody updates gets its fixes.
+    // Pages for a later program are accepted, because they bring fixes to a
+    // till whose program nobody updates.
     const [builtFrom] = bundle.version.split('-r');
     if ((builtFrom && compareVersions(host.version, builtFrom) > 0) || !bundle.sha256) {
       console.log(`Страницы ${bundle.version} отклонены: старее программы или без контрольной суммы`);
       return { hasUpdate: false, ...versions };
     }
-    // Any difference counts, so the channel can take a bad bundle back.
+    // An older version counts as an update too. So the download server can take bad pages back.
     const hasUpdate = bundle.version !== currentVersion;
     if (hasUpdate) offeredBundle = bundle;
     return { hasUpdate, ...versions, url: bundle.url, size: bundle.size };
@@ -47,7 +48,7 @@ export function pageHandlers(
       await removeLeftovers();
       await fetchArchive(url, size);
       if (!(await verifyInstallerFile(archive, size, sha256))) throw new Error(DAMAGED_FILE_TEXT);
-      // Every start asks for pages, and few get any: the archive's reader is loaded only now.
+      // Load the code for archives only now. Every start asks for new pages, but there are seldom any.
       const { checkPages, unpackPages } = await import('./unpack.ts');
       await unpackPages(archive, next, builtIn);
       await checkPages(next);
@@ -62,7 +63,7 @@ export function pageHandlers(
       console.error('Обновление страниц:', errorText(error));
       return { success: false, error: errorText(error) };
     } finally {
-      // What can't go now goes at the next start.
+      // What can't be deleted now is deleted at the next start.
       await removeLeftovers().catch(() => {});
     }
   }

@@ -6,7 +6,10 @@ import { onTestFinished } from 'vitest';
 import { openChannel } from '../../practice-shop/counter/updates/channel.ts';
 import { createTestHost } from '../test-host.ts';
 
-/** A host of version 3.1.4, an empty folder, and a real channel that this process trusts. They end with the test. */
+/**
+ * Creates a host of version 3.1.4, an empty folder and a real download server that this process trusts.
+ * They are removed after the test.
+ */
 export async function setUpChannel() {
   const channel = await openChannel();
   tls.setDefaultCACertificates([channel.certificate]);

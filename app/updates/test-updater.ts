@@ -1,4 +1,7 @@
-/** Installs the channel's pages, and dies without warning before the step of its work on the disk that it is told. */
+/**
+ * Installs the pages from a download server, and kills its own process before one of the steps that change
+ * the disk. The last argument is the number of that step.
+ */
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import type { MainWindow } from '../host.ts';

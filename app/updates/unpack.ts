@@ -7,13 +7,16 @@ import { Script } from 'node:vm';
 import yauzl from 'yauzl';
 import { flushFolder } from '../config/durable-files.ts';
 
-/** Pages name them by relative paths, which end inside the bundle's own folder. */
+/** Pages use relative paths to these folders, so each set of pages needs its own copy of them. */
 const STATIC_FOLDERS = ['static/fonts', 'static/img', 'static/emoji'];
 
-/** A script or a style sheet that lies beside its page; a path from the root belongs to a page that a server shows. */
+/**
+ * Finds the scripts and style sheets that lie beside a page. A path from the root belongs
+ * to a page that a server shows.
+ */
 const LOCAL_PART = /<(?:script|link)\b[^>]*\s(?:src|href)="([^"/:?#][^":?#]*\.(?:js|css))["?#]/g;
 
-/** Makes `folder` a complete set of pages, and returns when the disk has all of it. */
+/** Fills `folder` with a complete set of pages. Returns when all of it is written to the disk. */
 export async function unpackPages(archive: string, folder: string, builtIn: string): Promise<void> {
   const folders = new Set([folder]);
   await mkdir(folder);
@@ -24,14 +27,17 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
     for (let made = path; made.length > folder.length; made = dirname(made)) folders.add(made);
   }
 
-  /** Always a plain file: a link of the archive could lead a later entry out of the folder. */
+  /**
+   * Each entry becomes a plain file. If the archive could make a link, a later entry could
+   * be written outside the folder.
+   */
   async function writePlainFile(name: string, open: () => Readable | Promise<Readable>): Promise<void> {
     const path = join(folder, name);
     await makeFolder(dirname(path));
     await pipeline(await open(), createWriteStream(path, { flush: true }));
   }
 
-  // The reader itself refuses absolute names, drives and "..", with either kind of slash.
+  // `yauzl` itself refuses absolute names, drive letters and "..", with both kinds of slashes.
   const zip = await yauzl.openPromise(archive, { autoClose: false });
   try {
     for await (const entry of zip.eachEntry()) {
@@ -53,7 +59,10 @@ export async function unpackPages(archive: string, folder: string, builtIn: stri
   for (const made of folders) flushFolder(made);
 }
 
-/** Runs nothing. A module is refused, too: no page from the disk can load one. */
+/**
+ * Checks a script without running it. A module is refused too, because a page
+ * from the disk can't load modules.
+ */
 function checkScript(name: string, code: string): void {
   try {
     new Script(code);
@@ -62,7 +71,10 @@ function checkScript(name: string, code: string): void {
   }
 }
 
-/** Throws when a page lacks a part. A start-up page without its script could never fetch a better bundle. */
+/**
+ * Throws if a page lacks one of its files. A start-up page without its script
+ * could never download better pages.
+ */
 export async function checkPages(folder: string): Promise<void> {
   async function readNonEmpty(name: string): Promise<string> {
     const text = await readFile(join(folder, name), 'utf8');

@@ -5,7 +5,7 @@ import { cleanupOldInstallers, downloadsFolder } from './installer-files.ts';
 import { openFile } from './open-file.ts';
 import { pageHandlers } from './pages.ts';
 
-/** The start has the disk to itself. */
+/** Old installers are deleted after this time, because the start needs the disk for itself. */
 const CLEANUP_AFTER_MS = 15_000;
 
 export function addUpdateRequests(

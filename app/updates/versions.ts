@@ -1,4 +1,7 @@
-/** 1 when the first is the later one, -1 when the second is. A part that is no plain number, "4-beta", counts 0. */
+/**
+ * Returns 1 if the first version is later, and -1 if the second one is. A part that is not a plain number,
+ * such as "4-beta", counts as 0.
+ */
 export function compareVersions(first: string, second: string): number {
   const [a = [], b = []] = [first, second].map((text) => text.split('.').map((part) => Number(part) || 0));
   for (let at = 0; at < Math.max(a.length, b.length); at++) {

@@ -1,6 +1,6 @@
 /**
- * Runs in the hidden page and turns its document into rows of dots. Such a page has no screen, so the browser
- * takes no screenshot and makes no PDF of it; but it draws a picture that holds a copy of the document.
+ * Runs in the hidden page and turns its document into rows of dots. The browser can't make a screenshot or a
+ * PDF of a page without a window. But it can draw an SVG picture that contains a copy of the document.
  */
 export const DRAW_SCRIPT = String.raw`async (dots, scale) => {
   const root = document.documentElement;

@@ -2,14 +2,17 @@ import { type Browser, runBrowser } from '../browser.ts';
 import type { DevTools } from '../devtools.ts';
 import { type HiddenPage, openHiddenPage } from './hidden-page.ts';
 
-/** An older browser doesn't refuse a hidden page: it opens a window over the till. */
+/**
+ * The first browser version with hidden pages. An older browser does not refuse them, but
+ * opens a window above the till.
+ */
 const HIDES_PAGES_FROM = 138;
 
-/** A browser without a screen. It ends with its pipe, and so with the till. */
+/** Starts a browser without a window. It ends when its pipe closes, so it never outlives the till. */
 export const startHeadlessBrowser = (profile: string): Browser =>
   runBrowser(['--headless', '--disable-gpu', `--user-data-dir=${profile}`]);
 
-/** Hidden pages come from the till's own browser; where that is too old, from a second one. */
+/** Opens hidden pages in the till's own browser, or in a second browser if the first one is too old. */
 export function createHiddenPageOpener(
   getTillTools: () => DevTools | undefined,
   startSecondBrowser: () => Browser,

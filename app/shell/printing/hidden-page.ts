@@ -5,14 +5,14 @@ import { DRAW_SCRIPT } from './draw-script.ts';
 const CSS_DPI = 96;
 
 export interface HiddenPage {
-  /** As wide as the tape and exactly as long as the document. */
+  /** The picture is as wide as the paper roll and exactly as long as the document. */
   draw(html: string, paperWidth: number, dpi: number): Promise<{ title: string; picture: Picture }>;
   close(): void;
 }
 
 /**
- * A page without a window, so it can't take the focus from the scanner. It has no bridge, runs no scripts, and
- * every request of it fails, a navigation's too.
+ * Opens a page without a window, so it can't take the focus from the main window. The page has no bridge and
+ * runs no scripts of its own. All its requests fail, even if it tries to open another page.
  */
 export async function openHiddenPage(tools: DevTools, hidden = true): Promise<HiddenPage> {
   const { targetId } = await tools.send('Target.createTarget', {
@@ -30,7 +30,7 @@ export async function openHiddenPage(tools: DevTools, hidden = true): Promise<Hi
 
 async function preparePage(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
   const { sessionId } = await tools.send('Target.attachToTarget', { targetId, flatten: true });
-  // The browser never answers what it was asked of a page that has crashed.
+  // The browser never answers commands for a page that has crashed, so they are rejected here.
   let rejectDraw: ((error: Error) => void) | undefined;
   let isGone = false;
   const closedPageError = () => new Error('Страница печати закрылась');
@@ -57,7 +57,8 @@ async function preparePage(tools: DevTools, targetId: string): Promise<HiddenPag
 
   const draw: HiddenPage['draw'] = async (html, paperWidth, dpi) => {
     const dots = Math.round(((paperWidth / 25.4) * dpi) / 8) * 8;
-    // Rounded down: a line that only just fits here fits into the picture too, so the picture is never longer.
+    // Round down. Then a line that just fits on this page also fits in the picture, so
+    // the picture does not get longer.
     const width = Math.floor((dots * CSS_DPI) / dpi);
     if (width !== layoutWidth) {
       await callPage('Emulation.setDeviceMetricsOverride', {
@@ -68,7 +69,8 @@ async function preparePage(tools: DevTools, targetId: string): Promise<HiddenPag
       });
       layoutWidth = width;
     }
-    // Without a doctype it would be measured by the old rules and drawn by today's.
+    // Without a doctype, the page would be measured by the browser's old layout
+    // rules, but drawn by the new ones.
     await callPage('Page.setDocumentContent', {
       frameId: frameTree.frame.id,
       html: `<!doctype html>${html}`,

@@ -20,7 +20,7 @@ function setUpShellPrinting(dpi = 203) {
   return { ...createShellPrinting(openPage, async () => system), draw, close, openPage, printPicture };
 }
 
-test('a print that never reports back ends after a minute, loses its page, and does not come out later', async () => {
+test('a print that gets stuck fails after a minute, and is not printed later', async () => {
   vi.useFakeTimers();
   const { printDocument, draw, close, printPicture } = setUpShellPrinting();
   const late = Promise.withResolvers<typeof drawn>();
@@ -38,7 +38,7 @@ test('a print that never reports back ends after a minute, loses its page, and d
   expect(printPicture).toHaveBeenCalledTimes(1);
 });
 
-test('a printer of another resolution gets its own, and is drawn for once from its second print on', async () => {
+test('a printer gets pictures in its own resolution, and the second print is drawn only once', async () => {
   const { printDocument, draw, printPicture } = setUpShellPrinting(180);
   await printDocument(job);
   await printDocument(job);
@@ -46,7 +46,7 @@ test('a printer of another resolution gets its own, and is drawn for once from i
   expect(printPicture.mock.calls).toMatchObject([1, 2].map(() => [{ picture: { dpi: 180 } }, {}]));
 });
 
-test('one page serves print after print; when it has died meanwhile, a new one draws the receipt', async () => {
+test('one page draws print after print, and if it has crashed, a new page draws the receipt', async () => {
   const { printDocument, draw, openPage, printPicture } = setUpShellPrinting();
   await printDocument(job);
   await printDocument(job);

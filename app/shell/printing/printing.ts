@@ -8,22 +8,28 @@ import { createHiddenPageOpener, startHeadlessBrowser } from './hidden-page-open
 
 const PRINT_LIMIT_MS = 60_000;
 const LIST_LIMIT_MS = 10_000;
-/** Whatever a page fails to give back adds up over a till's weeks. */
+/**
+ * A hidden page is closed after so many prints. A till runs for weeks, and memory that the
+ * page does not free would add up.
+ */
 const PRINTS_PER_PAGE = 500;
 
 interface DocumentJob {
   html: string;
-  /** The empty text leaves the choice to the system. The document is drawn while the name is still looked up. */
+  /**
+   * The printer's name; empty for the system's default printer. The document is drawn
+   * while the name is still looked up.
+   */
   printer: string | Promise<string>;
   /** Millimetres. */
   paperWidth: number;
   copies: number;
 }
 
-/** Both fail with a text that a cashier can read, and within a bounded time. */
+/** Both functions have a time limit, and fail with a message for the cashier. */
 export interface ShellPrinting {
   listPrinters(): Promise<Printer[]>;
-  /** Ends when the printer's queue has the job. */
+  /** Resolves when the print queue has accepted the job. */
   printDocument(job: DocumentJob): Promise<void>;
 }
 
@@ -54,7 +60,10 @@ export function createShellPrinting(
     loadedSystem ??= loadSystem();
     return loadedSystem;
   };
-  /** Opening a page costs more than drawing a receipt, so one that did well waits for the next. */
+  /**
+   * A page that has drawn without an error is kept for the next print, because opening a
+   * page takes longer than drawing.
+   */
   let idlePage: { page: HiddenPage; prints: number } | null = null;
   let lastDpi = TAPE_DPI;
 
@@ -75,7 +84,8 @@ export function createShellPrinting(
       return drawn;
     } catch (error) {
       page.close();
-      // The system may have ended the page while it waited; that is no reason to lose a receipt.
+      // The system may have ended the page while it was idle. A new page draws the
+      // receipt then, so that it is not lost.
       if (prints && !signal.aborted) return drawDocument(job, dpi, signal);
       throw error;
     } finally {
@@ -92,10 +102,11 @@ export function createShellPrinting(
     printDocument: (job) =>
       limitTime(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
         const { resolution, printPicture } = await getSystem();
-        // Nearly every print goes where the last one went, so drawing doesn't wait for the printer's answer.
+        // Nearly every print goes to the same printer as the last one. So drawing starts before the
+        // printer has told its resolution.
         const drawing = drawDocument(job, lastDpi, signal);
         const asking = Promise.resolve(job.printer).then((printer) => resolution(printer, signal));
-        // Both, also when one fails: the deadline must stand for as long as the page works.
+        // Wait for both, even if one fails, because the time limit must last as long as the page is drawing.
         await Promise.allSettled([drawing, asking]);
         lastDpi = drawingDpi(await asking);
         const early = await drawing;
