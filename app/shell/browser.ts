@@ -47,7 +47,7 @@ const COMMON_SWITCHES = [
   '--remote-debugging-pipe',
   '--disable-background-networking',
   '--disable-component-update',
-  // For the user root, the browser starts only without its sandbox. All other users keep the sandbox.
+  // The user root can start the browser only without its sandbox. All other users keep the sandbox.
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ];
 

@@ -42,7 +42,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   if (!isFirstCopy) return null;
 
   /**
-   * Closes the browser properly. If it was killed, it would lose what its pages have stored in the last
+   * Closes the browser properly, because a killed browser loses what its pages have stored in the last
    * seconds. The time limit starts with the first call.
    */
   function closeBrowser(): Promise<void> {
@@ -54,7 +54,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
   async function exit(code: number): Promise<void> {
     await closeBrowser();
     if (!shouldRelaunch) process.exit(code);
-    // If another program runs the till and waits for its end, that program also starts the next copy.
+    // If another program has started the till and listens to it, that program also starts the next copy.
     if (process.send) process.send('relaunch', () => process.exit(code));
     else {
       startNextCopy();

@@ -7,7 +7,10 @@ type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 interface NavigationDeps {
   mainFrame: string;
-  /** Whether the window may show a page from this address. */
+  /**
+   * Whether the window may show this address. It shows only the till's own pages
+   * and those of the shop's server.
+   */
   mayOpen(address: string): boolean;
   tryCommand: TryCommand;
   emit<Name extends 'navigate' | 'load-failed'>(name: Name, ...args: WindowEvents[Name]): void;

@@ -18,7 +18,10 @@ function addressPath(address: string): string {
 
 export const isLocalPage = (address: string) => address.startsWith('file:');
 
-/** A local page that opens "/logout" asks for a file of that name, on Windows on its own drive. */
+/**
+ * A local page that opens "/logout" asks for a file of that name, on Windows "C:/logout". So only
+ * the end of its path is compared.
+ */
 export const leadsTo = (address: string, page: '/login' | '/logout') =>
   isLocalPage(address) ? addressPath(address).endsWith(page) : addressPath(address).includes(page);
 

@@ -44,9 +44,7 @@ export function createRouter(
     }
   }
 
-  /**
-   * Cashiers sign in and out on the till's own pages. The server's sign-in pages never open in this window.
-   */
+  /** Cashiers sign in and out on the till's own pages. The server's pages for that never open here. */
   function checkNavigation(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
     if ((isServerPosPage(navigation.url) || isOfflinePosPage(navigation.url)) && !host.session.maySell()) {

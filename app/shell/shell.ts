@@ -13,7 +13,7 @@ export interface Shell extends ShellPrinting {
   /** Connects to the window that `beginWindow` has started. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
-  /** Ends the program, unless a listener of `onQuit` returns "hold". */
+  /** Ends the program. If a listener of `onQuit` returns "hold", that listener must call `exit` later. */
   quit(): void;
   onQuit(listener: () => 'hold' | 'go'): void;
   /**

@@ -12,8 +12,8 @@ const UPDATE_BASES: readonly string[] = [
 
 const MANIFEST_TIMEOUT_MS = 10_000;
 /**
- * If the first server has not answered after this time, the others are asked too. If they were asked one
- * after the other, silent servers would take longer than the start-up page waits. Then that page would ask
+ * If the first server has not answered after this time, the others are asked too. So silent servers delay a
+ * start by 12 seconds, however many they are. The start-up page does not wait much longer: then it would ask
  * the cashier about an update that nobody has offered.
  */
 const ASK_ALL_AFTER_MS = 2000;

@@ -40,7 +40,7 @@ test.each([
   ['3.1.4-beta', '3.1.1', -1],
 ])('version %s is compared with version %s', (a, b, order) => expect(compareVersions(a, b)).toBe(order));
 
-test("the check skips a provider's page, and offers the build for this processor or a general one", async () => {
+test("the check skips a provider's page, and offers the build for this processor", async () => {
   const builds = { ia32: { url: 'https://x.example/Torvel-32.exe', size: 5, sha256: 'AB' } };
   const small = await setUpInstaller({ arch: 'ia32', more: { builds } });
   expect(small.check).toMatchObject({ hasUpdate: true, arch: 'ia32', downloadUrl: builds.ia32.url, size: 5 });

@@ -109,7 +109,7 @@ export function createWindowsSpooler(): Spooler {
         writeDocument(printer, bytes);
         return job;
       } catch (error) {
-        // Cancel the job. If the queue was only closed, half a receipt would be printed.
+        // Cancel the job. Otherwise closing the queue would print half a receipt.
         abortPrinter(printer);
         throw error;
       } finally {
