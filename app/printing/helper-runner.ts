@@ -39,7 +39,7 @@ function parseOutput(output: string): Pick<HelperRun, 'json' | 'wrote'> {
 }
 
 /**
- * Starts the print helper, one process for each operation. It uses no shell, because a queue's
+ * Starts the print helper, one process for each command. It uses no shell, because a queue's
  * name may contain any characters.
  */
 export function createHelperRunner() {

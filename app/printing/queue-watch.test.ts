@@ -26,7 +26,7 @@ test('a print queue has one watch at a time, and a longer one on another compute
   expect([events(), problems()]).toEqual([[], []]);
 });
 
-test('page and support learn of a stuck job, only support of a broken helper, and once', async () => {
+test('page and support learn of a job that stays, only support of a broken helper, and once', async () => {
   const { watch, watchQueue, events, problems } = setUpQueueWatch();
   watch.mockResolvedValueOnce({ ok: false, fate: 'stuck', usb_present: false, usb: [{ port: 'USB002' }] });
   watch.mockResolvedValue({ ok: false, fate: 'helper_failed', error: 'не запустился' });

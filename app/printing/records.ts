@@ -32,7 +32,7 @@ export interface PrintRequest {
 export type TestPrintRequest = string | Pick<PrintRequest, 'printerName' | 'paperWidth'>;
 
 /**
- * `success` means that the print queue has accepted the job. If the job gets stuck there, the
+ * `success` means that the print queue has accepted the job. If the job is not printed then, the
  * page gets a `QueueProblem` later.
  */
 export interface PrintResult extends IpcResult {

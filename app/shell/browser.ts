@@ -14,7 +14,7 @@ const PROGRAM_NAMES =
     ? ['msedge.exe', 'chrome.exe']
     : ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
 
-/** Finds the installed browser. `TORVEL_BROWSER` can name another one. */
+/** Finds the installed Edge, Chrome or Chromium. `TORVEL_BROWSER` can name another browser. */
 export function findBrowser(env = process.env): string {
   if (env.TORVEL_BROWSER) return env.TORVEL_BROWSER;
   const folders = (env.PATH ?? '').split(delimiter);
@@ -82,12 +82,13 @@ const WINDOW_SWITCHES = [
   '--overscroll-history-navigation=0',
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
-  // If the window is minimised or covered, the page must still count the time, look for the server and print.
+  // If the main window is minimised or covered, its page must still count the time,
+  // look for the server and print.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-features=BackForwardCache,Translate,CalculateNativeWinOcclusion,msSmartScreenProtection',
-  // With the graphics drivers of some old computers, the window would stay empty.
+  // With the graphics drivers of some old computers, the main window would stay empty.
   '--disable-gpu',
   '--disable-gpu-compositing',
 ];

@@ -71,7 +71,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
     }
   }
 
-  /** Loads the code for printing when it is first needed. A normal import would delay the window. */
+  /** Loads the code for printing when it is first needed. An import above would delay the main window. */
   function loadPrinting(): Promise<ShellPrinting> {
     loadedPrinting ??= import('./printing/printing.ts').then(({ createBrowserPrinting }) =>
       createBrowserPrinting(() => startedWindow?.browser.tools, userDataPath),

@@ -4,7 +4,7 @@ import type { HealResult } from './bridge.ts';
 import type { ShellWindow } from './shell.ts';
 
 /**
- * A repair takes the focus from the window and gives it back. More often than
+ * A repair takes the focus from the main window and gives it back. More often than
  * this, it would disturb the cashier.
  */
 const MIN_INTERVAL_MS = 5000;
@@ -26,8 +26,8 @@ interface HealerDeps {
 }
 
 /**
- * Repairs the input focus. Sometimes the window gets the scanner's keys, but its page believes that it has no
- * focus, so nothing is typed. The repair tries the gentlest step first and asks the page after each step.
+ * Repairs the input focus. Sometimes the main window gets the scanner's keys, but its page believes that it
+ * has no focus, so nothing is typed. The gentlest step comes first, and the page is asked after each step.
  */
 export function createFocusHealer({ getWindow, track, sleep = pause, log, now = Date.now }: HealerDeps) {
   let lastAt = 0;
@@ -44,7 +44,8 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
     const window = getLiveWindow();
     if (!window) return { skipped: 'no_window' };
     const focusedBefore = window.isFocused();
-    // The cashier may be working in another program. Only keys that arrive in this window prove the opposite.
+    // The cashier may be working in another program. Only keys that arrive in the
+    // main window prove the opposite.
     if (!focusedBefore && !keysProven) return { skipped: 'window_not_focused' };
     const pageFocus = await window.pageHasFocus();
     if (pageFocus !== false) return { skipped: pageFocus ? 'already_focused' : 'unknown' };
@@ -88,7 +89,7 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
         }
         await sleep(STAGE_WAIT_MS[name]);
         const healed = (await window.pageHasFocus()) === true;
-        // The last step takes the focus away for a moment. The window must get it back.
+        // The last step takes the focus away for a moment. The main window must get it back.
         if (name === 'blurfocus' && getLiveWindow() && !window.isFocused()) window.focus();
         if (healed) {
           stage = name;

@@ -2,7 +2,7 @@ import type { Host } from '../host.ts';
 import type { ShellWindow } from './shell.ts';
 
 /**
- * Switches between full screen and a normal window. The page learns of every change, and the
+ * Switches the main window between full screen and normal size. The page learns of every change, and the
  * cashier's own choice is saved.
  */
 export function watchFullScreen(

@@ -7,7 +7,7 @@ function timeSpanName(ms: number, spans: [below: number, name: string][], beyond
   return spans.find(([below]) => ms < below)?.[1] ?? beyond;
 }
 
-/** Notes when the window is minimised or has lost the focus, because scans do not reach the till then. */
+/** Notes when the main window is minimised or has no focus, because scans do not reach the till then. */
 export function watchInactiveWindow(
   host: Pick<Host, 'state' | 'telemetry' | 'addHandlers'>,
   getLiveWindow: () => ShellWindow | null,
@@ -53,8 +53,8 @@ export function watchInactiveWindow(
       return { success: false, error: (error as Error).message };
     }
     setTimeout(() => {
-      // If the window was not minimised after all, forget the cashier's wish. Otherwise the till would never
-      // restore a window that is minimised later.
+      // If the main window was not minimised after all, forget the cashier's wish. Otherwise the till could
+      // later leave the window minimised, as if the cashier had wished it.
       if (minimized !== mine || !getLiveWindow() || window.isMinimized()) return;
       minimized = null;
       host.telemetry.trackDebugEvent('pos.window.minimized', {

@@ -19,7 +19,7 @@ export function createMainWindow(
     Host,
     'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'addHandlers'
   >,
-  /** The handlers of all modules. The list is complete when the window is created. */
+  /** The handlers of all modules. The list is complete when the main window is created. */
   handlers: RequestHandlers,
 ): MainWindow {
   let window: ShellWindow | null = null;

@@ -8,7 +8,7 @@ type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 interface NavigationDeps {
   mainFrame: string;
   /**
-   * Whether the window may show this address. It shows only the till's own pages
+   * Whether the main window may show this address. It shows only the till's own pages
    * and those of the shop's server.
    */
   mayOpen(address: string): boolean;
@@ -32,7 +32,7 @@ export const SILENCE_MS = 20_000;
 
 const REDIRECTS = [301, 302, 303, 307, 308];
 
-/** Checks every document of the window before it is requested and before it is shown. */
+/** Checks every document of the main window before it is requested and before it is shown. */
 export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: NavigationDeps) {
   /**
    * The address that the host is opening, or a redirect that repeats its query. Null
@@ -157,8 +157,8 @@ function headerValue({ responseHeaders }: PausedRequest, wanted: string): string
 }
 
 /**
- * Returns why the window can't show an answer, or false if it can. The cashier could not leave an error page.
- * After an empty answer or a download, the cashier would wait for ever.
+ * Returns why the main window can't show an answer, or false if it can. The cashier could not leave an error
+ * page. After an empty answer or a download, the cashier would wait for ever.
  */
 function responseProblem(answer: PausedRequest): string | false {
   const status = answer.responseStatusCode;

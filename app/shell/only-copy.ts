@@ -4,7 +4,7 @@ import { takeInstanceLock } from './instance-lock.ts';
 
 /**
  * Makes this process the only copy of the till. Returns false if another copy is running, which then has
- * shown its window. If that copy hangs, the cashier gets a message and can end it.
+ * shown its main window. If that copy hangs, the cashier gets a message and can end it.
  */
 export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => void): Promise<boolean> {
   /** Contains the process id of the running copy, because a copy that hangs can't tell it. */

@@ -16,7 +16,7 @@ interface PageLinkDeps extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {
 }
 
 /**
- * Connects the host with the current page of the window. Gives the page its script, answers
+ * Connects the host with the current page of the main window. Gives the page its script, answers
  * its requests and sends it events.
  */
 export function connectPage(deps: PageLinkDeps) {
@@ -32,7 +32,7 @@ export function connectPage(deps: PageLinkDeps) {
   const mayUseBridge = (origin: string) => origin.startsWith('file:') || isServer(origin);
 
   /**
-   * The window never opens pages of other sites. If it ever did, `handleCall`
+   * The main window never opens pages of other sites. If it ever did, `handleCall`
    * would not answer their requests.
    */
   function pageScript(): string {

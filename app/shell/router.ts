@@ -3,7 +3,7 @@ import { isLocalPage, isOfflinePosPage, isServerPosPage, leadsTo } from './page-
 import { pageFile } from './page-files.ts';
 import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
-/** Decides which page the window shows: where the cashier may go, and what comes if a page fails. */
+/** Decides which page the main window shows: where the cashier may go, and what comes if a page fails. */
 export function createRouter(
   host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'addHandlers'>,
   getLiveWindow: () => ShellWindow | null,

@@ -8,9 +8,9 @@ import type { ShellPrinting } from './printing/printing.ts';
 export interface Shell extends ShellPrinting {
   readonly userDataPath: string;
 
-  /** Begins to open the window. At the start of the till, nothing else takes as long. */
+  /** Begins to open the main window. At the start of the till, nothing else takes as long. */
   beginWindow(start: WindowStart): void;
-  /** Connects to the window that `beginWindow` has started. */
+  /** Connects to the main window that `beginWindow` has started. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
   /** Ends the program. If a listener of `onQuit` returns "hold", that listener must call `exit` later. */
@@ -28,7 +28,7 @@ export interface Shell extends ShellPrinting {
 }
 
 export interface WindowStart {
-  /** The local page with which the browser opens the window. */
+  /** The local page with which the main window opens. */
   firstPage: string;
   developerTools: boolean;
 }
@@ -36,7 +36,7 @@ export interface WindowStart {
 export interface WindowOptions {
   /** Null for full screen, otherwise the size of a window in the middle of the screen. */
   windowSize: { width: number; height: number } | null;
-  /** The folders with the till's own pages. No other file opens in the window. */
+  /** The folders with the till's own pages. No other file opens in the main window. */
   pageFolders: string[];
   /** Runs before the scripts of each page that may use the bridge: local pages and pages of the server. */
   bridgeScript: string;
@@ -45,7 +45,7 @@ export interface WindowOptions {
    * Otherwise the load has failed.
    */
   isWorkingPageScript: string;
-  /** Answers a request over the bridge. Other pages get no answer. */
+  /** Answers a request over the bridge. Only pages that may use the bridge get an answer. */
   answer: (name: string, args: unknown[]) => Promise<unknown>;
 }
 
@@ -99,7 +99,7 @@ export interface ShellWindow {
   isFullScreen(): boolean;
   setFullScreen(full: boolean): void;
 
-  /** Gives the page inside the window the input focus, without touching the window itself. */
+  /** Gives the page in the main window the input focus, without touching the window itself. */
   focusPage(): void;
   /** Whether the page has the focus, or null if it does not answer. */
   pageHasFocus(): Promise<boolean | null>;

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { RequestName } from '../bridge/contract.ts';
 import type { Shell, ShellWindow, WindowEvents, WindowOptions } from './shell.ts';
 
-/** A shell without a browser, for tests. `desktopState` shows what its window was told to do. */
+/** A shell without a browser, for tests. `desktopState` shows what the main window was told to do. */
 export function createTestShell(userDataPath: string) {
   const events = new EventEmitter<WindowEvents>();
   const quitListeners: (() => 'hold' | 'go')[] = [];
@@ -15,7 +15,7 @@ export function createTestShell(userDataPath: string) {
     isFocused: true,
     pageHasFocus: true as boolean | null,
     zoom: 1,
-    /** How often the program gave its window the focus. */
+    /** How often the program gave its main window the focus. */
     focused: 0,
     repainted: 0,
     /** Printing waits until this promise is settled. */
@@ -93,7 +93,7 @@ export function createTestShell(userDataPath: string) {
   return {
     shell: shell as Shell,
     desktopState,
-    /** Sends an event of the window to the program. */
+    /** Sends an event of the main window to the program. */
     emitWindowEvent: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
       void events.emit(name, ...(args as never)),
     startSecondCopy() {

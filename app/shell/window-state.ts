@@ -17,13 +17,13 @@ interface WindowStateDeps {
   targetId: string;
   emit(name: 'enter-full-screen' | 'restore'): void;
   emit(name: 'leave-full-screen', ...args: WindowEvents['leave-full-screen']): void;
-  /** Brings the window to the front and gives its page the focus. */
+  /** Brings the main window to the front and gives its page the focus. */
   bringToFront(): void;
 }
 
 /**
- * Knows whether the window is in full screen, minimised or normal. The system does not report changes, so the
- * state is read again when the page notices one.
+ * Knows whether the main window is in full screen, minimised or normal. The system does not report changes,
+ * so the state is read again when the page notices one.
  */
 export function watchWindowState({ tools, targetId, emit, bringToFront }: WindowStateDeps) {
   let state: State = 'normal';
@@ -47,7 +47,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
   }
 
   /**
-   * Enlarges a window that is too small, because the buttons of the POS page would not fit. The
+   * Enlarges the main window if it is too small for the buttons of the POS page. The
    * browser has no setting for this.
    */
   async function enforceSmallestSize(): Promise<void> {
@@ -77,8 +77,8 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
   }
 
   /**
-   * The system may change the window late or not at all. While the window is
-   * still moving, it may also refuse.
+   * The system may change the window late or not at all. While the window is still moving, it may also
+   * refuse. So this is tried three times.
    */
   async function setState(next: State): Promise<void> {
     for (let tries = 1; state !== next && tries <= 3; tries++) {

@@ -112,8 +112,8 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
   async function centreWindow(size: { width: number; height: number }): Promise<void> {
     const screen = '({ width: screen.availWidth, height: screen.availHeight })';
     const { width, height } = (await link.runInPage<typeof size>(screen)) ?? size;
-    // Next to the practice shop, a second window stands at the right edge of the screen. `TORVEL_BESIDE` is
-    // its width. On a small screen the main window covers it, except for a strip that can still be touched.
+    // With the practice shop, a second window stands at the right edge of the screen. `TORVEL_BESIDE` is its
+    // width. On a small screen the main window covers it, except for a strip that can still be touched.
     const beside = Number(process.env.TORVEL_BESIDE) || 0;
     const free = beside ? Math.max(width - beside, Math.min(size.width, width - 48)) : width;
     await state.centre(free < width ? { ...size, width: Math.min(size.width, free) } : size, {

@@ -1,8 +1,8 @@
 /**
  * The pages that an update has installed. Their folder is replaced only by renaming, and the new folder
- * brings the record of its version along. So after a power cut, the next start finds the complete old pages
+ * brings the file with its version along. So after a power cut, the next start finds the complete old pages
  * or the complete new ones, and knows which.
- * The till loads this file before it opens its window, so the file imports as little as possible.
+ * The till loads this file before it opens its main window, so the file imports as little as possible.
  */
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -68,8 +68,8 @@ export function finishBundleSwap(userDataPath: string): string[] {
 }
 
 /**
- * Deletes pages that another version of the program has installed. Runs before the window opens, even without
- * a network, so that such pages are never shown.
+ * Deletes pages that another version of the program has installed. Runs before the main window opens, even
+ * without a network, so that such pages are never shown.
  */
 export function validateRendererOverride(userDataPath: string, running: string): void {
   const { installed, record, gone } = bundlePaths(userDataPath);

@@ -19,7 +19,7 @@ const pagesOfVersion = (version: string) => Object.fromEntries(FILES.map((name) 
 
 afterEach(() => void vi.useRealTimers());
 
-/** The installed version. If the record and the files do not agree, all versions that were found. */
+/** The installed version. If the version file and the pages do not agree, all versions that were found. */
 function findInstalledVersions(userDataPath: string): string {
   const files = FILES.map((name) => readFileSync(join(userDataPath, 'renderer-override', name), 'utf8'));
   return [...new Set([installedVersion(userDataPath)?.version, ...files])].join();
@@ -174,7 +174,7 @@ test('fonts and pictures that an update lacks come from the program', async () =
   expect(readdirSync(inFolder('next/static/img'))).toEqual(['own']);
 });
 
-test('pages that another program version has installed are deleted before the window opens', async () => {
+test('pages that another program version has installed are deleted at the next start', async () => {
   const { userDataPath } = await setUpPages();
   const record = join(userDataPath, 'renderer-version.json');
   const installed = readFileSync(record);

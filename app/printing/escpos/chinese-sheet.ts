@@ -36,7 +36,7 @@ export function buildChineseSheet({
   const selectTable = CMD.codepage(tableNumber);
   const doc = new Doc({ paperWidth });
   // Reset the printer before the label, so that the label is readable. Reset it again after the label, so
-  // that the commands of the probe start from the printer's initial state.
+  // that each way starts from the printer's initial state.
   const startProbe = (label: string) => doc.raw(init, CMD.font(0), CMD.codepage(0)).text(label).raw(init);
 
   doc

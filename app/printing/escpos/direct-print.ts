@@ -73,8 +73,8 @@ export function addDirectPrintRequests(
         (error) => reportFailure('escpos', request, error),
       ),
 
-    // If sending fails, the page reports that itself. But the page can't see whether the bytes get stuck in
-    // the print queue, so the host watches them there.
+    // If sending fails, the page reports that itself. But the page can't see whether the bytes stay in the
+    // print queue, so the host watches them there.
     'escpos:raw': (request = {}) =>
       catchFailure('escpos:raw', async (): Promise<RawSendResult> => {
         if (!request.base64) return { success: false, error: 'Пустой поток' };

@@ -15,8 +15,9 @@ import {
 
 const JOB_TIMEOUT_MS = 25_000;
 /**
- * The till assumes that a serial adapter holds up to this many bytes that are not printed yet; no adapter was
- * measured. Opening the port for the next job deletes these bytes, so the next job has to wait.
+ * The till assumes that a serial adapter holds up to this many bytes that it has not sent to
+ * the printer yet; no adapter was measured. Opening the port for the next job deletes these
+ * bytes, so the next job has to wait.
  */
 const ADAPTER_BUFFER_BYTES = 640;
 

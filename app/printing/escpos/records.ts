@@ -67,8 +67,8 @@ export interface EscposSettings extends Partial<TransportOptions> {
 export type PageOrigin = 'online' | 'offline';
 
 /**
- * The online and the offline POS page each store a copy of these settings. This record in
- * `config.json` keeps both copies the same.
+ * The online and the offline POS page each store a copy of these settings. Both copies follow the settings in
+ * `config.json`, which are described here.
  */
 export interface EscposRecord {
   data?: EscposSettings;
@@ -79,7 +79,7 @@ export interface EscposRecord {
   updated_by?: PageOrigin;
   /** The server's switch for the automatic change to `raster`. The offline page can read it only here. */
   auto_raster_flag?: boolean;
-  /** The settings that the offline page had before it first followed this record. */
+  /** The settings that the offline page had before it first followed those in `config.json`. */
   offline_seen?: EscposSettings & { invalid?: true };
   offline_seen_at?: string;
 }

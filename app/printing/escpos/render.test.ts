@@ -117,7 +117,7 @@ test('characters that a letter table lacks are replaced one by one, and each is 
   expect(() => encodeText('a', 'koi8')).toThrow('escpos: неизвестная кодировка koi8');
 });
 
-test('the probe sheet shows the width of a line and the tables that have Russian letters', () => {
+test('the test sheet shows the width of a line and the tables that have Russian letters', () => {
   const sheet = readEscpos(buildProbeSheet({ cut: true, drawer: true }, addTablesInBothFonts).buffer, 58);
   const { text, isCut } = sheet.papers[0]!;
   expect([isCut, sheet.drawerPulses]).toEqual([true, 1]);
@@ -148,7 +148,7 @@ test.each([
   expect([labels[0], labels.length]).toEqual([`--- n=${from} ---`, to - from + 1]);
 });
 
-test('the sheet for Chinese printers has eight probes, and a usual printer passes four', () => {
+test('the sheet for Chinese printers tries eight ways, and four suit a usual printer', () => {
   expect(toHex(encodeGb2312('ЁёҚ№і'))).toBe('a7a7a7d7a7ac3f69');
   const text = printedLines(buildChineseSheet().buffer);
   expect(text.filter((line) => /^T\d:/.test(line))).toHaveLength(8);

@@ -69,7 +69,7 @@ export function sendToNetwork(bytes: Uint8Array, { host, port }: TransportOption
       answerTimer = setTimeout(failAsSilent, idleMs);
     });
     socket.on('timeout', failAsSilent);
-    // If a host name has several addresses, the error has no message of its own, only a code.
+    // If the printer's name has several addresses, the error has no message of its own, only a code.
     socket.on('error', (error: NodeJS.ErrnoException) =>
       finishConnection(`Сеть: ${error.message || error.code}`),
     );

@@ -1,7 +1,7 @@
 /**
- * The print helper. The till starts this program for each operation on the print queues, and reads lines of
- * JSON as its answer. A printer's driver can hang or crash the process that calls it. So the helper is a
- * program of its own, which the till can kill.
+ * The print helper. The till starts this program for each of the commands below, and reads lines of JSON as
+ * its answer. A printer's driver can hang or crash the process that calls it. So the helper is a program of
+ * its own, which the till can kill.
  *
  *     list [ids] | send QUEUE | watch QUEUE JOB MS SINCE | purge QUEUE SECONDS
  */

@@ -1,4 +1,4 @@
-/** Translates the records of the Windows print spooler. This file calls no function of Windows. */
+/** Translates what the Windows print spooler says about queues and jobs. Calls no Windows function. */
 import type { Job, Queue } from '../helper/spooler.ts';
 
 export interface PrinterInfo {

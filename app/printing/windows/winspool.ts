@@ -36,7 +36,7 @@ export function lastWindowsError(code: string, number: number = getLastError()):
 }
 
 /**
- * Repeats the call with a larger buffer until all records fit. A new job can come between
+ * Repeats the call with a larger buffer until the whole list fits. A new job can come between
  * asking for the size and reading.
  */
 export function readRecords<Row>(

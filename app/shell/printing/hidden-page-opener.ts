@@ -4,7 +4,7 @@ import { type HiddenPage, openHiddenPage } from './hidden-page.ts';
 
 /**
  * The first browser version with hidden pages. An older browser does not refuse them, but
- * opens a window above the till.
+ * opens a new window above the till.
  */
 const HIDES_PAGES_FROM = 138;
 

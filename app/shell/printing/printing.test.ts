@@ -20,7 +20,7 @@ function setUpShellPrinting(dpi = 203) {
   return { ...createShellPrinting(openPage, async () => system), draw, close, openPage, printPicture };
 }
 
-test('a print that gets stuck fails after a minute, and is not printed later', async () => {
+test('a print that does not end fails after a minute, and is not printed later', async () => {
   vi.useFakeTimers();
   const { printDocument, draw, close, printPicture } = setUpShellPrinting();
   const late = Promise.withResolvers<typeof drawn>();
