@@ -6,8 +6,8 @@
 export const MAKER_SITE = 'torvel.example';
 
 /**
- * Customers check their receipts on a web site. Addresses on this domain belong to Webkassa,
- * although its name is not in them.
+ * Every fiscal receipt names a web site where the customer can check it. Addresses on this domain belong to
+ * Webkassa, although its name is not in them.
  */
 export const WEBKASSA_REGISTER_SITE = 'kkm-portal.example';
 

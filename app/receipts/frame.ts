@@ -22,7 +22,7 @@ export interface PaperContext {
   cashier: string;
 }
 
-/** The same facts in a stored record. Each of them may be missing. */
+/** The same facts as a stored record has them. Each of them may be missing. */
 export interface RecordOrigin {
   created_at?: string | null;
   register_name?: string | null;

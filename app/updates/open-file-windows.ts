@@ -3,7 +3,7 @@ import koffi from 'koffi';
 
 const SW_SHOWNORMAL = 1;
 const ACCESS_DENIED = 5;
-/** A higher result means success. */
+/** Any result above this number means success. */
 const HIGHEST_ERROR_CODE = 32;
 
 const ShellExecuteW = koffi

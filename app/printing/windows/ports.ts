@@ -30,7 +30,7 @@ const ASK_TIMEOUT_MS = 2000;
 
 const isDevicePresent = (device: string) => locateDevice([0], device, 0) === 0;
 
-/** Windows stores many names as "@file.inf,%key%;The name". */
+/** Windows stores many names as "@file.inf,%key%;The name". Only the last part is the name. */
 function deviceName(device: string): string {
   const key = `${SYSTEM_KEY}\\Enum\\${device}`;
   return (readText(key, 'FriendlyName') || readText(key, 'DeviceDesc')).replace(/^@.*;/, '');
