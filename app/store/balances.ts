@@ -11,8 +11,9 @@ import { unsentRecords } from './outbox.ts';
 import { getSetting, type Store, selectAll } from './store.ts';
 
 /**
- * The server learns of a sale or repayment made here only later. Until then the till itself counts them
- * into the customer's debt and the member's bonuses, or both could be spent twice.
+ * A sale or repayment that is stored on the till reaches the server later. Until then the till itself counts
+ * it in the customer's debt and the member's bonuses. Otherwise the customer could use the same credit or the
+ * same bonuses twice.
  */
 interface BalanceChange {
   list: 'customer' | 'member';
@@ -26,13 +27,14 @@ function balanceChangesOfSale(sale: OfflineSale): BalanceChange[] {
   const changes: BalanceChange[] = [];
   const debt = Number(sale.debt_amount) || 0;
   if (sale.customer_id && debt) changes.push({ list: 'customer', id: sale.customer_id, amount: debt });
-  // What it earns counts only once the server has granted it: a refund may come first.
+  // Bonuses that the sale earns are not added here. They count only after the server has granted them,
+  // because a refund may come first.
   const { member_id, bonus_spent } = spentBonuses(sale);
   if (member_id && bonus_spent) changes.push({ list: 'member', id: member_id, amount: -bonus_spent });
   return changes;
 }
 
-/** `sign` −1 takes the sale's effects back. */
+/** `sign` −1 undoes the changes of this sale. */
 export function addSaleToBalances(db: Store, sale: OfflineSale, sign: 1 | -1 = 1): void {
   for (const { list, id, amount } of balanceChangesOfSale(sale))
     addToListField(
@@ -44,7 +46,7 @@ export function addSaleToBalances(db: Store, sale: OfflineSale, sign: 1 | -1 = 1
     );
 }
 
-/** Of a sale that the server has booked: its bonuses come with the server's answer. */
+/** For a sale that the server has booked. The member's new balance comes with the server's answer. */
 export function addSaleToDebt(db: Store, sale: Record<string, unknown>): void {
   const debt = Number(sale.debt_amount) || 0;
   if (sale.customer_id && debt)
@@ -55,7 +57,10 @@ export function subtractRepaymentFromDebt(db: Store, payment: DebtPayment): void
   addToListField(db, 'customer', payment.customer_id, BALANCE_FIELD.customer, -payment.amount);
 }
 
-/** What the records not yet sent change in a list that has just come from the server: amounts by id. */
+/**
+ * How much the unsent records change the debts or bonuses in a list from the server, by the id of the
+ * customer or member.
+ */
 export function unsentBalanceChanges(db: Store, list: BalanceChange['list']): Map<number, number> {
   const sums = new Map<number, number>();
   const addAmount = (id: number, amount: number) => sums.set(id, (sums.get(id) ?? 0) + amount);
@@ -74,8 +79,8 @@ export function unsentBalanceChanges(db: Store, list: BalanceChange['list']): Ma
 }
 
 /**
- * Sales on debt and repayments that are not answered for, summed by customer. The server may have booked them all the
- * same, so nobody knows whether the debt in its list counts them.
+ * Sales on debt and repayments that the server may have booked without the till knowing it, summed by
+ * customer. So the till does not know whether the debts in the server's list include them.
  */
 export function unansweredDebtChanges(db: Store): Map<number, { sold: number; repaid: number }> {
   const sums = new Map<number, { sold: number; repaid: number }>();

@@ -6,8 +6,9 @@ import { isId } from './unusable-rows.ts';
 const ROWS_PER_STATEMENT = 10;
 
 /**
- * Changes of the catalogue, and of the members, take several turns: the next one waits until the last is done. Their steps need
- * not wait for the disk, as all of them are on it before the answer, or at the end of an open batch.
+ * Runs one change of the catalogue or of the member list at a time. Such a change has many steps, and other
+ * calls can run between them. The steps do not wait for the disk. Everything is flushed to the disk before
+ * the result is returned or, during a save batch, at the end of the batch.
  */
 export function queueCatalogueWork<Result>(db: Store, work: () => Promise<Result>): Promise<Result> {
   const done = db.catalogueWork.then(async () => {
@@ -19,7 +20,6 @@ export function queueCatalogueWork<Result>(db: Store, work: () => Promise<Result
   return done;
 }
 
-/** Adds the products, or puts them in the place of those with their ids. */
 export function insertOrReplaceProducts(db: Store, table: CatalogueTable, products: Product[]): void {
   for (let at = 0; at < products.length; at += ROWS_PER_STATEMENT) {
     const chunk = products.slice(at, at + ROWS_PER_STATEMENT);

@@ -19,7 +19,7 @@ export interface DatabaseThread {
   stop(): Promise<void>;
 }
 
-/** `onExit` hears of every exit; calls that still wait for their answer fail by then. */
+/** `onExit` is called whenever the thread has ended. Calls without an answer are rejected before that. */
 export function startDatabaseThread(
   file: string,
   log: Pick<Console, 'error'>,
@@ -68,7 +68,8 @@ export function startDatabaseThread(
     const id = nextId++;
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
     pendingCalls.set(id, { resolve, reject });
-    // The thread may end while a list is still being sent, before anybody waits for the answer.
+    // The thread may end while a list is still being sent. Nobody awaits the promise at that time, so its
+    // rejection would count as unhandled.
     promise.catch(() => {});
     try {
       for (const [arg, value] of args.entries()) {

@@ -2,19 +2,25 @@ import type { operations } from './operations/index.ts';
 
 type Operations = typeof operations;
 
-/** A database operation without its first argument, which the store fills in itself. */
+/**
+ * A database operation as other modules call it: without the first argument, the `Store`, and with a promise
+ * as its result.
+ */
 type AsyncOperation<Operation> = Operation extends (db: never, ...args: infer Args) => infer Answer
   ? (...args: Args) => Promise<Awaited<Answer>>
   : never;
 
 /**
- * The local database as the host calls it: every operation by its name, each one a promise, whether it
- * runs in the worker thread or on the host's own event loop.
+ * The local database as the host's modules use it. Every operation returns a promise, whether it runs in the
+ * worker thread or in the host's own thread.
  */
 export type LocalDatabase = { [Name in keyof Operations]: AsyncOperation<Operations[Name]> } & {
   init(): Promise<void>;
   close(): Promise<{ success: boolean }>;
   getDbMode(): Promise<'worker' | 'direct'>;
-  /** Grows whenever the database was read from disk afresh: what a caller remembers of it is then void. */
+  /**
+   * Grows each time the database is opened again. Callers must then forget what they remember about its
+   * contents.
+   */
   getDbGeneration(): number;
 };

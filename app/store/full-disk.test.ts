@@ -11,9 +11,9 @@ vi.mock('node:fs', async (original) => ({
 
 const makeProducts = (count: number) => Array.from({ length: count }, (_, at) => product(at + 1));
 
-test('a catalogue leaves room for the sales, and gives back what it took', async () => {
+test('a catalogue that does not fit on the disk is not stored, and its space is used for sales', async () => {
   const db = testStore();
-  // The second one leaves the room of the first in the file.
+  // After the second catalogue, the file has free space where the first one was.
   for (const count of [2000, 2000]) await operations.syncProducts(db, makeProducts(count), [], []);
   disk.free = 1e6;
   const tooLarge = await operations.syncProducts(db, makeProducts(20_000), [], []);
@@ -25,6 +25,6 @@ test('a catalogue leaves room for the sales, and gives back what it took', async
   db.sql.exec(`PRAGMA max_page_count = ${page_count}`);
   for (let at = 1; at <= 50; at++) operations.saveSaleWithStock(db, sale({ operation_id: `OP-${at}` }));
   expect(operations.getUnsyncedCount(db)).toBe(50);
-  // The room of the old catalogue does for a new one of its size.
+  // The free space inside the file is enough for a catalogue of this size.
   expect(await operations.syncProducts(db, makeProducts(1500), [], [])).toMatchObject({ success: true });
 });

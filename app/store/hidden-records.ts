@@ -4,8 +4,9 @@ import { readRawRows } from './raw-rows.ts';
 import { moneyTableOf } from './salvage.ts';
 
 /**
- * Whether money records lie in the write-ahead log where SQLite passes over them: a bad spot ends its reading, and
- * its next write goes over all behind. To be asked before it may write.
+ * Whether the write-ahead log holds money records that SQLite would not read. SQLite stops reading the log at
+ * a damaged place, and its next write overwrites everything after it. So call this function before SQLite
+ * opens the file for writing.
  */
 export function hasHiddenMoneyRecords(file: string): boolean {
   if (!existsSync(file) || !existsSync(`${file}-wal`)) return false;

@@ -2,7 +2,10 @@ import { isRecord } from '../records/result.ts';
 
 export type Fields = Record<string, unknown>;
 
-/** What a column of JSON holds, or undefined: the disk can spoil a text and leave the file around it sound. */
+/**
+ * The value of a JSON column, or undefined if its text is damaged. The disk can damage a single text while
+ * the rest of the file stays readable.
+ */
 export function readJson(text: unknown): unknown {
   try {
     return typeof text === 'string' ? JSON.parse(text) : undefined;
@@ -16,7 +19,7 @@ export function readRecord<Item = Fields>(text: unknown): Item | null {
   return isRecord(value) ? (value as Item) : null;
 }
 
-/** The rows whose `record` can be read, each with it in the place of its text. */
+/** The rows whose `record` can be read, with the parsed record in place of its text. */
 export function rowsWithReadableRecords<Item, Row extends { record: string } = { record: string }>(
   rows: Row[],
 ): (Omit<Row, 'record'> & { record: Item })[] {

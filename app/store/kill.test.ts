@@ -11,14 +11,18 @@ import { testFolder, testStore } from './test-store.ts';
 
 const ROUNDS = 6;
 
-/** Lets a till make some sales, kills the whole process, and answers the sales that it called saved. */
+/**
+ * Starts a till that makes sales, kills its process, and returns the operation ids of all sales that the till
+ * has reported as saved.
+ */
 async function sellUntilKilled(folder: string, round: number): Promise<string[]> {
   const seller = join(import.meta.dirname, 'test-seller.ts');
   const till = spawn(process.execPath, [seller, folder, String(round)], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const saved: string[] = [];
-  // Counted, not timed: a busy machine makes as many as an idle one.
+  // The test waits for a number of sales, not for a time. So a slow computer makes as many sales as a fast
+  // one.
   const salesBeforeKill = 2 + Math.floor(Math.random() * 12);
   createInterface(till.stdout).on('line', (operationId) => {
     if (saved.push(operationId) === salesBeforeKill)
@@ -29,7 +33,7 @@ async function sellUntilKilled(folder: string, round: number): Promise<string[]>
   return saved;
 }
 
-test('a till killed at any moment has every sale that it called saved, with its stock', async () => {
+test('after a kill at any moment, the database has every sale that was reported as saved, with its stock', async () => {
   const folder = testFolder();
   const before = openStore(databaseFile(folder, ''));
   await operations.syncProducts(before, [product(1, { stock_quantity: 0 })], [], []);
@@ -42,7 +46,7 @@ test('a till killed at any moment has every sale that it called saved, with its 
   const kept = operations.getUnsyncedSales(db).map((sale) => sale.operation_id);
   expect(saved.length).toBeGreaterThan(ROUNDS);
   expect(saved.filter((operationId) => !kept.includes(operationId))).toEqual([]);
-  // At most the one sale that each kill left unanswered.
+  // Each kill can leave one more sale, which was saved but not yet reported.
   expect(kept.length - saved.length).toBeLessThanOrEqual(ROUNDS);
   expect(operations.getProductByBarcode(db, '4871')?.stock_quantity).toBe(-kept.length);
   expect(operations.getAndClearRecovery(db)).toBeNull();

@@ -2,8 +2,9 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { deserialize, serialize } from 'node:v8';
 
 /**
- * A long list crosses between the threads in slices, each of which takes the host about a millisecond: as
- * one message, a catalogue would stop the scanner and the sale screen for a third of a second.
+ * A long list is sent between the threads in slices of this many rows. One slice keeps the host busy for
+ * about a millisecond. A whole catalogue in one message would block scans and the POS page for a third of a
+ * second.
  */
 const ROWS_PER_SLICE = 500;
 
@@ -25,7 +26,10 @@ export function readSlice(slice: Uint8Array): unknown[] {
   return 'rows' in packed ? packed.rows : unpackRows(packed.keys, packed.values);
 }
 
-/** Records that have the same keys, as a list's records mostly do, travel as one table: four times as fast. */
+/**
+ * In most lists all records have the same keys. Such records are sent as one list of keys and one list of
+ * values, which is four times as fast.
+ */
 function packRows(rows: unknown[]): Slice {
   const keys = recordKeys(rows[0]);
   const values: unknown[] = [];

@@ -13,7 +13,7 @@ export type ListKind =
   | 'quick_product'
   | 'article';
 
-/** One record of a list, with what it is looked up by besides its place. */
+/** One record of a list, with the values by which it can be found. */
 export interface ListEntry {
   record: object;
   id?: number;
@@ -29,7 +29,10 @@ interface RecordRow {
 const readRecords = <Item>(rows: RecordRow[]): Item[] =>
   rowsWithReadableRecords<Item>(rows).map(({ record }) => record);
 
-/** The members are too many for one step: like the catalogue, they live under two names in turn. */
+/**
+ * There are too many members to replace them in one step. So there are two lists of members: one is in use
+ * while the next one is written. This function returns the one in use.
+ */
 export function currentMemberList(db: Store): 'member' | 'member_b' {
   return getSetting(db, 'members') ?? 'member';
 }
@@ -48,13 +51,15 @@ export function appendToList(db: Store, kind: ListKind, entries: ListEntry[]): v
   }
 }
 
-/** For a long list that is not in force: a sale can be saved between any two steps. */
+/**
+ * Deletes a long list that is not in use. It is deleted in steps, so that a sale can be saved between them.
+ */
 export async function clearListInSteps(db: Store, kind: ListKind): Promise<void> {
   const sql = 'DELETE FROM lists WHERE position IN (SELECT position FROM lists WHERE kind = ? LIMIT 1000)';
   while (inTransaction(db, () => runSql(db, sql, kind), false) > 0) await nextTurn();
 }
 
-/** The whole list in its order, or what `code` narrows it to. */
+/** The records in their stored order. With `code`, only the records with this code. */
 export function readList<Item>(db: Store, kind: ListKind, code?: string): Item[] {
   const rows =
     code === undefined
@@ -68,7 +73,7 @@ export function readList<Item>(db: Store, kind: ListKind, code?: string): Item[]
   return readRecords(rows);
 }
 
-/** Records whose words hold all those asked for. */
+/** The records whose search text contains all these words. */
 export function searchList<Item>(db: Store, kind: ListKind, words: string[], limit = -1): Item[] {
   const wordConditions = words.map(() => 'AND instr(words, ?)').join(' ');
   const rows = selectAll<RecordRow>(
@@ -100,7 +105,7 @@ export function countListEntries(db: Store, kind: ListKind): number {
   return selectOne<{ count: number }>(db, 'SELECT count(*) AS count FROM lists WHERE kind = ?', kind)!.count;
 }
 
-/** Adds to a number of one record, for instance to a customer's debt. */
+/** Adds `amount` to a number in one record, for example to a customer's debt. */
 export function addToListField(db: Store, kind: ListKind, id: number, field: string, amount: number): void {
   runSql(
     db,

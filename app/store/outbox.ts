@@ -11,7 +11,7 @@ interface OutboxRow {
 
 export type UnsentRecord<Item> = Item & { local_id: number };
 
-/** Keeps a record for its upload and answers its number. */
+/** Stores a record for its upload and returns its row id. */
 export function addToOutbox(db: Store, kind: OutboxKind, record: object, key: string | null = null): number {
   return inTransaction(db, () => {
     runSql(
@@ -26,7 +26,10 @@ export function addToOutbox(db: Store, kind: OutboxKind, record: object, key: st
   });
 }
 
-/** Oldest first, each with the `local_id` by which it is marked as sent: its own key or else its number. */
+/**
+ * The oldest records first. `local_id` is the record's key or, if it has none, its row id. `markSent` takes
+ * the same value.
+ */
 export function unsentRecords<Item>(db: Store, kind: OutboxKind): UnsentRecord<Item>[] {
   const sql = 'SELECT id, key, record FROM outbox WHERE kind = ? AND synced = 0 ORDER BY id';
   return readUnsentRows<Item, OutboxRow>(db, 'outbox', selectAll<OutboxRow>(db, sql, kind)).map(
@@ -34,7 +37,10 @@ export function unsentRecords<Item>(db: Store, kind: OutboxKind): UnsentRecord<I
   );
 }
 
-/** A sale made here gets its id with its upload. Before sent sales are removed, their waiting refunds take it over. */
+/**
+ * An offline sale gets the server's id when it is uploaded. Before sent sales are deleted, this function
+ * copies the id to their unsent refunds.
+ */
 export function copySaleIdsToRefunds(db: Store): void {
   runSql(
     db,

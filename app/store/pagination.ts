@@ -4,7 +4,7 @@ export interface PageInfo {
   total: number;
 }
 
-/** One page of a list; a page that does not exist becomes the nearest one. */
+/** Returns one page of a list. If the page does not exist, returns the nearest one. */
 export function paginate<Item>(list: Item[], asked: number, size: number): PageInfo & { items: Item[] } {
   const pages = Math.max(1, Math.ceil(list.length / size));
   const page = Math.min(Math.max(1, Math.trunc(asked) || 1), pages);

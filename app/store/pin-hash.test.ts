@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { hashPin } from '../../practice-shop/pins.ts';
 import { pinMatches } from './pin-hash.ts';
 
-test('only the PIN itself matches its hash', async () => {
+test('a hash matches its own PIN and no other', async () => {
   const hash = hashPin('4821');
   expect(await pinMatches('4821', hash)).toBe(true);
   expect(await pinMatches('4822', hash)).toBe(false);

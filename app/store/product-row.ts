@@ -4,7 +4,7 @@ import { readRecord } from './json-records.ts';
 import { toSearchText } from './search-words.ts';
 import { asTextOrNull } from './unusable-rows.ts';
 
-/** The columns in the order in which `toColumnValues` gives them. */
+/** The columns in the order in which `toColumnValues` returns their values. */
 const COLUMNS = [
   'id',
   'name_lower',
@@ -27,12 +27,18 @@ const COLUMNS = [
   'more',
 ];
 
-/** Fields that have a place of their own; bundles keep their parts in another table. */
+/**
+ * Fields that have a column of their own or, like the parts of bundles, another table. All other fields are
+ * stored together in the column `more`.
+ */
 const KNOWN_FIELDS = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
 
 const placeholders = `(${COLUMNS.map(() => '?')})`;
 
-/** For so many rows at once: one statement for ten takes a quarter less time than ten for one. */
+/**
+ * Inserts this number of rows with one statement. One statement for ten rows takes a quarter less time than
+ * ten statements.
+ */
 export const insertProductsSql = (table: string, rows: number) =>
   `INSERT OR REPLACE INTO ${table} (${COLUMNS}) VALUES ${placeholders}${`, ${placeholders}`.repeat(rows - 1)}`;
 
@@ -53,7 +59,8 @@ export function toColumnValues(product: Product): SQLInputValue[] {
     toFlag(product.service_fee),
     toFlag(product.is_bundle),
     toFlag(product.is_weight_product),
-    // "null" says that there is no promotion, no value that the product record does not tell.
+    // The JSON text "null" means that the product has no promotion. An SQL NULL means that the server did not
+    // send this field, so the shop's list of promotions decides.
     product.promo === undefined ? null : JSON.stringify(product.promo),
     asTextOrNull(product.stock_updated_at),
     asTextOrNull(product.updated_at),
@@ -65,7 +72,7 @@ function toFlag(value: unknown): 0 | 1 {
   return value ? 1 : 0;
 }
 
-/** What the server may add to its products one day travels along unread. */
+/** Fields that this program does not know are stored as JSON, and returned with the product. */
 function unknownFieldsAsJson(product: Product): string | null {
   let unknown: Record<string, unknown> | null = null;
   for (const key in product) {

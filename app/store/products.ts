@@ -8,7 +8,7 @@ export function productById(db: Store, id: number): ProductRow | null {
   return row ? withPromotionAndParts(db, row) : null;
 }
 
-/** As the server sent it: a promotion from the shop's list is no part of it. */
+/** The product as the server sent it, without a promotion from the shop's list. */
 export function productAsSent(db: Store, id: number): Partial<Product> {
   const row = selectOne<StoredProduct>(db, `SELECT * FROM ${db.catalogueTable} WHERE id = ?`, id);
   if (!row) return {};
@@ -21,7 +21,7 @@ export function productByBarcode(db: Store, barcode: string): ProductRow | null 
   return row ? withPromotionAndParts(db, row) : null;
 }
 
-/** The product as the sale screen needs it, with its promotion and, for a bundle, its parts. */
+/** The product as the POS page needs it, with its promotion and, for a bundle, its parts. */
 export function withPromotionAndParts(db: Store, row: StoredProduct): ProductRow {
   const product = toProduct(row, row.promo === null ? promotionsByProduct(db).get(row.id) : undefined);
   if (product.promo && getSetting(db, 'promotions_off')) product.promo = null;

@@ -24,7 +24,7 @@ vi.mock('node:worker_threads', async (original) => {
   return { ...module, Worker: WatchedWorker };
 });
 
-// Each test starts threads, up to a dozen; on a busy machine one start takes seconds.
+// A test starts up to twelve threads. On a busy computer, one start takes seconds.
 vi.setConfig({ testTimeout: 180_000 });
 
 afterEach(() => {
@@ -49,7 +49,7 @@ function openDatabase(
 
 const killThread = () => threads.at(-1)!.terminate();
 
-test('calls in flight fail with their worker, what was answered is there in the next one', async () => {
+test('if the worker thread ends, its unfinished calls fail, but the next thread has all saved records', async () => {
   const database = openDatabase();
   expect(database.getDbGeneration()).toBe(0);
   expect(await database.saveSaleWithStock(sale())).toMatchObject({ success: true, local_id: 1 });
@@ -75,7 +75,7 @@ test.each([
     },
   ],
 ])(
-  'damage that an operation %s ends the worker, and the next one repairs the file',
+  'if an operation %s with a damage error, its worker thread ends and the next one repairs the file',
   async (_, meetDamage) => {
     const folder = testFolder();
     const database = openDatabase({}, folder);
@@ -98,7 +98,7 @@ test.each([
   },
 );
 
-test('the sixth crash in a row ends in direct mode; a worker that lived long opens a new series', async () => {
+test('the sixth crash in a row switches to direct mode, but after a long run the count starts anew', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const database = openDatabase();
   for (let crash = 1; crash <= 5; crash++) {
@@ -133,7 +133,7 @@ test.each([
   );
 });
 
-test('where no worker can open the database, direct mode says so, and opens it once it can', async () => {
+test('if the database cannot be opened, direct mode reports this and tries again at the next call', async () => {
   const folder = join(testFolder(), 'file');
   writeFileSync(folder, '');
   const database = openDatabase({}, folder);
@@ -146,7 +146,7 @@ test('where no worker can open the database, direct mode says so, and opens it o
   expect(await database.getUnsyncedCount()).toBe(0);
 });
 
-test('closing starts nothing, and a call after it opens the database again', async () => {
+test('closing an unused database starts no thread, and the next call opens the database again', async () => {
   const database = openDatabase();
   expect(await database.close()).toEqual({ success: true });
   expect(threads).toHaveLength(0);
@@ -157,7 +157,7 @@ test('closing starts nothing, and a call after it opens the database again', asy
 });
 
 test.each([true, false])(
-  'closed, it opens again for the shop of that moment (worker: %s)',
+  'after closing, the next call opens the database of the current shop (worker: %s)',
   async (isWorker) => {
     const config = { db_worker_enabled: isWorker, shop_code: 'bakery' };
     const database = openDatabase(config);
@@ -172,7 +172,7 @@ test.each([true, false])(
   },
 );
 
-test('the database is no promise, and lists of any length arrive whole and in order', async () => {
+test('`await` returns the database object itself, and long lists arrive complete and in order', async () => {
   const database = await openDatabase();
   const customers = Array.from({ length: 1234 }, (_, id) => ({
     id,
@@ -185,7 +185,7 @@ test('the database is no promise, and lists of any length arrive whole and in or
   }));
   expect(await database.syncCustomers(customers)).toMatchObject({ count: 1234 });
   expect(await database.getCustomers()).toEqual(customers);
-  // As the link hands on a catalogue.
+  // The client for the server passes a catalogue on in this form.
   const jsonParts = [0, 1000].map((first) => {
     const rows = Array.from({ length: first ? 1 : 1000 }, (_, at) => product(first + at));
     return new TextEncoder().encode(JSON.stringify(rows));

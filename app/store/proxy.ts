@@ -6,12 +6,15 @@ import { type DatabaseThread, startDatabaseThread, workerFile } from './database
 import type { serveDatabase } from './serve.ts';
 import { databaseFile } from './shop-file.ts';
 
-/** Crashes in a row that are still answered by a new worker. */
+/**
+ * After up to this many crashes in a row, a new worker thread is started. After one more, the database
+ * switches to direct mode.
+ */
 const MAX_RESPAWNS = 5;
-/** The crash of a worker that lived longer opens a new series. */
+/** If a worker thread has run longer than this, its crash counts as the first one of a new series. */
 const CRASH_WINDOW_MS = 60_000;
 
-/** Awaited, or returned from an asynchronous function, the database must not be taken for a promise. */
+/** The database must not seem to have these methods. Otherwise `await` would take it for a promise. */
 const PROMISE_METHODS = new Set(['then', 'catch', 'finally']);
 
 interface DatabaseOptions {
@@ -21,16 +24,20 @@ interface DatabaseOptions {
 }
 
 /**
- * The local database: any operation by its name, each call a promise. It runs in a worker thread, so that
- * long work stops neither the scanner nor the sale screen. Where the configuration forbids that, or no
- * worker stays alive, it runs on the host's own event loop until the program ends. Closed, it opens again at
- * the next call, with the file of the shop that the till is then paired with.
+ * The local database. Every operation is a method that returns a promise. The operations run in a worker
+ * thread, so that long work does not block scans and the POS page. If `config.json` forbids this, or if the
+ * thread keeps crashing, the database switches to direct mode: the operations then run in the host's own
+ * thread until the program ends.
+ * After `close`, the next call opens the database of the shop with which the till is then paired.
  */
 export function createDatabase({ userDataPath, config, log = console }: DatabaseOptions): LocalDatabase {
   let mode: 'worker' | 'direct' | null = null;
   let thread: DatabaseThread | null = null;
   let directDatabase: Promise<ReturnType<typeof serveDatabase>> | null = null;
-  /** A new thread after a crash opens the same file, even if the settings can't be read in that moment. */
+  /**
+   * The file is remembered, so that a new thread can open it after a crash even if the settings can't be read
+   * at that moment.
+   */
   let file: string | null = null;
   let generation = 0;
   let crashes = 0;
@@ -69,7 +76,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
     });
     started.ready.then(
       () => log.log('[db-proxy] db-worker готов, БД инициализирована'),
-      () => {}, // Told by whoever waits for this start.
+      () => {}, // `waitForThread` reports this error.
     );
     return started;
   }
@@ -98,7 +105,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
   async function openDirectDatabase(last: DatabaseThread | null): Promise<ReturnType<typeof serveDatabase>> {
     generation++;
     const chosen = chooseFile();
-    // Two writers must never hold the file together.
+    // Stop the thread first, because two threads must never write to the file at the same time.
     await last?.stop().catch(() => {});
     const database = (await import('./serve.ts')).serveDatabase(chosen);
     try {
@@ -109,7 +116,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
     return database;
   }
 
-  /** Null: there is no worker any more, the database runs in direct mode. */
+  /** Returns null if the thread could not start. The database then runs in direct mode. */
   async function waitForThread(): Promise<DatabaseThread | null> {
     thread ??= startThread();
     const wanted = thread;

@@ -1,7 +1,7 @@
 import { closeSync, existsSync, fstatSync, openSync } from 'node:fs';
 import { findBrokenFrame, newestPageOffsets, PAGE_BYTES, readBytesOrZeros } from './wal-frames.ts';
 
-/** The layout is that of https://www.sqlite.org/fileformat2.html. */
+/** The code below follows the description of SQLite's files: https://www.sqlite.org/fileformat2.html */
 const SECTOR_BYTES = 512;
 const TABLE_LEAF_TYPE = 13;
 const INTEGER_BYTES = [0, 1, 2, 3, 4, 6, 8, 8, 0, 0];
@@ -14,10 +14,11 @@ export interface RawRow {
 type ReadPage = (number: number) => Buffer;
 
 /**
- * Every row that lies in the file, of whatever table, found by looking at each page. SQLite reaches a row only
- * through the header, the schema and the table's upper pages: one bad sector there hides all of them. Pages that
- * were freed are read as well, so a row may come twice, or after it was deleted. `onlyHidden`: only what lies in
- * the log behind a bad spot, where SQLite stops reading it without a word.
+ * Reads the rows of all tables directly from the pages of the file, without SQLite. SQLite finds rows only
+ * through the header, the schema and the upper pages of a table, so one bad sector there hides all rows.
+ * Pages that SQLite no longer uses are read, too. So a row can appear twice, or after it was deleted.
+ * `onlyHidden` reads only the rows in the write-ahead log that come after a damaged place. SQLite stops
+ * reading there without an error.
  */
 export function* readRawRows(file: string, onlyHidden = false): Generator<RawRow> {
   const main = openSync(file, 'r');
@@ -30,7 +31,7 @@ export function* readRawRows(file: string, onlyHidden = false): Generator<RawRow
         : readBytesOrZeros(main, (number - 1) * PAGE_BYTES, PAGE_BYTES);
     const { size } = fstatSync(main);
     if (onlyHidden) {
-      // Beside an empty file SQLite reads nothing of the log.
+      // If the database file is empty, SQLite reads nothing from the log.
       const brokenAt = log === null ? Infinity : size === 0 ? 0 : findBrokenFrame(log);
       for (const [number, at] of newestOffsets)
         if (at > brokenAt) yield* rowsOnPage(readPage(number), readPage);
@@ -53,12 +54,15 @@ function* rowsOnPage(leaf: Buffer, readPage: ReadPage): Generator<RawRow> {
       const values = readValues(readPayload(leaf, start, length, readPage));
       if (values) yield { rowid, values };
     } catch {
-      // This cell points outside its page.
+      // This cell points outside its page, so it contains no row.
     }
   }
 }
 
-/** Where rows may begin. A page that has lost its first sector does not tell, so each place is tried. */
+/**
+ * The positions at which a row may begin. A page without its first sector has no list of them, so every
+ * position is tried.
+ */
 function cellOffsets(leaf: Buffer): number[] {
   if (leaf[0] === TABLE_LEAF_TYPE) {
     const length = Math.min(leaf.readUInt16BE(3), PAGE_BYTES / 4);
@@ -67,7 +71,7 @@ function cellOffsets(leaf: Buffer): number[] {
   return leaf.subarray(0, SECTOR_BYTES).some(Boolean) ? [] : [...leaf.keys()].filter((at) => leaf[at]);
 }
 
-/** A long row begins in its cell and goes on through a chain of pages. */
+/** A long row begins in its cell and continues on other pages. Each page names the next one. */
 function readPayload(leaf: Buffer, start: number, length: number, readPage: ReadPage): Buffer {
   const maxLocalLength = PAGE_BYTES - 35;
   if (length <= maxLocalLength) return leaf.subarray(start, start + length);
@@ -88,7 +92,7 @@ function readPayload(leaf: Buffer, start: number, length: number, readPage: Read
   return Buffer.concat(parts).subarray(0, length);
 }
 
-/** Null when the values don't fill the row exactly: then it is none. */
+/** Returns null if the values don't fill these bytes exactly, because then this is not a row. */
 function readValues(row: Buffer): RawRow['values'] | null {
   const values: RawRow['values'] = [];
   const [headerEnd, firstType] = readVarint(row, 0);
@@ -105,7 +109,7 @@ function readValues(row: Buffer): RawRow['values'] | null {
   return at === row.length ? values : null;
 }
 
-/** The number that begins here, and where it ends. */
+/** Reads a number of variable length, and returns it with the position after it. */
 function readVarint(bytes: Buffer, start: number): [value: number, end: number] {
   let value = 0;
   for (let at = start; ; at++) {

@@ -11,7 +11,7 @@ import { damagePagesWith, testFolder, testStore } from './test-store.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A till after some days: products, 400 sales, a repayment and a refund. */
+/** The database of a till that was used for some days: products, 400 sales, a repayment and a refund. */
 async function createUsedTill(): Promise<{ folder: string; file: string }> {
   const folder = testFolder();
   const file = databaseFile(folder, '');
@@ -37,7 +37,7 @@ async function createUsedTill(): Promise<{ folder: string; file: string }> {
   return { folder, file };
 }
 
-test('of a file with a damaged page of sales, all others are saved, and no number comes back', async () => {
+test('if one page of sales is damaged, all other sales are recovered, and no id is used again', async () => {
   const { folder, file } = await createUsedTill();
   expect(damagePagesWith(file, '"OP-200"')).toBe(1);
 
@@ -55,7 +55,7 @@ test('of a file with a damaged page of sales, all others are saved, and no numbe
   expect(readdirSync(folder).filter((name) => /damaged.*\.db$/.test(name))).toHaveLength(1);
 });
 
-test('a damaged catalogue is asked for anew, and sells on meanwhile', async () => {
+test('if the catalogue is damaged, the till still sells from it and downloads all of it again', async () => {
   const { folder, file } = await createUsedTill();
   damagePagesWith(file, 'Товар 1000');
   const db = testStore(folder);
@@ -64,7 +64,7 @@ test('a damaged catalogue is asked for anew, and sells on meanwhile', async () =
   expect([operations.getProductsHash(db), operations.getLastSyncTimestamp(db)]).toEqual([null, null]);
 });
 
-test('a file that is no database any more is set aside', async () => {
+test('a file that is no longer a database is kept under another name, and the till starts with a new one', async () => {
   const { folder, file } = await createUsedTill();
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
   const db = testStore(folder);
@@ -92,7 +92,7 @@ test.each<[string, (file: string) => number]>([
   ['top page of the sales', (file) => topPageOffset(file, 'sales')],
   ['top page of the catalogue', (file) => topPageOffset(file, 'products_b')],
   ['rows of the catalogue', (file) => readFileSync(file).indexOf('Товар 1000')],
-])('a zeroed sector in the %s costs no money record', async (_, place) => {
+])('a zeroed sector in the %s loses no money record', async (_, place) => {
   const { folder, file } = await createUsedTill();
   zeroSector(file, place(file));
   const db = testStore(folder);
@@ -107,13 +107,13 @@ test.each<[string, (file: string) => number]>([
   expect(operations.getAndClearRecovery(db)).toMatchObject({ sales: 400 });
 });
 
-test('a page of sales without its first sector gives those that lie in the others', async () => {
+test('if a page of sales has lost its first sector, the sales in its other sectors are recovered', async () => {
   const { folder, file } = await createUsedTill();
   zeroSector(file, Math.floor(readFileSync(file).indexOf('"OP-200"') / PAGE_BYTES) * PAGE_BYTES);
   expect(operations.getUnsyncedSales(testStore(folder)).length).toBeGreaterThanOrEqual(398);
 });
 
-test('sales that the new table refuses are left out and counted', async () => {
+test('damaged sales that cannot be stored in the new file are left out and counted', async () => {
   const { folder, file } = await createUsedTill();
   zeroSector(file, readFileSync(file).indexOf('"OP-200"'));
   const db = testStore(folder);
@@ -121,7 +121,7 @@ test('sales that the new table refuses are left out and counted', async () => {
   expect(operations.getAndClearRecovery(db)?.left_out).toBeGreaterThan(0);
 });
 
-test('a flipped bit, wherever a sale is named, keeps none from being sent', async () => {
+test('a wrong bit in any copy of an operation id does not stop a sale from being sent', async () => {
   const { file } = await createUsedTill();
   const whole = readFileSync(file);
   let places = 0;
@@ -137,11 +137,11 @@ test('a flipped bit, wherever a sale is named, keeps none from being sent', asyn
     expect([operations.getUnsyncedCount(db), db.isDamaged]).toEqual([0, false]);
     places++;
   }
-  // The row, its record, and two indexes.
+  // The operation id is stored in the row, in its record and in two indexes.
   expect(places).toBeGreaterThanOrEqual(4);
 });
 
-test('of a file that was cut short, all before the cut is saved', async () => {
+test('if the end of the file is missing, the sales before it are recovered', async () => {
   const { folder, file } = await createUsedTill();
   const bytes = readFileSync(file);
   writeFileSync(file, bytes.subarray(0, bytes.indexOf('"OP-300"')));
@@ -150,7 +150,7 @@ test('of a file that was cut short, all before the cut is saved', async () => {
   expect(operations.getProductByBarcode(db, '4875')).toMatchObject({ price: 100 });
 });
 
-test('sales that are still in the log are saved from a file without its header', async () => {
+test('if the file has lost its header, sales that are only in the write-ahead log are recovered', async () => {
   const running = await createUsedTill();
   const db = testStore(running.folder);
   operations.saveSaleWithStock(db, sale({ operation_id: 'last' }));
@@ -158,14 +158,17 @@ test('sales that are still in the log are saved from a file without its header',
   const file = databaseFile(folder, '');
   for (const part of ['', '-wal']) copyFileSync(running.file + part, file + part);
   zeroSector(file, 0);
-  // SQLite may not get as far as taking the log in.
+  // SQLite may fail before it has read the log. So `readRawRows` must find the sale in the log itself.
   expect([...readRawRows(file)].some(({ values }) => values.includes('last'))).toBe(true);
   expect(operations.getUnsyncedSales(testStore(folder)).at(-1)?.operation_id).toBe('last');
 });
 
 const FRAME_BYTES = 24 + PAGE_BYTES;
 
-/** What a till finds after a power cut: its file, and a log whose second round has 40 sales over older frames. */
+/**
+ * The files that a till finds after a power cut. SQLite has begun to write its log again from the start: the
+ * log has 40 new sales, and old frames after them.
+ */
 function filesAfterPowerCut(): { main: Buffer; log: Buffer; commits: number[] } {
   const folder = testFolder();
   const db = testStore(folder);
@@ -193,18 +196,18 @@ function recoverFromFiles(main: Buffer, log: Buffer) {
   return { sales: operations.getUnsyncedCount(db), note: operations.getAndClearRecovery(db) };
 }
 
-test('a bad sector in the log costs one sale at most, and is reported', () => {
+test('a bad sector in the write-ahead log loses at most one sale, and is reported', () => {
   const { main, log, commits } = filesAfterPowerCut();
   for (let sector = 0; sector < commits.at(-1)!; sector += 512 * 31) {
     const { sales, note } = recoverFromFiles(main, Buffer.from(log).fill(0xa5, sector, sector + 512));
     expect(sales, `sector at ${sector}`).toBeGreaterThanOrEqual(99);
     if (sector < commits.at(-5)!) expect(note).toMatchObject({ damage: 'write-ahead log' });
   }
-  // The sales of the log's present round.
+  // Without the database file, the log still has its 40 new sales.
   expect(recoverFromFiles(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
 });
 
-test('a start that breaks off while it saves them has written over none', () => {
+test('if a recovery fails because the disk is full, the next start still finds the sales', () => {
   const { main, log, commits } = filesAfterPowerCut();
   const bad = Buffer.from(log).fill(0xa5, commits[1]!, commits[1]! + 512);
   for (const [file, atLeast] of [[main, 99] as const, [Buffer.alloc(0), 39] as const]) {
@@ -222,7 +225,7 @@ test('a start that breaks off while it saves them has written over none', () => 
   }
 });
 
-test('a torn end of the log, and older frames behind it, are no damage', () => {
+test('an incomplete last transaction in the log, with old frames after it, does not count as damage', () => {
   const { main, log, commits } = filesAfterPowerCut();
   const [start, end] = [commits.at(-2)! + FRAME_BYTES, commits.at(-1)! + FRAME_BYTES];
   expect(end).toBeLessThan(log.length);
@@ -237,7 +240,7 @@ test('a torn end of the log, and older frames behind it, are no damage', () => {
 test.each([
   ['the catalogue', /integrity_check|rowid.* FROM products_b|FROM products_b WHERE/],
   ['every table', /integrity_check|\* FROM/],
-])('a disk that can not read %s still gives the sales', async (_, unreadable) => {
+])('if the disk can not read %s, the sales are still recovered', async (_, unreadable) => {
   const { folder, file } = await createUsedTill();
   const { prepare } = DatabaseSync.prototype;
   vi.spyOn(DatabaseSync.prototype, 'prepare').mockImplementation(function (this: DatabaseSync, sql) {
@@ -249,7 +252,7 @@ test.each([
   expect(operations.getAndClearRecovery(db)).toMatchObject({ damage: 'disk I/O error', products_b: 0 });
 });
 
-test('goods and members are found again when the settings are lost', async () => {
+test('products and members are still found after the settings are lost', async () => {
   const { folder, file } = await createUsedTill();
   const before = openStore(file);
   await operations.syncLoyaltyMembers(before, [{ id: 3, name: 'Дана', card_code: '777' } as never]);
@@ -260,7 +263,7 @@ test('goods and members are found again when the settings are lost', async () =>
   expect(operations.getProductByBarcode(db, '4871')).toMatchObject({ id: 1 });
 });
 
-test('a record that can not be read is set aside, and holds up nothing', () => {
+test('an unreadable record is taken out of the upload queue and does not stop the other records', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const db = testStore();
   const customer = {
@@ -302,13 +305,14 @@ test('a record that can not be read is set aside, and holds up nothing', () => {
   expect(operations.getAndClearSetAside(db)).toBeNull();
   expect(operations.countSetAside(db)).toBe(3);
 
-  // It stays for the support, and the page that still has the sale makes it whole again.
+  // The unreadable sale stays in the file for the support. If the page saves this sale again, the record is
+  // complete again.
   operations.clearSyncedSales(db);
   expect(operations.saveSaleWithStock(db, sale())).toMatchObject({ local_id: 1 });
   expect(operations.getUnsyncedSales(db)).toHaveLength(3);
 });
 
-test('a recovery that was cut short is finished at the next start', async () => {
+test('a recovery that was interrupted is finished at the next start', async () => {
   const { folder, file } = await createUsedTill();
   const aside = join(folder, 'copy.db');
   copyFileSync(file, aside);
@@ -320,7 +324,7 @@ test('a recovery that was cut short is finished at the next start', async () => 
   expect(existsSync(join(folder, 'till.recovered.db'))).toBe(false);
 });
 
-test('a till that goes back to an older program still sells and takes in its catalogue', async () => {
+test('after a return to an older program, the till can still sell and store a catalogue', async () => {
   const { folder, file } = await createUsedTill();
   const newer = openStore(file);
   for (const table of ['products_a', 'products_b', 'settings', 'sales', 'outbox', 'lists']) {

@@ -6,11 +6,14 @@ import { hasHiddenMoneyRecords } from './hidden-records.ts';
 import { isDamageError, isDiskFullError, salvageRawRows, salvageTable, skipRowNumbers } from './salvage.ts';
 import { CATALOGUE_MARKS, migrate } from './schema.ts';
 
-/** What only this till knows. Of everything else the server has the original. */
+/** Tables with records that only this till has. The server has the originals of all other tables. */
 const MONEY_TABLES = ['sales', 'outbox', 'held_receipts'];
 const OTHER_TABLES = ['settings', 'lists', 'bundle_parts', 'products_a', 'products_b'];
 
-/** Opens or creates the file. A damaged one is set aside, and what can be read of it goes into a new one. */
+/**
+ * Opens or creates the database file. A damaged file is renamed, and everything readable in it is copied into
+ * a new file.
+ */
 export function openOrRecover(file: string): DatabaseSync {
   finishRecovery(file);
   let sql: DatabaseSync | undefined;
@@ -28,7 +31,7 @@ export function openOrRecover(file: string): DatabaseSync {
     }
     damage = errorText(error);
   }
-  // Windows does not rename a file that is open.
+  // Close the file first, because Windows does not rename an open file.
   sql?.close();
   recoverFile(file, damage);
   finishRecovery(file);
@@ -59,13 +62,13 @@ function recoverFile(file: string, damage: string): void {
       ...copyReadableRows(file, target),
     };
     for (const table of MONEY_TABLES) skipRowNumbers(target, table);
-    // Part of the catalogue may be lost.
+    // A part of the catalogue may be lost. Without these marks, the till downloads all of it again.
     for (const mark of CATALOGUE_MARKS) target.prepare('DELETE FROM settings WHERE key = ?').run(mark);
-    // Which of the two tables is in force may have been lost.
+    // The name of the catalogue table in use may be lost. If `products_b` has rows, it is taken.
     target.exec(
       `INSERT OR IGNORE INTO settings (key, value) SELECT 'catalogue', '"products_b"' FROM products_b LIMIT 1`,
     );
-    // The same for the two lists of members.
+    // The same for the two lists of members: if `member_b` has records, it is taken.
     target.exec(
       `INSERT OR IGNORE INTO settings (key, value) SELECT 'members', '"member_b"' FROM lists WHERE kind = 'member_b' LIMIT 1`,
     );
@@ -79,8 +82,8 @@ function recoverFile(file: string, damage: string): void {
 }
 
 /**
- * Answers how many rows each table has got, and what was given up. A step that fails is given up by itself: at
- * worst the till begins with an empty file, and the old one stays beside it.
+ * Returns how many rows each table has now, and which steps have failed. A failed step does not stop the
+ * others. In the worst case the till starts with an empty file, and the damaged one stays in the same folder.
  */
 function copyReadableRows(file: string, target: DatabaseSync): Record<string, unknown> {
   const failed: Record<string, string> = {};
@@ -93,7 +96,8 @@ function copyReadableRows(file: string, target: DatabaseSync): Record<string, un
       target.exec('COMMIT');
     } catch (error) {
       if (target.isTransaction) target.exec('ROLLBACK');
-      // No sale could be saved on a full disk anyway: better to try again, once there is room.
+      // On a full disk the till could not save sales anyway. So the recovery stops here, and the next start
+      // tries it again.
       if (isDiskFullError(error) && !OTHER_TABLES.includes(name)) throw error;
       failed[name] = errorText(error);
     }
@@ -101,11 +105,11 @@ function copyReadableRows(file: string, target: DatabaseSync): Record<string, un
 
   const copyTable = (table: string) =>
     runStep(table, () => {
-      // Of an empty file SQLite deletes the log, where all may still lie.
+      // SQLite deletes the log of an empty file. But all records may still be in this log.
       if (statSync(file).size === 0) return;
       const source = new DatabaseSync(file, { readOnly: true, defensive: false });
       try {
-        // Only like this does SQLite read a file that is shorter than its header says.
+        // With this setting SQLite also reads a file that is shorter than its header says.
         source.exec('PRAGMA writable_schema = ON');
         left_out += salvageTable(source, target, table);
       } finally {
@@ -123,10 +127,12 @@ function copyReadableRows(file: string, target: DatabaseSync): Record<string, un
   return { ...Object.fromEntries(counts), left_out, ...(Object.keys(failed).length > 0 && { failed }) };
 }
 
-/** A file of this name is complete and waits to take the damaged one's place. */
+/** A file with this name is a complete recovery. It only has to replace the damaged file. */
 const recoveredFile = (file: string) => file.replace(/\.db$/, '.recovered.db');
 
-/** Swaps the files. A crash in between changes nothing: the next start goes on from there. */
+/**
+ * Replaces the damaged file by the recovered one. If the program stops in between, the next start continues.
+ */
 function finishRecovery(file: string): void {
   if (!existsSync(recoveredFile(file))) return;
   const damagedFile = file.replace(/\.db$/, `.damaged-${new Date().toISOString().replace(/\W/g, '-')}.db`);

@@ -15,9 +15,10 @@ const REFUND_FIELDS = [
 ];
 
 /**
- * The server's list may be silent about a sale's fee, its banks and its card terminal, and about its lines' codes and
- * bonuses. What this till knew of them stays, or a refund without the server would pay too little, pay a bank's part
- * out of the drawer, or forget that a terminal still has to return the money.
+ * Adds fields that `sale` lacks from another copy of the same sale. The server's list may lack the service
+ * fee, the bank accounts and the card terminal, and the barcodes and bonuses of the lines. Without these
+ * fields an offline refund would pay too little, pay a bank's part out of the cash drawer, or forget that a
+ * terminal still has to return the money.
  */
 export function withMissingRefundFields(sale: Fields, otherCopy: Fields | null): Fields {
   if (!otherCopy) return sale;

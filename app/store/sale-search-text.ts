@@ -4,7 +4,10 @@ import { toSearchText } from './search-words.ts';
 
 export const productSearchWord = (id: unknown) => `<${id}>`;
 
-/** All that a sale can be searched by, as one text: its number, and the names, codes and ids of its goods. */
+/**
+ * The text in which the history searches for a sale: the receipt number, and the names, barcodes and ids of
+ * the products.
+ */
 export function saleSearchText({ receipt_number, items }: Fields): string {
   const goods = (Array.isArray(items) ? items.filter(isRecord) : []).flatMap((item) => [
     item.name,

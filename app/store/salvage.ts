@@ -7,7 +7,10 @@ const SQLITE_FULL = 13;
 const SQLITE_CONSTRAINT = 19;
 const SQLITE_MISMATCH = 20;
 const SQLITE_NOTADB = 26;
-/** How Windows tells of a block that the disk can't read; other systems call the file corrupt. */
+/**
+ * On Windows this error means that the disk can't read a block. On other systems SQLite reports a corrupt
+ * file.
+ */
 const SQLITE_IOERR_READ = 266;
 
 const extendedErrorCode = (error: unknown) => (error as { errcode?: number } | null)?.errcode ?? 0;
@@ -24,14 +27,17 @@ export function isDiskFullError(error: unknown): boolean {
   return errorCode(error) === SQLITE_FULL;
 }
 
-/** New numbers start this far behind the saved ones: a lost sale's number must not come back as another's. */
+/**
+ * After a recovery, the ids of new rows start this far after the recovered ones. So a new sale can't get the
+ * id of a lost one.
+ */
 const NUMBER_GAP = 100_000;
 
 type TableRow = Record<string, SQLInputValue>;
 
 /**
- * Copies the rows of a damaged table that can still be read. Reading stops at a damaged page, so it goes on
- * from the table's other end. Answers how many it read but had to leave out.
+ * Copies the readable rows of a damaged table. Reading stops at a damaged page, so the rest is read backwards
+ * from the end of the table. Returns how many rows were read but could not be stored.
  */
 export function salvageTable(source: DatabaseSync, target: DatabaseSync, table: string): number {
   const insertRow = createRowInserter(target, table);
@@ -51,16 +57,19 @@ export function salvageTable(source: DatabaseSync, target: DatabaseSync, table: 
   return leftOut;
 }
 
-/** Whatever a damaged file answers with, it only ends the reading. */
+/** Reading a damaged file can fail with any error. This only ends the reading. */
 function* rowsUntilDamage(source: DatabaseSync, select: string): Generator<TableRow> {
   try {
     yield* source.prepare(select).iterate();
   } catch {
-    // The caller has all that came before.
+    // The caller already has the rows before the error.
   }
 }
 
-/** Where a loose row belongs. Its second column tells: the origin of a sale, or the kind of another record. */
+/**
+ * The table of a raw row, by the value in its second column. This column is the origin of a sale, or the kind
+ * of another record.
+ */
 const TABLE_BY_SECOND_COLUMN = new Map<unknown, 'sales' | 'outbox'>([
   ['till', 'sales'],
   ['refund', 'outbox'],
@@ -70,8 +79,8 @@ const TABLE_BY_SECOND_COLUMN = new Map<unknown, 'sales' | 'outbox'>([
 export const moneyTableOf = ({ values }: RawRow) => TABLE_BY_SECOND_COLUMN.get(values[1]);
 
 /**
- * Adds the sales, refunds and repayments that SQLite no longer finds its way to. One that was in truth sent and
- * cleaned up does no harm: the server knows it, and books it once.
+ * Adds sales, refunds and repayments that SQLite can no longer find. This can bring back a record that was
+ * deleted after its upload. It does no harm, because the server books each record only once.
  */
 export function salvageRawRows(file: string, target: DatabaseSync): void {
   const prepareTable = (table: string) => ({
@@ -88,7 +97,10 @@ export function salvageRawRows(file: string, target: DatabaseSync): void {
   }
 }
 
-/** Puts a row into the new table; false for one that is spoilt, or that the table refuses or has already. */
+/**
+ * The returned function stores a row in the new table. It returns false if the row is damaged, if the table
+ * does not accept it, or if the table already has it.
+ */
 function createRowInserter(target: DatabaseSync, table: string): (row: TableRow) => boolean {
   const columns = columnsOf(target, table);
   const insert = target.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`);
@@ -115,7 +127,7 @@ function isRowIntact(row: TableRow): boolean {
   if (typeof row.id === 'number' && !Number.isSafeInteger(row.id)) return false;
   if ('record' in row) return readRecord(row.record) !== null;
   if ('value' in row) return readJson(row.value) !== undefined;
-  // A product with a zeroed name has lost its price, too.
+  // A text with zero bytes was damaged. The product's price is then lost, too.
   return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 

@@ -1,8 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite';
 
 /**
- * The catalogue lives twice, once in force and once for its successor, so that a whole new one can be
- * written in small steps while the till goes on selling from the old one.
+ * There are two tables for the catalogue. The till sells from one of them, while a new catalogue is written
+ * into the other in small steps.
  */
 const catalogueTableSql = (name: string) => `
   CREATE TABLE ${name} (
@@ -29,8 +29,8 @@ const catalogueTableSql = (name: string) => `
   CREATE INDEX ${name}_barcode ON ${name} (barcode);`;
 
 /**
- * Each entry is one version of the schema and runs once. Only add to this list, and let an entry only add
- * to the schema: a till that goes back to an older program must still open its file and sell. For the same
+ * Each entry is one version of the schema and runs once. Only add entries at the end, and only add to the
+ * schema. Then an older program can still open the file and sell, if a till has to return to it. For the same
  * reason every INSERT names its columns.
  */
 const migrations = [
@@ -99,19 +99,25 @@ const migrations = [
     record TEXT NOT NULL
   );`,
 
-  /* A sale that is saved again is found by its operation, whether it was sent meanwhile or not. */
+  /* If a sale is saved again, the first one is found by its operation id, whether it was sent or not. */
   'CREATE INDEX sales_operation ON sales (operation_id) WHERE operation_id IS NOT NULL;',
 
-  /* The receipt numbers given here: no two sales share one. */
+  /* The receipt numbers that this till has given. No two sales may have the same. */
   `ALTER TABLE sales ADD COLUMN local_number TEXT;
   CREATE INDEX sales_local_number ON sales (local_number) WHERE local_number IS NOT NULL;`,
 
-  /* The history, newest first; a search reads the index alone, and only the records that it names. */
+  /*
+   * For the history, newest first. The index contains `words`, so a search reads only the index and the
+   * records that it finds.
+   */
   `ALTER TABLE sales ADD COLUMN words TEXT;
   CREATE INDEX sales_newest ON sales (created_ms, id, words);`,
 ];
 
-/** The settings with which the server sends only what has changed since. */
+/**
+ * With these settings the till asks the server only for changes. If they are deleted, it downloads
+ * everything.
+ */
 export const CATALOGUE_MARKS = ['products_hash', 'products_mark', 'stock_mark'];
 
 export function migrate(sql: DatabaseSync): void {

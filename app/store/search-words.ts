@@ -1,4 +1,7 @@
-/** Cashiers type on Russian keyboards: a Kazakh letter is found by the Russian one that looks like it. */
+/**
+ * Cashiers type on Russian keyboards. So the search treats a Kazakh letter like the Russian letter that looks
+ * similar.
+ */
 const SIMILAR_RUSSIAN_LETTER: Record<string, string> = {
   ә: 'а',
   ғ: 'г',
@@ -12,12 +15,12 @@ const SIMILAR_RUSSIAN_LETTER: Record<string, string> = {
   ё: 'е',
 };
 
-/** The form in which texts are searched: one case, and one letter where people use several. */
+/** The form in which texts are compared: in lower case, and with one letter in place of similar ones. */
 export function toSearchText(text: string): string {
   return text.toLowerCase().replace(/[әғқңөұүһіё]/g, (letter) => SIMILAR_RUSSIAN_LETTER[letter]!);
 }
 
-/** The words that a found text must hold, in whatever order. */
+/** The words that a text must contain to be found, in any order. */
 export function searchWordsOf(query: string): string[] {
   return toSearchText(query).split(/\s+/).filter(Boolean);
 }
@@ -25,13 +28,19 @@ export function searchWordsOf(query: string): string[] {
 const RUSSIAN_KEYS = 'йцукенгшщзхъфывапролджэячсмитьбю';
 const ENGLISH_KEYS = "qwertyuiop[]asdfghjkl;'zxcvbnm,.";
 
-/** What the same keys type in the other layout: "vjkjrj" is "молоко", "сщдф" is "cola". */
+/**
+ * The text that the same keys type in the other keyboard layout: "vjkjrj" becomes "молоко", and "сщдф"
+ * becomes "cola".
+ */
 export function inOtherKeyboardLayout(text: string): string {
   const [from, to] = /[а-я]/.test(text) ? [RUSSIAN_KEYS, ENGLISH_KEYS] : [ENGLISH_KEYS, RUSSIAN_KEYS];
   return [...text].map((key) => to[from.indexOf(key)] ?? key).join('');
 }
 
-/** The ten digits that name a phone however it is written (+7…, 8…), or null. */
+/**
+ * The last ten digits of a phone number. They are the same, whether it begins with +7 or with 8. Null for a
+ * shorter number.
+ */
 export function lastTenDigits(text: string | null | undefined): string | null {
   const digits = (text ?? '').replace(/\D/g, '');
   return digits.length >= 10 ? digits.slice(-10) : null;

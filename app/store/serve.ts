@@ -4,7 +4,10 @@ import { closeStore, openStore, type Store } from './store.ts';
 
 type Operation = (db: Store, ...args: unknown[]) => unknown;
 
-/** The database module as worker and direct mode run it: one store, and its operations by their names. */
+/**
+ * Opens the database file and runs its operations by their names. The worker thread and direct mode both use
+ * this function.
+ */
 export function serveDatabase(file: string) {
   let db: Store | null = null;
   let isClosed = false;
@@ -21,7 +24,10 @@ export function serveDatabase(file: string) {
     },
   };
 
-  /** What kept it from opening at the start, such as a full disk, may be gone by now. */
+  /**
+   * If the file could not be opened at the start, tries again, because the cause, such as a full disk, may be
+   * gone.
+   */
   function requireOpenStore(): Store {
     if (db) return db;
     try {

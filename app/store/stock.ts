@@ -3,17 +3,18 @@ import type { RefundItem, SaleItem } from '../records/sale.ts';
 import { readBundleParts } from './products.ts';
 import { inTransaction, runSql, type StockMove, type Store } from './store.ts';
 
-/** A product without a stock figure keeps none. */
+/** A product without a stock figure stays without one. */
 export function applyStockMoves(db: Store, moves: StockMove[], table = db.catalogueTable): void {
   const sql = `UPDATE ${table} SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?`;
   inTransaction(db, () => {
     for (const { productId, delta } of moves) runSql(db, sql, delta, productId);
   });
-  // A catalogue that is being written comes from before these moves.
+  // A catalogue that is just being written does not include these changes. They are repeated on it at the
+  // end.
   if (table === db.catalogueTable) db.movesToRepeat?.push(...moves);
 }
 
-/** What a sale takes off stock. A bundle has no stock of its own: its components leave. */
+/** How a sale changes the stock. A bundle has no stock of its own, so its components are subtracted. */
 export function stockMovesOfSale(db: Store, items: SaleItem[]): StockMove[] {
   return itemsWithQuantity(items).flatMap((item) =>
     item.is_bundle
@@ -22,7 +23,10 @@ export function stockMovesOfSale(db: Store, items: SaleItem[]): StockMove[] {
   );
 }
 
-/** What a refund puts back: components only, the refund page itself puts back plain goods. */
+/**
+ * How a refund changes the stock. Only the components of bundles are returned here. The POS page itself
+ * returns plain products.
+ */
 export function stockMovesOfRefund(db: Store, items: RefundItem[]): StockMove[] {
   return itemsWithQuantity(items).flatMap((item) => (item.is_bundle ? componentMoves(db, item, 1) : []));
 }
@@ -31,7 +35,7 @@ function itemsWithQuantity<Item extends SaleItem | RefundItem>(items: Item[] | u
   return Array.isArray(items) ? items.filter((item) => item?.product_id && Number(item.quantity)) : [];
 }
 
-/** Gifts move only when the cashier gave them, and then they are among the chosen components. */
+/** Gifts count only if the cashier has given them. They are then among the chosen components. */
 function componentMoves(db: Store, item: SaleItem | RefundItem, sign: 1 | -1): StockMove[] {
   const fixedComponents = readBundleParts<BundleItem>(db, item.product_id, 'item').filter(
     (component) => !component.is_bonus,

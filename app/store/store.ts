@@ -13,26 +13,32 @@ export interface StockMove {
   delta: number;
 }
 
-/** An open local database: what every operation gets as its first argument. */
+/** An open local database. Every operation gets it as its first argument. */
 export interface Store {
   sql: DatabaseSync;
   prepared: Map<string, StatementSync>;
-  /** The catalogue in force; a new one is written into the other table. */
+  /** The table of the catalogue in use. A new catalogue is written into the other table. */
   catalogueTable: CatalogueTable;
-  /** Stock changes made while a new catalogue is being written, to be repeated on it; else null. */
+  /**
+   * Stock changes that were made while a new catalogue is being written. They are repeated on it at the end.
+   * Null at other times.
+   */
   movesToRepeat: StockMove[] | null;
-  /** Settles when the last asked change of the catalogue is done: they run one after the other. */
+  /**
+   * Settles when all changes of the catalogue that were started so far are done. They run one after the
+   * other.
+   */
   catalogueWork: Promise<unknown>;
-  /** The promotions by product, once somebody asked. */
+  /** The promotions by product id. Null until they are first needed. */
   promotions: Map<number, Promo> | null;
   /** Grows when the server may have changed a member's balance. A list from before the change is outdated. */
   balanceChanges: number;
-  /** Open save batches of all callers together. */
+  /** The number of open save batches of all callers together. */
   openBatches: number;
   /** Some commit may not have reached the disk yet. */
   hasUnflushedCommits: boolean;
   flushesEachCommit: boolean;
-  /** An operation ran into a damaged page. Only a new start repairs the file. */
+  /** An operation has found a damaged page. The file is repaired when it is opened the next time. */
   isDamaged: boolean;
 }
 
@@ -76,15 +82,16 @@ export function selectOne<Row>(db: Store, sql: string, ...values: SQLInputValue[
   return prepareOnce(db, sql).get(...values) as Row | undefined;
 }
 
-/** Answers the number of rows changed. */
+/** Returns the number of changed rows. */
 export function runSql(db: Store, sql: string, ...values: SQLInputValue[]): number {
   return Number(prepareOnce(db, sql).run(...values).changes);
 }
 
 /**
- * Runs `work` as one transaction: all of it happens or, when it throws, nothing. Outside a save batch, and
- * always with `isDurable`, the answer means that a power cut can't undo it. Inside a batch only a crash of the
- * program can't: the disk is not waited for, which is what makes batches quick.
+ * Runs `work` as one transaction: if it throws, nothing is changed. With `isDurable`, the data are on the
+ * disk before this function returns, so a power cut can't undo them. This is the default outside a save
+ * batch. Without it, the function does not wait for the disk, which is much faster. A crash of the program
+ * can't undo the data then, but a power cut can.
  */
 export function inTransaction<Result>(
   db: Store,
@@ -100,7 +107,7 @@ export function inTransaction<Result>(
   try {
     const result = work();
     runSql(db, 'COMMIT');
-    // The log is flushed as one file, so a durable commit takes all earlier ones with it.
+    // SQLite flushes its whole log, so a durable commit also brings all earlier ones to the disk.
     db.hasUnflushedCommits = !isDurable;
     return result;
   } catch (error) {
@@ -109,7 +116,10 @@ export function inTransaction<Result>(
   }
 }
 
-/** Runs `work` inside a change that goes on without it should it fail; answers the failure's text, or null. */
+/**
+ * Runs `work` as a part of a transaction that may fail: only this part is then undone. Returns the error
+ * text, or null.
+ */
 export function tryInSavepoint(db: Store, work: () => void): string | null {
   runSql(db, 'SAVEPOINT attempt');
   try {
@@ -117,7 +127,7 @@ export function tryInSavepoint(db: Store, work: () => void): string | null {
     runSql(db, 'RELEASE attempt');
     return null;
   } catch (error) {
-    // A full disk, for instance, ends the whole transaction at once.
+    // Some errors, such as a full disk, have already ended the whole transaction.
     if (!db.sql.isTransaction) throw error;
     runSql(db, 'ROLLBACK TO attempt');
     runSql(db, 'RELEASE attempt');
@@ -125,24 +135,27 @@ export function tryInSavepoint(db: Store, work: () => void): string | null {
   }
 }
 
-/** For answers that tell of a failure in place of throwing it. */
+/**
+ * The error text for an operation that returns its failure instead of throwing it. Also remembers whether the
+ * database is damaged.
+ */
 export function failureText(db: Store, error: unknown): string {
   db.isDamaged ||= isDamageError(error);
   return errorText(error);
 }
 
-/** Brings commits that did not wait for the disk onto it. */
+/** Flushes earlier commits that did not wait for the disk. */
 export function flushToDisk(db: Store): void {
   if (db.hasUnflushedCommits) inTransaction(db, () => putSetting(db, 'flushed_at', Date.now()), true);
 }
 
-/** A single fact kept under its name, or null. */
+/** Returns the value that is stored under this key, or null. */
 export function getSetting<Value>(db: Store, key: string): Value | null {
   const row = selectOne<{ value: string }>(db, 'SELECT value FROM settings WHERE key = ?', key);
   return (readJson(row?.value) as Value | undefined) ?? null;
 }
 
-/** Null and undefined forget the fact. */
+/** Null and undefined delete the stored value. */
 export function putSetting(db: Store, key: string, value: unknown): void {
   inTransaction(db, () => {
     if (value === null || value === undefined) runSql(db, 'DELETE FROM settings WHERE key = ?', key);

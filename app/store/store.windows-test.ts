@@ -7,7 +7,7 @@ import { defaultConfig } from '../config/schema.ts';
 import { createDatabase } from './proxy.ts';
 import { product, sale } from './test-records.ts';
 
-test('the worker finds its files, keeps sales, and puts a new file in the place of a ruined one', async () => {
+test('the worker thread finds its files, saves sales, and replaces a damaged file by a new one', async () => {
   const userDataPath = mkdtempSync(join(tmpdir(), 'Касса 1 Қазына '));
   const log = { log() {}, error: console.error };
   const database = createDatabase({ userDataPath, config: { load: () => defaultConfig }, log });

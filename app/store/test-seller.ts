@@ -3,8 +3,8 @@ import { createDatabase } from './proxy.ts';
 import { product, sale } from './test-records.ts';
 
 /**
- * A till that sells without end, beside a synchronisation that never ends either. It prints the operation
- * id of each sale once the database has answered that it is saved.
+ * A till that makes sales and stores catalogue changes until it is killed. It prints the operation id of each
+ * sale after the database has confirmed it.
  */
 const [, , userDataPath, round] = process.argv;
 const database = createDatabase({

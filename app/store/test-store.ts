@@ -21,7 +21,7 @@ export function testStore(folder = testFolder()): Store {
 
 const PAGE_BYTES = 4096;
 
-/** Overwrites the pages that hold this text. */
+/** Overwrites every page that contains this text, and returns the number of these pages. */
 export function damagePagesWith(file: string, text: string): number {
   const bytes = readFileSync(file);
   let damaged = 0;

@@ -7,17 +7,17 @@ import { findSaleId, type UploadedRecord } from './uploaded-record.ts';
 
 export type QueueName = 'sales' | OutboxKind;
 
-/** A waiting record that the server has answered without taking it. */
+/** An unsent record that the server has answered without booking it. */
 export interface UnbookedRecord<Row = UploadedRecord> {
   row: Row;
   reason: string;
-  /** The shop's last word: it is not booked, and will not be as it is. */
+  /** The server has refused the record: it will not book it in this form. */
   refused?: boolean;
-  /** The answer tells something about this very record. */
+  /** The answer counts as an error of this record. After three such errors the record is stuck. */
   countsAsError?: boolean;
 }
 
-/** Of a waiting record: it stands in nobody's way any more. */
+/** SQL condition for a stuck record, for which the shift does not wait any more. */
 export const IS_STUCK_SQL = `iif(json_valid(record), record ->> 'rejected_for_good', 0)`;
 
 export function countStuckRecords(db: Store, queue: QueueName): number {
@@ -27,9 +27,10 @@ export function countStuckRecords(db: Store, queue: QueueName): number {
 }
 
 /**
- * The records stay queued, each with the latest reason and the moment of the first such answer. After three that count,
- * or the shop's last word, the shift no longer waits for them. For a sale that word counts as one of three: its cause may
- * still be removed, and without the sale the sums of the shift are wrong.
+ * Notes that the server has not booked these records. They stay in the upload queue, with the latest reason
+ * and the time of the first such answer. After three errors a record is stuck, and the shift no longer waits
+ * for it. A refused refund or repayment is stuck at once. For a sale, a refusal is only one error of three:
+ * its cause may still be removed, and without the sale the sums of the shift are wrong.
  */
 export function markNotTaken(db: Store, queue: QueueName, unbooked: UnbookedRecord[]): IpcResult {
   const table = queue === 'sales' ? 'sales' : 'outbox';

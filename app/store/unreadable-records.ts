@@ -2,15 +2,18 @@ import { errorText } from '../records/result.ts';
 import { rowsWithReadableRecords } from './json-records.ts';
 import { getSetting, inTransaction, putSetting, runSql, type Store } from './store.ts';
 
-/** As `synced`: neither waiting nor sent. Such a row is never cleaned up, so the support can still look at it. */
+/**
+ * The value of `synced` for an unreadable record, which is neither unsent nor sent. Such a row is never
+ * deleted, so the support can still look at it.
+ */
 export const SET_ASIDE = -1;
 
-/** The numbers of the rows set aside since the last report, by their table. */
+/** The ids of unreadable rows that were found since the last report, by table. */
 export type SetAsideRows = Partial<Record<'sales' | 'outbox', number[]>>;
 
 /**
- * Reads rows that wait for their upload. One that can't be read can never be sent: it leaves the queue, or it
- * would hold up all behind it, and the closing of the shift.
+ * Reads the unsent rows. An unreadable record can never be sent, so it is taken out of the upload queue.
+ * Otherwise it would stop all records after it, and the shift could not close.
  */
 export function readUnsentRows<Item, Row extends { id: number; record: string }>(
   db: Store,
@@ -30,7 +33,7 @@ export function readUnsentRows<Item, Row extends { id: number; record: string }>
       putSetting(db, 'set_aside', { ...note, [table]: [...(note?.[table] ?? []), ...unreadableIds] });
     });
   } catch (error) {
-    // On a full disk the others still have to go up.
+    // On a full disk this change fails, but the readable records must still be sent.
     console.error('Нечитаемые записи остались в очереди:', errorText(error));
   }
   return readable;

@@ -2,7 +2,10 @@ import type { PartialProduct } from '../records/product.ts';
 import { isRecord } from '../records/result.ts';
 import type { Fields } from './json-records.ts';
 
-/** In the answer to a list that had any: the rows that were left out, so that they don't stop all the others. */
+/**
+ * The number of unusable rows in a list from the server, if there were any. They are left out, so that the
+ * other rows can be stored.
+ */
 export interface UnusableField {
   unusable?: number;
 }
@@ -14,16 +17,16 @@ const isTextOrNumber = (value: unknown) => typeof value === 'string' || typeof v
 
 export const isId = (value: unknown) => isTextOrNumber(value) && /^-?\d{1,15}$/.test(String(value));
 
-/** Fits a column of text. */
+/** Whether the value can be stored in a text column. */
 export const isTextColumnValue = (value: unknown) => isAbsent(value) || isTextOrNumber(value);
 
 export const isAmountOrAbsent = (value: unknown) =>
   isAbsent(value) || (isTextOrNumber(value) && Number.isFinite(Number(value)));
 
-/** Left to SQLite, a barcode that came as a number would be kept as "4870204391510.0". */
+/** The value as a text. SQLite itself would turn a barcode that came as a number into "4870204391510.0". */
 export const asTextOrNull = (code: unknown) => (isAbsent(code) ? null : String(code));
 
-/** What every row of the shop's lists needs: an id, and no name but a text. */
+/** Every row of the server's lists must have an id. If it has a name, the name must be a text. */
 export function isListRow(row: unknown): row is Fields {
   return isRecord(row) && isId(row.id) && (isAbsent(row.name) || typeof row.name === 'string');
 }
@@ -38,12 +41,14 @@ export function isProduct(row: PartialProduct): boolean {
   );
 }
 
-/** A list without a single usable row is in another form altogether: it must not take the place of the old one. */
+/**
+ * Throws if none of the rows is usable. Such a list has an unknown format, and must not replace the old one.
+ */
 export function requireUsableRows(usable: number, unusable: number): void {
   if (usable === 0 && unusable > 0) throw new Error('Сервер прислал список в неизвестном виде');
 }
 
-/** The usable rows of a list that replaces another. */
+/** Returns the usable rows of a list that will replace the stored one. */
 export function selectUsableRows<Row>(
   rows: Row[],
   isUsable: (row: Row) => boolean = isListRow,

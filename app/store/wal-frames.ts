@@ -1,13 +1,16 @@
-/** SQLite's write-ahead log, read without SQLite: https://www.sqlite.org/fileformat2.html#the_write_ahead_log */
+/**
+ * Reads SQLite's write-ahead log without SQLite. Its parts are called frames. Each frame has a new version of
+ * one page. See https://www.sqlite.org/fileformat2.html#the_write_ahead_log
+ */
 import { fstatSync, readSync } from 'node:fs';
 
-/** The size that our files have. */
+/** The page size of the till's database files. */
 export const PAGE_BYTES = 4096;
 const LOG_HEADER_BYTES = 32;
 const FRAME_HEADER_BYTES = 24;
 const FRAME_BYTES = FRAME_HEADER_BYTES + PAGE_BYTES;
 
-/** What the disk can't give reads as zeros. */
+/** Bytes that the disk can't read are returned as zeros. */
 export function readBytesOrZeros(file: number, position: number, length: number): Buffer {
   const bytes = Buffer.alloc(length);
   try {
@@ -18,7 +21,10 @@ export function readBytesOrZeros(file: number, position: number, length: number)
   return bytes;
 }
 
-/** Where the log has the newest version of a page. Frames of its earlier rounds carry another salt. */
+/**
+ * The position of the newest version of each page in the log. SQLite writes the log again from the start from
+ * time to time, so old frames can follow the new ones. Old frames have another salt.
+ */
 export function newestPageOffsets(log: number): Map<number, number> {
   const offsets = new Map<number, number>();
   const salt = currentSalt(log);
@@ -30,7 +36,10 @@ export function newestPageOffsets(log: number): Map<number, number> {
   return offsets;
 }
 
-/** The mark of the log's present round. The first sector may be lost, and the first frame's header with it. */
+/**
+ * The salt of the new frames. It is in the log's header and in every frame. If the first sector is damaged,
+ * the header and the first frame's header are lost, so the salt is taken from the second frame.
+ */
 function currentSalt(log: number): Buffer {
   const header = readBytesOrZeros(log, 0, LOG_HEADER_BYTES);
   const checksum = headerChecksum(header);
@@ -41,9 +50,10 @@ function currentSalt(log: number): Buffer {
 }
 
 /**
- * Where the chain of checksums breaks, or nowhere. A power cut tears the latest transaction alone, for each begins
- * only when the one before is on the disk: so a break counts when a transaction has begun behind its own one. Save
- * batches don't wait for the disk, but of money records none is ever left to them.
+ * The position of the first damaged frame, or Infinity.
+ * A power cut can damage only the latest transaction, because each transaction begins after the previous one
+ * is on the disk. So a wrong checksum counts as damage only if another transaction comes after it. This is
+ * not true for save batches, which do not wait for the disk, but money records are never written in this way.
  */
 export function findBrokenFrame(log: number): number {
   const header = readBytesOrZeros(log, 0, LOG_HEADER_BYTES);
@@ -62,7 +72,7 @@ export function findBrokenFrame(log: number): number {
       const isIntact = checksum[0] === frame.readUInt32BE(16) && checksum[1] === frame.readUInt32BE(20);
       if (!hasCurrentSalt || !isIntact) brokenAt = at;
     }
-    // The last frame of a transaction tells the size of the file.
+    // Only the last frame of a transaction contains the size of the file.
     if (brokenAt && hasCurrentSalt && frame.readUInt32BE(4) > 0) isCommitted = true;
   }
   return Infinity;
@@ -76,7 +86,7 @@ function headerChecksum(header: Buffer): Uint32Array {
   return checksum;
 }
 
-/** The log's own checksum, which goes on from frame to frame. */
+/** The checksum of the log. It continues from frame to frame. */
 function addToChecksum(checksum: Uint32Array, bytes: Buffer, isLittle: boolean): void {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   for (let at = 0; at < bytes.length; at += 8) {

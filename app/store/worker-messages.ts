@@ -1,7 +1,7 @@
-/** What the host and the database's worker thread say to each other. */
+/** The messages between the host and the database's worker thread. */
 export type MessageToWorker =
   | { type: 'rpc'; id: number; method: string; args: unknown[] }
-  /** A part of a long list, which goes ahead of its call. */
+  /** A part of a long list. All parts are sent before the call that has this list as an argument. */
   | { type: 'rpc-slice'; id: number; arg: number; slice: Uint8Array };
 
 export type MessageFromWorker =

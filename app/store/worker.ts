@@ -8,7 +8,10 @@ import type { MessageFromWorker, MessageToWorker } from './worker-messages.ts';
 
 const hostPort = parentPort!;
 const database = serveDatabase(workerData.file);
-/** Long lists by the call that will follow them, each at its argument's place. */
+/**
+ * Long lists that arrived before their call. The key is the call's id. Each list is at the position of its
+ * argument.
+ */
 const receivedLists = new Map<number, unknown[][]>();
 
 const sendToHost = (message: MessageFromWorker) => hostPort.postMessage(message);
@@ -45,7 +48,8 @@ async function answerCall({ id, method, args }: Extract<MessageToWorker, { type:
     sendToHost({ type: 'rpc-result', id, error: { message: errorText(error), stack } });
     isDamaged = isDamageError(error);
   }
-  // The next start finds the damage and repairs it; the host then knows that it reads a new database.
+  // End this thread. The next one finds the damage at its start and repairs the file, and the host notices
+  // that the database was opened again.
   if (isDamaged || database.isDamaged()) process.exit(1);
 }
 
@@ -62,5 +66,5 @@ try {
   sendToHost({ type: 'init-error', error: errorText(error) });
 }
 
-// For the next start, like the host's own files.
+// Save the compiled code now, so that the next start is faster.
 flushCompileCache();

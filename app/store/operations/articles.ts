@@ -76,7 +76,10 @@ export function getArticleVariants(db: Store, articleId: number): ArticleCard | 
   };
 }
 
-/** The catalogue is newer than the copy that came with the article. */
+/**
+ * An article contains copies of its products. The catalogue's data replace these copies, because they are
+ * newer.
+ */
 const withCatalogueData = (db: Store) => (product: Product) => ({
   ...product,
   barcode: asTextOrNull(product.barcode) as string,

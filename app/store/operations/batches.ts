@@ -1,15 +1,22 @@
 import type { IpcResult } from '../../records/result.ts';
 import { flushToDisk, type Store } from '../store.ts';
 
-/** Writes inside a batch don't wait for the disk; levels count for every caller together. */
+/**
+ * Until a save batch ends, writes do not wait for the disk, except those that must be durable, such as sales.
+ * All callers share one counter of open batches.
+ */
 export function beginSaveBatch(db: Store): IpcResult {
   db.openBatches++;
   return { success: true };
 }
 
-/** The outermost end brings all of it to the disk before the answer; with `force` an inner one does too. */
+/**
+ * When the last open batch ends, all its writes are flushed to the disk before the answer. With `force` this
+ * also happens while other batches are open.
+ */
 export function endSaveBatch(db: Store, how?: { force?: boolean }): IpcResult {
-  // A caller may end a batch that it began before the worker was replaced.
+  // The caller may have begun this batch before the worker thread was replaced. The new thread has not
+  // counted it.
   db.openBatches = Math.max(0, db.openBatches - 1);
   if (db.openBatches === 0 || how?.force) flushToDisk(db);
   return { success: true };

@@ -20,7 +20,7 @@ export function syncCashiers(db: Store, sent: Cashier[]): IpcResult & UnusableFi
   return { success: true, count: cashiers.length, ...unusableField(unusable) };
 }
 
-/** Those who may sign in at the till; administrators are not among them. */
+/** The people who may sign in at the till. Administrators are not among them. */
 export function getCashiers(db: Store): Cashier[] {
   return readList(db, 'cashier');
 }
@@ -38,7 +38,7 @@ export async function verifyCashierPin(
   return cashier && (await pinMatches(pin, cashier.pin_hash)) ? { success: true, cashier } : WRONG_PIN;
 }
 
-/** Records every attempt for the later upload. */
+/** Checks an administrator's PIN. Every try is logged, so that it can be uploaded later. */
 export async function verifyAdminPinOffline(
   db: Store,
   pin: string,
@@ -57,7 +57,7 @@ export async function verifyAdminPinOffline(
     success: Boolean(admin),
     created_at: new Date().toISOString(),
   });
-  // The record has no id on the server yet, so the answer has no `authorization_id`.
+  // The log entry has no id on the server yet, so the answer has no `authorization_id`.
   return admin
     ? { success: true, admin_id: admin.id, admin_name: admin.display_name || admin.name }
     : WRONG_PIN;

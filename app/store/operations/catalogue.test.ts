@@ -6,7 +6,7 @@ import { operations } from './index.ts';
 
 const stockOf = (db: Store, id: number) => operations.getProductByBarcode(db, `487${id}`)?.stock_quantity;
 
-test('a search finds all words in any order, in any case and typed in whatever layout', async () => {
+test('a search finds words in any order, in any case and in either keyboard layout', async () => {
   const db = testStore();
   const names = [
     'Қаймақ «Ақ бидай» 20%',
@@ -35,7 +35,7 @@ test('a search finds all words in any order, in any case and typed in whatever l
   expect(operations.searchProducts(db, 'универсальн')[0]?.is_universal).toBe(1);
 });
 
-test('a new price leaves the rest of its record as it was', async () => {
+test('a new price from the server leaves the other fields of the product unchanged', async () => {
   const db = testStore();
   const promo = { percent: 10, name: 'Неделя молока' };
   await operations.syncProducts(
@@ -51,12 +51,12 @@ test('a new price leaves the rest of its record as it was', async () => {
     ...before.map((row) => ({ ...row, price: 500 })),
     null,
   ]);
-  // The shop's list of promotions still decides where the record says nothing.
+  // The shop's list of promotions still applies to a product that came without `promo`.
   operations.syncPromotions(db, [{ percent: 5, name: 'Скидка', product_ids: [3] }]);
   expect(operations.getProductByBarcode(db, '4873')?.promo).toEqual({ percent: 5, name: 'Скидка' });
 });
 
-test('a product keeps its own barcode exactly, and what the server added to it', async () => {
+test('a product keeps its exact barcode, its promotion and fields that the till does not know', async () => {
   const db = testStore();
   const promo = { percent: 10, name: 'Неделя молока' };
   await operations.syncProducts(
@@ -73,14 +73,14 @@ test('a product keeps its own barcode exactly, and what the server added to it',
   });
   expect(operations.getProductByBarcode(db, '012')).toBeNull();
 
-  // A product record that says nothing of promotions gets them from the shop's list.
+  // A product that came without `promo` gets its promotion from the shop's list.
   operations.syncPromotions(db, [{ percent: 5, name: 'Скидка', product_ids: [1, 3] }]);
   expect(operations.getProductByBarcode(db, '4873')?.promo).toEqual({ percent: 5, name: 'Скидка' });
   expect(operations.getProductByBarcode(db, '0012')?.promo).toEqual(promo);
 });
 
 test.each(['is_universal', 'quick_added', 'service_fee', 'is_bundle', 'is_weight_product'])(
-  'a product keeps its %s, and gets no other flag by it',
+  'a product keeps its flag %s, and no other flag is set',
   async (flag) => {
     const db = testStore();
     await operations.syncProducts(db, [product(1, { [flag]: true, price: 99.95 })], [], []);
@@ -89,7 +89,7 @@ test.each(['is_universal', 'quick_added', 'service_fee', 'is_bundle', 'is_weight
   },
 );
 
-test('older weight stickers are read only where the shop still has them', async () => {
+test('old weight stickers are read only after the shop has allowed them', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1, { barcode: '2760357' })], [], []);
   expect(operations.getProductByBarcode(db, '2960357012505')).toBeNull();
@@ -101,7 +101,7 @@ test('older weight stickers are read only where the shop still has them', async 
   expect(operations.getProductByBarcode(db, '2960357000005')).toBeNull();
 });
 
-test('a whole catalogue that fails half-way leaves the old one in force, also after a restart', async () => {
+test('if a new catalogue cannot be stored completely, the old one stays in use, also after a restart', async () => {
   const folder = testFolder();
   const db = testStore(folder);
   await operations.syncProducts(
@@ -128,7 +128,7 @@ test('a whole catalogue that fails half-way leaves the old one in force, also af
   expect(operations.getSyncInfo(reopened).products_count).toBe(3000);
 });
 
-test('a sale in the middle of a new catalogue counts in the old and in the new one', async () => {
+test('a sale made while a new catalogue is being stored lowers the stock in the old and in the new one', async () => {
   const db = testStore();
   const products = Array.from({ length: 5000 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], []);
@@ -143,7 +143,7 @@ test('a sale in the middle of a new catalogue counts in the old and in the new o
   expect(stockOf(db, 2)).toBe(3);
 });
 
-test('a delta deletes only by a list of all products', async () => {
+test('a delta deletes products only if it contains the ids of all products', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1), product(2), product(3)], [], [], 'T1');
   const changed = [product(2, { price: 250 }), product(4)];
@@ -159,7 +159,7 @@ test('a delta deletes only by a list of all products', async () => {
   expect(operations.getLastSyncTimestamp(db)).toBe('T3');
 });
 
-test('a bundle carries its parts, and a delta replaces those of the bundles that it names', async () => {
+test('a bundle comes with its parts, and new parts replace only those of the same bundle', async () => {
   const db = testStore();
   const bundleItem = (bundle_id: number, product_id: number, is_bonus = false) => ({
     bundle_id,
@@ -194,7 +194,7 @@ test('a bundle carries its parts, and a delta replaces those of the bundles that
   expect(operations.getProductByBarcode(db, '4877')?.bundle_choices).toEqual([{ ...slot, bundle_id: 7 }]);
 });
 
-test('turning on the block of sales without stock makes the next stock pull a whole one', () => {
+test('after the shop forbids sales without stock, the next stock download is a complete one', () => {
   const db = testStore();
   operations.setStockLastSyncedAt(db, 'T1');
   expect(operations.setPosBlockSaleWithoutStock(db, true).transitionToTrue).toBe(true);

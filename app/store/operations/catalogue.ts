@@ -11,7 +11,10 @@ import { productAsSent } from '../products.ts';
 import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
 import { isAmountOrAbsent, isId, isProduct, type UnusableField, unusableField } from '../unusable-rows.ts';
 
-/** Applies a delta. Without the list of all ids nothing is deleted. Never throws. */
+/**
+ * Stores a delta: the products that have changed since the last download. Products are deleted only if
+ * `allProductIds` is given. Never throws.
+ */
 export async function syncProductsIncremental(
   db: Store,
   changed: LongList<Product>,
@@ -20,10 +23,10 @@ export async function syncProductsIncremental(
 ): Promise<IpcResult & UnusableField & { inserted: number; updated: number; deleted: number }> {
   try {
     return await queueCatalogueWork(db, async () => {
-      // From its first row on, this is no longer the catalogue that the hash names.
+      // The hash belongs to the old catalogue, so it is deleted before the first row changes.
       inTransaction(db, () => putSetting(db, 'products_hash', null), false);
       const { inserted, updated, unusable } = await upsertProducts(db, changed);
-      // The mark moves on last: a delta that was cut short comes again.
+      // The mark is stored last. If this function is interrupted, the server sends the same delta again.
       const deleted = inTransaction(db, () => {
         const gone = Array.isArray(allProductIds) ? deleteProductsExcept(db, allProductIds) : 0;
         if (syncMark) putSetting(db, 'products_mark', syncMark);
@@ -72,8 +75,8 @@ function deleteProductsExcept(db: Store, ids: number[]): number {
 }
 
 /**
- * Products that the server knows and a scan missed here, or parts of their records, such as a new price. What a
- * record does not tell stays as it is; a part alone makes no product.
+ * Stores products that a scan found on the server but not on the till, or single fields of products, such as
+ * a new price. Fields that are not sent stay unchanged. Single fields of an unknown product are ignored.
  */
 export function upsertProductsFromServer(
   db: Store,
@@ -101,7 +104,10 @@ function withBundleId<Part extends object>(
   return parts.map((part) => ({ ...part, bundle_id }));
 }
 
-/** Each bundle named ends with exactly the components listed for it, possibly none. */
+/**
+ * Replaces the components of all bundles in `bundleIds`. A bundle without entries in `items` has no
+ * components afterwards.
+ */
 export function replaceBundleItemsForBundles(
   db: Store,
   bundleIds: number[],

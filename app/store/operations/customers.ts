@@ -6,7 +6,10 @@ import { searchWordsOf, toSearchText } from '../search-words.ts';
 import { inTransaction, type Store } from '../store.ts';
 import { asTextOrNull, selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
-/** `alignFailed`: some debts are still this till's own, and the next list has to come whole. */
+/**
+ * `alignFailed` means that some debts are the till's own estimate. The server then has to send the whole list
+ * again next time.
+ */
 export function syncCustomers(
   db: Store,
   sent: Customer[],
@@ -19,7 +22,9 @@ export function syncCustomers(
       const debt = (Number(current_debt) || 0) + (unsent.get(id) ?? 0);
       const doubt = unanswered.get(id);
       const localDebt = doubt && getCustomerById(db, id)?.current_debt;
-      // The till has counted each once, but what is sold and repaid elsewhere it learns from the list alone.
+      // The server's list may already include the sales and repayments in `doubt`, so `debt` may count them
+      // twice. `localDebt` counts each of them once, but it lacks what was sold and repaid at other tills. So
+      // use `localDebt`, but only within the limits that the server's list allows.
       return localDebt === undefined
         ? debt
         : Math.min(Math.max(localDebt, debt - doubt!.sold), debt + doubt!.repaid);
@@ -30,7 +35,8 @@ export function syncCustomers(
       record: {
         ...customer,
         phone: asTextOrNull(customer.phone),
-        // Binary fractions leave 0.0000000000001 ₸ of a debt that is paid, and its customer on the list of debtors.
+        // Rounded, because a sum of decimal fractions can leave 0.0000000000001 ₸ of a paid debt. The
+        // customer would then stay on the list of debtors.
         current_debt: Math.round(debtOf(customer) * 100) / 100,
         debt_limit: customer.debt_limit ?? null,
         debt_blocked: customer.debt_blocked ? 1 : 0,
@@ -46,7 +52,7 @@ export function syncCustomers(
   };
 }
 
-/** `current_debt` counts the debt sales and repayments that the server does not have yet. */
+/** `current_debt` includes sales on debt and repayments that the server does not have yet. */
 export function searchCustomers(db: Store, query: string): Customer[] {
   return searchList(db, 'customer', searchWordsOf(query));
 }

@@ -4,7 +4,7 @@ import { product, sale } from '../test-records.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
-test('a search finds goods and numbers, also of sales that an older program saved', async () => {
+test('a history search finds sales by product and by receipt number, also sales that an older program saved', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1), product(11)], [], []);
   const saleItem = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
@@ -26,7 +26,7 @@ test('a search finds goods and numbers, also of sales that an older program save
   expect(findReceiptNumbers()).toEqual(expected);
 });
 
-test('the shift’s list wipes out nothing that the till knew of an online sale, whichever comes first', () => {
+test('the server’s list of sales deletes no field that the till knows of an online sale, whichever comes first', () => {
   const listed = { ...sale(), server_sale_id: 5, total: 110, cashier_name: 'Алия' };
   const facts = {
     service_fee_amount: 10,
@@ -55,13 +55,13 @@ test('the shift’s list wipes out nothing that the till knew of an online sale,
     for (const step of steps) step(db);
     const [kept, ...more] = operations.getSalesHistory(db);
     expect([kept, more]).toMatchObject([{ ...facts, cashier_name: 'Алия', items: lines }, []]);
-    // The next shift can take its goods back, too.
+    // The sale stays in the history, so that it can be refunded in the next shift, too.
     operations.syncShiftSales(db, []);
     expect(operations.getSalesHistory(db)).toHaveLength(1);
   }
 });
 
-test('a refund that the server made is kept as sent, and moves no stock', async () => {
+test('a refund that the server has already booked is stored as sent and does not change the stock', async () => {
   const db = testStore();
   await operations.syncProducts(
     db,

@@ -23,7 +23,7 @@ import * as status from './status.ts';
 import * as terminalNotes from './terminal-notes.ts';
 import * as wholeCatalogue from './whole-catalogue.ts';
 
-/** All operations of the local database, joined from the files by subject. */
+/** All operations that the host can call on the local database. */
 export const operations = {
   ...articles,
   ...bankAccounts,

@@ -27,9 +27,9 @@ import {
 } from '../unusable-rows.ts';
 
 /**
- * Replaces the members; the balances then count the bonuses of sales that the server does not have yet. The new
- * list grows unseen, portion by portion, while the till sells with the old one. If the server books a sale
- * meanwhile, the old list stays, because the new list may have the balance from before this sale.
+ * Replaces the list of members, and subtracts the bonuses that unsent sales have spent. The new list is
+ * written in steps, while the till still uses the old one. If the server books a sale meanwhile, the old list
+ * stays, because the new one may have the balance from before this sale.
  */
 export function syncLoyaltyMembers(
   db: Store,
@@ -43,7 +43,7 @@ export function syncLoyaltyMembers(
     );
     const old = currentMemberList(db);
     const next = old === 'member' ? 'member_b' : 'member';
-    // What a run that was cut short has left.
+    // An earlier run may have been interrupted and may have left rows here.
     await clearListInSteps(db, next);
     for await (const chunk of readInBatches(rows))
       inTransaction(db, () => appendToList(db, next, chunk.map(toMemberEntry)), false);
@@ -74,17 +74,18 @@ function toMemberEntry(member: LoyaltyMember): ListEntry {
   };
 }
 
-/** By phone, name or card; the empty text finds all. */
+/** Searches by phone, name or card code. An empty query matches all members. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
   const search = (words: string[]) => searchList<LoyaltyMember>(db, currentMemberList(db), words, limit);
   const digits = phoneDigits(query);
   if (!digits) return search(searchWordsOf(query));
-  // Looked for one by one, the groups of a number also stand in a stranger's.
+  // The digits are searched as one number. Single groups, such as "701" and "23", also occur in other
+  // people's numbers.
   const found = search([digits]);
   return found.length > 0 ? found : search([query.trim()]);
 }
 
-/** By card code, or by the ten digits of the phone number. */
+/** Finds a member by the card code or by the last ten digits of the phone number. */
 export function getLoyaltyMemberByCode(db: Store, code: string): LoyaltyMember | null {
   return (
     findInList(db, currentMemberList(db), 'code', code) ??
@@ -96,7 +97,9 @@ export function getLoyaltyMemberById(db: Store, memberId: number): LoyaltyMember
   return findInList(db, currentMemberList(db), 'id', memberId);
 }
 
-/** `balance` is what the server reported after a sale; it knows nothing of the sales that still wait here. */
+/**
+ * `balance` comes from the server after a sale. It does not include the bonuses that unsent sales have spent.
+ */
 export function setLoyaltyMemberBalanceLocal(db: Store, memberId: number, balance: number): IpcResult {
   db.balanceChanges++;
   const unsent = unsentBalanceChanges(db, 'member').get(memberId) ?? 0;

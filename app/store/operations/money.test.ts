@@ -31,7 +31,7 @@ async function openStoreWithBundle(): Promise<Store> {
   return db;
 }
 
-test('a sale takes plain goods and the parts of bundles off stock, gifts only when given', async () => {
+test('a sale lowers the stock of products and of bundle parts, and of gifts only if they were given', async () => {
   const db = await openStoreWithBundle();
   const items = [
     { product_id: 1, quantity: 0.5, price: 1 },
@@ -51,7 +51,7 @@ test('a sale takes plain goods and the parts of bundles off stock, gifts only wh
   expect(stockChanges(db)).toEqual({ 1: -2.5, 2: -2, 3: -2, 4: -4, 5: 0 });
 });
 
-test('stock is counted to the gram, and a product without a figure gets none', async () => {
+test('stock is exact to the gram, and a product without a stock figure gets none', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1), product(2, { stock_quantity: null })], [], []);
   const items = [0.347, 0.001, 1.1].flatMap((quantity) =>
@@ -62,7 +62,7 @@ test('stock is counted to the gram, and a product without a figure gets none', a
   expect(operations.searchProducts(db, 'товар').map((row) => row.stock_quantity)).toEqual([8.557, null]);
 });
 
-test('sold out is a figure, however it comes', async () => {
+test('a stock of 0 is stored as 0, both from the catalogue and from a stock list', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1, { stock_quantity: 0 }), product(2)], [], []);
   const rows = [{ id: 2, stock_quantity: 0 }, { id: 1, stock_quantity: 'нет' }, null] as StockRow[];
@@ -70,7 +70,7 @@ test('sold out is a figure, however it comes', async () => {
   expect(operations.searchProducts(db, 'товар').map((row) => row.stock_quantity)).toEqual([0, 0]);
 });
 
-test('a bundle takes its parts once, however often the catalogue has brought them', async () => {
+test('a sold bundle lowers the stock of its parts once, however often the server has sent the parts', async () => {
   const db = testStore();
   const parts = [{ bundle_id: 5, product_id: 1, quantity: 2, is_bonus: false }];
   const bundle = product(5, { is_bundle: true, components: parts });
@@ -93,7 +93,7 @@ test.each([
   ['as text', JSON.stringify([{ product_id: 4, quantity: 2 }]), { 1: 2, 2: 0, 3: 2, 4: 4, 5: 0 }],
   ['unreadable', '[{', { 1: 2, 2: 0, 3: 2, 4: 0, 5: 0 }],
 ])(
-  'a refund brings back the parts of bundles, plain goods not; chosen parts %s',
+  'a refund returns the parts of bundles to the stock, but no plain products (chosen parts: %s)',
   async (_, chosen, expected) => {
     const db = await openStoreWithBundle();
     const items = [
@@ -108,7 +108,7 @@ test.each([
   },
 );
 
-test('a sale saved again, because its first answer was lost, is still one sale', async () => {
+test('a sale that is saved again after a lost answer is stored only once', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1)], [], []);
   operations.syncCustomers(db, [
@@ -128,7 +128,8 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(stockChanges(db)).toEqual({ 1: -1 });
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 
-  // Its upload can be quicker than the cashier. The server then has it, debt and number and all.
+  // The sale may be uploaded before the page saves it again. The server then already has its debt and its
+  // receipt number.
   operations.markSaleSynced(db, FIRST_SALE, 77);
   const again = sale({ receipt_number: 'OFF-3', customer_id: 7, debt_amount: 100 });
   expect(operations.saveSaleWithStock(db, again)).toEqual(first);
@@ -138,7 +139,7 @@ test('a sale saved again, because its first answer was lost, is still one sale',
   expect(operations.getCustomerById(db, 7)?.current_debt).toBe(500);
 });
 
-test('a sale saved again keeps its time and still goes up, also when its first record is spoilt', () => {
+test('a sale that is saved again keeps its time and is still sent, also if its first record was damaged', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   const unsentSales = () =>
@@ -147,7 +148,7 @@ test('a sale saved again keeps its time and still goes up, also when its first r
   vi.setSystemTime(new Date('2026-12-01T10:05:00Z'));
   operations.saveSaleWithStock(db, sale({ total: 90, receipt_number: 'OFF-2' }));
   expect(unsentSales()).toEqual([['2026-12-01T10:00:00.000Z', 90, 'OFF-1']]);
-  // By what stands on the customer's paper.
+  // The search uses the receipt number on the customer's paper.
   for (const words of ['off-1', 'товар 1']) expect(operations.searchSalesHistory(db, words)).toHaveLength(1);
 
   db.sql.exec(`UPDATE sales SET record = '{'`);
@@ -157,7 +158,7 @@ test('a sale saved again keeps its time and still goes up, also when its first r
   vi.useRealTimers();
 });
 
-test('a receipt number that is taken is followed by the next free one', () => {
+test('a sale whose receipt number is already used gets the next free number', () => {
   const db = testStore();
   const numbers = ['OFF-261226-999998', 'OFF-261226-999999', 'OFF-261226-999998', 'OFF-261226-999998'].map(
     (receipt_number, at) =>
@@ -168,7 +169,7 @@ test('a receipt number that is taken is followed by the next free one', () => {
   expect(operations.searchSalesHistory(db, numbers[3]!)).toHaveLength(1);
 });
 
-test('stock that can not follow does not undo the sale or the refund, a full disk undoes both', async () => {
+test('a failed stock update does not undo a sale or a refund; on a full disk nothing of a sale is stored', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1)], [], []);
   db.sql.exec(`CREATE TEMP TRIGGER jam BEFORE UPDATE ON products_b BEGIN SELECT raise(FAIL, 'jammed'); END`);
@@ -193,7 +194,7 @@ test('stock that can not follow does not undo the sale or the refund, a full dis
   expect(stockChanges(db)).toEqual({ 1: 0 });
 });
 
-test('outside a batch every answer means that the disk has it', async () => {
+test('outside a save batch, every answer comes only after the data are on the disk', async () => {
   const db = testStore();
   const products = Array.from({ length: 2500 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], []);
@@ -207,7 +208,7 @@ test('outside a batch every answer means that the disk has it', async () => {
   expect(db.hasUnflushedCommits).toBe(false);
 });
 
-test('money records reach the disk at once, also while a synchronisation holds a batch open', () => {
+test('money records reach the disk at once, also while a sync has a save batch open', () => {
   const db = testStore();
   operations.beginSaveBatch(db);
   const payment = {
@@ -236,20 +237,21 @@ test('money records reach the disk at once, also while a synchronisation holds a
     expect(db.hasUnflushedCommits, `before: ${name}`).toBe(true);
     write();
     expect(db.hasUnflushedCommits, name).toBe(false);
-    // "FULL": the log was flushed before the answer.
+    // 2 means "FULL": SQLite has flushed its log before the answer.
     expect(db.sql.prepare('PRAGMA synchronous').get(), name).toEqual({ synchronous: 2 });
   }
   operations.saveTimezone(db, 'UTC+5');
   operations.endSaveBatch(db);
   expect(db.hasUnflushedCommits).toBe(false);
-  // The end of a batch that began before the worker was replaced.
+  // This end belongs to a save batch from before the worker thread was replaced. It must not end the next
+  // batch.
   operations.endSaveBatch(db);
   operations.beginSaveBatch(db);
   operations.saveTimezone(db, 'UTC+6');
   expect(db.hasUnflushedCommits).toBe(true);
 });
 
-test('debts and bonuses count what the server does not know yet, before and after its lists come', async () => {
+test('debts and bonuses include the unsent records, before and after the server sends its lists', async () => {
   const db = testStore();
   const syncCustomerAndMember = (current_debt: number, balance: number) => {
     operations.syncCustomers(db, [
@@ -300,9 +302,9 @@ test('debts and bonuses count what the server does not know yet, before and afte
   ]);
 });
 
-test('a customer and a member with the same number are two people, and who has paid owes nothing', async () => {
+test('a customer and a member with the same id are two people, and a paid debt is exactly 0', async () => {
   const db = testStore();
-  // Bonuses may travel in the first line of a sale.
+  // The first line of a sale may hold the bonuses of the whole sale.
   const items = [{ product_id: 1, quantity: 1, price: 100, _loyalty: { member_id: 7, bonus_spent: 30 } }];
   operations.saveSaleWithStock(db, sale({ items, customer_id: 7, debt_amount: 70.7 }));
   const payment = { customer_id: 7, amount: 1070.8, payment_method: 'cash', cashier_id: 1, created_at: '' };
@@ -317,7 +319,7 @@ test('a customer and a member with the same number are two people, and who has p
   expect(operations.getLoyaltyMemberById(db, 7)?.balance).toBe(20);
 });
 
-test('a long list of members lets sales pass, which count in the old and in the new one', async () => {
+test('a sale made while a long list of members is being stored lowers the bonuses in the old and in the new one', async () => {
   const db = testStore();
   const makeMembers = (length: number, balance: number) =>
     Array.from({ length }, (_, at) => {
@@ -336,12 +338,12 @@ test('a long list of members lets sales pass, which count in the old and in the 
   await storing;
   expect(memberCountAndBalance()).toEqual([5000, 500]);
   expect(db.sql.prepare('SELECT count(*) AS count FROM lists').get()?.count).toBe(5000);
-  // The server's balance knows nothing of the 200 that still wait here.
+  // The server's balance does not include the 200 bonuses that the unsent sale has spent.
   operations.setLoyaltyMemberBalanceLocal(db, 9, 240);
   expect(operations.searchLoyaltyMembers(db, 'K9', 1)).toMatchObject([{ id: 9, balance: 40 }]);
 });
 
-test('members whose storing has begun before a sale was sent do not bring its bonuses back', async () => {
+test('a list of members is not stored if the server books a sale meanwhile, so spent bonuses do not come back', async () => {
   const db = testStore();
   const member = { id: 9, card_code: 'K9', name: 'Дана', phone: null, status: 'active' };
   const members = [{ ...member, discount_percent: 0, bonus_percent: 1, balance: 300 }];
@@ -361,7 +363,7 @@ test('members whose storing has begun before a sale was sent do not bring its bo
   expect(balance()).toBe(300);
 });
 
-test('the queue keeps a refused sale with its first refusal, and never gives a number twice', () => {
+test('an unbooked sale keeps the latest reason and the time of the first one; no id is ever used twice', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   operations.saveSaleWithStock(db, sale());
@@ -383,7 +385,7 @@ test('the queue keeps a refused sale with its first refusal, and never gives a n
   vi.useRealTimers();
 });
 
-test('the history shows each sale of the server once, newest first by real time', () => {
+test('the history shows each sale once, the newest first, also with times from different time zones', () => {
   const db = testStore();
   const onlineSale = (server_sale_id: number, created_at: string, name: string) => ({
     ...sale({ receipt_number: `S-${server_sale_id}` }),
@@ -396,9 +398,9 @@ test('the history shows each sale of the server once, newest first by real time'
     { id: 7, name: 'Ержан', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 0 },
   ]);
   operations.saveSaleWithStock(db, sale({ customer_id: 7, debt_amount: 100 }));
-  // 14:00 at the shop is earlier than 09:30 in Greenwich.
+  // 14:00 at the shop (UTC+5) is 09:00 UTC, which is earlier than 09:30 UTC.
   const ofShift = [
-    // The list may name a sale by its `id` alone.
+    // The server's list may name a sale by `id` instead of `server_sale_id`.
     { ...onlineSale(49, '2026-12-01T14:00:00+05:00', 'Чай'), server_sale_id: undefined, id: 49 },
     onlineSale(50, '2026-12-01T14:30:00+05:00', 'Қант'),
   ];
@@ -407,7 +409,8 @@ test('the history shows each sale of the server once, newest first by real time'
 
   const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
-  // The server has given it a number of its own. The customer's paper has the till's.
+  // The server has given this sale another receipt number. The till keeps its own, because it is on the
+  // customer's paper.
   operations.syncShiftSales(db, [...ofShift, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
   operations.saveOnlineSale(db, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1'));
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
@@ -417,17 +420,17 @@ test('the history shows each sale of the server once, newest first by real time'
   expect(numbers(operations.getSalesHistoryByProduct(db, 'кант'))).toEqual(['S-50']);
   expect(numbers(operations.getSalesHistoryByProduct(db, '48749'))).toEqual(['S-49']);
 
-  // The next shift's list takes away what only the last one brought.
+  // The next shift's list removes the sales that only the previous list had brought.
   operations.syncShiftSales(db, []);
   expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50']);
 });
 
-test('old records go only once the server has them', () => {
+test('old records are deleted only if the server has them', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-01T10:00:00Z') });
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
   operations.markSaleSynced(db, FIRST_SALE, 70);
-  // Its copy comes from the page without a time.
+  // The page saves the copy of an online sale without a time.
   operations.saveOnlineSale(db, { ...sale(), server_sale_id: 71 });
   for (const local_id of ['REF-1', 'REF-2', 'REF-2'])
     operations.saveOfflineRefund(db, { local_id, items: [] });
@@ -453,7 +456,7 @@ test('old records go only once the server has them', () => {
 test.each<[string, (db: Store) => unknown]>([
   ['the closing of the shift', operations.clearSyncedSales],
   ['its age', (db) => operations.cleanupOldSales(db, -1)],
-])('a refund that still waits keeps the id of its sale when that goes by %s', (_, cleanUp) => {
+])('an unsent refund keeps the id of its sale when the sale is deleted because of %s', (_, cleanUp) => {
   const db = testStore();
   for (const at of [1, 2]) {
     const operation_id = `OP-${at}`;
@@ -471,7 +474,7 @@ test.each<[string, (db: Store) => unknown]>([
   ]);
 });
 
-test('logs are sent once, and do not count as unsent money', () => {
+test('log entries are sent once and do not count as unsent money records', () => {
   const db = testStore();
   const entry = {
     product_id: 1,

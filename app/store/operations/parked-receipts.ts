@@ -11,13 +11,17 @@ interface ReceiptRow {
 const toReceipts = (rows: ReceiptRow[]): HeldReceipt[] =>
   rowsWithReadableRecords<HeldReceipt, ReceiptRow>(rows).map(({ id, record }) => ({ ...record, id }));
 
-/** Held goods wait for a customer, so no change here waits for a synchronisation to reach the disk. */
+/**
+ * The customer will come back for a parked receipt. So each change is flushed to the disk at once, also
+ * during the save batch of a sync.
+ */
 const changeDurably = <Result>(db: Store, work: () => Result) => inTransaction(db, work, true);
 
 export function savePendingReceipt(db: Store, receipt: HeldReceipt): IpcResult & { id?: number } {
   const created_at = new Date().toISOString();
   const { id } = changeDurably(db, () => {
-    // The same token again: the answer to the first attempt was lost.
+    // The same token comes again if the answer to the first attempt was lost. The new row replaces the first
+    // one.
     runSql(db, 'DELETE FROM held_receipts WHERE client_token = ?', receipt.client_token ?? null);
     return selectOne<{ id: number }>(
       db,
@@ -30,7 +34,7 @@ export function savePendingReceipt(db: Store, receipt: HeldReceipt): IpcResult &
   return { success: true, id };
 }
 
-/** All rows, used-up ones included. */
+/** All rows, also those that `markPendingReceiptConsumed` has marked. */
 export function getPendingReceipts(db: Store): HeldReceipt[] {
   return toReceipts(selectAll(db, 'SELECT id, record FROM held_receipts ORDER BY id'));
 }
@@ -49,7 +53,10 @@ export function deletePendingReceiptByNumber(db: Store, receiptNumber: string): 
   return { success: true };
 }
 
-/** The row stays as a reminder that the server still has this receipt. */
+/**
+ * Marks a parked receipt that was used offline. The row stays as a reminder, because the server still has
+ * this receipt.
+ */
 export function markPendingReceiptConsumed(db: Store, id: number, reason: string): IpcResult {
   changeDurably(db, () =>
     runSql(

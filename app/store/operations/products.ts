@@ -6,13 +6,13 @@ import { inOtherKeyboardLayout, searchWordsOf } from '../search-words.ts';
 import { applyStockMoves } from '../stock.ts';
 import { getSetting, type Store, selectAll } from '../store.ts';
 
-/** More than a cashier reads through; a longer query finds the rest. */
+/** Cashiers do not read through more products than this. A longer query finds the others. */
 const MAX_FOUND_PRODUCTS = 50;
 
 /**
- * Products that hold every word of the query in their name or barcode. First the one with just that
- * barcode, then the names that begin with the first word, then the rest by name. A query that finds nothing may
- * have been typed in the wrong keyboard layout.
+ * Finds products whose name or barcode contains every word of the query. The order is: the product with
+ * exactly this barcode, names that begin with the first word, then the others by name. A query without
+ * results is tried again as if it was typed in the other keyboard layout.
  */
 export function searchProducts(db: Store, query: string): ProductRow[] {
   const words = searchWordsOf(query);
@@ -56,8 +56,9 @@ export function getProductByBarcode(db: Store, barcode: string): ProductRow | nu
 }
 
 /**
- * Older scales print "29" where the present ones print "27": then five digits that name the product, five
- * for the grams and a check digit. The catalogue may know the product under either beginning.
+ * Finds a product by a weight sticker of an older scale. These stickers begin with "29", newer ones with
+ * "27". Then come five digits for the product, five for the weight in grams and a check digit. The catalogue
+ * may have the product under either beginning.
  */
 function findByLegacySticker(db: Store, barcode: string): ProductRow | null {
   const [, item, grams] = /^29(\d{5})(\d{5})\d$/.exec(barcode) ?? [];
@@ -71,7 +72,7 @@ export function getBundleItems(db: Store, bundleId: number): BundleItem[] {
   return readBundleParts(db, bundleId, 'item');
 }
 
-/** Adds the signed amount to the stock figure. */
+/** Adds `delta` to the product's stock. `delta` can be negative. */
 export function updateProductStock(db: Store, productId: number, delta: number): IpcResult {
   applyStockMoves(db, [{ productId, delta: Number(delta) || 0 }]);
   return { success: true };

@@ -6,7 +6,7 @@ import { productById } from '../products.ts';
 import { inTransaction, type Store } from '../store.ts';
 import { isListRow, selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
-/** Fills whole rows of tiles, whether 3, 4, 6 or 8 stand side by side. */
+/** 24 tiles fill complete rows, whether a row has 3, 4, 6 or 8 tiles. */
 const TILES_PER_PAGE = 24;
 
 export function syncQuickProducts(
@@ -42,7 +42,7 @@ export function getQuickCategories(db: Store, page = 1): PageInfo & { categories
   return { categories: items, ...place };
 }
 
-/** Price and stock are the catalogue's; a product that has left it is no longer offered. */
+/** Prices and stock come from the catalogue. A product that is no longer in the catalogue is left out. */
 export function getQuickProductsByCategory(
   db: Store,
   categoryId: number,

@@ -8,14 +8,14 @@ import { inTransaction, type Store, selectAll, selectOne, tryInSavepoint } from 
 import { IS_STUCK_SQL } from '../unbooked-records.ts';
 
 /**
- * Stores the refund and puts its bundles' components back in one durable transaction, as `saveSaleWithStock`
- * does for a sale. Plain goods are put back by the refund page itself.
+ * Stores the refund and returns the components of its bundles to the stock, in one durable transaction as in
+ * `saveSaleWithStock`. For plain products the POS page does this itself.
  */
 export function saveRefundWithStock(db: Store, refund: RefundRecord): IpcResult & { stock_error?: string } {
   const saveRefundAndStock = () => {
     if (isRefundStored(db, refund)) return { success: true };
     addToOutbox(db, 'refund', refund, refund.local_id);
-    // The server has made this one, and moved the stock.
+    // The server has already booked this refund and updated the stock.
     if (refund.refund_id !== undefined) return markRefundSynced(db, refund.local_id, refund.refund_id);
     const stock_error = tryInSavepoint(db, () => applyStockMoves(db, stockMovesOfRefund(db, refund.items)));
     return { success: true, ...(stock_error && { stock_error }) };
@@ -28,12 +28,12 @@ export function saveOfflineRefund(db: Store, refund: RefundRecord): IpcResult {
   return { success: true };
 }
 
-/** The same refund again means that the answer to its first saving was lost. */
+/** The page saves a refund again if the first answer was lost. */
 function isRefundStored(db: Store, { local_id }: RefundRecord): boolean {
   return Boolean(selectOne(db, `SELECT 1 FROM outbox WHERE kind = 'refund' AND key = ?`, local_id));
 }
 
-/** Each refund as it was saved, with `synced`; newest first. */
+/** All refunds with their `synced` flag, newest first. */
 export function getOfflineRefunds(db: Store): RefundRecord[] {
   const sql = `SELECT synced, record FROM outbox WHERE kind = 'refund' ORDER BY id DESC`;
   return rowsWithReadableRecords<RefundRecord, { synced: 0 | 1; record: string }>(selectAll(db, sql)).map(
@@ -49,7 +49,10 @@ export function getUnsyncedRefunds(db: Store): RefundRecord[] {
   return unsentRecords<RefundRecord>(db, 'refund').map((refund) => withSaleIdOrStuckMark(db, refund));
 }
 
-/** Without its sale the server could tie a refund to nothing, and would let the sale be refunded again. */
+/**
+ * Leaves out refunds of unsent sales. The server could not link such a refund to its sale, and would let the
+ * sale be refunded again.
+ */
 export function getSendableRefunds(db: Store): RefundRecord[] {
   return getUnsyncedRefunds(db).filter(
     (refund) => refund.original_sale_id || findLocalSale(db, refund)?.synced !== 0,
@@ -65,7 +68,10 @@ function findLocalSale(db: Store, { original_receipt }: RefundRecord) {
   );
 }
 
-/** A sale made here gets its id only with its upload, which may come after its refund, or never. */
+/**
+ * Adds the server's id of the sale. A sale that was made offline gets this id when it is uploaded, which may
+ * happen after the refund was saved. If the sale is stuck, its refund is marked as stuck, too.
+ */
 function withSaleIdOrStuckMark(db: Store, refund: RefundRecord): RefundRecord {
   if (refund.original_sale_id) return refund;
   const { server_sale_id, is_stuck } = findLocalSale(db, refund) ?? {};

@@ -6,8 +6,8 @@ import { addToOutbox, countUnsent, markSent, unsentRecords } from '../outbox.ts'
 import { inTransaction, type Store, selectOne } from '../store.ts';
 
 /**
- * Answers once the repayment is on the disk, inside a batch too. It has no number before that, so customer, sum and
- * moment tell a second attempt from a second repayment.
+ * Returns after the repayment is on the disk, also during a save batch. The page saves a repayment without an
+ * id. So a record with the same customer, amount and time is taken for the same repayment.
  */
 export function saveOfflineDebtPayment(db: Store, payment: DebtPayment): IpcResult & { local_id?: string } {
   const storedRow = selectOne<{ key: string }>(
@@ -19,7 +19,7 @@ export function saveOfflineDebtPayment(db: Store, payment: DebtPayment): IpcResu
     payment.created_at,
   );
   if (storedRow) return { success: true, local_id: storedRow.key };
-  // The server knows a repayment by nothing else, so no other till may ever use the same text.
+  // The server recognises a repayment only by this id. So the id must be unique among all tills.
   const local_id = `DEBT-${randomUUID()}`;
   const saveRepayment = () => {
     addToOutbox(db, 'debt_payment', { ...payment, local_id }, local_id);

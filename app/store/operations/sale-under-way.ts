@@ -1,7 +1,10 @@
 import type { IpcResult, UnknownRecord } from '../../records/result.ts';
 import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
-/** The sale that a page is waiting for; null ends it. A refused one must not come back after a power cut. */
+/**
+ * Stores the sale whose result the page is waiting for, so that the next page can finish it. Null deletes it.
+ * Both are flushed to the disk at once. Otherwise a refused sale could come back after a power cut.
+ */
 export function keepSaleUnderWay(db: Store, kept: UnknownRecord | null): IpcResult {
   inTransaction(db, () => putSetting(db, 'sale_under_way', kept), true);
   return { success: true };

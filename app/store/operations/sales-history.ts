@@ -7,7 +7,7 @@ import { productSearchWord } from '../sale-search-text.ts';
 import { searchWordsOf, toSearchText } from '../search-words.ts';
 import { prepareOnce, type Store, selectOne } from '../store.ts';
 
-/** Each count of words is a statement of its own. */
+/** Every number of words needs its own prepared statement, so only the longest words are used. */
 const MAX_SEARCH_WORDS = 4;
 
 interface SaleRow {
@@ -17,17 +17,21 @@ interface SaleRow {
   record: string;
 }
 
-/** Newest first by real time, one row for each sale of the server. */
+/** The newest sales first. A sale that the server also has in its list appears only once. */
 export function getSalesHistory(db: Store, limit = 50): LocalSale[] {
   return findSales(db, limit, { where: 'true', values: [], isWanted: () => true });
 }
 
-/** Sales that hold a product with this barcode, or with all these words in its name. */
+/** Sales that contain a product with this barcode, or with all these words in its name. */
 export function getSalesHistoryByProduct(db: Store, query: string, limit = 500): LocalSale[] {
   return query.trim() ? findSales(db, limit, searchByProduct(db, query)) : [];
 }
 
-/** The same, and those with this text in their receipt number; without a text, all. */
+/**
+ * Searches by product like `getSalesHistoryByProduct`, and also by a part of the receipt number. An empty
+ * query finds all sales. The result has only the fields that the history's list shows. `getLocalSale` returns
+ * the others.
+ */
 export function searchSalesHistory(db: Store, query: string, limit = 500): ListedSale[] {
   const sales = query.trim()
     ? findSales(db, limit, searchByProductOrNumber(db, query))
@@ -42,7 +46,10 @@ export function getLocalSale(db: Store, id: number): LocalSale | null {
   return row ? toLocalSale(db, row) : null;
 }
 
-/** `where` tells by a sale's words whether its record is worth reading; `isWanted` decides. */
+/**
+ * `where` is an SQL condition that finds possible sales by their search text. `isWanted` then checks the
+ * whole sale.
+ */
 interface HistorySearch {
   where: string;
   values: string[];
@@ -61,14 +68,14 @@ function searchByProduct(db: Store, query: string): HistorySearch {
   const longestWords = words.toSorted((a, b) => b.length - a.length).slice(0, MAX_SEARCH_WORDS);
   const wordConditions = longestWords.map(() => 'instr(words, ?)').join(' AND ');
   return {
-    // An older program, or a repair, may have left a sale without words.
+    // A sale from an older program or from a repaired database may have no search text.
     where: `words IS NULL OR (${wordConditions})${scanned ? ' OR instr(words, ?)' : ''}`,
     values: [...longestWords, ...(scanned ? [productSearchWord(scanned.id)] : [])],
     isWanted: (sale) => (sale.items as SaleItem[]).some(isWantedItem),
   };
 }
 
-/** The number stands among a sale's words, so the same rows come into question. */
+/** The search text also contains the receipt number, so the same SQL condition is enough. */
 function searchByProductOrNumber(db: Store, query: string): HistorySearch {
   const productSearch = searchByProduct(db, query);
   const numberPart = toSearchText(query.trim());
@@ -76,7 +83,7 @@ function searchByProductOrNumber(db: Store, query: string): HistorySearch {
   return { ...productSearch, isWanted: (sale) => hasNumber(sale) || productSearch.isWanted(sale) };
 }
 
-/** A weight sticker begins with the seven digits under which the catalogue knows its product. */
+/** The first seven digits of a weight sticker are the product's barcode in the catalogue. */
 function itemCodeOfSticker(code: string): string {
   return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : '';
 }

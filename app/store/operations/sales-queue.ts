@@ -18,7 +18,7 @@ export function getUnsyncedSales(db: Store): UnsyncedSale[] {
       reject_reason: null,
       rejected_at: null,
       ...record,
-      // A spoilt record may have lost it.
+      // A damaged record may lack its operation id. The column still has it.
       operation_id: record.operation_id ?? operation_id ?? undefined,
       id,
       local_id: id,
@@ -35,7 +35,7 @@ export function markSaleSynced(db: Store, sale: UploadedRecord, serverId?: numbe
   inTransaction(db, () => {
     const id = findSaleId(db, sale);
     if (id === null) return;
-    // The server's own list may have brought this sale already, as a row of its own.
+    // The server's list of sales may have brought this sale already, as a second row.
     runSql(db, 'DELETE FROM sales WHERE server_sale_id = ? AND id <> ?', serverId ?? null, id);
     runSql(db, 'UPDATE sales SET synced = 1, server_sale_id = ? WHERE id = ?', serverId ?? null, id);
     db.balanceChanges++;

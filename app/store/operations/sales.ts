@@ -11,9 +11,9 @@ import { SET_ASIDE } from '../unreadable-records.ts';
 import { isId, selectUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /**
- * Stores the sale and takes its goods off stock in one durable transaction: both are on the disk before the
- * answer, or neither. A stock change that fails does not undo the sale; `stock_error` then tells why. The
- * customer's paper carries the receipt number of the answer.
+ * Stores the sale and lowers the stock in one transaction, which is on the disk before the answer. A stock
+ * change that fails does not undo the sale; `stock_error` then has the reason. The customer's paper must show
+ * the receipt number of the answer, because it can differ from the number in `sale`.
  */
 export function saveSaleWithStock(
   db: Store,
@@ -29,16 +29,15 @@ export function saveSaleWithStock(
   return inTransaction(db, saveSaleAndStock, true);
 }
 
-/** Stores the sale alone, not yet sent. */
+/** Stores an unsent sale without changing the stock. */
 export function saveOfflineSale(db: Store, sale: OfflineSale): IpcResult & { local_id?: number } {
   return { success: true, local_id: inTransaction(db, () => insertOrUpdateSale(db, sale)).local_id };
 }
 
 /**
- * The page keeps the operation id until it knows that the sale is saved. The same id again therefore means
- * that an answer was lost, and the sale takes the place of its first attempt: the customer gets his paper only
- * now. The first may have been sent meanwhile; then the server has it, under its first receipt number, and
- * counts it by itself.
+ * If an operation id comes again, the answer to the first attempt was lost. The new record then replaces the
+ * first one, but keeps its receipt number and time. If the first one was uploaded meanwhile, the server has
+ * already counted its debt and bonuses, so the till does not count them again.
  */
 function insertOrUpdateSale(
   db: Store,
@@ -61,7 +60,8 @@ function insertOrUpdateSale(
     }
     const { receipt_number, created_at } = first;
     const record = JSON.stringify({ ...sale, receipt_number, created_at });
-    // A first attempt that could not be read any more is whole again, and waits.
+    // An unreadable first record was taken out of the upload queue. The new record is readable, so it is
+    // unsent again.
     const synced = earlier.synced === SET_ASIDE ? 0 : earlier.synced;
     const words = saleSearchText({ ...sale, receipt_number });
     runSql(
@@ -91,8 +91,8 @@ function insertOrUpdateSale(
 }
 
 /**
- * A receipt made here ends in the clock's last six digits, which come round every 17 minutes, and refunds go by
- * its number: one that is taken is followed by the next free one.
+ * A receipt number of the till ends with the last six digits of the clock, which repeat every 17 minutes.
+ * Refunds find their sale by this number. So a number that is already used is replaced by the next free one.
  */
 function freeReceiptNumber(db: Store, wanted: string): string {
   const [, day, digits] = /^(OFF-\d{6}-)(\d{6})$/.exec(wanted) ?? [];
@@ -104,17 +104,21 @@ function freeReceiptNumber(db: Store, wanted: string): string {
   return free;
 }
 
-/** The local copy of a sale that the server has, for the history and refunds without it. */
+/**
+ * Stores a copy of a sale that the server has booked. The history and refunds need it when the till is
+ * offline.
+ */
 export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
   const created_at = sale.created_at ?? new Date().toISOString();
   inTransaction(db, () => {
-    // The link may go before the next list of customers comes, and the limit must hold then too.
+    // Add the debt at once. The till may go offline before it gets the next list of customers, and must still
+    // respect the customer's debt limit.
     if (storeServerSale(db, 'mirror', { ...sale, created_at })) addSaleToDebt(db, sale);
   });
   return { success: true };
 }
 
-/** The current shift's sales as the server lists them, for refunds without it. */
+/** Stores the server's list of the current shift's sales, so that they can be refunded offline. */
 export function syncShiftSales(
   db: Store,
   sent: Record<string, unknown>[],
@@ -136,10 +140,11 @@ export function syncShiftSales(
 }
 
 /**
- * A sale that the server has stands here once. The server's own list knows it best, except for a sale made
- * here without the server: that one stays as its customer has it on paper.
- * True for this till's first copy. The shift's list may have brought the sale before; but until it is answered, the
- * list of customers leaves its debt out (`unansweredDebtChanges`).
+ * Stores a sale that the server has, or updates its row. The data in the server's list win, except for a sale
+ * that was made offline: its record stays the same as the customer's paper.
+ * Returns true if this is the first copy from the till itself. Only then the caller adds the sale's debt. The
+ * list of shift sales may have brought the sale before, but the till has not counted its debt until now (see
+ * `unansweredDebtChanges`).
  */
 function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
   const row = selectOne<{ origin: string; record: string }>(
@@ -148,7 +153,7 @@ function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<str
     serverSaleId(sent),
   );
   const storedSale = readRecord(row?.record);
-  // While a sale's answer is slow, the list can be here before this till's own copy.
+  // If the answer to a sale is slow, the server's list may bring the sale before the till's own copy.
   const sale =
     origin === 'shift'
       ? withMissingRefundFields(sent, storedSale)
@@ -169,12 +174,12 @@ function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<str
   return !row || row.origin === 'shift';
 }
 
-/** In the server's own list a sale may carry its number as its `id`. */
+/** The server's list may have the sale's id in `id`. */
 function serverSaleId(sale: Record<string, unknown>): number {
   return (sale.server_sale_id ?? sale.id) as number;
 }
 
-/** Removes what the server has had for so many days; what it does not have stays for good. */
+/** Deletes sent records that are older than this number of days. Unsent records are never deleted. */
 export function cleanupOldSales(db: Store, days: number): IpcResult & { deleted: number } {
   const oldest = Date.now() - days * 24 * 60 * 60 * 1000;
   return inTransaction(db, () => {

@@ -22,7 +22,10 @@ export function getPosBlockSaleWithoutStock(db: Store): boolean {
   return getSetting(db, 'block_sale_without_stock') ?? false;
 }
 
-/** Turning it on clears the stock mark, so that the next pull brings the whole list. */
+/**
+ * When the shop begins to forbid sales without stock, the stock mark is deleted, so that the next download
+ * brings the whole stock list.
+ */
 export function setPosBlockSaleWithoutStock(
   db: Store,
   on: boolean,
@@ -36,7 +39,7 @@ export function setPosBlockSaleWithoutStock(
   return { success: true, transitionToTrue: !wasOn };
 }
 
-/** Null until the server sent the rule. */
+/** Null until the server has sent this rule. */
 export function getServiceFee(db: Store): ServiceFee | null {
   return getSetting(db, 'service_fee');
 }
@@ -49,13 +52,15 @@ export function getLoyaltySettings(db: Store): LoyaltyRules | null {
   return getSetting(db, 'loyalty');
 }
 
-/** Every connect probe brings the rules: they are written only when they changed. */
+/** Every probe brings these rules, so they are written only if they have changed. */
 export function setLoyaltySettings(db: Store, rules: LoyaltyRules): IpcResult {
   const isUnchanged = JSON.stringify(getLoyaltySettings(db)) === JSON.stringify(rules);
   return isUnchanged ? { success: true } : saveSetting(db, 'loyalty', rules);
 }
 
-/** On: the barcode lookup also knows the older weight stickers, which begin with "29". */
+/**
+ * If `on` is true, the barcode lookup also reads the weight stickers of older scales, which begin with "29".
+ */
 export function setPosVorlanLegacyScan(db: Store, on: boolean): IpcResult {
   return saveSetting(db, 'legacy_stickers', on);
 }
@@ -69,8 +74,8 @@ export function saveProductsHash(db: Store, hash: string): IpcResult {
 }
 
 /**
- * Prices and stock are those of one store of the shop. When the till has moved to another, hash and marks are
- * forgotten, so that all of it comes anew.
+ * Prices and stock belong to one store of the shop. If the till has moved to another store, the hash and the
+ * marks are deleted, so that the server sends everything again.
  */
 export function setCatalogueStore(db: Store, storeId: string): IpcResult & { moved: boolean } {
   const previousStore = getSetting<string>(db, 'catalogue_store');
@@ -83,17 +88,19 @@ export function setCatalogueStore(db: Store, storeId: string): IpcResult & { mov
   return { success: true, moved };
 }
 
-/** The server's mark of the last catalogue delta; null: the whole catalogue has to come. */
+/**
+ * The server's mark of the last catalogue download. Null means that the whole catalogue must be downloaded.
+ */
 export function getLastSyncTimestamp(db: Store): string | null {
   return getSetting(db, 'products_mark');
 }
 
-/** The server time up to which the local stock is current; null: the whole stock list has to come. */
+/** The server's time of the last stock download. Null means that the whole stock list must be downloaded. */
 export function getStockLastSyncedAt(db: Store): string | null {
   return getSetting(db, 'stock_mark');
 }
 
-/** The empty text clears the mark. */
+/** An empty text deletes the mark. */
 export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
   return saveSetting(db, 'stock_mark', serverTime || null);
 }
@@ -104,7 +111,7 @@ export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & 
   return { success: true, count: promotions.length };
 }
 
-/** Switched off, the promotions stay stored, and no product has one. */
+/** Promotions that are switched off stay stored, but no product shows them. */
 export function setPromotionsEnabled(db: Store, on: boolean): IpcResult {
   return saveSetting(db, 'promotions_off', on ? null : true);
 }

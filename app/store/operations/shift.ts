@@ -3,7 +3,10 @@ import type { LocalShift, ServerShift } from '../../records/people.ts';
 import type { IpcResult } from '../../records/result.ts';
 import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
-/** The shift decides who may sell here: it never waits for a synchronisation to reach the disk. */
+/**
+ * The shift decides who may sell at this till. So it is flushed to the disk at once, also during a save
+ * batch.
+ */
 function saveLocalShift(db: Store, shift: LocalShift | null): void {
   inTransaction(db, () => putSetting(db, 'local_shift', shift), true);
 }
@@ -13,7 +16,7 @@ export function getLocalShift(db: Store): LocalShift | null {
   return getSetting(db, 'local_shift');
 }
 
-/** An open shift stays as it is and is answered. */
+/** If a shift is already open, it is returned unchanged. */
 export function openLocalShift(
   db: Store,
   opening: {
@@ -38,7 +41,7 @@ export function openLocalShift(
   return { success: true, shift };
 }
 
-/** Makes the local record match the server's shift; null closes it. */
+/** Makes the local shift match the server's shift. If `serverShift` is null, the local shift is closed. */
 export function applyServerShift(
   db: Store,
   serverShift: (Partial<ServerShift> & { id: number }) | null,

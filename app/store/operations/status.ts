@@ -10,7 +10,7 @@ function countProducts(db: Store): number {
   return selectOne<{ count: number }>(db, `SELECT count(*) AS count FROM ${db.catalogueTable}`)!.count;
 }
 
-/** `lastSync`: when the local catalogue last really changed. */
+/** `lastSync` is the time when the local catalogue last changed. */
 export function getDbStats(db: Store): {
   productsCount: number;
   lastSync: string | null;
@@ -24,9 +24,9 @@ export function getSyncInfo(db: Store): { products_count: number; [key: string]:
 }
 
 /**
- * `total` counts money alone: a log that the server won't take must not hold up a program update.
- * Nor do records count that the server will not take: no waiting brings them up, and the shift must close.
- * `unsent` has those, too.
+ * `total` counts only sales, refunds and repayments, because an unsent log entry must not delay an update of
+ * the program. Stuck records do not count either: waiting does not help them, and the shift must be able to
+ * close. `unsent` includes the stuck records.
  */
 export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   const allSales = getUnsyncedCount(db);
@@ -39,26 +39,26 @@ export function getAllUnsyncedCounts(db: Store): UnsyncedCounts {
   return { sales, refunds, debt_payments, total: sales + refunds + debt_payments, unsent };
 }
 
-/** What was done about a damaged database file, until it was reported. */
+/** How a damaged database file was repaired. The note stays until it is reported. */
 export function getRecovery(db: Store): Record<string, unknown> | null {
   return getSetting(db, 'recovery');
 }
 
-/** The same, answered once. */
+/** Returns the same note and deletes it. */
 export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
   const note = getRecovery(db);
   if (note) putSetting(db, 'recovery', null);
   return note;
 }
 
-/** The waiting records that could not be read; answered once. */
+/** Returns the ids of unsent records that could not be read, and deletes this note. */
 export function getAndClearSetAside(db: Store): SetAsideRows | null {
   const note = getSetting<SetAsideRows>(db, 'set_aside');
   if (note) putSetting(db, 'set_aside', null);
   return note;
 }
 
-/** All of them that lie in the file, reported or not. */
+/** The number of unreadable records in the file, reported or not. */
 export function countSetAside(db: Store): number {
   const countRowsSql = (table: keyof SetAsideRows) =>
     `(SELECT count(*) FROM ${table} WHERE synced = ${SET_ASIDE})`;

@@ -3,7 +3,10 @@ import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
 type NotesByName = Record<string, UnknownRecord[]>;
 
-/** What a page knows of money that is on no record yet, on a card terminal or in a request. It must outlive a power cut. */
+/**
+ * Stores the page's notes about money that is not in any record yet, because it is still in a card terminal's
+ * operation or in a request. The notes must survive a power cut.
+ */
 export function keepTerminalNotes(db: Store, name: string, notes: UnknownRecord[]): IpcResult {
   const saveNotes = () =>
     putSetting(db, 'terminal_notes', { ...getSetting<NotesByName>(db, 'terminal_notes'), [name]: notes });

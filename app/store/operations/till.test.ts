@@ -3,7 +3,7 @@ import { hashPin } from '../../../practice-shop/pins.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
-test('a PIN opens only what its owner may do, and every attempt of an administrator is logged', async () => {
+test('a PIN works only for its owner, and every check of an administrator’s PIN is logged', async () => {
   const db = testStore();
   const cashier = { id: 1, name: 'Айгүл', pin_hash: hashPin('1111') };
   const admin = {
@@ -34,7 +34,7 @@ test('a PIN opens only what its owner may do, and every attempt of an administra
   expect(operations.getUnsyncedAdminAuthorizations(db)).toEqual([]);
 });
 
-test('an open shift keeps its owner until the server says otherwise', () => {
+test('an open shift keeps its owner until the server names another one', () => {
   const db = testStore();
   const opening = { cashier_id: 1, cashier_name: 'Айгүл', cash_register_id: 4, opened_at: null };
   const { shift } = operations.openLocalShift(db, opening);
@@ -49,13 +49,13 @@ test('an open shift keeps its owner until the server says otherwise', () => {
   };
   const applied = operations.applyServerShift(db, ofServer, 4).shift!;
   expect(applied).toMatchObject({ server_shift_id: 30, owner_cashier_id: 2, cash_register_id: 4 });
-  // The same shift again is no news: its mark for the synchronisation must stay.
+  // The same shift again must not change the record. Otherwise the sync would take it for a new shift.
   expect(operations.applyServerShift(db, ofServer, 4).shift).toEqual(applied);
   operations.applyServerShift(db, null, 4);
   expect(operations.getLocalShift(db)).toBeNull();
 });
 
-test('a held receipt is held once, and stays as a reminder after it was used up', () => {
+test('a receipt that is parked twice is stored once, and its row stays after the receipt was used', () => {
   const db = testStore();
   const receipt = { receipt_number: 'OFF-1', items: [], client_token: 'T1', synced: 0 as const };
   operations.savePendingReceipt(db, receipt);
@@ -75,7 +75,7 @@ test('a held receipt is held once, and stays as a reminder after it was used up'
   expect(operations.getPendingReceipts(db)).toMatchObject([{ receipt_number: '18' }]);
 });
 
-test('money without a record is noted under each name by itself', () => {
+test('notes about money without a record are stored separately under each name', () => {
   const db = testStore();
   operations.keepTerminalNotes(db, 'charges', [{ amount: 5 }]);
   operations.keepTerminalNotes(db, 'refunds', [{ amount: 7 }]);

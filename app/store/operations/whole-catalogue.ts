@@ -14,12 +14,12 @@ import { applyStockMoves } from '../stock.ts';
 import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
 import { isProduct, requireUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
-/** What a catalogue leaves of the disk: on a full one the till could save no sale any more. */
+/** A new catalogue must leave this much disk space free. On a full disk the till could not save sales. */
 const MIN_FREE_DISK_BYTES = 32 * 1024 * 1024;
 
 /**
- * Replaces the whole catalogue or, on any failure, leaves the previous one as it was. Never throws.
- * `serverTime`, the time of the answer that brought the catalogue, is where the next delta starts.
+ * Replaces the whole catalogue. If anything fails, the old catalogue stays. Never throws. `serverTime` is the
+ * server's time in the catalogue's answer. The next download asks for the changes since then.
  */
 export async function syncProducts(
   db: Store,
@@ -34,7 +34,8 @@ export async function syncProducts(
         runSql(db, 'DELETE FROM bundle_parts');
         addBundleParts(db, 'item', bundleItems);
         addBundleParts(db, 'choice', bundleChoices);
-        // A newer delta may have overtaken this answer: its hash and mark would hide the old prices for good.
+        // A newer delta may have been stored while this catalogue was being downloaded. With the hash and
+        // mark of that delta, the old prices of this catalogue would never be corrected.
         putSetting(db, 'products_hash', null);
         putSetting(db, 'products_mark', serverTime || null);
       }),
@@ -52,8 +53,9 @@ export async function syncProducts(
 }
 
 /**
- * The new catalogue grows in the spare table, unseen, while the till sells from the old one. It takes over
- * in one small transaction, together with `storeOtherChanges`. Answers the number of products, and of rows left out.
+ * Writes the new catalogue into the unused table, while the till still sells from the old one. One
+ * transaction then switches to the new table and runs `storeOtherChanges`. Returns the number of stored
+ * products and of unusable rows.
  */
 async function replaceCatalogue(
   db: Store,
@@ -62,13 +64,13 @@ async function replaceCatalogue(
 ): Promise<{ count: number; unusable: number }> {
   const oldTable = db.catalogueTable;
   const newTable = oldTable === 'products_a' ? 'products_b' : 'products_a';
-  // Nothing of this counts before the take-over, so only that has to reach the disk.
+  // The new table is not used before the last transaction. So only that one has to reach the disk.
   const runWithoutFlush = (sql: string) => inTransaction(db, () => runSql(db, sql), false);
   let count = 0;
   let unusable = 0;
   db.movesToRepeat = [];
   try {
-    // Building the index at the end costs far less than letting it grow row by row.
+    // It is much faster to build the index at the end than to extend it with each row.
     runWithoutFlush(`DELETE FROM ${newTable}`);
     runWithoutFlush(`DROP INDEX IF EXISTS ${newTable}_barcode`);
     for await (const rows of readInBatches(products)) {
@@ -91,7 +93,7 @@ async function replaceCatalogue(
     db.catalogueTable = newTable;
     return { count, unusable };
   } catch (error) {
-    // The unfinished one gives its room to the sales.
+    // Delete the unfinished catalogue, so that sales can use its space.
     if (db.sql.isOpen) runWithoutFlush(`DELETE FROM ${newTable}`);
     throw error;
   } finally {
@@ -99,7 +101,7 @@ async function replaceCatalogue(
   }
 }
 
-/** Room that the file has to spare is used first. */
+/** Free space inside the database file is used first, so the disk is checked only if there is none. */
 function requireDiskSpace(db: Store): void {
   if (selectOne<{ freelist_count: number }>(db, 'PRAGMA freelist_count')!.freelist_count > 0) return;
   const { bavail, bsize } = statfsSync(dirname(db.sql.location()!));
