@@ -20,7 +20,7 @@ const product = (id: number, more: object = {}) => ({
   ...more,
 });
 
-/** Bread, milk, and a breakfast made of both. */
+/** Bread, milk, and a bundle for breakfast that contains both. */
 const wholeCatalogue = {
   success: true,
   products: [product(1), product(2), product(3, { is_bundle: true })],
@@ -37,7 +37,7 @@ const breakfastParts = async () =>
   (await till.database.getBundleItems(3)).map(({ product_id }) => product_id);
 const breakfastChoices = async () => (await till.database.getProductByBarcode('4873'))?.bundle_choices ?? [];
 
-test('the whole catalogue brings its rules, its stock and the mark for the next delta', async () => {
+test('the download of the whole catalogue also stores the shop’s rules, the stock and the mark for the next delta', async () => {
   till.answers.products = {
     ...wholeCatalogue,
     timezone: 'UTC+6',
@@ -49,7 +49,7 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
   };
   const result = await till.handlers['smart-sync-products']();
   expect(result).toEqual({ success: true, count: 3, bundles: 2, choices: 1 });
-  // An empty till downloads at once, without a question about the hash.
+  // A till without products downloads the catalogue at once, without asking for the hash.
   expect(till.asked.map(({ path }) => path)).toEqual(['products']);
   expect(await productIds()).toEqual([1, 2, 3]);
   expect(till.state.shopTimezone).toBe('UTC+6');
@@ -57,13 +57,14 @@ test('the whole catalogue brings its rules, its stock and the mark for the next 
   expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 12.5, name: 'Обслуживание' });
   expect(await till.database.getLoyaltySettings()).toMatchObject({ enabled: true });
   expect(await till.database.getCategoryRestrictions()).toHaveLength(1);
-  // The switch has just been turned on, and still the next stock pull is a delta.
+  // The shop has just forbidden sales without stock. The next stock download is still a delta, because the
+  // catalogue contained the whole stock.
   expect(await till.database.getPosBlockSaleWithoutStock()).toBe(true);
   expect(await till.database.getStockLastSyncedAt()).toBe(T1);
   expect(await till.database.getLastSyncTimestamp()).toBe(T1);
 });
 
-test('a delta changes what it names, and the same hash then asks for nothing', async () => {
+test('a delta changes only what it contains, and nothing is downloaded while the hash is the same', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/hash'] = { success: true, hash: 'h2' };
@@ -79,7 +80,7 @@ test('a delta changes what it names, and the same hash then asks for nothing', a
   expect(result).toEqual({ success: true, inserted: 1, updated: 1, deleted: 1 });
   expect(till.asked.at(-1)!.query).toBe(`?since=${encodeURIComponent(T1)}`);
   expect(await productIds()).toEqual([1, 3, 4]);
-  // The server named the bundle and no parts of it: it has none any more.
+  // The server has sent the bundle without any parts, so the bundle has none any more.
   expect([await breakfastParts(), await breakfastChoices()]).toEqual([[], []]);
   expect(await till.database.getLastSyncTimestamp()).toBe(T2);
 
@@ -90,7 +91,7 @@ test('a delta changes what it names, and the same hash then asks for nothing', a
   expect(till.asked[0]!.headers).not.toHaveProperty('x-store-id');
 });
 
-test('a server that sends no parts and no ids takes nothing away', async () => {
+test('if the server sends no list of bundle parts and no list of ids, the till deletes no parts and no products', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = {
@@ -104,7 +105,7 @@ test('a server that sends no parts and no ids takes nothing away', async () => {
   expect([await breakfastParts(), await breakfastChoices()]).toEqual([[1, 2], []]);
 });
 
-test('without an answer about the hash the till asks for the changes, and remembers no hash', async () => {
+test('if the request for the hash fails, the till asks for the changes and stores no hash', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/hash'] = page(502, '<html>');
@@ -115,7 +116,7 @@ test('without an answer about the hash the till asks for the changes, and rememb
   expect(await till.database.getLastSyncTimestamp()).toBe(T2);
 });
 
-test('a failed download leaves the catalogue and its marks as they were', async () => {
+test('a failed download leaves the catalogue and its marks unchanged', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers.products = { success: true };
@@ -129,7 +130,7 @@ test('a failed download leaves the catalogue and its marks as they were', async 
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
   expect(till.events()).toMatchObject([{ stage: 'products_incremental' }]);
 
-  // Products that the database can't take: the old ones stay, and the new stock mark is not theirs.
+  // The database can't store these products. So the old ones stay, and so does their stock mark.
   till.answers.products = {
     ...wholeCatalogue,
     products: [null],
@@ -148,7 +149,7 @@ test('a failed download leaves the catalogue and its marks as they were', async 
   });
 });
 
-test('a delta whose bundles could not be stored is asked for again', async () => {
+test('if the bundles of a delta could not be stored, the till asks for this delta again', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = ({ query }: Asked) => ({
@@ -176,7 +177,7 @@ const priceOf = async (barcode: string) => (await till.database.getProductByBarc
 test.each([
   ['a whole catalogue', (products: unknown[]) => ({ ...wholeCatalogue, products })],
   ['a delta', deltaAnswer],
-])('odd rows in %s are left out and reported once; the others count', async (_, answer) => {
+])('unusable rows in %s are left out and reported once, and the other rows are stored', async (_, answer) => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   const odd = [null, {}, product(7, { name: 777 }), product(8, { id: null }), product(9, { price: [1] })];
@@ -190,14 +191,14 @@ test.each([
   expect(await till.database.getProductsHash()).toBe('h2');
 });
 
-test('a catalogue that was not stored is asked for again, under the same hash', async () => {
+test('a catalogue that could not be stored is downloaded again, although its hash is the same', async () => {
   till.answers['products/incremental'] = { ...wholeCatalogue, products: [null] };
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: false });
   till.answers['products/incremental'] = wholeCatalogue;
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ count: 3 });
 });
 
-test('a reload that a newer delta has overtaken does not leave its old prices for good', async () => {
+test('if a slow download of the whole catalogue brings old prices after a newer delta, the next sync corrects them', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   const slow = Promise.withResolvers();
@@ -212,13 +213,13 @@ test('a reload that a newer delta has overtaken does not leave its old prices fo
   await till.sync.smartSyncProducts('h2');
   expect(await priceOf('4871')).toBe(150);
 
-  // The same for an older delta that came without a hash.
+  // A delta can also bring old prices. If it came without a hash, the till deletes its stored hash.
   till.answers['products/incremental'] = deltaAnswer([product(1)]);
   await till.sync.smartSyncProducts();
   expect(await till.database.getProductsHash()).toBeNull();
 });
 
-test('a till that moves to another store takes its whole catalogue, though the hash is the same', async () => {
+test('a till that moves to another store downloads the whole catalogue, although the hash is the same', async () => {
   till.answers['products/incremental'] = ({ query, headers }: Asked) =>
     query
       ? deltaAnswer([])
@@ -231,7 +232,7 @@ test('a till that moves to another store takes its whole catalogue, though the h
   expect(await till.sync.smartSyncProducts('h1')).toMatchObject({ skipped: true });
 });
 
-test('promotions that the shop has switched off take nothing off, until it switches them on', async () => {
+test('promotions that the shop has switched off lower no price until they are switched on again', async () => {
   const own = { percent: 10, name: 'Неделя хлеба' };
   const listed = { percent: 5, name: 'Скидка' };
   const promotions = [{ ...listed, product_ids: [2] }];

@@ -15,20 +15,23 @@ const FULL_PATH = '/api/cashier-app/products';
 const HASH_PATH = '/api/cashier-app/products/hash';
 const INCREMENTAL_PATH = '/api/cashier-app/products/incremental';
 const FULL_TIMEOUT_MS = 60_000;
-// An unreachable server must not hold up the sync for long before it has even begun.
+// Short, because an unreachable server must not delay the sync for long.
 const HASH_TIMEOUT_MS = 3_000;
 const NO_PRODUCTS_ERROR = 'Ошибка получения товаров';
 
-/** The local copy of the shop's catalogue, from which the till sells when the server can't be reached. */
+/** Downloads the shop's catalogue, from which the till sells when it is offline. */
 export function createCatalogueSync(
   host: CatalogueHost,
 ): Pick<Sync, 'syncProductsFromServer' | 'smartSyncProducts'> {
   const runInTurn = createTaskQueue();
 
-  /** The store that a request made at this moment names. */
+  /** The id of the store for which the server would answer a request now. */
   const currentStoreId = () => String(host.http.shopHeaders(host.config.load())['X-Store-Id']);
 
-  /** One answer is stored at a time: else one run's hash could be put to another's catalogue. */
+  /**
+   * Stores one answer at a time. Otherwise the hash of one answer could be stored with the catalogue of
+   * another.
+   */
   function storeAnswerInTurn(
     store: string,
     answer: ServerAnswer,
@@ -36,7 +39,7 @@ export function createCatalogueSync(
   ): Promise<SyncResult> {
     return runInTurn(async () => {
       const { moved } = await host.database.setCatalogueStore(store);
-      // The catalogue of another store has come since this delta was asked for.
+      // Since this delta was requested, the catalogue of another store was stored. The delta does not fit it.
       if (moved && answer.is_incremental) return { success: false, error: NO_PRODUCTS_ERROR };
       return reportUnusableRows(host, 'products', await work());
     });
@@ -63,7 +66,7 @@ export function createCatalogueSync(
     }
   }
 
-  /** `serverMark` is the server's catalogue hash, when the caller has it already. */
+  /** `serverMark` is the server's catalogue hash, if the caller already has it. */
   async function smartSyncProducts(serverMark?: string | null): Promise<SyncResult> {
     try {
       const store = currentStoreId();
@@ -73,11 +76,12 @@ export function createCatalogueSync(
 
       const since = await host.database.getLastSyncTimestamp();
       const query = since ? `?since=${encodeURIComponent(since)}` : '';
-      // The next run begins anew for the store that the till has moved to meanwhile.
+      // The till has moved to another store meanwhile. The next run starts again for that store.
       if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
       const answer = await askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
       if (!answer.success) return { success: false, error: answer.error };
-      // Stored as a whole catalogue, an answer without one would empty the till.
+      // An answer without products must not be stored as a whole catalogue, because this would delete all
+      // products.
       if (!answer.is_incremental && !isUnparsedList(answer.products))
         return { success: false, error: NO_PRODUCTS_ERROR };
 
@@ -94,7 +98,7 @@ export function createCatalogueSync(
     }
   }
 
-  /** Without the server's hash only a download can tell what changed. */
+  /** If the server's hash is unknown, only a download can show what has changed. */
   async function checkProductsNeedSync(serverMark?: string | null) {
     const serverHash = serverMark || (await requestHash());
     const needsSync = !serverHash || serverHash !== (await host.database.getProductsHash());
@@ -127,7 +131,8 @@ async function storeWholeCatalogue({ database }: CatalogueHost, answer: ServerAn
     answer.server_time,
   );
   if (!result.success) return { ...result };
-  // The switch goes first: turned on, it clears the stock mark, and this catalogue brought all stock.
+  // Store this rule before the stock mark, because turning the rule on deletes the mark. The mark is valid,
+  // because this catalogue contains the whole stock.
   if (answer.pos_block_sale_without_stock !== undefined) {
     await database.setPosBlockSaleWithoutStock(Boolean(answer.pos_block_sale_without_stock));
   }
@@ -135,7 +140,10 @@ async function storeWholeCatalogue({ database }: CatalogueHost, answer: ServerAn
   return { ...result };
 }
 
-/** `complete` is false when a part of the delta could not be stored: then it has to be asked for again. */
+/**
+ * `complete` is false if a part of the delta could not be stored. The till must then ask for this delta
+ * again.
+ */
 async function storeCatalogueDelta(
   { database }: CatalogueHost,
   answer: ServerAnswer,
@@ -152,13 +160,13 @@ async function storeCatalogueDelta(
   return { ...(await database.syncProductsIncremental(products, answer.all_product_ids, mark)), complete };
 }
 
-/** The server sends the full composition of every bundle it names; one without parts has lost them. */
+/** For each bundle in the answer, the server sends all its parts. A bundle without parts has lost them. */
 async function replaceBundleParts(
   database: Host['database'],
   products: LongList<Product>,
   answer: ServerAnswer,
 ): Promise<void> {
-  // Older servers send no components: those kept here must then stay.
+  // Older servers send no components. The stored components must then stay.
   const items: BundleItem[] | null = Array.isArray(answer.bundle_items) ? answer.bundle_items : null;
   const choices: BundleChoice[] = answer.bundle_choices || [];
   const bundles = new Set<number>();

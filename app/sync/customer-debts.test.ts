@@ -1,4 +1,7 @@
-/** The till's own lists never forget a debt, a repayment or spent bonuses that the server has taken. */
+/**
+ * The till's lists of customers and members never lose a debt, a repayment or spent bonuses that the server
+ * has booked.
+ */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestTill, page, someSale, type TestTill } from './test-till.ts';
 
@@ -47,7 +50,7 @@ async function saveAndUploadSale(): Promise<void> {
   await till.uploads.syncOfflineSales();
 }
 
-/** The page has booked it with the server, and asks for the new list. */
+/** The page has booked a repayment online, and asks for the new list of customers. */
 async function repayOnline(): Promise<void> {
   till.answers.customers = { success: true, customers: [{ ...customer, current_debt: 300 }] };
   await till.handlers['sync-customers']!();
@@ -60,16 +63,16 @@ async function spendBonusesHere(): Promise<void> {
   await till.uploads.syncOfflineSales();
 }
 
-/** The server has answered the sale with the member's new balance. */
+/** The server's answer to an online sale contained the member's new balance. */
 const spendBonusesOnline = async () => till.handlers['set-loyalty-member-balance-offline']!(9, 0);
 
-/** The page has booked the refund with the server, and asks for the new list. */
+/** The page has booked a refund online, and asks for the new list of members. */
 async function refundOnline(): Promise<void> {
   till.answers['loyalty-members'] = { success: true, members: members(30) };
   await till.handlers['sync-loyalty-members']!();
 }
 
-test('a record that is handed in again counts once, also when it has gone up meanwhile', async () => {
+test('a record that the page saves twice counts once, also if it was uploaded in between', async () => {
   for (const step of [saveAndUploadRepayment, saveAndUploadRepayment, saveOnlineSale, saveOnlineSale])
     await step();
   expect([await currentDebt(), till.askedFor('sync-debt-payment').length]).toEqual([9600, 1]);
@@ -80,21 +83,24 @@ test.each([
   ['a sale on debt', saveOnlineSale, 10_000],
   ['the upload of a sale on debt', saveAndUploadSale, 10_000],
   ['a repayment with the server', repayOnline, 300],
-])('a list that was under way during %s is not stored; the next one is', async (_, happen, owed) => {
-  till.answers.customers = () => happen().then(() => customersAnswer);
-  await till.sync.syncCustomersFromServer();
-  expect(await currentDebt()).toBe(owed);
-  till.answers.customers = customersAnswer;
-  await till.sync.syncCustomersFromServer();
-  expect(await currentDebt()).toBe(1000);
-});
+])(
+  'a list of customers that was being downloaded during %s is not stored, but the next one is',
+  async (_, happen, owed) => {
+    till.answers.customers = () => happen().then(() => customersAnswer);
+    await till.sync.syncCustomersFromServer();
+    expect(await currentDebt()).toBe(owed);
+    till.answers.customers = customersAnswer;
+    await till.sync.syncCustomersFromServer();
+    expect(await currentDebt()).toBe(1000);
+  },
+);
 
 test.each([
   ['the upload of a sale that spends bonuses', spendBonusesHere, 0],
   ['a sale with the server that spends bonuses', spendBonusesOnline, 0],
   ['a refund with the server', refundOnline, 30],
 ])(
-  'a list of members that was under way during %s is not stored; the next one is',
+  'a list of members that was being downloaded during %s is not stored, but the next one is',
   async (_, happen, left) => {
     const answer = { success: true, members: members(100) };
     till.answers['loyalty-members'] = () => happen().then(() => answer);
@@ -112,11 +118,11 @@ test.each([
   [{ success: false, status: 429 }, 'always'],
   [{ success: false, status: 500 }, 'half an hour'],
   [page(502, '<html>'), 'half an hour'],
-  // A filter before the server may have said it.
+  // This page may come from a filter between the till and the server.
   [page(403, '<html>'), 'half an hour'],
   [page(413, '<html>'), 'half an hour'],
   ['cut', 'always'],
-])('a repayment that meets %j waits on, and the shift for it: %s', async (answer, waits) => {
+])('after the answer %j a repayment stays unsent (the shift waits: %s)', async (answer, waits) => {
   till.answers['sync-debt-payment'] = answer;
   const unsentRepayments = async () => (await till.database.getAllUnsyncedCounts()).debt_payments;
   await saveAndUploadRepayment();
@@ -152,7 +158,7 @@ test.each<[string, number, (() => unknown)[]]>([
   ],
   ['a sale on debt, finished by the next start,', 10_000, [keepSaleUnderWay, saveSaleAfterRestart]],
   ['a repayment', 600, [saveAndUploadRepayment, () => {}]],
-])('%s that the server has booked without an answer counts once', async (_, owed, [before, after]) => {
+])('%s counts once if the server has booked it but its answer was lost', async (_, owed, [before, after]) => {
   till.answers['sync-debt-payment'] = 'cut';
   till.answers['sync-sales'] = 'cut';
   await before!();
@@ -161,7 +167,7 @@ test.each<[string, number, (() => unknown)[]]>([
   await after!();
   expect(await currentDebt()).toBe(owed);
 
-  // What is answered for by now needs no guess, and the list is the server's again.
+  // Now the server has answered for all records, so the till takes the debt from the server's list.
   till.answers['sync-debt-payment'] = { success: true };
   till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
   await till.handlers['keep-sale-under-way']!(null);
@@ -170,7 +176,7 @@ test.each<[string, number, (() => unknown)[]]>([
   expect(await currentDebt()).toBe(50);
 });
 
-test('a repayment goes up behind the sales that were made here: the first of them opens its shift', async () => {
+test('a repayment is sent after the offline sales, because the first sale opens the shift on the server', async () => {
   await till.handlers['save-offline-sale']!(someSale(1) as never);
   await till.handlers['save-offline-debt-payment']!(payment);
   const { promise, resolve } = Promise.withResolvers<object>();
@@ -178,19 +184,19 @@ test('a repayment goes up behind the sales that were made here: the first of the
   till.answers.customers = customersAnswer;
   const asked = till.handlers['sync-customers']!();
   await expect.poll(() => till.asked).toHaveLength(1);
-  // Nor does another run overtake them.
+  // Another upload of repayments must not overtake the sales either.
   await till.uploads.syncDebtPaymentsToServer();
   resolve({ success: true, synced: [{ local_id: 1, server_id: 8 }] });
   await asked;
   expect(till.asked.map(({ path }) => path)).toEqual(['sync-sales', 'sync-debt-payment', 'customers']);
 });
 
-test('a sale that never gets an answer hides no more than itself', async () => {
+test('a sale on debt without an answer does not hide how the debt changes at other tills', async () => {
   till.answers['sync-sales'] = 'cut';
   await saveOfflineSale();
   for (const [listed, known] of [
     [1000, 10_000],
-    // Bought elsewhere, then repaid.
+    // The customer buys on debt at another till, and later repays everything there.
     [15_000, 15_000],
     [0, 9000],
   ] as const) {
@@ -200,7 +206,7 @@ test('a sale that never gets an answer hides no more than itself', async () => {
   }
 });
 
-/** The start has brought the shift's sales, this one among them. */
+/** After a restart, the till has downloaded the shift's sales, and this sale is among them. */
 async function saveSaleAfterRestart(): Promise<void> {
   await till.database.syncShiftSales([sale]);
   for (const step of [saveOnlineSale, saveOnlineSale]) await step();

@@ -1,8 +1,9 @@
 import type { IpcResult } from '../records/result.ts';
 
 /**
- * The database answers most failed writes politely. Where the next step relies on the write (a mark moves
- * on, a record counts as sent), such an answer has to stop it like any other failure.
+ * The database reports most failed writes in its answer instead of throwing an error. This function throws,
+ * so that the next step does not run. Use it where the next step relies on the write, for example where a
+ * mark is stored after the data.
  */
 export async function ensureStored<Answer extends IpcResult>(write: Promise<Answer>): Promise<Answer> {
   const answer = await write;

@@ -5,7 +5,10 @@ import { errorText } from '../records/result.ts';
 const START_DELAY_MS = 60_000;
 const UPLOAD_INTERVAL_MS = 2_000;
 
-/** After an outage: sales that a background run left in the queue go up as soon as the server takes them. */
+/**
+ * Sends sales every two seconds after the till is online again. These are the sales that the background sync
+ * has left in the queue.
+ */
 export function createFastSalesSync(
   host: Pick<Host, 'state' | 'database' | 'uploads' | 'window'>,
 ): Pick<Sync, 'startFastSalesSync' | 'stopFastSalesSync'> {
@@ -18,7 +21,7 @@ export function createFastSalesSync(
       console.log('Соединение потеряно, отмена ускоренной синхронизации');
       return;
     }
-    // Another start may have waited out its minute in the meantime.
+    // Another call may have started its interval during the pause.
     stopFastSalesSync();
     fastSyncInterval = setInterval(async () => {
       try {
@@ -36,11 +39,13 @@ export function createFastSalesSync(
     }
     if ((await host.uploads.getSendableUnsyncedSalesCount()) > 0) {
       const { synced } = await host.uploads.syncOfflineSales();
-      // A server that takes none has time until the next half-minute run.
+      // If the server has booked no sale, stop here. The next upload follows within half a minute (see
+      // `schedule.ts`).
       if (!synced && !host.state.syncInProgress) stopFastSalesSync();
       return;
     }
-    // The tick before this one may have been slow to find the queue empty, too.
+    // An earlier run may have been slow, and may have found the queue empty at the same time. Only one of
+    // them informs the page.
     if (!fastSyncInterval) return;
     stopFastSalesSync();
     if ((await host.database.getUnsyncedCount()) === 0) {

@@ -18,7 +18,7 @@ const lists: Record<string, object> = {
 let data: typeof lists;
 let till: TestTill;
 let bundle: ReturnType<typeof createReferenceBundle>;
-/** What the server does between reading its data and answering. */
+/** Runs after the server has read its data and before it answers. */
 let duringRequest: () => unknown;
 
 beforeEach(async () => {
@@ -41,13 +41,13 @@ afterEach(async () => {
   await till.close();
 });
 
-/** The lists whose marks the next request carries. */
+/** Makes the next request, and returns the lists whose marks it contained. */
 async function listsWithSentMarks(): Promise<string[]> {
   await bundle.syncRefsBundle();
   return Object.keys(till.askedFor('sync-bundle').at(-1)!.body.known);
 }
 
-test('marks are sent for what was stored, and the catalogue mark is handed on', async () => {
+test('the till sends the marks of the lists that it has stored, and returns the mark of the catalogue', async () => {
   expect(await bundle.syncRefsBundle()).toEqual({ productsMark: 'p1' });
   expect(till.asked[0]!.body).toEqual({ known: {}, cashier_id: null, register_id: 2 });
   const { database } = till;
@@ -63,7 +63,7 @@ test('marks are sent for what was stored, and the catalogue mark is handed on', 
   expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
 });
 
-test('everything comes whole again whenever the till and the server may have parted', async () => {
+test('the till downloads all lists completely if its data may differ from the server’s data', async () => {
   await bundle.syncRefsBundle();
   const monotonic = performance.now();
   const clock = vi.spyOn(performance, 'now').mockReturnValue(monotonic + 600_001);
@@ -95,7 +95,7 @@ test('everything comes whole again whenever the till and the server may have par
   expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
 });
 
-test('an answer from before an outage stores nothing', async () => {
+test('an answer from before an outage is not stored', async () => {
   duringRequest = () => bundle.refMarksReset('связь пропала');
   expect(await bundle.syncRefsBundle()).toEqual({ productsMark: null });
   duringRequest = () => {
@@ -105,7 +105,7 @@ test('an answer from before an outage stores nothing', async () => {
   expect(await till.database.getCashiersCount()).toBe(0);
 });
 
-test('what happened at the till during the request outdates only the lists it touches', async () => {
+test('a change at the till during the request outdates only the lists that contain this change', async () => {
   data.customers = { success: true, customers: [{ id: 5, name: 'Ерлан', current_debt: 1000 }] };
   duringRequest = () => bundle.refMarksDropMoney();
   await bundle.syncRefsBundle();
@@ -130,7 +130,7 @@ test('what happened at the till during the request outdates only the lists it to
   expect(await listsWithSentMarks()).toEqual(LIST_NAMES.filter((name) => name !== 'shift_sales'));
 });
 
-test('a list that the server could not build is pulled by itself; a false "same" is not believed', async () => {
+test('a list that is missing in the answer is downloaded separately, and a wrong "same" is ignored', async () => {
   till.answers.customers = { success: true, customers: [{ id: 4, name: 'Ерлан' }] };
   till.answers['sync-bundle'] = {
     success: true,
@@ -165,7 +165,7 @@ test('a list that the server could not build is pulled by itself; a false "same"
   ]);
 });
 
-test('without the switch or a usable answer the single pulls have to run', async () => {
+test('if the bundle is switched off or its answer is unusable, the lists must be downloaded one by one', async () => {
   for (const answer of [page(404, '<html>'), { success: true, refs: [] }, 'cut']) {
     till.answers['sync-bundle'] = answer;
     expect(await bundle.syncRefsBundle()).toBeNull();

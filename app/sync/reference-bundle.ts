@@ -9,7 +9,8 @@ import { readSyncParams, SYNC_PARAM_DEFAULTS } from './sync-params.ts';
 type BundleHost = Pick<Host, 'state' | 'config' | 'http' | 'database'>;
 
 const PATH = '/api/cashier-app/sync-bundle';
-// The request runs inside the periodic run's save batch, and the single pulls still have to follow a failure.
+// Short, because the periodic sync waits for this request with an open save batch. If the request fails, the
+// sync must still download the lists one by one.
 const TIMEOUT_MS = 15_000;
 const PAUSE_BETWEEN_LISTS_MS = 50;
 
@@ -25,7 +26,7 @@ interface RefBundleEntry {
   error?: unknown;
 }
 
-/** What was true when the request went out; the answer is a picture of that moment. */
+/** The till's state when the request was sent. The answer shows the server's data of this moment. */
 interface RequestMoment {
   epoch: number;
   moneyEpoch: number;
@@ -36,9 +37,9 @@ interface RequestMoment {
 }
 
 /**
- * One request for all reference lists. The till names the mark with which it stored each list, and the server
- * sends only what changed. Marks save traffic and prove nothing: whenever local and server data may have
- * parted, none are sent and every list comes whole.
+ * Downloads all reference lists with one request. The till sends the mark of each list that it has stored,
+ * and the server sends only the lists that have changed since. If the till's data may differ from the
+ * server's data, the till sends no marks. Then all lists come completely.
  */
 export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   const refMarks = new Map<RefName, string>();
@@ -84,20 +85,24 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     refShiftFp = null;
   }
 
-  /** The server took a money record: its picture of debts, bonuses and the shift is no longer the till's. */
+  /**
+   * Call this function when the server has booked a money record. The debts, the bonuses and the shift on the
+   * server have then changed, so these lists must be downloaded again.
+   */
   function refMarksDropMoney(): void {
     refMoneyEpoch++;
     bonusEpoch++;
     for (const name of REF_MONEY) refMarks.delete(name);
   }
 
-  /** Only the balance of a loyalty member has changed. The list of customers with their debts is still valid. */
+  /**
+   * Returns a text that changes whenever the local shift changes. After a failed read, the text equals no
+   * other one.
+   */
   function dropBonusMark(): void {
     bonusEpoch++;
     refMarks.delete('loyalty');
   }
-
-  /** Changes with every change of the till's own shift record. A failed read matches nothing. */
   async function refLocalShiftFp(): Promise<string> {
     try {
       const shift = await host.database.getLocalShift();
@@ -121,10 +126,14 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     }
   }
 
-  /** Null: the single pulls have to run. Else the lists are dealt with, and the catalogue's mark may be there. */
+  /**
+   * Returns null if the lists must be downloaded one by one. Otherwise the lists are done, and `productsMark`
+   * is the server's mark of the catalogue, if the answer had one.
+   */
   async function syncRefsBundle(): Promise<{ productsMark: string | null } | null> {
     if (!syncParams.bundle || !host.config.load().server_url) return null;
-    // First of all: this read opens a database that was closed or has crashed, which makes a new generation.
+    // Read the shift first. If the database was closed or has crashed, this opens it again, which changes the
+    // generation that is read below.
     const shift = await refLocalShiftFp();
 
     const config = host.config.load();
@@ -147,7 +156,7 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
 
     const refs = await requestBundle({ known, cashier_id: cashierId, register_id: registerId });
     if (!refs) return null;
-    // Since the request the cashier may have worked without the server: the answer is older than the till.
+    // The till may have been offline since the request. The till's data are then newer than the answer.
     const outdated =
       epoch !== refEpoch || !host.state.isOnline || generation !== host.database.getDbGeneration();
     if (outdated) return { productsMark: null };
@@ -189,7 +198,9 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     console.log('[sync] справочники: записано', done.stored, 'без изменений', done.same);
   }
 
-  /** Stores one list and remembers its mark, if the answer still matches what the till knows by now. */
+  /**
+   * Stores one list and remembers its mark. Does nothing if the till's data have changed since the request.
+   */
   async function storeList(name: RefName, entry: RefBundleEntry, moment: RequestMoment): Promise<boolean> {
     const data = asRecord(entry.data);
     // The till's own debts and bonuses are newer than those of this list. The next list has them.
@@ -223,12 +234,11 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     return done;
   }
 
+  /** Marks that were set after a reset belong to a newer request, so they stay. */
   function hasMoneyChanged(name: RefName, moment: RequestMoment): boolean {
     if (name === 'loyalty') return moment.bonusEpoch !== bonusEpoch;
     return REF_MONEY.includes(name) && moment.moneyEpoch !== refMoneyEpoch;
   }
-
-  /** Marks set after a reset belong to a newer run. */
   function forgetMark(name: RefName, moment: RequestMoment): void {
     if (moment.epoch === refEpoch) refMarks.delete(name);
   }

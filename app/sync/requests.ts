@@ -3,7 +3,7 @@ import { errorText, type SyncResult } from '../records/result.ts';
 
 const OFFLINE_RESULT: SyncResult = { success: false, error: 'Нет соединения с сервером' };
 
-/** What pages may ask of the synchronisation. */
+/** The bridge requests by which a page starts syncs and uploads. */
 export function handleSyncRequests(
   host: Pick<Host, 'state' | 'database' | 'uploads' | 'addHandlers'>,
   sync: Sync,
@@ -19,7 +19,8 @@ export function handleSyncRequests(
     'sync-stock': () => sync.syncStock(),
     'sync-quick-products': onlyWhenOnline(async () => {
       const quick = await sync.syncQuickProductsFromServer();
-      // Else a new till that loses its server before the first round has no articles. The start doesn't wait.
+      // Otherwise a new till that goes offline before its first periodic sync would have no articles. The
+      // page does not wait for them.
       if (quick.success) sync.syncArticlesFromServer();
       return quick;
     }),
@@ -32,7 +33,7 @@ export function handleSyncRequests(
     'sync-debt-payments': onlyWhenOnline(() => host.uploads.syncDebtPaymentsToServer()),
   });
 
-  /** When in doubt, the whole catalogue comes. */
+  /** If the database can't be read, the answer is false, so that the whole catalogue is downloaded. */
   async function hasProducts(): Promise<boolean> {
     try {
       return (await host.database.getSyncInfo()).products_count > 0;
@@ -41,10 +42,13 @@ export function handleSyncRequests(
     }
   }
 
-  /** Everything that waits here goes up before a shift closes or a new version is installed. */
+  /**
+   * Uploads all unsent records. The page asks for this before a shift closes or a new version is installed.
+   */
   async function forceSyncAll(): Promise<SyncResult> {
     try {
-      // The cause of a refusal may be gone by now; the cashier does not wait an hour for the next try.
+      // Send refused records now, because the cause of the refusal may be gone. The cashier can't wait an
+      // hour for the next try.
       host.uploads.forgetRejections();
       await host.uploads.uploadAll();
       if (await host.database.getPosBlockSaleWithoutStock()) {
@@ -60,7 +64,9 @@ export function handleSyncRequests(
     }
   }
 
-  /** Without the mark the whole stock list comes; with it, a delta does as well. */
+  /**
+   * Without the mark, the server sends the whole stock list. If the mark can't be deleted, a delta is enough.
+   */
   async function clearStockMark(): Promise<void> {
     try {
       await host.database.setStockLastSyncedAt('');

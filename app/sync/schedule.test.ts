@@ -10,7 +10,7 @@ const LIST_CALLS = ['cashiers', 'quick', 'articles', 'customers', 'loyalty'];
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A till whose neighbours only write down that they were called, and in which order. */
+/** A till whose other modules only record the order in which they are called. */
 function createRecordingTill() {
   const calls: string[] = [];
   const queue = { sales: 0, heldBack: 0, refunds: [] as object[], repayments: [] as object[] };
@@ -58,7 +58,7 @@ function createRecordingTill() {
   return { host, state, pulls, calls, queue, push, schedule: createSchedule(host, pulls) };
 }
 
-test('the periodic run sends every queue, then pulls inside one save batch', async () => {
+test('the periodic sync first uploads all queues, then downloads everything inside one save batch', async () => {
   const { schedule, calls, pulls, state } = createRecordingTill();
   pulls.syncBankAccountsFromServer.mockResolvedValueOnce({ success: false } as never);
   schedule.start();
@@ -71,7 +71,8 @@ test('the periodic run sends every queue, then pulls inside one save batch', asy
   expect(first).toEqual([...UPLOAD_CALLS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup 7']);
   expect(state.lastSyncTime).toBeInstanceOf(Date);
 
-  // With the bundle no single pulls, but for the bank accounts until they have come.
+  // With the reference bundle, no list is downloaded separately. The bank accounts are an exception until
+  // they have come once.
   pulls.syncRefsBundle.mockResolvedValue({ productsMark: 'm1' });
   for (const missing of [['bank accounts'], []]) {
     calls.length = 0;
@@ -94,7 +95,7 @@ test.each([
   [{ refunds: [{}] }, ['refunds', 'stock fast']],
   [{ repayments: [{}] }, ['repayments', 'stock fast']],
   [{ repayments: [{ rejected_for_good: true }] }, ['stock fast']],
-])('the half-minute run with the waiting %j does %j', async (waiting, steps) => {
+])('with the unsent records %j, the run every 30 seconds does %j', async (waiting, steps) => {
   const { schedule, calls, queue } = createRecordingTill();
   Object.assign(queue, waiting);
   schedule.start();
@@ -102,7 +103,7 @@ test.each([
   expect(calls).toEqual(steps);
 });
 
-test('scheduled runs give way: to being offline, to a sales upload, to a background run, to themselves', async () => {
+test('scheduled runs are skipped while the till is offline, or while an upload or another sync is running', async () => {
   const { schedule, calls, state, pulls } = createRecordingTill();
   schedule.start();
   const idle = [{ isOnline: false }, { syncInProgress: true }] as const;
@@ -123,7 +124,7 @@ test('scheduled runs give way: to being offline, to a sales upload, to a backgro
   expect(calls.filter((name) => name === '[')).toHaveLength(1);
 });
 
-test('the background run sends first, tells the page, then pulls everything', async () => {
+test('the background sync first uploads, then informs the page, then downloads everything', async () => {
   const { schedule, calls, push, state } = createRecordingTill();
   const run = schedule.backgroundSyncOnReconnect();
   await schedule.backgroundSyncOnReconnect();
@@ -139,7 +140,7 @@ test('the background run sends first, tells the page, then pulls everything', as
   expect(state).toMatchObject({ lastSyncTime: expect.any(Date), backgroundSyncInProgress: false });
 });
 
-test('a background run that loses the line stops and leaves no batch open', async () => {
+test('a background sync that loses the connection stops and leaves no save batch open', async () => {
   const { schedule, calls, push, state, pulls } = createRecordingTill();
   pulls.smartSyncProducts.mockImplementation(async () => {
     state.isOnline = false;
@@ -153,7 +154,7 @@ test('a background run that loses the line stops and leaves no batch open', asyn
   expect(state).toMatchObject({ lastSyncTime: null, backgroundSyncInProgress: false });
 });
 
-test('a background run that hangs is released, and its late end leaves the next one its flag', async () => {
+test('a background sync that hangs is given up after 15 minutes, and its late end does not disturb the next one', async () => {
   const { schedule, calls, state, pulls } = createRecordingTill();
   const hung = Promise.withResolvers<never>();
   pulls.smartSyncProducts.mockReturnValueOnce(hung.promise);
@@ -171,7 +172,7 @@ test('a background run that hangs is released, and its late end leaves the next 
   expect(state.backgroundSyncInProgress).toBe(true);
 });
 
-test('the fast loop sends every two seconds until nothing can be sent', async () => {
+test('the fast upload sends sales every two seconds until none can be sent', async () => {
   const { host, calls, queue, push, state } = createRecordingTill();
   const fast = createFastSalesSync(host);
   queue.sales = 2;
@@ -189,7 +190,8 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   expect(push.mock.calls).toEqual([['sync-complete', { message: 'Все оффлайн-продажи синхронизированы' }]]);
   expect(vi.getTimerCount()).toBe(0);
 
-  // A refused sale is still here: nothing to send, and nothing to celebrate.
+  // A refused sale is still unsent. It can't be sent now, and the page must not report that all sales were
+  // sent.
   queue.heldBack = 1;
   void fast.startFastSalesSync();
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
@@ -201,7 +203,7 @@ test('the fast loop sends every two seconds until nothing can be sent', async ()
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   expect(calls).toHaveLength(2);
 
-  // A server in trouble is not asked every two seconds.
+  // After a failed upload, the server is not asked again every two seconds.
   state.isOnline = true;
   vi.mocked(host.uploads.syncOfflineSales).mockClear().mockResolvedValue({ success: false });
   void fast.startFastSalesSync();

@@ -11,21 +11,24 @@ export type Pulls = Pick<Sync, 'smartSyncProducts' | 'syncStockIfNeeded'> &
   };
 
 const UPLOAD_TICK_MS = 30_000;
-// The offsets keep these timers off the connect probes' step and off each other.
+// The offsets prevent these timers from running at the same time as the probes and as each other.
 const UPLOAD_TICK_OFFSET_MS = 15_000;
 const PERIODIC_OFFSET_MS = 5_000;
 const BACKGROUND_LIMIT_MS = 15 * 60_000;
 const PAUSE_BETWEEN_STEPS_MS = 50;
 
 /**
- * When data moves between the till and its shop. Uploads always come before pulls: stock, debts and bonuses
- * of the server then include what this till has done.
+ * Decides when the till uploads and downloads. Uploads always come first, so that the server's stock, debts
+ * and bonuses include what this till has done.
  */
 export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   const { state } = host;
-  /** The generation of the database that has them. */
+  /** The generation of the database in which the bank accounts are stored. */
   let bankAccountsGeneration: number | null = null;
-  /** The background run that holds the flag; a run that hung and was released has lost it. */
+  /**
+   * The background sync that has set `backgroundSyncInProgress`. A sync that hangs is given up, and must not
+   * reset the flag of the next one.
+   */
   let backgroundRun: object | null = null;
 
   const goodsAndPeoplePulls = [
@@ -33,7 +36,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     pulls.syncQuickProductsFromServer,
     pulls.syncArticlesFromServer,
     pulls.syncCustomersFromServer,
-    // After the sales upload: the server has then counted their bonuses.
+    // The sales were uploaded before, so the server has already counted their bonuses.
     pulls.syncLoyaltyMembersFromServer,
   ];
 
@@ -50,10 +53,10 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
       if (sales > 0) await host.uploads.syncOfflineSales();
       if (refunds.length > 0) await host.uploads.syncOfflineRefunds();
       const repayments = await host.database.getUnsyncedDebtPayments();
-      // One that the server won't take can wait for the periodic run.
+      // Stuck repayments can wait for the periodic sync.
       if (repayments.some((repayment) => !repayment.rejected_for_good))
         await host.uploads.syncDebtPaymentsToServer();
-      // A background run pulls stock itself.
+      // The background sync downloads the stock itself.
       if (!state.backgroundSyncInProgress) await pulls.syncStockIfNeeded('fast');
     } catch (error) {
       console.error('Ошибка периодического syncStock:', errorText(error));
@@ -72,7 +75,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
         await pulls.syncStockIfNeeded('periodic');
         await pause(PAUSE_BETWEEN_STEPS_MS);
         if (!bundle) await runSteps([...goodsAndPeoplePulls, pulls.syncShiftSalesFromServer]);
-        // Otherwise a new till would not know them when it first goes offline.
+        // Otherwise a new till would not know the bank accounts when it first goes offline.
         if (bankAccountsGeneration !== host.database.getDbGeneration()) await pullBankAccounts();
       });
       state.lastSyncTime = new Date();
@@ -106,7 +109,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     backgroundRun = run;
     state.backgroundSyncInProgress = true;
     const limit = setTimeout(releaseRun, BACKGROUND_LIMIT_MS);
-    // On a dead line every further step would only wait out its own time-out.
+    // Without a connection, each further step would only wait for its time-out.
     const stopIfInterrupted = () => {
       if (!state.isOnline) throw new Error('связь потеряна — фоновая синхронизация остановлена');
       if (backgroundRun !== run) throw new Error('фоновая синхронизация длилась слишком долго');
@@ -158,7 +161,10 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     }
   }
 
-  /** All pulls of one run reach the disk together; money records saved meanwhile don't wait for that. */
+  /**
+   * The downloads of one run are flushed to the disk together. Money records that are saved meanwhile are
+   * still flushed at once.
+   */
   async function runInSaveBatch(work: () => Promise<void>): Promise<void> {
     await host.database.beginSaveBatch();
     try {
@@ -171,7 +177,10 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   return { start, backgroundSyncOnReconnect };
 }
 
-/** The first run comes after `offsetMs` and one whole period. Each run has a guard of its own. */
+/**
+ * The first run starts after `offsetMs` and one whole period. The timer does not wait until a run has ended,
+ * so `run` itself must check this.
+ */
 function startStaggeredInterval(run: () => Promise<void>, periodMs: number, offsetMs: number): void {
   setTimeout(() => setInterval(run, periodMs), offsetMs);
 }

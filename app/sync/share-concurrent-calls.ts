@@ -1,4 +1,4 @@
-/** Runs one at a time: who calls while a run is under way gets that run's answer. */
+/** Prevents parallel runs: a call during a run gets the result of this run. */
 export function shareConcurrentCalls<Answer>(run: () => Promise<Answer>): () => Promise<Answer> {
   let running: Promise<Answer> | null = null;
   return () => {

@@ -1,4 +1,7 @@
-/** What the shop switches off is off at the till after the next sync, however the server says it. */
+/**
+ * A rule that the shop has switched off must be off at the till after the next sync, whatever value the
+ * server sends for "off".
+ */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { hashPin } from '../../practice-shop/pins.ts';
 import type { Product } from '../records/product.ts';
@@ -15,7 +18,10 @@ afterAll(() => till.close());
 
 const bread: Product = { id: 1, name: 'Нан', barcode: '487001', price: 180, unit: 'шт.' };
 
-/** The ways by which rules come down: what the server answers there, and the sync that asks for it. */
+/**
+ * The requests whose answers contain rules. Each function prepares the server's answer and starts the sync
+ * that requests it.
+ */
 const syncsWithRules = {
   connect: (rules: object) => {
     till.answers.connect = { success: true, ...rules };
@@ -50,7 +56,10 @@ interface RuleCase {
   by: (keyof typeof syncsWithRules)[];
   on: unknown;
   off: unknown;
-  /** Everything that says "off"; `undefined` is an answer without the rule, which else changes nothing. */
+  /**
+   * All values that mean "off". `undefined` stands for an answer without the rule. For the other rules, such
+   * an answer changes nothing.
+   */
   sent: unknown[];
   sentAs?: string;
 }
@@ -85,7 +94,7 @@ const rules: Record<keyof ShopRules, RuleCase> = {
 };
 
 test.each(Object.entries(rules))(
-  'the rule %s comes and goes',
+  'the till switches the rule %s on and off with the shop',
   async (name, { by, on, off, sent, sentAs }) => {
     const readRule = async () => (await till.handlers['get-store-settings']())[name as keyof ShopRules];
     const isOfFee = /^service_fee_[np]/.test(name);
@@ -103,7 +112,7 @@ test.each(Object.entries(rules))(
   },
 );
 
-test('the older weight stickers are read while the shop has them', async () => {
+test('old weight stickers are read only while the shop allows them', async () => {
   const cheese = { ...bread, barcode: '2760357' };
   const findProductBySticker = () => till.handlers['get-product-by-barcode-offline']('2960357012505');
   for (const way of ['catalogue', 'delta'] as const) {
@@ -124,9 +133,9 @@ test.each<[keyof Product, unknown]>([
   ['quick_added', true],
   ['is_bundle', true],
   ['is_weight_product', true],
-  // One that this program does not know.
+  // A field that this program does not know.
   ['no_discount', true],
-])('the field %s of a product comes and goes', async (field, on) => {
+])('the till switches the field %s of a product on and off with the shop', async (field, on) => {
   for (const way of ['catalogue', 'delta'] as const) {
     for (const value of [undefined, ...OFF_VALUES]) {
       await syncsWithRules[way]({ products: [{ ...bread, [field]: on }] });
@@ -147,7 +156,7 @@ test.each<[string, object]>([
   ...OFF_VALUES.map(
     (value) => [`is off with all others (${value})`, { promotions_enabled: value }] as [string, object],
   ),
-])('a promotion of the shop that %s takes nothing off', async (_, ended) => {
+])('a promotion of the shop that %s lowers no price', async (_, ended) => {
   const promotions = [{ percent: 5, name: 'Скидка', product_ids: ['1'] }];
   for (const way of ['catalogue', 'delta'] as const) {
     await syncsWithRules[way]({ products: [bread], promotions_enabled: true, promotions });
@@ -159,7 +168,7 @@ test.each<[string, object]>([
   }
 });
 
-test('goods that were banned at this hour can be sold again', async () => {
+test('products can be sold at any time again after the shop has removed a time restriction', async () => {
   const ban = { id: 1, name: 'Алкоголь', time_start: '23:00', time_end: '08:00', product_ids: [1] };
   for (const way of ['catalogue', 'delta'] as const) {
     for (const lifted of [{}, { category_restrictions: null }, { category_restrictions: [] }]) {
@@ -171,7 +180,7 @@ test('goods that were banned at this hour can be sold again', async () => {
   }
 });
 
-test('who leaves a list of the shop is gone from the till, and an old PIN with him', async () => {
+test('people and bank accounts that the server no longer lists are deleted, and an old PIN stops working', async () => {
   const { answers, database, sync } = till;
   const makePerson = (id: number, pin: string) => ({ id, name: `${id}`, pin_hash: hashPin(pin) });
   const makeAdmin = (id: number, pin: string) => ({ ...makePerson(id, pin), role: 'admin' });

@@ -2,8 +2,8 @@ import type { Host, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 /**
- * The shop's rules travel with every catalogue answer. Each is stored by itself: one that fails must not
- * take the others, or the catalogue, with it.
+ * Stores the shop's rules, which come with every catalogue answer. Each rule is stored separately, so that a
+ * failure stops neither the other rules nor the catalogue.
  */
 export async function applyShopRules(host: Pick<Host, 'database'>, answer: ServerAnswer): Promise<void> {
   const { database } = host;

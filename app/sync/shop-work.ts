@@ -4,9 +4,9 @@ import { pause } from '../pause.ts';
 type AsyncWork = (...args: never[]) => Promise<unknown>;
 
 /**
- * The same functions, each counted as long as it runs. Whatever carries data between the shop's server and its
- * database goes through here: begun for one shop and ended for another, it would send the one's sales to the
- * other, or mark sales as sent that are not.
+ * Returns the same functions, but counts how many of them are running. Everything that moves data between the
+ * server and the database must be counted, because the till must not change its shop meanwhile. Otherwise it
+ * could send the sales of one shop to another, or mark unsent sales as sent.
  */
 export function countAsShopWork<Works extends Record<keyof Works, AsyncWork>>(
   state: HostState,
@@ -26,7 +26,10 @@ export function countAsShopWork<Works extends Record<keyof Works, AsyncWork>>(
   return Object.fromEntries(countedWorks);
 }
 
-/** Until the caller waits for something else, the till may then change its shop. */
+/**
+ * Aborts all requests, and returns when no counted function is running. The till may then change its shop,
+ * but only before the next `await`, because new work could start there.
+ */
 export async function abortShopWork({ state, http }: Pick<Host, 'state' | 'http'>): Promise<void> {
   do {
     http.abortInflightRequests('касса подключается к другому магазину');

@@ -17,7 +17,7 @@ afterEach(async () => {
 
 const breadStock = async () => (await till.database.getProductByBarcode('4871'))?.stock_quantity;
 
-test('while sales without stock are allowed, the till only asks now and then', async () => {
+test('while sales without stock are allowed, the till only asks every five minutes whether this has changed', async () => {
   let now = performance.now();
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   till.answers.stock = {
@@ -33,7 +33,7 @@ test('while sales without stock are allowed, the till only asks now and then', a
     reason: 'block_off_periodic',
   });
   now += 300_000;
-  // Now the shop forbids it: the whole list has to come, then only what changed.
+  // Now the shop forbids sales without stock. The till first needs the whole list, then only the changes.
   till.answers.stock = ({ query }: Asked) => ({
     success: true,
     pos_block_sale_without_stock: true,
@@ -52,7 +52,7 @@ test('while sales without stock are allowed, the till only asks now and then', a
     '?since=t2',
   ]);
 
-  // Before a shift closes, the whole list comes.
+  // Before a shift closes, the till downloads the whole list.
   await till.handlers['force-sync-all']();
   expect(till.asked.at(-1)!.query).toBe('');
 });
@@ -60,13 +60,13 @@ test('while sales without stock are allowed, the till only asks now and then', a
 test.each([
   ['asked for the switch alone', { metaOnly: true }, false],
   ['that turns the block on', {}, true],
-])('an answer %s leaves no mark to go on from', async (_, options, pos_block_sale_without_stock) => {
+])('after an answer %s, the till stores no stock mark', async (_, options, pos_block_sale_without_stock) => {
   till.answers.stock = { success: true, server_time: 't1', pos_block_sale_without_stock };
   expect(await till.sync.syncStock(options)).toMatchObject({ success: true });
   expect(await till.database.getStockLastSyncedAt()).toBeNull();
 });
 
-test('a list that was not stored is asked for again', async () => {
+test('a stock list that could not be stored is downloaded again', async () => {
   await till.database.setPosBlockSaleWithoutStock(true);
   till.answers.stock = { success: true, server_time: 't1', stock: [{ id: 1, stock_quantity: 5 }] };
   till.breakOnce('updateStockBatch');

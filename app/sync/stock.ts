@@ -13,13 +13,15 @@ const TIMEOUT_MS = 10_000;
 const STOCK_META_PING_INTERVAL_MS = 300_000;
 
 /**
- * The till reads stock only while the shop forbids sales without it, so only then is stock pulled. Pull it
- * after the uploads: the server's figures must include what this till has sold.
+ * The till needs the stock only while the shop forbids sales without stock. So the stock is downloaded only
+ * then. Download it after the uploads, so that the server's stock includes what this till has sold.
  */
 export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'syncStockIfNeeded'> {
   let lastStockMetaPingAt = 0;
 
-  /** `metaOnly` asks for the shop's switch alone, without the list. */
+  /**
+   * With `metaOnly`, the till only asks whether the shop forbids sales without stock, and downloads no list.
+   */
   async function syncStock({ metaOnly = false } = {}): Promise<SyncResult> {
     if (!host.state.isOnline) return { success: false, error: 'offline' };
     const { database } = host;
@@ -43,7 +45,8 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
       const { count } = hasRows
         ? reportUnusableRows(host, 'stock', await ensureStored(database.updateStockBatch(answer.stock)))
         : { count: 0 };
-      // Turning the switch on has just cleared the mark, so that the whole list comes next.
+      // If the shop has just begun to forbid sales without stock, the mark must stay empty, so that the whole
+      // list comes next.
       if (answer.server_time && !metaOnly && !turnedOn) {
         await database.setStockLastSyncedAt(answer.server_time);
       }
@@ -59,7 +62,10 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
     }
   }
 
-  /** The gate of every scheduled pull; while the switch is off it only asks now and then whether it still is. */
+  /**
+   * All scheduled stock downloads call this function. While sales without stock are allowed, it only asks
+   * every five minutes whether this has changed.
+   */
   async function syncStockIfNeeded(reason: string): Promise<SyncResult> {
     if (await host.database.getPosBlockSaleWithoutStock()) return syncStock();
     const now = steadyNow();

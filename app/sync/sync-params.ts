@@ -1,15 +1,15 @@
 import { connInt } from '../link/conn-params.ts';
 
-/** The server's say on the reference bundle, sent with every good connect probe. */
+/** The server's settings for the reference bundle. They come with every successful probe. */
 export interface SyncParams {
   readonly bundle: boolean;
-  /** How long after a full fetch the till may send marks. */
+  /** How long the till may send marks after a complete download of all lists. */
   readonly full_every_ms: number;
 }
 
 export const SYNC_PARAM_DEFAULTS: SyncParams = { bundle: false, full_every_ms: 600_000 };
 
-/** A server that sends nothing usable wants the defaults. */
+/** If the server sends nothing usable, the defaults apply. */
 export function readSyncParams(raw: unknown): SyncParams {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return SYNC_PARAM_DEFAULTS;
   const sent = raw as Record<string, unknown>;

@@ -22,7 +22,7 @@ export type SyncHost = Pick<
   | 'sync'
 >;
 
-/** Everything that keeps this till's data and its shop's the same. */
+/** Everything that downloads data from the server, and the schedule for downloads and uploads. */
 export function createSync(host: SyncHost): Sync {
   const lists = createReferenceLists(host);
   const { syncRefsBundle, ...marks } = createReferenceBundle(host, lists);

@@ -16,12 +16,13 @@ export interface Asked {
   body: any;
 }
 
-/** An answer that is no JSON, such as a proxy's error page. */
+/** An answer that is not JSON, such as a proxy's error page. */
 export const page = (status: number, text: string) => ({ status, text });
 
 /**
- * A till with its real database and real requests. The server beside it gives the answers that a test puts
- * down for a path, or what a function makes of the request; a promise holds the answer back.
+ * A till with a real database and real requests to a test server. A test writes the server's answer for each
+ * path into `answers`: an object, a function that gets the request, or a promise that delays the answer. The
+ * answer 'cut' breaks the connection.
  */
 export async function createTestTill() {
   const answers: Record<string, unknown> = {};
@@ -50,7 +51,8 @@ export async function createTestTill() {
     shop_code: 'corner',
     token: 'secret',
     cash_register_id: 2,
-    // The same operations without a thread to start: this is about what is asked and stored.
+    // Direct mode has the same operations and starts no thread. These tests check only what is requested and
+    // stored.
     db_worker_enabled: false,
   };
   const { host, handlers, page: shown, pushed } = createTestHost({ userDataPath, settings });
@@ -61,7 +63,7 @@ export async function createTestTill() {
     host,
     ...host,
     handlers,
-    /** The page that stands in the window. */
+    /** The page that the main window shows. */
     shown,
     answers,
     asked,
@@ -69,7 +71,7 @@ export async function createTestTill() {
     askedFor: (path: string) => asked.filter((question) => question.path === path),
     /** The telemetry events raised so far. */
     events: () => pushed('pos-debug-event').map((event) => event.details),
-    /** The next call of this operation fails, as when the database's worker dies under it. */
+    /** The next call of this operation fails, as if the database's worker thread had ended. */
     breakOnce(operation: keyof LocalDatabase) {
       host.database = new Proxy(database, {
         get(target, name: keyof LocalDatabase) {
@@ -92,7 +94,7 @@ export async function createTestTill() {
 
 export type TestTill = Awaited<ReturnType<typeof createTestTill>>;
 
-/** A sale of one bread for cash. */
+/** A sale of one loaf of bread, paid in cash. */
 export function someSale(number: number, more: Partial<OfflineSale> = {}): OfflineSale {
   return {
     operation_id: `OP-${number}`,

@@ -1,7 +1,10 @@
 import type { Host } from '../host.ts';
 import type { IpcResult, SyncResult } from '../records/result.ts';
 
-/** Passes the database's answer on. If it left rows out, the support hears of it: once, however many they are. */
+/**
+ * Returns the database's answer. If rows were left out, sends one event with their number to the shop's
+ * support.
+ */
 export function reportUnusableRows(
   { telemetry }: Pick<Host, 'telemetry'>,
   list: string,

@@ -3,7 +3,9 @@ import type { SyncResult } from '../../records/result.ts';
 import { reportUnusableRows } from '../unusable-rows.ts';
 import { type ListsHost, pullList } from './pull-list.ts';
 
-/** Quick products and article variants: what the cashier picks by touch. */
+/**
+ * Downloads the products that the cashier chooses by touch: quick products, and articles with their variants.
+ */
 export function createGoodsSync(host: ListsHost) {
   function syncQuickProductsFromServer(): Promise<SyncResult> {
     return pullList(host, '/api/cashier-app/quick-products', applyQuickProductsData);

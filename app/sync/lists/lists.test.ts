@@ -9,7 +9,7 @@ afterEach(() => till.close());
 
 const member = { id: 1, card_code: '77', name: 'Дана', phone: '7011112233', status: 'active', balance: 50 };
 
-test('each list replaces the old one, and an error page leaves it alone', async () => {
+test('each downloaded list replaces the old one, and an error page changes nothing', async () => {
   const { sync, database, answers } = till;
   answers['cashiers-offline'] = {
     success: true,
@@ -30,7 +30,8 @@ test('each list replaces the old one, and an error page leaves it alone', async 
   expect(await sync.syncCustomersFromServer()).toEqual({ success: true, count: 1 });
   expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 1, enabled: true });
   expect(await till.handlers['sync-quick-products']()).toMatchObject({ success: true, categories: 1 });
-  // A start asks for no articles by themselves.
+  // The request for quick products also downloads the articles, because the start does not request them
+  // separately.
   await expect.poll(async () => (await database.getArticles()).items).toHaveLength(1);
   expect(await sync.syncArticlesFromServer()).toMatchObject({ success: true, articles: 1 });
   expect(till.asked.every(({ headers }) => headers['x-store-id'] === '1')).toBe(true);
@@ -50,12 +51,12 @@ test('each list replaces the old one, and an error page leaves it alone', async 
   expect(await database.getLoyaltyMembersCount()).toBe(1);
   expect((await database.getArticles()).items).toHaveLength(1);
 
-  // A programme that was switched off has no members.
+  // If the loyalty programme is switched off, the till keeps no members.
   answers['loyalty-members'] = { success: true, enabled: false, members: [member] };
   expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 0, enabled: false });
 });
 
-test('only an answer that holds the setting changes whether card money is split', async () => {
+test('the setting for splitting card payments changes only if the answer contains it', async () => {
   const { sync, answers, config } = till;
   const accounts = [{ id: 1, name: 'Основной' }];
   answers['bank-accounts'] = { success: true, split_enabled: true, accounts };
@@ -75,7 +76,7 @@ test('only an answer that holds the setting changes whether card money is split'
   expect(await till.database.getBankAccounts()).toMatchObject(accounts);
 });
 
-test("the register's shift follows the server where the server speaks of it", async () => {
+test("the local shift follows the server only if the answer is about the register's shift", async () => {
   const { sync, answers, config, database } = till;
   const shift = {
     id: 31,
@@ -90,7 +91,8 @@ test("the register's shift follows the server where the server speaks of it", as
   expect(till.asked[0]!.query).toBe('?cashier_id=1&register_id=2');
   expect(await database.getLocalShift()).toMatchObject({ server_shift_id: 31, owner_cashier_id: 1 });
 
-  // An older server does not tell, and a till without a register hears of its cashier's shift only.
+  // An older server does not send the shift. A till without a register gets only the shift of its cashier.
+  // Both answers must not change the local shift.
   answers['shift-sales'] = { success: true, sales: [] };
   await sync.syncShiftSalesFromServer();
   answers['shift-sales'] = { success: true, shift: null, sales: [] };
@@ -109,7 +111,7 @@ test("the register's shift follows the server where the server speaks of it", as
   expect(till.events()).toMatchObject([{ stage: 'shift_sales' }]);
 });
 
-test('odd rows of a list are left out and reported, and codes that come as numbers are texts', async () => {
+test('unusable rows of a list are left out and reported, and codes that come as numbers are stored as text', async () => {
   const { sync, database, answers } = till;
   const odd = [null, { name: 'Без номера' }];
   const product = { id: 3, name: 'Футболка M', barcode: 4870204391510, price: 900 };
@@ -151,7 +153,7 @@ test('odd rows of a list are left out and reported, and codes that come as numbe
     { product: { barcode: '4870204391510' } },
   ]);
 
-  // Nothing usable at all: the old list is better than none.
+  // If no row is usable, the old list stays, because it is better than none.
   answers['loyalty-members'] = { success: true, members: odd };
   expect(await sync.syncLoyaltyMembersFromServer()).toMatchObject({ success: false });
   expect(await database.getLoyaltyMembersCount()).toBe(1);

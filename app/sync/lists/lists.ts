@@ -6,7 +6,10 @@ import { createShiftSalesSync } from './shift-sales.ts';
 
 export type ReferenceLists = ReturnType<typeof createReferenceLists>;
 
-/** The shop's lists that the till keeps besides the catalogue. Each is pulled whole and replaces the old one. */
+/**
+ * The server's lists that the till stores besides the catalogue. Each list is downloaded completely and
+ * replaces the old one.
+ */
 export function createReferenceLists(host: ListsHost) {
   return {
     ...createPeopleSync(host),

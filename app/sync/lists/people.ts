@@ -3,7 +3,7 @@ import { errorText, type SyncResult } from '../../records/result.ts';
 import { reportUnusableRows } from '../unusable-rows.ts';
 import { type ListsHost, pullList, type StoreAnswer } from './pull-list.ts';
 
-/** Cashiers, customers and loyalty members, whom the till must know when the server is away. */
+/** Downloads the cashiers, customers and members, because the till must know them when it is offline. */
 export function createPeopleSync(host: ListsHost) {
   const listFailure = (data: ServerAnswer, text: string): SyncResult => ({
     success: false,
@@ -12,7 +12,7 @@ export function createPeopleSync(host: ListsHost) {
   });
 
   /**
-   * Call this function before the request. If the server takes a sale, a refund or a repayment during the
+   * Call this function before the request. If the server books a sale, a refund or a repayment during the
    * request, the list is not stored, because it may show the debts and bonuses from before.
    */
   function unlessOutdated(apply: StoreAnswer, currentEpoch: () => number, text: string): StoreAnswer {
@@ -24,7 +24,7 @@ export function createPeopleSync(host: ListsHost) {
     return pullList(host, '/api/cashier-app/cashiers-offline', applyCashiersData, { count: 0 });
   }
 
-  /** Only counts are ever logged: the records carry the PIN hashes. */
+  /** Log only the counts, because the records contain PIN hashes. */
   async function applyCashiersData(data: ServerAnswer): Promise<SyncResult> {
     if (!data.success || !data.cashiers) return listFailure(data, 'Ошибка получения кассиров');
     const admins = data.admin_authorizers || [];
@@ -59,13 +59,17 @@ export function createPeopleSync(host: ListsHost) {
     return pullList(host, '/api/cashier-app/loyalty-members', apply, { count: 0 });
   }
 
-  /** A programme that is off leaves no members; a server without the endpoint leaves the lists alone. */
+  /**
+   * If the loyalty programme is off, the list of members becomes empty. If the server does not know this
+   * request, the stored members stay.
+   */
   async function applyLoyaltyData(data: ServerAnswer): Promise<SyncResult> {
     if (data.success !== true) return listFailure(data, 'Ошибка получения клиентов лояльности');
     const enabled = data.enabled !== false;
     const members = enabled && Array.isArray(data.members) ? data.members : [];
     try {
-      // The members go before the rules: the caller has just checked that the balances are not outdated.
+      // Store the members before the rules, because the caller has just checked that the balances are not
+      // outdated.
       const result = await host.database.syncLoyaltyMembers(members);
       return { ...reportUnusableRows(host, 'members', result), enabled };
     } finally {

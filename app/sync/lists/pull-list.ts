@@ -4,10 +4,13 @@ import { askServer, type ServerAccess } from '../../server/ask-server.ts';
 
 export type ListsHost = ServerAccess & Pick<Host, 'database' | 'telemetry' | 'sync'>;
 
-/** Stores a server answer; the reference bundle brings the same answers as the lists' own endpoints. */
+/**
+ * Stores the server's answer with one list. The answer can come from the list's own request or from the
+ * reference bundle.
+ */
 export type StoreAnswer = (data: ServerAnswer) => Promise<SyncResult>;
 
-/** Asks for one list and stores it. A failed pull leaves the list as it was. */
+/** Downloads one list and stores it. If this fails, the old list stays. */
 export async function pullList(
   host: ServerAccess,
   path: string,

@@ -7,7 +7,7 @@ import type { ListsHost } from './pull-list.ts';
 
 const PATH = '/api/cashier-app/shift-sales';
 
-/** The current shift's sales, kept for refunds without the server, and the shift itself. */
+/** Downloads the current shift and its sales. The till needs these sales for offline refunds. */
 export function createShiftSalesSync(host: ListsHost) {
   async function syncShiftSalesFromServer(): Promise<SyncResult> {
     try {
@@ -29,7 +29,8 @@ export function createShiftSalesSync(host: ListsHost) {
     deviceRegisterId: number | null,
   ): Promise<SyncResult> {
     let alignFailed = false;
-    // Without a register the server tells of this cashier's shift only, and somebody else's may be open here.
+    // Without a register, the server sends only this cashier's shift. But another cashier's shift may be open
+    // on the till.
     if (data.success && deviceRegisterId && data.shift !== undefined) {
       try {
         await host.database.init();

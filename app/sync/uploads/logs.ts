@@ -9,7 +9,7 @@ import {
   uploadQueue,
 } from './upload-queue.ts';
 
-/** The log of administrators' PINs that were checked here while the server was away. */
+/** Uploads the log of administrators' PINs that were checked offline. */
 export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
   if (!host.state.isOnline) return { success: false, error: 'offline' };
   const path = '/api/cashier-app/sync-admin-authorizations';
@@ -36,7 +36,7 @@ export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncRes
   });
 }
 
-/** The log of items that were taken out of carts. */
+/** Uploads the log of lines that were removed from receipts. */
 export function syncCancelledItems(host: UploadHost): Promise<SyncResult> {
   return syncItemLog(host, '/api/cashier-app/sync-cancelled-items', {
     read: () => host.database.getUnsyncedCancelledItems(),
@@ -44,7 +44,7 @@ export function syncCancelledItems(host: UploadHost): Promise<SyncResult> {
   });
 }
 
-/** The log of price checks. */
+/** Uploads the log of price checks. */
 export function syncPriceChecks(host: UploadHost): Promise<SyncResult> {
   return syncItemLog(host, '/api/cashier-app/sync-price-checks', {
     read: () => host.database.getUnsyncedPriceChecks(),

@@ -2,11 +2,20 @@ import type { SyncResult } from '../../records/result.ts';
 import type { UnbookedRecord } from '../../store/unbooked-records.ts';
 import { isAnswerAboutRecords } from './upload-queue.ts';
 
-/** Some hundred kilobytes: a slow line carries them within the time-out, and no proxy finds them too large. */
+/**
+ * 500 lines are some hundred kilobytes. A slow connection can send them before the time-out, and they are not
+ * too large for a proxy.
+ */
 const MAX_LINES_PER_REQUEST = 500;
-/** A starting till, or a cashier who closes the shift, waits for the upload: it leaves the rest to the next one. */
+/**
+ * After this time, an upload leaves the rest to the next one. The till may be waiting for it at its start, or
+ * the cashier who closes the shift.
+ */
 const MAX_RUN_MS = 30_000;
-/** Of one run: a server in trouble is not asked on and on, and the next run finds the rest. */
+/**
+ * After this many failed requests an upload stops, so that it does not burden a server in trouble. The next
+ * upload sends the rest.
+ */
 const MAX_FAILURES = 20;
 const MAX_FAILURES_WITHOUT_SUCCESS = 4;
 
@@ -17,17 +26,18 @@ interface QueuedRecord {
 }
 
 export interface PortionResult<Row> extends SyncResult {
-  /** The rows that the server left out of its success. */
+  /** The rows that the server has not booked, although it reported a success. */
   unbooked?: UnbookedRecord<Row>[];
 }
 
 /**
- * After weeks without the server thousands of records wait. In one request they would run into its time-out at
- * every try, and never arrive. So they go portion by portion, each marked before the next one leaves; an
- * ordinary queue is a single portion.
+ * Sends the records of an upload queue in portions. After weeks offline, thousands of records are unsent. One
+ * request with all of them would end in a time-out at every try. So each portion is marked as sent before the
+ * next one is sent. A queue of usual length is a single portion.
  *
- * Nor may one record that the server won't take hold up the others: a portion that was answered with a failure goes
- * again in smaller ones, until that record has failed alone. `noteUnbooked` hears of it when the run ends.
+ * One record that the server does not book must not stop the others. So a failed portion is sent again in
+ * smaller portions, until this record fails alone. At the end of the run, `noteUnbooked` gets all unbooked
+ * records.
  */
 export function createPortionSender<Row extends QueuedRecord>(
   send: (rows: Row[]) => Promise<PortionResult<Row>>,
@@ -49,7 +59,7 @@ export function createPortionSender<Row extends QueuedRecord>(
     let hasBookedAny = false;
     let failures = 0;
     let failure: unknown;
-    // Those that have failed before keep nobody waiting.
+    // Records that have failed before are sent last, so that the others do not wait for them.
     const portions = [
       ...splitIntoPortions(rows.filter(({ errors }) => !errors)),
       ...splitIntoPortions(rows.filter(({ errors }) => errors)),
@@ -74,10 +84,11 @@ export function createPortionSender<Row extends QueuedRecord>(
         if (failures >= (hasBookedAny ? MAX_FAILURES : MAX_FAILURES_WITHOUT_SUCCESS)) break;
       }
     }
-    // After a slow failure there was no time to ask for one alone: it speaks for all that wait.
+    // The time was over before a record could be sent alone. Note the failure for the first record. It stands
+    // for all unsent records.
     if (!hasBookedAny && allUnbooked.length === 0 && isAnswerAboutRecords(failure))
       allUnbooked.push({ row: rows[0]!, reason: failure.message });
-    // Whether the server takes others is known only now.
+    // Only now is it known whether the server has booked any other records.
     await noteUnbooked(allUnbooked, rows, hasBookedAny);
     if (failure && !(hasBookedAny && isAnswerAboutRecords(failure))) throw failure;
     return sum;
@@ -85,8 +96,9 @@ export function createPortionSender<Row extends QueuedRecord>(
 }
 
 /**
- * In halves, once the server is known to take anything; until then a single record asks it. Each time others stand in
- * front: always the same few could end every run.
+ * Splits a failed portion into halves. If the server has not booked anything in this run, the first part is a
+ * single record, to test the server. The first record is chosen at random. Otherwise the same few records
+ * could fail first in every run and end it.
  */
 function splitFailedPortion<Row>(portion: Row[], hasBookedAny: boolean): Row[][] {
   const start = Math.floor(Math.random() * portion.length);

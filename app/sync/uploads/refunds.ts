@@ -17,10 +17,10 @@ import {
 const PATH = '/api/cashier-app/sync-refunds';
 const TIMEOUT_MS = 60_000;
 
-/** The refunds upload. The server knows a refund by its `local_id`, so sending it again is safe. */
+/** Uploads the refunds. The server books each `local_id` only once, so a refund can safely be sent again. */
 export function createRefundsUpload(host: UploadHost) {
   let refundsSyncInProgress = false;
-  /** Until when a refund that the server refused for good is held back. After a restart all go again. */
+  /** The time at which an unbooked refund may be sent again. After a restart, all refunds are sent again. */
   const nextTryAt = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<RefundRecord>(host, 'refund');
   const isDue = ({ local_id }: RefundRecord) =>

@@ -8,7 +8,7 @@ import { isAnswerAboutRecords, sendRecords, type UploadHost, uploadQueue } from 
 
 const PATH = '/api/cashier-app/sync-debt-payment';
 
-/** Sends the debt repayments one by one: one that fails does not stop those behind it. */
+/** Uploads the repayments one by one, so that a failed one does not stop the next ones. */
 export function createRepaymentsUpload(host: UploadHost): () => Promise<SyncResult> {
   const noteUnbooked = createUnbookedTracker<UnsyncedDebtPayment>(host, 'debt_payment');
 
@@ -27,7 +27,7 @@ export function createRepaymentsUpload(host: UploadHost): () => Promise<SyncResu
           const refused = isConclusiveAnswer(httpStatus(error.answer), error.answer);
           unbooked.push({ row, reason: error.message, refused });
         }
-        // The line is gone: each of the rest would only wait out its own time-out.
+        // The connection is lost. For each further repayment the till would only wait for the time-out.
         if (host.http.isAbortedRequestError(error)) break;
       }
     }
@@ -39,7 +39,8 @@ export function createRepaymentsUpload(host: UploadHost): () => Promise<SyncResu
   }
 
   return async () => {
-    // After a morning without the server the first sale opens the shift that a repayment counts in.
+    // The sales must be sent first. After a morning offline, the first sale opens the shift on the server to
+    // which the repayment belongs.
     if (host.state.syncInProgress) return { success: false, error: 'Сначала отправляются продажи' };
     return uploadQueue(host, {
       path: PATH,

@@ -24,12 +24,14 @@ const TIMEOUT_MS = 60_000;
 const saleKey = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_id);
 
 /**
- * The sales upload. A sale may reach the server more than once (its answer was lost, this program died
- * before the mark): the server knows it by `operation_id`, so sending again is always safe and forgetting
- * never is. A sale is marked only after the server named it.
+ * Uploads the sales. The server may get a sale more than once, for example if its answer was lost, or if the
+ * program ended before the sale was marked as sent. This is safe, because the server books each
+ * `operation_id` only once. A sale is marked only after the server's answer has named it.
  */
 export function createSalesUpload(host: UploadHost) {
-  /** Until when a sale that the server refused for good is held back. After a restart all go again. */
+  /**
+   * The time at which a refused or stuck sale may be sent again. After a restart, all sales are sent again.
+   */
   const saleRejectNextTry = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<UnsyncedSale>(host, 'sales');
 
@@ -88,7 +90,7 @@ export function createSalesUpload(host: UploadHost) {
     }
   }
 
-  /** All marks in one save, which is on the disk before the upload ends. */
+  /** Marks all these sales in one save batch, which is on the disk before the upload ends. */
   async function markSalesSynced(synced: [UnsyncedSale, ServerAnswer][]): Promise<void> {
     if (synced.length === 0) return;
     await host.database.beginSaveBatch();
@@ -103,7 +105,10 @@ export function createSalesUpload(host: UploadHost) {
     }
   }
 
-  /** What the server will not take as it is stays, with the reason, and is sent again only now and then. */
+  /**
+   * Notes why the server has not booked these sales. Refused and stuck sales stay in the queue, but are sent
+   * less often.
+   */
   async function noteUnbookedSales(
     unbooked: UnbookedRecord<UnsyncedSale>[],
     sales: UnsyncedSale[],

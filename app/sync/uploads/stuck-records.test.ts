@@ -1,4 +1,7 @@
-/** A server that answers, but never takes a certain record, holds up neither the others nor the shift. */
+/**
+ * If the server answers but never books a certain record, the other records must still be sent, and the shift
+ * must be able to close.
+ */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
 
@@ -20,7 +23,7 @@ const bookAll = (asked: Asked) => {
   const synced = sentRows(asked).map(({ local_id }, at) => ({ local_id, server_id: 100 + at }));
   return { success: true, synced, synced_count: synced.length };
 };
-/** Fails over every request that holds one of these. */
+/** Answers with `failure` to each request that contains one of these records, and books all others. */
 const failOnRecords =
   (names: unknown[], failure: unknown) =>
   (asked: Asked): unknown =>
@@ -34,7 +37,9 @@ async function saveSales(from: number, to: number): Promise<void> {
   await till.database.endSaveBatch();
 }
 
-/** As the half-minute run does it; answers how often the server was asked. */
+/**
+ * Runs the upload every 30 seconds, as the schedule does. Returns the largest number of requests in one run.
+ */
 async function runUploads(
   count: number,
   upload: () => unknown = till.uploads.syncOfflineSales,
@@ -61,18 +66,18 @@ test.each([
     /^HTTP 500: KeyError x{181}$/,
   ],
 ])(
-  '%s stops one sale of forty: the others arrive at once, and it stands in nobody’s way',
+  '%s stops one sale of forty: the others are sent at once, and the shift can close without this one',
   async (_, no, reason) => {
     await saveSales(1, 40);
     till.answers['sync-sales'] = failOnRecords(['OP-7'], no);
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: true, synced: 39, errors: 1 });
     expect(till.asked.length).toBeLessThan(20);
     expect(await unsentOperationIds()).toEqual(['OP-7']);
-    // The next try may bring it up: the shift still waits.
+    // The next try may succeed, so the shift still waits for this sale.
     expect(await unsentCounts()).toMatchObject({ sales: 1 });
 
     vi.advanceTimersByTime(UPLOAD_INTERVAL_MS);
-    // Whoever takes the next ones has nothing against them all.
+    // The server books the next sales. So the failures are caused by this one sale.
     for (const next of [41, 42, 43]) {
       await saveSales(next, next);
       await runUploads(1);
@@ -84,7 +89,7 @@ test.each([
     ]);
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(0);
 
-    // It is offered again now and then, without this till's notes.
+    // The sale is still sent from time to time, without the till's notes about it.
     till.answers['sync-sales'] = bookAll;
     await runUploads(11);
     expect(await unsentOperationIds()).toEqual([]);
@@ -93,7 +98,7 @@ test.each([
 );
 
 const UPLOADS_PER_MINUTE = 2;
-/** As a shop does whose database fails: it names each sale, and has objections to none. */
+/** The answer of a server whose database fails. It has an error for each sale, but refuses none. */
 const failEachSale = (asked: Asked) => ({
   success: true,
   errors: sentRows(asked).map(({ local_id }) => ({ local_id, error: 'Ошибка сервера' })),
@@ -104,17 +109,17 @@ test.each([
   ['an error page', 200, page(502, '<html>'), 'HTTP 502 (ответ не JSON)'],
   ['an error for each', 40, failEachSale, 'Ошибка сервера'],
 ])(
-  'a server that has nothing but %s for %i sales keeps the shift open for half an hour, and not for ever',
+  'if the server answers only %s for %i sales, the shift waits for them for half an hour, but not for ever',
   async (_, count, answer, reject_reason) => {
     await saveSales(1, count);
     till.answers['sync-sales'] = answer;
     expect(await runUploads(5 * UPLOADS_PER_MINUTE)).toBeLessThan(5);
-    // The line is away, and the trouble there again.
+    // The till is offline for five hours. After that, the server still fails.
     vi.advanceTimersByTime(5 * 3_600_000);
     await runUploads(20 * UPLOADS_PER_MINUTE);
     expect(await unsentCounts()).toMatchObject({ sales: count });
     expect(await till.database.getUnsyncedSales()).toContainEqual(expect.objectContaining({ reject_reason }));
-    // One made just now has no longer to wait than the others.
+    // The shift does not wait longer for a new sale than for the others.
     await saveSales(count + 1, count + 1);
     await runUploads(7 * UPLOADS_PER_MINUTE);
     expect(await unsentCounts()).toMatchObject({ sales: 0 });
@@ -124,19 +129,19 @@ test.each([
   },
 );
 
-test('a sale that is stuck takes the half hour from no later one', async () => {
+test('after one sale is stuck, the shift still waits half an hour for later sales', async () => {
   await saveSales(1, 1);
   till.answers['sync-sales'] = page(500, '');
   await runUploads(35 * UPLOADS_PER_MINUTE);
   expect(await unsentCounts()).toMatchObject({ sales: 0 });
-  // It goes on failing for hours, while the server takes all that is sold online.
+  // The stuck sale fails for hours. Meanwhile the server books the online sales.
   await runUploads(4 * 60 * UPLOADS_PER_MINUTE);
   await saveSales(2, 5);
   await runUploads(10 * UPLOADS_PER_MINUTE);
   expect(await unsentCounts()).toMatchObject({ sales: 4 });
 });
 
-test('a server that fails in the middle of an upload has its half hour, too', async () => {
+test('if the server begins to fail in the middle of an upload, it also has half an hour to recover', async () => {
   await saveSales(1, 40);
   till.answers['sync-sales'] = (asked: Asked) => {
     till.answers['sync-sales'] = failEachSale;
@@ -149,7 +154,7 @@ test('a server that fails in the middle of an upload has its half hour, too', as
   expect(await unsentCounts()).toMatchObject({ sales: 0 });
 });
 
-test('a gateway that is slow to give up keeps the shift open for no longer', async () => {
+test('if a gateway needs long for each error, the shift does not wait longer', async () => {
   await saveSales(1, 5);
   till.answers['sync-sales'] = () => {
     vi.advanceTimersByTime(35_000);
@@ -168,23 +173,27 @@ test.each([
   ['an ended session', { success: false, status: 401 }, 1],
   ['too many requests', page(429, ''), 1],
   ['a lost line', 'cut', 1],
-])('a single sale that always meets %s', async (_, answer, waits) => {
-  await saveSales(1, 1);
-  till.answers['sync-sales'] = answer;
-  // The cashier wants to close her shift, and presses again and again: that is one trouble, and not three.
-  for (const _press of [1, 2, 3, 4]) await till.handlers['force-sync-all']!();
-  expect(await unsentCounts()).toMatchObject({ sales: 1 });
-  await runUploads(25 * UPLOADS_PER_MINUTE);
-  expect(await unsentCounts()).toMatchObject({ sales: 1 });
-  await runUploads(10 * UPLOADS_PER_MINUTE);
-  expect(await unsentCounts()).toMatchObject({ sales: waits });
-  // Whoever takes the till to another shop hears of it all the same.
-  const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
-  expect(left).toMatchObject({ success: false, error: expect.stringContaining('продажи — 1.') });
-  expect(await unsentOperationIds()).toEqual(['OP-1']);
-});
+])(
+  'a single sale always gets %s: the shift waits half an hour, and longer only if no answer was about the sale',
+  async (_, answer, waits) => {
+    await saveSales(1, 1);
+    till.answers['sync-sales'] = answer;
+    // The cashier tries to close the shift four times in a row. These failures count as one, so the sale is not
+    // stuck yet.
+    for (const _press of [1, 2, 3, 4]) await till.handlers['force-sync-all']!();
+    expect(await unsentCounts()).toMatchObject({ sales: 1 });
+    await runUploads(25 * UPLOADS_PER_MINUTE);
+    expect(await unsentCounts()).toMatchObject({ sales: 1 });
+    await runUploads(10 * UPLOADS_PER_MINUTE);
+    expect(await unsentCounts()).toMatchObject({ sales: waits });
+    // The unsent sale is also reported before the till is paired with another shop.
+    const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
+    expect(left).toMatchObject({ success: false, error: expect.stringContaining('продажи — 1.') });
+    expect(await unsentOperationIds()).toEqual(['OP-1']);
+  },
+);
 
-test('sales refused for good keep the shift open while the cause may still be removed, but not for ever', async () => {
+test('the shift waits for refused sales until the third refusal, because the cause may still be removed', async () => {
   await saveSales(1, 5);
   till.answers['sync-sales'] = (asked: Asked) => {
     const errors = sentRows(asked).map(({ local_id }) => ({
@@ -208,7 +217,7 @@ test.each([
   ['first sixteen', 1, 16],
   ['last four', 37, 40],
 ])(
-  'the %s of forty sales that the server never takes hide no other one for long, nor keep the shift open',
+  'if the server never books the %s of forty sales, the others are soon sent and the shift can close',
   async (_, from, to) => {
     await saveSales(1, 40);
     const odd = Array.from({ length: to - from + 1 }, (_, at) => `OP-${from + at}`);
@@ -220,7 +229,7 @@ test.each([
   },
 );
 
-test('a refund that the server never takes holds up neither the others nor the shift', async () => {
+test('if the server never books a refund, the other refunds are still sent and the shift can close', async () => {
   for (const local_id of ['REF-1', 'REF-2', 'REF-3'])
     await till.database.saveRefundWithStock({ local_id, items: [] });
   till.answers['sync-refunds'] = failOnRecords(['REF-2'], page(500, ''));
@@ -236,7 +245,7 @@ test('a refund that the server never takes holds up neither the others nor the s
   expect(await till.database.getUnsyncedRefunds()).toEqual([]);
 });
 
-test('a repayment that the shop refuses keeps no shift open for another one, over which it always fails', async () => {
+test('the shift waits half an hour for a failing repayment, also if the server has refused another one', async () => {
   const payment = { amount: 400, payment_method: 'cash', cashier_id: 7, created_at: '2026-12-26T10:00:00Z' };
   for (const customer_id of [1, 2]) await till.database.saveOfflineDebtPayment({ ...payment, customer_id });
   till.answers['sync-debt-payment'] = ({ body }: Asked) =>
@@ -247,7 +256,7 @@ test('a repayment that the shop refuses keeps no shift open for another one, ove
   expect(await unsentCounts()).toMatchObject({ debt_payments: 0 });
 });
 
-test('the notes on many sales leave the database to whoever sells, and are made once', async () => {
+test('the notes about many unbooked sales are written in portions and only once', async () => {
   await saveSales(1, 500);
   till.answers['sync-sales'] = failEachSale;
   const sizes: number[] = [];
@@ -260,7 +269,7 @@ test('the notes on many sales leave the database to whoever sells, and are made 
   expect(sizes).toEqual([200, 200, 100]);
 });
 
-test('the refund of a sale that the server never takes keeps no shift open either', async () => {
+test('the shift can also close without the refund of a stuck sale', async () => {
   await saveSales(1, 1);
   const original_receipt = someSale(1).receipt_number;
   await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [], original_receipt });
@@ -269,6 +278,6 @@ test('the refund of a sale that the server never takes keeps no shift open eithe
   expect(await unsentCounts()).toMatchObject({ sales: 1, refunds: 1 });
   await runUploads(10 * UPLOADS_PER_MINUTE);
   expect(await unsentCounts()).toMatchObject({ sales: 0, refunds: 0 });
-  // Who closes the shift is told of both.
+  // The refund is marked as stuck, too. So the cashier who closes the shift is told about it.
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ rejected_for_good: true }]);
 });

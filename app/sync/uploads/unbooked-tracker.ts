@@ -6,26 +6,36 @@ import type { UploadedRecord } from '../../store/uploaded-record.ts';
 import { ensureStored } from '../ensure-stored.ts';
 import type { UploadHost } from './upload-queue.ts';
 
-/** Presses in a row, or the quick loop after an outage, meet one and the same trouble. */
+/**
+ * Failures within this time count as one. The cashier may have tried several times in a row, and the fast
+ * upload after an outage repeats quickly. The cause is the same each time.
+ */
 const MIN_COUNT_INTERVAL_MS = 20_000;
-/** So long a server that takes nothing may recover: that says nothing about one record of many. */
+/**
+ * If the server books nothing at all, it has this time to recover. Until then, its failures say nothing about
+ * a single record.
+ */
 const MAX_TROUBLE_MS = 30 * 60_000;
-/** Between two answers the line may have been gone for hours, and nobody knows of any trouble. */
+/**
+ * The time between two failures counts as trouble only up to this limit, because the till may have been
+ * offline for hours in between.
+ */
 const MAX_GAP_MS = 60_000;
 const RECORDS_PER_WRITE = 200;
 const REFUSED_RETRY_DELAY_MS = 3_600_000;
-/** A stuck record may have met a server in trouble after all, so this is no hour. */
+/** Shorter than for refused records, because the cause may have been a server in trouble. */
 const STUCK_RETRY_DELAY_MS = 5 * 60_000;
 
-/** How long a record is not sent again. */
+/** How long the till waits before it sends this record again. */
 export function retryDelayOf({ row, refused }: UnbookedRecord<UploadNotes>): number {
   return refused ? REFUSED_RETRY_DELAY_MS : row.rejected_for_good ? STUCK_RETRY_DELAY_MS : 0;
 }
 
 /**
- * Notes which records the server has answered without taking them, once for each run of a queue. Such an answer counts at
- * once when the same run took others, or when it refuses the record for good; else only after half an hour of trouble, and
- * then for all that wait.
+ * Notes which records the server has not booked. Call the returned function once after each run of an upload
+ * queue. A failure counts as an error of its record if the server has booked other records in the same run,
+ * or if it has refused this record. Otherwise the server itself may be in trouble. Failures then count only
+ * after half an hour of trouble, and for all unsent records.
  */
 export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   host: UploadHost,
@@ -37,14 +47,14 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   return async (unbooked: UnbookedRecord<Row>[], unsent: Row[], hasBookedOthers: boolean): Promise<void> => {
     if (hasBookedOthers) troubleMs = 0;
     if (unbooked.length === 0) return;
-    // A shop that refuses by name is not in trouble.
+    // A refusal of a certain record does not mean that the server is in trouble.
     const failed = unbooked.find(({ refused }) => !refused);
     const now = steadyNow();
     const passedMs = now - countedAt;
     const isCounted = passedMs >= MIN_COUNT_INTERVAL_MS;
     if (isCounted) {
       countedAt = now;
-      // A stuck record tells of itself alone: while no other waits, what was known of the server grows old.
+      // If only stuck records are unsent, a failure says nothing about the server, so `troubleMs` shrinks.
       const hasUnstuckRecords = unsent.some((row) => !row.rejected_for_good);
       if (failed)
         troubleMs = hasUnstuckRecords
@@ -69,11 +79,12 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
         ({ row, countsAsError, refused }) => countsAsError || !row.reject_reason || refused !== row.refused,
       );
     try {
-      // Thousands at once would keep the database from whoever sells.
+      // Write the notes in portions. Thousands at once would block the database, and the cashier could not
+      // sell.
       for (let at = 0; at < answers.length; at += RECORDS_PER_WRITE)
         await ensureStored(host.database.markNotTaken(queue, answers.slice(at, at + RECORDS_PER_WRITE)));
     } catch (error) {
-      // They wait on, and the next run tells it again.
+      // The records stay unsent, and the next run notes the failures again.
       console.error('Ответ сервера о записях не записан:', errorText(error));
     }
   };

@@ -7,7 +7,10 @@ import type { UnbookedRecord } from '../../store/unbooked-records.ts';
 
 export type UploadHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'telemetry' | 'sync'>;
 
-/** The server answered, but did not take the records: an error page, a refusal, an answer in another form. */
+/**
+ * The server has answered, but has not reported a success: an error page, a refusal, or an answer in another
+ * form.
+ */
 export class UnbookedError extends Error {
   readonly answer: ServerAnswer;
   constructor(answer: ServerAnswer) {
@@ -17,8 +20,9 @@ export class UnbookedError extends Error {
 }
 
 /**
- * An answer about these very records. An ended session, a busy server, a time-out or a lost line tell nothing of
- * them. What they tell of one record is decided by `createUnbookedTracker`.
+ * Whether the server's answer is about the records of the request. An ended session, a busy server, a
+ * time-out or a lost connection says nothing about them. `createUnbookedTracker` decides what the answer
+ * means for a single record.
  */
 export function isAnswerAboutRecords(error: unknown): error is UnbookedError {
   return error instanceof UnbookedError && ![401, 408, 429].includes(httpStatus(error.answer));
@@ -26,14 +30,16 @@ export function isAnswerAboutRecords(error: unknown): error is UnbookedError {
 
 interface Queue<Row> {
   path: string;
-  /** Names the upload in telemetry; the small logs go without. */
+  /** The name of this upload in telemetry. Without a name, failures are not reported. */
   stage?: string;
   read: () => Promise<Row[]>;
-  /** Sends the rows and marks what the server took. What is not marked goes again with the next upload. */
+  /**
+   * Sends the rows and marks those that the server has booked. The next upload sends the unmarked rows again.
+   */
   send: (rows: Row[]) => Promise<SyncResult>;
 }
 
-/** One upload of a queue: never an exception, and no request for an empty queue. */
+/** Uploads a queue once. It never throws, and sends no request for an empty queue. */
 export async function uploadQueue<Row>(host: UploadHost, queue: Queue<Row>): Promise<SyncResult> {
   try {
     const rows = await queue.read();
@@ -47,7 +53,7 @@ export async function uploadQueue<Row>(host: UploadHost, queue: Queue<Row>): Pro
   }
 }
 
-/** Posts records; returns only when the server says that it did its work. */
+/** Sends records to the server. Throws an `UnbookedError` if the server does not report a success. */
 export async function sendRecords(
   host: UploadHost,
   path: string,
@@ -67,20 +73,20 @@ function describeAnswer(answer: ServerAnswer): string {
   return `${status}: ${typeof reason === 'string' ? reason : JSON.stringify(reason)}`.slice(0, 200);
 }
 
-/** The record without this till's own notes on its earlier uploads. */
+/** The record without the till's own notes about its earlier uploads. */
 export function withoutUploadNotes<Row extends UploadNotes>(record: Row): Omit<Row, keyof UploadNotes> {
   const { reject_reason, rejected_at, errors, refused, rejected_for_good, ...made } = record;
   return made;
 }
 
-/** The counts that the server gives for a whole batch. */
+/** The numbers of booked and failed records that the server gives for a whole request. */
 export function batchResult(answer: ServerAnswer): SyncResult {
   return { success: true, synced: answer.synced_count ?? 0, errors: answer.errors_count ?? 0 };
 }
 
 /**
- * Each entry of the server's list with the row of this request that it names, by a number or by a text. What
- * it names beyond these was never sent, and must not count as done.
+ * Finds the sent row for each entry in the server's list. An entry names its row by a number or by a text.
+ * Entries for other rows are ignored: these rows were not sent, and must not be marked as sent.
  */
 export function matchRowsToEntries<Row extends { local_id: number | string }>(
   sent: Row[],
@@ -93,7 +99,7 @@ export function matchRowsToEntries<Row extends { local_id: number | string }>(
   });
 }
 
-/** The rows of a request that the server did not take, each with what it says of them. */
+/** The rows of a request that the server has not booked, each with the server's reason. */
 export function unbookedRecordsOf<Row extends { local_id: number | string }>(
   sent: Row[],
   answer: ServerAnswer,
@@ -110,7 +116,7 @@ export function unbookedRecordsOf<Row extends { local_id: number | string }>(
     });
 }
 
-/** Waiting records that could not be read. */
+/** Reports unsent records that could not be read. If no page can pass the report on, it is sent later. */
 export async function reportUnreadableRecords(host: UploadHost): Promise<void> {
   const note = host.telemetry.isHeard() && (await host.database.getAndClearSetAside().catch(() => null));
   if (!note) return;

@@ -22,7 +22,7 @@ async function saveSales(...numbers: number[]): Promise<number[]> {
 }
 
 describe('sales', () => {
-  test('accepted sales are marked; one refused for good waits its hour and keeps the reason', async () => {
+  test('booked sales are marked as sent; a refused sale keeps the reason and is sent again after an hour', async () => {
     const [first, second, third] = await saveSales(1, 2, 3);
     const reason = 'Касса закрыта. '.repeat(30);
     till.answers['sync-sales'] = {
@@ -57,7 +57,8 @@ describe('sales', () => {
     await till.uploads.syncOfflineSales();
     now.mockRestore();
 
-    // Refused again, it does not wait for the hour where the cashier asks, or closes the shift.
+    // The sale was refused again. If the cashier asks for an upload or closes the shift, it is sent without
+    // waiting an hour.
     await till.handlers['force-sync-all']();
     expect(till.askedFor('sync-sales')).toHaveLength(3);
     till.answers['sync-sales'] = bookAll;
@@ -69,7 +70,7 @@ describe('sales', () => {
     expect(till.asked.at(-1)!.headers).toMatchObject({ 'x-shop-code': 'corner', 'x-store-id': '1' });
   });
 
-  test('the answer counts only for what was sent, whether it names it by a number or a text', async () => {
+  test('an answer counts only for the sales of its request, whether it names them by a number or by a text', async () => {
     await saveSales(1, 2);
     till.answers['sync-sales'] = async () => {
       await saveSales(3);
@@ -85,7 +86,7 @@ describe('sales', () => {
     expect(till.events()).toMatchObject([{ receipt: 'R-2' }]);
   });
 
-  test('a late answer does not touch the sales that have its numbers in another database', async () => {
+  test('a late answer does not change sales with the same ids in the database of another shop', async () => {
     await saveSales(1, 2);
     till.answers['sync-sales'] = async () => {
       await till.database.close();
@@ -105,7 +106,7 @@ describe('sales', () => {
     expect(await till.uploads.getSendableUnsyncedSalesCount()).toBe(2);
   });
 
-  test('one that can not be read stays behind, and is reported once a page can pass it on', async () => {
+  test('an unreadable sale is not sent, and is reported as soon as a page can pass the report on', async () => {
     await till.database.saveSaleWithStock(someSale(1, { toJSON: () => 'no record' }));
     await saveSales(2);
     till.answers['sync-sales'] = bookAll;
@@ -118,7 +119,7 @@ describe('sales', () => {
     expect(till.events()).toMatchObject([{ stage: 'unreadable_records', sales: [1] }]);
   });
 
-  test('a refusal that is not for good holds nothing back', async () => {
+  test('a sale that got an error but was not refused can be sent again at once', async () => {
     const [only] = await saveSales(1);
     till.answers['sync-sales'] = { success: true, errors: [{ local_id: only, error: 'занято' }] };
     await till.uploads.syncOfflineSales();
@@ -130,7 +131,7 @@ describe('sales', () => {
     ['a refusal', { success: false, error: 'База занята' }, 'HTTP 200: База занята'],
     ['a framework error', { status: 422, detail: [{ loc: 'sales' }] }, 'HTTP 422: [{"loc":"sales"}]'],
     ['a success of another kind', { success: 1, synced: [{ local_id: 1, server_id: 9 }] }, 'HTTP 200'],
-  ])('%s marks nothing and is a failure', async (_name, answer, error) => {
+  ])('after %s, no sale is marked as sent and the upload has failed', async (_name, answer, error) => {
     await saveSales(1);
     till.answers['sync-sales'] = answer;
     expect(await till.uploads.syncOfflineSales()).toEqual({ success: false, error });
@@ -140,7 +141,7 @@ describe('sales', () => {
     expect(await till.database.getUnsyncedCount()).toBe(1);
   });
 
-  test('a lost answer or a lost mark sends the same sale again, under the same operation', async () => {
+  test('after a lost answer or a failed mark, the same sales are sent again with the same operation ids', async () => {
     await saveSales(1, 2);
     till.answers['sync-sales'] = 'cut';
     expect((await till.uploads.syncOfflineSales()).success).toBe(false);
@@ -162,7 +163,7 @@ describe('sales', () => {
     ]);
   });
 
-  test('thousands of sales go in portions, and a lost line keeps what has arrived', async () => {
+  test('many sales are sent in portions, and a lost connection does not undo the portions that have arrived', async () => {
     await till.database.beginSaveBatch();
     for (let number = 1; number <= 600; number++) await till.database.saveOfflineSale(someSale(number));
     await till.database.endSaveBatch();
@@ -170,7 +171,8 @@ describe('sales', () => {
     expect(await till.uploads.syncOfflineSales()).toMatchObject({ success: false });
     expect(await till.database.getUnsyncedCount()).toBe(350);
 
-    // Nobody waits for a slow line until the whole queue is through.
+    // On a slow connection, an upload leaves the rest of the queue to the next one, so that nobody waits too
+    // long.
     let now = performance.now();
     vi.spyOn(performance, 'now').mockImplementation(() => now);
     till.answers['sync-sales'] = (question: Asked) => {
@@ -184,7 +186,7 @@ describe('sales', () => {
     expect(till.asked.map(({ body }) => body.sales.length)).toEqual([250, 250, 250, 100]);
   });
 
-  test('one upload at a time; one that is cut on going offline raises no event', async () => {
+  test('only one upload runs at a time, and an upload that is aborted by going offline reports no error', async () => {
     await saveSales(1);
     till.answers['sync-sales'] = new Promise(() => {});
     const first = till.uploads.syncOfflineSales();
@@ -198,7 +200,7 @@ describe('sales', () => {
   });
 });
 
-test('refunds are marked by their own number, and those that the server refused stay', async () => {
+test('booked refunds are marked as sent by their `local_id`, and the others stay unsent', async () => {
   const refund = { items: [{ product_id: 1, quantity: 1 }], total: 200, original_receipt: 'R-1' };
   for (const local_id of ['REF-1', 'REF-2']) {
     await till.database.saveRefundWithStock({ ...refund, local_id, created_at: '2026-12-26T10:00:00Z' });
@@ -218,12 +220,12 @@ test('refunds are marked by their own number, and those that the server refused 
   };
   const dropMarks = vi.spyOn(till.sync, 'refMarksDropMoney');
   expect(await till.uploads.syncOfflineRefunds()).toMatchObject({ success: true, synced: 1, errors: 1 });
-  // The server's debts and bonuses have changed by it.
+  // The refund may have changed debts and bonuses on the server, so the till must download these lists again.
   expect(dropMarks).toHaveBeenCalled();
   expect(await till.database.getUnsyncedRefunds()).toMatchObject([{ local_id: 'REF-2' }]);
 });
 
-test('a refund waits for its sale, and then names it by the server’s id', async () => {
+test('a refund is sent only after its sale, and then contains the server’s id of this sale', async () => {
   await saveSales(1);
   await till.database.saveRefundWithStock({
     local_id: 'REF-1',
@@ -245,7 +247,7 @@ test('a refund waits for its sale, and then names it by the server’s id', asyn
   expect(await till.database.getOfflineRefunds()).toMatchObject([{ original_sale_id: 100, synced: 1 }]);
 });
 
-test('a refund that is refused for good keeps the reason, waits, and does not hold up the shift', async () => {
+test('a refused refund keeps the reason, is sent again after an hour, and does not keep the shift open', async () => {
   await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [] });
   const refuseRefund = vi.fn((_: Asked) => ({
     success: true,
@@ -268,7 +270,7 @@ test('a refund that is refused for good keeps the reason, waits, and does not ho
   expect(refuseRefund).toHaveBeenCalledTimes(3);
 });
 
-test('a repayment that fails does not stop those behind it, going offline does', async () => {
+test('a failed repayment does not stop the next ones, but going offline does', async () => {
   const payment = { customer_id: 1, payment_method: 'cash', cashier_id: 1, cashier_name: 'Айгерим' };
   for (const amount of [100, 200, 300]) {
     const created_at = '2026-12-26T10:00:00Z';
@@ -300,7 +302,7 @@ test('a repayment that fails does not stop those behind it, going offline does',
   expect(till.asked).toHaveLength(4);
 });
 
-test('the logs go up whole, and the rows that the server names are done', async () => {
+test('log entries are uploaded, and those that the server names are marked as sent', async () => {
   const item = { product_id: 1, product_name: 'Хлеб', price: 200, cashier_id: 1, register_id: 2 };
   const created_at = '2026-12-26T10:00:00Z';
   for (const reason of ['ошибка', 'возврат на полку']) {
@@ -335,7 +337,7 @@ test('the logs go up whole, and the rows that the server names are done', async 
   expect(await till.uploads.syncAdminAuthorizations()).toEqual({ success: true, synced: 0 });
 });
 
-test('a round asks every queue, sales first, and stops where it is told to', async () => {
+test('`uploadAll` sends all queues, sales first, and stops if its check throws an error', async () => {
   const read: string[] = [];
   till.host.database = new Proxy(till.database, {
     get: (_, name: string) => async () => {

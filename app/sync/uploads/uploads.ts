@@ -6,16 +6,17 @@ import { createRepaymentsUpload } from './repayments.ts';
 import { createSalesUpload } from './sales.ts';
 import type { UploadHost } from './upload-queue.ts';
 
-/** What goes up. A result, never an exception. */
+/** The uploads as other modules call them. An upload reports a failure in its result and does not throw. */
 export type Uploads = ReturnType<typeof createUploads>;
 
-/** The queues that go up to the shop server, each sent by one upload at a time. */
+/** Uploads the queues of unsent records. Each queue has only one upload at a time. */
 export function createUploads(host: UploadHost) {
   const sales = createSalesUpload(host);
   const refunds = createRefundsUpload(host);
-  // In the order in which they go. A new queue needs its line here. One with money also goes between the rounds
-  // (`schedule.ts`, `link/transitions.ts`), and its records count: for the header (`getAllUnsyncedCounts`), at the end
-  // of a shift (`pos-shifts/close/unsent-records.ts`), and before the till changes its shop (`session/pairing.ts`).
+  // `uploadAll` sends the queues in this order. A new queue needs its line here. If it has money records, it
+  // must also be sent between these rounds (`schedule.ts`, `link/transitions.ts`). Its records must then be
+  // counted in the header of the page (`getAllUnsyncedCounts`), at the end of a shift
+  // (`pos-shifts/close/unsent-records.ts`), and before the till changes its shop (`session/pairing.ts`).
   const queues = countAsShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
     syncOfflineRefunds: refunds.syncOfflineRefunds,
@@ -32,7 +33,10 @@ export function createUploads(host: UploadHost) {
       sales.forgetRejections();
       refunds.forgetRejections();
     },
-    /** Every queue in its turn; each answers its own failures. `before` can end the round by throwing. */
+    /**
+     * Uploads all queues one after the other. A failed queue does not stop the next ones. `before` runs
+     * before each queue, and can end the round by throwing an error.
+     */
     async uploadAll(before: () => void = () => {}): Promise<void> {
       for (const upload of Object.values(queues)) {
         before();
